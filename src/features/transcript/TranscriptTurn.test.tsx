@@ -48,7 +48,7 @@ test('what can be done with the newest answer stands once, under its last words'
   expect(button('Copy response')).toBeUndefined()
 })
 
-test('a message that was never taken up can be sent again while it is the newest', async () => {
+test('a message that was never taken up can be sent again, at the end of the chat once others followed', async () => {
   const unread: TurnItem = { type: 'notice', id: 'n', text: 'Stopped before', unread: true }
   const actions = chatActions()
   const turn: Turn = { id: 'turn', items: [said(), unread], copyText: '' }
@@ -56,7 +56,9 @@ test('a message that was never taken up can be sent again while it is the newest
   await press('Send again')
   expect(actions.editAndResend).toHaveBeenCalledExactlyOnceWith('m', 'Mend the list')
   await read(<TranscriptTurn onError={() => {}} turn={turn} />, actions, 'past')
-  expect([text().includes('Stopped before'), button('Send again')]).toEqual([true, undefined])
+  await press('Send again')
+  expect(actions.sendFollowUp).toHaveBeenCalledExactlyOnceWith('Mend the list')
+  expect(actions.editAndResend).toHaveBeenCalledOnce()
 })
 
 test('items that no thread holds are drawn, and those that this phone does not know are left out', async () => {

@@ -233,9 +233,11 @@ function NoticeLine({ turn, item }: { turn: Turn; item: NoticeItem }) {
 
 function SendAgain({ turn }: { turn: Turn }) {
   const t = useT()
-  const again = useSendAgain(turn)
-  // The computer would drop what came after the message.
-  if (use(TurnStanding) !== 'open' || !again) return null
+  const isFollowed = use(TurnStanding) !== 'open'
+  const again = useSendAgain(turn, isFollowed)
+  // Only the words can be said anew.
+  const hasFiles = turn.items.some(item => item.type === 'files' && item.own)
+  if (!again || (isFollowed && hasFiles)) return null
   return (
     <View style={[line, { flexDirection: 'row', paddingTop: space.md }]}>
       <PillButton label={t('Send again')} disabled={again.busy} onPress={again.send} />

@@ -6,8 +6,11 @@ import { haptics } from '@/ui/haptics'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { retryTarget } from './messageRules'
 
-/** Null when the turn has no such message. */
-export function useSendAgain(turn: Turn): { busy: boolean; send: () => void } | null {
+/**
+ * Null when the turn has no such message. One that others followed is said anew at the end of the chat: the computer
+ * would drop what came after it.
+ */
+export function useSendAgain(turn: Turn, isFollowed = false): { busy: boolean; send: () => void } | null {
   const t = useT()
   const actions = useTranscriptActions()
   const { busy, run } = useOneAtATime()
@@ -16,7 +19,9 @@ export function useSendAgain(turn: Turn): { busy: boolean; send: () => void } | 
   const send = () =>
     void run(t('Couldn’t try again'), () => {
       haptics.send()
-      return actions.editAndResend(target.messageId, target.text)
+      return isFollowed
+        ? actions.sendFollowUp(target.text)
+        : actions.editAndResend(target.messageId, target.text)
     })
   return { busy, send }
 }
