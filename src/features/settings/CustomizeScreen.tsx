@@ -15,6 +15,7 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { textColor } from '@/ui/text/textColor'
 import { type Palette, RADIUS_CURVE, radii, useColors, withAlpha } from '@/ui/theme/theme'
 import { PhoneCameraRow } from './PhoneCameraRow'
 import { useAppearanceWord, useNotificationWords } from './settingWords'
@@ -30,7 +31,7 @@ export function CustomizeScreen() {
 function CustomizeContent() {
   const t = useT()
   const router = useRouter()
-  const { accent } = useColors()
+  const accent = textColor(useColors(), 'accent')
   const connected = useConnected()
   const { items, loaded, unread } = useApps()
   const { tabs } = useTabs()

@@ -10,6 +10,7 @@ import { usageCards, usageSummary } from '@/tarn/usage/usageRows'
 import { haptics, useHapticsEnabled } from '@/ui/haptics'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { textColor } from '@/ui/text/textColor'
 import { useReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { useColors } from '@/ui/theme/theme'
 import { PhoneCameraRow } from './PhoneCameraRow'
@@ -109,7 +110,7 @@ function NavigationBarRow({ row: { icon, label } }: { row: SettingRow }) {
 
 function UpdatesRow({ row: { icon, label } }: { row: SettingRow }) {
   const t = useT()
-  const { accent } = useColors()
+  const accent = textColor(useColors(), 'accent')
   const { availableManifest, currentVersion, checkForUpdates } = useAppUpdate()
   return (
     <SettingsRow

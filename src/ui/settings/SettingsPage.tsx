@@ -100,6 +100,7 @@ export function SettingsRow({
   const styles = useStyles()
   const colors = useColors()
   const spoken = useSpokenValue(value)
+  const givesWay = value !== undefined && value.length > WHOLE_LETTERS
   const tone = destructive ? 'deletions' : 'ink'
   const chevron = showChevron && onPress && <Icon name="chevronRight" size={18} color={colors.inkHint} />
   const content = (
@@ -109,7 +110,7 @@ export function SettingsRow({
           {typeof icon === 'string' ? <Icon name={icon} size={18} color={textColor(colors, tone)} /> : icon}
         </View>
       )}
-      <AppText tone={tone} numberOfLines={1} style={value ? styles.labelOfValue : styles.label}>
+      <AppText tone={tone} numberOfLines={1} style={givesWay ? styles.labelOfValue : styles.label}>
         {label}
       </AppText>
       {value ? (
@@ -118,7 +119,7 @@ export function SettingsRow({
           variant="secondary"
           tone="inkSecondary"
           numberOfLines={1}
-          style={[styles.value, valueColor ? { color: valueColor } : null]}
+          style={[givesWay && styles.value, valueColor ? { color: valueColor } : null]}
         >
           {value}
         </AppText>
@@ -140,6 +141,9 @@ export function SettingsRow({
   )
 }
 
+/** A branch's name, a count or a time is read whole or not at all. */
+const WHOLE_LETTERS = 10
+
 const useStyles = themedStyles(() => ({
   page: { flex: 1 },
   row: {
@@ -151,7 +155,7 @@ const useStyles = themedStyles(() => ({
     paddingVertical: space.md,
   },
   label: { flex: 1 },
-  // Where both are long, the value gives way.
+  // Where both are long, the value gives way. A short one would be nothing but dots.
   labelOfValue: { flexShrink: 0, maxWidth: '72%' },
   value: { flex: 1, textAlign: 'right' },
 }))

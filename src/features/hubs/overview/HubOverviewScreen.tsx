@@ -189,7 +189,7 @@ function Overview({ hubId }: { hubId: string }) {
           if ('file' in row)
             return <LibraryRow item={row.file} now={now} onPress={() => openFile(row.file)} />
           return (
-            <View style={row.isFaded && { opacity: 0.72 }}>
+            <View style={row.isFaded && { opacity: 0.92 }}>
               <ThreadRow
                 thread={row.thread}
                 artifacts={byThread.get(row.thread.id) ?? []}

@@ -59,6 +59,7 @@ export function ThreadRow(props: ThreadRowProps) {
             <Pressable
               role="button"
               aria-label={pinned ? t('Unpin') : t('Pin')}
+              hitSlop={(sizes.touch - PIN) / 2}
               onPress={onTogglePin}
               style={({ pressed }) => [styles.pin, pressed && PRESSED]}
             >

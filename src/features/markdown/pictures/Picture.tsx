@@ -1,6 +1,6 @@
 // A picture that stands on its own between paragraphs.
 import { use, useState } from 'react'
-import { Pressable, Text } from 'react-native'
+import { Pressable, StyleSheet, Text } from 'react-native'
 import { OutsidePicture } from '@/platform/outsidePicture'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { MAX_FONT_SCALE, RADIUS_CURVE, radii, themedStyles, typography } from '@/ui/theme/theme'
@@ -65,5 +65,8 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.card,
     ...RADIUS_CURVE,
     backgroundColor: colors.fillSecondary,
+    // A light screenshot would have no edge on a light page.
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
   },
 }))

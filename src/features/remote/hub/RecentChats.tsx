@@ -11,7 +11,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
-import { SettingsHeading } from '@/ui/settings/SettingsKit'
+import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
@@ -30,7 +30,7 @@ export function RecentChats({ chats, projects, online, now }: RecentChatsProps) 
     <View>
       <SettingsHeading>{t('Recent chats')}</SettingsHeading>
       {chats.length === 0 ? (
-        <AppText tone="muted">{t('No chats on this computer yet.')}</AppText>
+        <SettingsNote>{t('No chats on this computer yet.')}</SettingsNote>
       ) : (
         <ChoiceCard>
           {chats.map(chat => (

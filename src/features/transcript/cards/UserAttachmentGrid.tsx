@@ -15,6 +15,7 @@ import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { attachmentTiles } from './attachmentTiles'
+import { panel } from './panel'
 
 export interface UserAttachmentGridProps {
   /** On the computer. */
@@ -136,8 +137,8 @@ const useStyles = themedStyles(colors => ({
   row: { paddingHorizontal: sizes.screenPadding, alignItems: 'flex-end' },
   block: { maxWidth: '85%', alignItems: 'flex-end', gap: space.md },
   grid: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', maxWidth: GRID, gap: space.md },
-  photo: { ...rounded, width: 220, height: 168, backgroundColor: colors.bubbleUser },
-  tile: { ...rounded, width: TILE, height: TILE, backgroundColor: colors.bubbleUser },
+  photo: { ...panel(colors), overflow: 'hidden', width: 220, height: 168 },
+  tile: { ...panel(colors), overflow: 'hidden', width: TILE, height: TILE },
   pressed: { opacity: 0.72 },
   more: {
     ...StyleSheet.absoluteFill,
