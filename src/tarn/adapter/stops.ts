@@ -211,9 +211,12 @@ export function forgetStops(computer: Computer): void {
 /** Phone and computer don't have quite the same time. */
 const CLOCKS_MS = 60_000
 
-/** Somebody began this work after the stop was pressed, and means it. */
+/** Somebody wanted this after the stop was pressed, and means it. */
+export const isAfter = (pressedAt: number, wantedAt: string | null | undefined): boolean =>
+  timeOf(wantedAt) > pressedAt + CLOCKS_MS
+
 export const beganAfter = (pressedAt: number, { latestTurn }: Thread): boolean =>
-  timeOf(latestTurn?.requestedAt) > pressedAt + CLOCKS_MS
+  isAfter(pressedAt, latestTurn?.requestedAt)
 
 export const EVERYTHING = 'everything'
 /** A chat by its id as screens have it, a group chat of Tarnbots, or one run of a scheduled task. */

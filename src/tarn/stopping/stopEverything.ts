@@ -2,10 +2,11 @@
 // meant, also Tarnbots', coordinators', workers', those of rooms, and those that this phone hides.
 import type { Computer } from '../adapter/computer'
 import { isBusy } from '../adapter/rows'
-import { type Attempt, beganAfter, EVERYTHING, stopsOf } from '../adapter/stops'
+import { type Attempt, beganAfter, EVERYTHING, isAfter, stopsOf } from '../adapter/stops'
 import type { Done } from '../link/ask'
-import { isUnsupported } from '../link/failures'
+import { deliveryAfter, isUnsupported } from '../link/failures'
 import type { Thread } from '../live/records'
+import { isRunActive } from '../live/tasks'
 import { list } from '../shapes/shapes'
 import { desktopRoomInShort, phoneRoom } from '../tarnbots/rooms'
 
@@ -53,9 +54,11 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
     const tellLeft = () => attempt.tellLeft({ control: !isControlOff, chats: working().length })
     tellLeft()
     const told = new Set<string>()
+    /** Once for each turn: what waited in the same chat begins as soon as the one before it is stopped. */
     const interrupt = (id: string) => {
-      if (told.has(id)) return Promise.resolve()
-      told.add(id)
+      const turn = `${id}\n${computer.live.threads.get(id)?.latestTurn?.turnId}`
+      if (told.has(turn)) return Promise.resolve()
+      told.add(turn)
       return computer.dispatch({ type: 'thread.turn.interrupt', threadId: id, requestedBy: 'user' })
     }
     const ids = working().map(({ id }) => id)
@@ -64,6 +67,7 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
     const ends = await Promise.allSettled([
       switchOffControl(ids[0] ?? WHOLE_COMPUTER),
       stopRooms(computer),
+      stopRuns(computer, at),
       ...ids.map(interrupt),
     ])
     tellLeft()
@@ -108,6 +112,17 @@ async function stopRooms(computer: Computer): Promise<void> {
   const rooms = await unless(isUnsupported, computer.ask('tarnbotRoom.list', {}, list(desktopRoomInShort)))
   const working = (rooms ?? []).map(phoneRoom).filter(room => room.working)
   await Promise.all(working.map(({ id }) => cancelRoom(computer, id)))
+}
+
+/** A task that is about to begin, or waits for its Tarnbot, would set an agent to work after the stop. */
+async function stopRuns(computer: Computer, pressedAt: number): Promise<void> {
+  const known = await unless(isUnsupported, computer.live.tasks.read())
+  const runs = known?.runs.filter(run => isRunActive(run) && !isAfter(pressedAt, run.createdAt)) ?? []
+  // One that ended meanwhile is refused.
+  const isOver = (failure: unknown) => deliveryAfter(failure) === 'refused'
+  await Promise.all(
+    runs.map(({ id: runId }) => unless(isOver, computer.tell('automation.cancelRun', { runId }))),
+  )
 }
 
 /** The computer refuses to stop a room in which nobody speaks, or that is gone. */

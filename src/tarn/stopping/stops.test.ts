@@ -36,6 +36,7 @@ beforeEach(() => {
   computer = new ScriptedComputer(FEATURE_MODULES)
   computer.link.answer('computer.setControlEnabled', () => null)
   computer.link.answer('tarnbotRoom.list', () => [])
+  computer.link.answer('automation.list', () => ({ definitions: [], runs: [] }))
   stops = stopsOf(computer.adapter)
   works({ lamp: 'one' })
 })
@@ -91,6 +92,27 @@ test('a message that is sent after a stop reaches the agent after it', async () 
   answer()
   await settle()
   expect(computer.commands).toMatchObject([{ type: 'thread.turn.interrupt' }, { type: 'thread.turn.start' }])
+})
+
+test('what waits behind a turn does not begin after the stop of everything', async () => {
+  const run = { automationId: 'errands', trigger: { type: 'schedule' }, createdAt: at(-1000) }
+  const runs = ['claimed', 'succeeded'].map(status => ({ ...run, id: status, status }))
+  const cancelled: unknown[] = []
+  computer.link.answer('automation.list', () => ({ definitions: [], runs }))
+  computer.link.answer('automation.cancelRun', payload => {
+    cancelled.push(payload)
+    throw new Error('This run is already over.')
+  })
+  works({ ada: 'one' })
+  void stopEverything(computer.adapter)
+  await settle()
+  expect(cancelled).toEqual([{ runId: 'claimed' }])
+  works({ ada: 'two' }, at())
+  await settle()
+  expect(interrupted()).toEqual(['ada', 'ada'])
+  works({})
+  await settle()
+  expect(stops.snapshot().size).toBe(0)
 })
 
 test('everything stands still only when nobody works any more, also not who was waked by a stop', async () => {

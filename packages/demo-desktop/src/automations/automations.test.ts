@@ -124,6 +124,13 @@ test("a Tarnbot's task runs in the Tarnbot's own chat, after what goes on there,
   await ask('runNow', { automationId: task.id })
   expect(await outcome(task)).toMatchObject({ status: 'waiting-for-approval', threadId })
   expect(await chat()).toMatchObject({ hasPendingApprovals: true })
+
+  // What waited behind it when Ada is paused doesn't begin.
+  const { run: next } = await ask('runNow', { automationId: task.id })
+  await desktop.advance(600)
+  await desktop.ask('projectAgent.pause', { requestId: 'pause', projectId: 'tarnbot-ada' })
+  await desktop.advance(MINUTE)
+  expect((await runsOf(task)).find(({ id }) => id === next.id)).toMatchObject({ error: 'Ada was paused.' })
 })
 
 test("a task that watches chats isn't started by its own runs, nor by whom they had work", async () => {

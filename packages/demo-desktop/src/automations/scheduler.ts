@@ -171,6 +171,8 @@ export class Scheduler {
     this.update(run.id, { status: 'claimed', startedAt: this.workspace.at() })
     const { name: title, modelSelection } = task
     const runtimeMode = task.runtimeMode as Thread['runtimeMode']
+    // By hand it runs in one that is paused, too.
+    const couldWork = !this.companions.isResting(project.id)
     const ownChat = this.chatOfAgent(project.id)
     const place = ownChat ? {} : await this.placeOf(task, project, run.id)
     if (this.closed || !this.isStillOn(run.id)) return
@@ -181,6 +183,10 @@ export class Scheduler {
     // Others may wait for the same moment.
     while (this.agents.isBusy(threadId)) await this.agents.quiet(threadId)
     if (this.closed || !this.isStillOn(run.id)) return
+    if (couldWork && this.companions.isResting(project.id)) {
+      this.finish(run.id, { status: 'interrupted', error: `${project.title} was paused.` })
+      return
+    }
     const stop = chat.follow(({ type }, thread) => {
       if (type === 'thread.session-set' || type === 'thread.activity-appended') {
         if (this.hear(run.id, thread)) stop()
