@@ -67,6 +67,10 @@ const externalTask = record({
 export type ExternalCliTask = Shaped<typeof externalTask>
 
 const changedRun = record({ run: automationRun })
+
+/** A short loss of the link may heal. Later nobody expects a task to begin any more, and the user is asked again. */
+const SOON = { timeoutMs: 5000 } as const
+
 async function saved(computer: Computer, asked: Promise<AutomationTask>): Promise<AutomationTask> {
   const definition = await asked
   computer.live.tasks.apply({ type: 'definition-upserted', definition })
@@ -186,7 +190,7 @@ export const automationsModule = {
     ) =>
       saved(
         computer,
-        computer.ask('automation.update', { id: taskId, enabled: enabled === true }, automationTask),
+        computer.ask('automation.update', { id: taskId, enabled: enabled === true }, automationTask, SOON),
       ),
 
     async 'automations.delete'(computer: Computer, { id: automationId }: { id: string }): Promise<Done> {
@@ -197,7 +201,7 @@ export const automationsModule = {
 
     /** The answer is the run as it began: what was told of it meanwhile is newer. */
     async 'automations.runNow'(computer: Computer, { id: automationId }: { id: string }) {
-      const { run } = await computer.ask('automation.runNow', { automationId }, changedRun)
+      const { run } = await computer.ask('automation.runNow', { automationId }, changedRun, SOON)
       const { tasks } = computer.live
       if (!tasks.snapshot().state.runs.some(({ id: runId }) => runId === run.id))
         tasks.apply({ type: 'run-upserted', run })
@@ -236,7 +240,7 @@ export const automationsModule = {
     ) {
       const resolution = accept === false ? 'dismissed' : 'accepted'
       const shape = record({ definition: automationTask })
-      const asked = computer.ask('automation.resolveProposal', { automationId, resolution }, shape)
+      const asked = computer.ask('automation.resolveProposal', { automationId, resolution }, shape, SOON)
       return saved(
         computer,
         asked.then(({ definition }) => definition),
