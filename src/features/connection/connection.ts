@@ -104,6 +104,7 @@ export class Connection implements ConnectionSource {
     }
     this.update({ removed: true, catalog: EMPTY_CATALOG, catalogIsCurrent: false })
     this.phone.forgetComputer(desktop.fingerprint)
+    this.phone.stored.forgetLists(desktop.fingerprint)
     try {
       this.phone.stored.writeCatalog(desktop.fingerprint, JSON.stringify(EMPTY_CATALOG))
     } catch {

@@ -55,6 +55,10 @@ test('a pairing comes back after a restart, its credential only from the secure 
     fence: false,
   })
   expect(await stored.readIdentity()).toEqual(identity)
+
+  texts.set('tarn.mobile.http%3A%2F%2Fdesk%3A4870.models', 'as another room keeps them')
+  stored.forgetLists(ORIGIN)
+  expect([...texts.keys()]).toEqual(['tarn.mobile.pairing', 'tarn.mobile.http%3A%2F%2Fdesk%3A4870.selection'])
 })
 
 test('a computer that is being signed out shows nothing of its own', async () => {

@@ -150,9 +150,17 @@ export class PairingStore {
   /** The record and the lists; false when the store would not let go of something. */
   forgetDesktop(fingerprint: string | null): boolean {
     // Its lists, what is chosen of them, and what other rooms keep under its name.
-    const isOfComputer = (key: string) => fingerprint !== null && key.startsWith(keyHead(fingerprint))
-    const ofComputer = this.keysQuietly().filter(isOfComputer)
+    const ofComputer = fingerprint === null ? [] : this.keysOf(fingerprint)
     return [PAIRING_KEY, LINK_KEY, ...ofComputer].filter(key => !this.remove(key)).length === 0
+  }
+
+  /** All that the computer has told; what the user chose there stays, as the record does. */
+  forgetLists(fingerprint: string): void {
+    for (const key of this.keysOf(fingerprint)) if (key !== selectionKey(fingerprint)) this.remove(key)
+  }
+
+  private keysOf(fingerprint: string): string[] {
+    return this.keysQuietly().filter(key => key.startsWith(keyHead(fingerprint)))
   }
 
   private readOrRemove<Value>(key: string, shape: Shape<Value>): { value: Value; text: string } | null {
