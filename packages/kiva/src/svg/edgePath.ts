@@ -1,5 +1,5 @@
 // Turns a route into the path that is drawn: bends for its corners, curves for its slants, and room for its markers.
-import { formatNumber } from '../text/formatNumber.ts'
+import { path } from '../shapes/outlines.ts'
 import { MARKER_ROOM } from './edges.ts'
 
 /** Where the markers stand and the direction in which they point. */
@@ -22,6 +22,7 @@ interface Point {
   /** 0 where the flow into the point is upright, 1 where it is level. */
   axis: Axis
 }
+type Vector = Pick<Point, 'x' | 'y'>
 
 const SAME = 0.01
 const STEP_RADIUS = 12
@@ -31,7 +32,6 @@ const STEPS = new Set(['step', 'stepBefore', 'stepAfter'])
 const coincide = (a: Point, b: Point) => Math.abs(a.x - b.x) < SAME && Math.abs(a.y - b.y) < SAME
 const isAligned = (a: Point, b: Point) => Math.abs(a.x - b.x) < SAME || Math.abs(a.y - b.y) < SAME
 const lengthOf = (a: Point, b: Point) => Math.abs(a.x - b.x) + Math.abs(a.y - b.y)
-const signOf = (value: number) => (value < 0 ? -1 : 1)
 
 /** A clearance is the straight run before a marker; 6 more than the inset when absent. */
 export function buildEdgePath(
@@ -45,71 +45,95 @@ export function buildEdgePath(
   const isStep = STEPS.has(curve ?? '')
   const isLinear = curve === 'linear'
   const points = isStep ? steppedPoints(route, curve!) : pointsOf(route)
+  const last = points.length - 1
+  const first = points[0]!
+  const end = points[last]!
+  const leaving = flowBetween(first, points[1]!, isLinear)
+  const arriving = flowBetween(points[last - 1]!, end, isLinear)
+  const start = goOn(first, leaving, startInset)
+  const tip = goOn(end, arriving, -endInset)
+  points[0] = start
+  points[last] = tip
 
-  const isCurved = (i: number) => !isLinear && !isAligned(points[i - 1]!, points[i]!)
-  const tangent = (i: number): [number, number] => {
-    const [from, to] = [points[i - 1]!, points[i]!]
-    const [dx, dy] = [to.x - from.x, to.y - from.y]
-    if (isCurved(i)) return to.axis === 0 ? [0, signOf(dy)] : [signOf(dx), 0]
-    const length = Math.hypot(dx, dy)
-    return length === 0 ? [0, 0] : [dx / length, dy / length]
+  let startLead = 0
+  let endLead = 0
+  if (!isLinear) {
+    if (startClearance > startInset && (!isAligned(start, points[1]!) || isCorner(points, 1)))
+      startLead = leadOf(start, points[1]!, leaving, startInset, startClearance)
+    if (endClearance > endInset && (!isAligned(points[last - 1]!, tip) || isCorner(points, last - 1)))
+      endLead = leadOf(points[last - 1]!, tip, arriving, endInset, endClearance)
   }
-  const isCorner = (i: number): boolean => {
-    if (isLinear || i <= 0 || i >= points.length - 1) return false
-    const [before, here, after] = [points[i - 1]!, points[i]!, points[i + 1]!]
-    if (!isAligned(before, here) || !isAligned(here, after)) return false
-    if (lengthOf(before, here) < SAME || lengthOf(here, after) < SAME) return false
-    return Math.abs(here.x - before.x) < SAME !== Math.abs(after.x - here.x) < SAME
-  }
+  if (endLead >= 1) points.splice(last, 0, goOn(tip, arriving, -endLead))
+  if (startLead >= 1) points.splice(1, 0, goOn(start, leaving, startLead, points[1]!.axis))
 
-  const last = () => points.length - 1
-  const [ux, uy] = tangent(1)
-  const [vx, vy] = tangent(last())
-  const [first, end] = [points[0]!, points[last()]!]
-  points[0] = { x: first.x + ux * startInset, y: first.y + uy * startInset, axis: first.axis }
-  points[last()] = { x: end.x - vx * endInset, y: end.y - vy * endInset, axis: end.axis }
-
-  /** The straight run before a marker, never more than about a quarter of the segment. */
-  const leadOf = (i: number, corner: number, x: number, y: number, inset: number, clearance: number) => {
-    if (clearance <= inset || !(isCurved(i) || isCorner(corner))) return 0
-    const [from, to] = [points[i - 1]!, points[i]!]
-    const length = Math.abs(to.x - from.x) * Math.abs(x) + Math.abs(to.y - from.y) * Math.abs(y)
-    const straight = Math.min(Math.max(0, clearance - MARKER_ROOM - inset), length / 4)
-    return straight + Math.min(clearance - inset - straight, (length - straight) / 4)
-  }
-  const endLead = leadOf(last(), last() - 1, vx, vy, endInset, endClearance)
-  const startLead = leadOf(1, 1, ux, uy, startInset, startClearance)
-  if (endLead >= 1) {
-    const tip = points[last()]!
-    points.splice(last(), 0, { x: tip.x - vx * endLead, y: tip.y - vy * endLead, axis: tip.axis })
-  }
-  if (startLead >= 1) {
-    const { x, y } = points[0]!
-    points.splice(1, 0, { x: x + ux * startLead, y: y + uy * startLead, axis: points[1]!.axis })
-  }
-
-  const pen = new Pen(points[0]!)
-  for (let i = 1; i <= last(); i++) {
-    const [before, point, after] = [points[i - 1]!, points[i]!, points[i + 1]]
-    if (isCurved(i)) pen.swing(point)
-    else if (after && isCorner(i)) {
-      let into = lengthOf(before, point) / (isCorner(i - 1) ? 2 : 1)
-      let out = lengthOf(point, after) / (isCorner(i + 1) ? 2 : 1)
-      if (isStep) into = out = Math.min(STEP_RADIUS, into, out)
-      pen.turn(point, tangent(i), tangent(i + 1), into, out, isStep)
-    } else if (!(after && goesStraightOn(before, point, after))) pen.lineTo(point)
-  }
   return {
-    d: pen.d,
+    d: drawThrough(points, isLinear, isStep),
     sx: first.x,
     sy: first.y,
-    sdx: -ux,
-    sdy: -uy,
+    sdx: -leaving.x,
+    sdy: -leaving.y,
     ex: end.x,
     ey: end.y,
-    edx: vx,
-    edy: vy,
+    edx: arriving.x,
+    edy: arriving.y,
   }
+}
+
+/** A unit vector: how a line arrives at `to`. Slants are curves, which arrive as the flow does. */
+function flowBetween(from: Point, to: Point, isLinear: boolean): Vector {
+  const dx = to.x - from.x
+  const dy = to.y - from.y
+  if (!isLinear && !isAligned(from, to))
+    return to.axis === 0 ? { x: 0, y: dy < 0 ? -1 : 1 } : { x: dx < 0 ? -1 : 1, y: 0 }
+  const length = Math.hypot(dx, dy)
+  return length === 0 ? { x: 0, y: 0 } : { x: dx / length, y: dy / length }
+}
+
+function goOn({ x, y, axis: own }: Point, flow: Vector, length: number, axis = own): Point {
+  return { x: x + flow.x * length, y: y + flow.y * length, axis }
+}
+
+function isCorner(points: readonly Point[], i: number): boolean {
+  if (i <= 0 || i >= points.length - 1) return false
+  const before = points[i - 1]!
+  const here = points[i]!
+  const after = points[i + 1]!
+  if (!isAligned(before, here) || !isAligned(here, after)) return false
+  if (lengthOf(before, here) < SAME || lengthOf(here, after) < SAME) return false
+  return Math.abs(here.x - before.x) < SAME !== Math.abs(after.x - here.x) < SAME
+}
+
+/** The straight run before a marker, never more than about a quarter of the segment. */
+function leadOf(from: Point, to: Point, flow: Vector, inset: number, clearance: number): number {
+  const length = Math.abs(to.x - from.x) * Math.abs(flow.x) + Math.abs(to.y - from.y) * Math.abs(flow.y)
+  const straight = Math.min(Math.max(0, clearance - MARKER_ROOM - inset), length / 4)
+  return straight + Math.min(clearance - inset - straight, (length - straight) / 4)
+}
+
+function drawThrough(points: readonly Point[], isLinear: boolean, isStep: boolean): string {
+  const { x, y } = points[0]!
+  const pen: Pen = { d: path`M${x},${y}`, x, y }
+  for (let i = 1; i < points.length; i++) {
+    const before = points[i - 1]!
+    const point = points[i]!
+    const after = points[i + 1]
+    if (!isLinear && !isAligned(before, point)) swingTo(pen, point)
+    else if (after && !isLinear && isCorner(points, i)) {
+      let into = lengthOf(before, point) / (isCorner(points, i - 1) ? 2 : 1)
+      let out = lengthOf(point, after) / (isCorner(points, i + 1) ? 2 : 1)
+      if (isStep) into = out = Math.min(STEP_RADIUS, into, out)
+      turnAt(
+        pen,
+        point,
+        flowBetween(before, point, false),
+        flowBetween(point, after, false),
+        into,
+        out,
+        isStep,
+      )
+    } else if (!(after && goesStraightOn(before, point, after))) lineTo(pen, point.x, point.y)
+  }
+  return pen.d
 }
 
 function goesStraightOn(before: Point, point: Point, after: Point): boolean {
@@ -148,57 +172,51 @@ function cornersBetween(from: Point, to: Point, curve: string): Point[] {
   return [(curve === 'stepBefore') === (axis === 0) ? at(to.x, from.y) : at(from.x, to.y)]
 }
 
-/** Writes the path, and knows where it stands. */
-class Pen {
-  d = ''
-  private x = 0
-  private y = 0
+/** The path so far, and where it stands. */
+interface Pen {
+  d: string
+  x: number
+  y: number
+}
 
-  constructor({ x, y }: Point) {
-    this.goTo('M', x, y)
-  }
+function write(pen: Pen, text: string, x: number, y: number): void {
+  pen.d += text
+  pen.x = x
+  pen.y = y
+}
 
-  /** `before` is the command, or what parts the point from others of the same command. */
-  private goTo(before: string, x: number, y: number): void {
-    this.d += `${before}${formatNumber(x)},${formatNumber(y)}`
-    this.x = x
-    this.y = y
-  }
+function lineTo(pen: Pen, x: number, y: number): void {
+  if (Math.abs(x - pen.x) >= SAME || Math.abs(y - pen.y) >= SAME) write(pen, path`L${x},${y}`, x, y)
+}
 
-  lineTo({ x, y }: { x: number; y: number }): void {
-    if (Math.abs(x - this.x) < SAME && Math.abs(y - this.y) < SAME) return
-    this.goTo('L', x, y)
-  }
+/** From one line of the flow to another, leaving and arriving in its direction. */
+function swingTo(pen: Pen, { x, y, axis }: Point): void {
+  const isUpright = axis === 0
+  const main = isUpright ? y - pen.y : x - pen.x
+  const cross = isUpright ? x - pen.x : y - pen.y
+  const share = (4 * Math.abs(main)) / (Math.abs(cross) || 1)
+  const reach = main * Math.max(0.25, Math.min(0.5, share))
+  const rx = isUpright ? 0 : reach
+  const ry = isUpright ? reach : 0
+  write(pen, path`C${pen.x + rx},${pen.y + ry} ${x - rx},${y - ry} ${x},${y}`, x, y)
+}
 
-  /** From one line of the flow to another, leaving and arriving in its direction. */
-  swing({ x, y, axis }: Point): void {
-    const { x: fromX, y: fromY } = this
-    const isUpright = axis === 0
-    const main = isUpright ? y - fromY : x - fromX
-    const cross = isUpright ? x - fromX : y - fromY
-    const share = (4 * Math.abs(main)) / (Math.abs(cross) || 1)
-    const reach = main * Math.max(0.25, Math.min(0.5, share))
-    const [rx, ry] = isUpright ? [0, reach] : [reach, 0]
-    this.goTo('C', fromX + rx, fromY + ry)
-    this.goTo(' ', x - rx, y - ry)
-    this.goTo(' ', x, y)
-  }
-
-  turn(
-    { x, y }: Point,
-    [inX, inY]: readonly [number, number],
-    [outX, outY]: readonly [number, number],
-    into: number,
-    out: number,
-    isStep: boolean,
-  ): void {
-    this.lineTo({ x: x - inX * into, y: y - inY * into })
-    if (isStep) this.goTo('Q', x, y)
-    else {
-      const [before, after] = [into * BEND, out * BEND]
-      this.goTo('C', x - inX * before, y - inY * before)
-      this.goTo(' ', x + outX * after, y + outY * after)
-    }
-    this.goTo(' ', x + outX * out, y + outY * out)
+function turnAt(
+  pen: Pen,
+  { x, y }: Point,
+  arriving: Vector,
+  leaving: Vector,
+  into: number,
+  out: number,
+  isStep: boolean,
+): void {
+  lineTo(pen, x - arriving.x * into, y - arriving.y * into)
+  const [endX, endY] = [x + leaving.x * out, y + leaving.y * out]
+  if (isStep) write(pen, path`Q${x},${y} ${endX},${endY}`, endX, endY)
+  else {
+    const [before, after] = [into * BEND, out * BEND]
+    const [x1, y1] = [x - arriving.x * before, y - arriving.y * before]
+    const [x2, y2] = [x + leaving.x * after, y + leaving.y * after]
+    write(pen, path`C${x1},${y1} ${x2},${y2} ${endX},${endY}`, endX, endY)
   }
 }

@@ -135,6 +135,7 @@ export const fillOf = (style: string) => /[";]fill:([^;"]*)/.exec(style)?.[1]
 
 /** A dark or a light ink for text on this fill. Nothing when the user chose one or the fill can't be read. */
 export function contrastInk(shapeStyle: string, textStyle = ''): string | undefined {
+  if (shapeStyle === '') return undefined
   const key = `${shapeStyle}\0${textStyle}`
   if (inks.has(key)) return inks.get(key)
   const ink = hasFillDeclaration(textStyle) ? undefined : inkOn(shapeStyle)
@@ -178,7 +179,7 @@ export function opacityProduct(shapeStyle: string): number {
 }
 
 export function hasFillDeclaration(shapeStyle: string): boolean {
-  return /[";]fill:/.test(shapeStyle)
+  return shapeStyle !== '' && /[";]fill:/.test(shapeStyle)
 }
 
 export function hasVisibleFill(shapeStyle: string): boolean {

@@ -9,12 +9,12 @@ export interface ErGraphNode {
   attributes: readonly ErAttribute[]
   isGroup: boolean
   /** The group around it. */
-  parentId?: string
+  parentId: string | undefined
   /** Nodes share these lists. */
   cssStyles: readonly string[]
   cssCompiledStyles: readonly string[]
   cssClasses: string
-  dir?: string
+  dir: string | undefined
 }
 
 export interface ErGraphEdge {
@@ -38,45 +38,40 @@ export function erToGraph(model: ErModel): ErGraph {
   const parents = new Map(subgraphs.flatMap(({ id, nodes }) => nodes.map(node => [node, id] as const)))
   const parentOf = (id: string) => {
     const parentId = parents.get(id)
-    return parentId === undefined || parentId === id ? {} : { parentId }
+    return parentId === id ? undefined : parentId
   }
   const stylesOf = classStyles(model)
 
-  const groups = [...subgraphs].reverse().map(
+  const nodes = [...subgraphs].reverse().map(
     ({ id, title, classes, cssStyles, dir }): ErGraphNode => ({
       id,
       label: title,
       alias: '',
       attributes: [],
       isGroup: true,
-      ...parentOf(id),
+      parentId: parentOf(id),
       cssStyles,
       cssCompiledStyles: stylesOf(classes.join(' ')),
       cssClasses: classes.join(' '),
-      ...(dir !== undefined && { dir }),
+      dir,
     }),
   )
   const drawnIds = new Map<string, string>()
-  const boxes = [...entities.values()].flatMap((entity): ErGraphNode[] => {
-    const { id, label, alias, attributes, cssClasses, cssStyles } = entity
-    if (subgraphLookup.has(label)) {
-      drawnIds.set(id, label)
-      return []
-    }
-    const cssCompiledStyles = stylesOf(cssClasses)
-    return [
-      {
+  entities.forEach(({ id, label, alias, attributes, cssClasses, cssStyles }) => {
+    if (subgraphLookup.has(label)) drawnIds.set(id, label)
+    else
+      nodes.push({
         id,
         label,
         alias,
         attributes,
         isGroup: false,
-        ...parentOf(label),
+        parentId: parentOf(label),
         cssStyles,
-        cssCompiledStyles,
+        cssCompiledStyles: stylesOf(cssClasses),
         cssClasses,
-      },
-    ]
+        dir: undefined,
+      })
   })
   const edges = relationships.map(
     ({ entityA, roleA, entityB, relSpec }, index): ErGraphEdge => ({
@@ -89,7 +84,7 @@ export function erToGraph(model: ErModel): ErGraph {
       pattern: relSpec.relType === 'IDENTIFYING' ? 'solid' : 'dashed',
     }),
   )
-  return { nodes: [...groups, ...boxes], edges }
+  return { nodes, edges }
 }
 
 /** The declarations of classes that are separated by blanks. Many nodes share one list, so each is put together once. */

@@ -5,14 +5,16 @@ const CIRCLE = ' r="3.5" fill="var(--_bg)"'
 
 /** `kind` is a cardinality in small letters. (dx, dy) points along the line into the box, which it meets at (x, y). */
 export function drawErMarker(kind: string, x: number, y: number, dx: number, dy: number): string {
-  /** `back` along the line, and `across` it. */
-  const at = (back: number, across: number) =>
-    path`${x - back * dx - across * dy},${y - back * dy + across * dx}`
-  const bar = (back: number) => `M${at(back, -5)}L${at(back, 5)}`
+  /** Across the line, `back` from the box. */
+  const bar = (back: number) => {
+    const [atX, atY] = [x - back * dx, y - back * dy]
+    return path`M${atX + 5 * dy},${atY - 5 * dx}L${atX - 5 * dy},${atY + 5 * dx}`
+  }
   const strokes = (d: string) => `<path class="kiva-marker" d="${d}"/>`
   const circle = (back: number) =>
     `<circle class="kiva-marker" ${path`cx="${x - back * dx}" cy="${y - back * dy}"`}${CIRCLE}/>`
-  const foot = () => `M${at(0, -6)}L${at(10, 0)}L${at(0, 6)}`
+  const foot = () =>
+    path`M${x + 6 * dy},${y - 6 * dx}L${x - 10 * dx},${y - 10 * dy}L${x - 6 * dy},${y + 6 * dx}`
   switch (kind) {
     case 'only_one':
       return strokes(bar(6) + bar(10))
@@ -22,8 +24,12 @@ export function drawErMarker(kind: string, x: number, y: number, dx: number, dy:
       return strokes(foot() + bar(13.5))
     case 'zero_or_more':
       return strokes(foot()) + circle(14)
-    case 'md_parent':
-      return `<path class="kiva-marker" d="M${at(0, 0)}L${at(6, 4)}L${at(12, 0)}L${at(6, -4)}Z" fill="var(--_bg)"/>`
+    case 'md_parent': {
+      const [atX, atY] = [x - 6 * dx, y - 6 * dy]
+      const [left, right] = [path`${atX - 4 * dy},${atY + 4 * dx}`, path`${atX + 4 * dy},${atY - 4 * dx}`]
+      const d = path`M${x},${y}L` + left + path`L${x - 12 * dx},${y - 12 * dy}L` + right
+      return `<path class="kiva-marker" d="${d}Z" fill="var(--_bg)"/>`
+    }
     default:
       return ''
   }

@@ -44,9 +44,10 @@ export function measureEr(model: ErModel, options: RenderOptions, topDown: boole
   const flow = { nodes: boxes.map(box => ({ box })), direction }
 
   const rooms = new Map<number, LoopRoom>()
-  const edges = graph.edges.flatMap((edge): Relationship[] => {
+  const edges: Relationship[] = []
+  for (const edge of graph.edges) {
     const [src, dst] = [indexOf.get(edge.start), indexOf.get(edge.end)]
-    if (src === undefined || dst === undefined) return []
+    if (src === undefined || dst === undefined) continue
     const label = cellLabel(edge.label, true, smallSize, 200, 0)
     const link = newLabelledLink(src, dst, label)
     const relationship = { edge, label, link, loop: -1, labelsBefore: 0, band: 0, bandAt: 0 }
@@ -57,8 +58,8 @@ export function measureEr(model: ErModel, options: RenderOptions, topDown: boole
       relationship.band = Math.max(LEAST_BAND, along)
       rooms.set(src, { isBelow, length: length + relationship.band, reach: Math.max(reach, out) })
     }
-    return [relationship]
-  })
+    edges.push(relationship)
+  }
 
   const styleOf = styleReader()
   const nodes = graph.nodes.map((node, index) => {

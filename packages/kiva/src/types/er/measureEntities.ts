@@ -161,8 +161,8 @@ function measureRow(
     cellLabel(keys.join(', '), false, keySize, NO_WRAP, bits | mono),
     text(comment, COMMENT_WIDTH, bits),
   ] as const
-  const height = Math.max(rowLineHeight(rowSize), ...cells.map(cell => cell.height)) + ROW_PADDING
-  return { cells, height }
+  const height = cells.reduce((most, cell) => Math.max(most, cell.height), rowLineHeight(rowSize))
+  return { cells, height: height + ROW_PADDING }
 }
 
 function withGenericTypes(written: string): string {
@@ -175,9 +175,10 @@ function placeColumns(
   rows: readonly AttributeRow[],
   leastWidth: number,
 ): { columns: number[]; width: number } {
-  const widths = [0, 1, 2, 3].map(column =>
-    rows.reduce((widest, { cells }) => Math.max(widest, cells[column]!.width), 0),
-  )
+  const widths = [0, 0, 0, 0]
+  for (const { cells } of rows)
+    for (let column = 0; column < 4; column++)
+      if (cells[column]!.width > widths[column]!) widths[column] = cells[column]!.width
   const filled = widths.filter(width => width > 0)
   const sum = filled.reduce((total, width) => total + width, Math.max(0, filled.length - 1) * COLUMN_GAP)
   const width = Math.max(sum + 2 * TABLE_PADDING, leastWidth)

@@ -33,18 +33,17 @@ export function simplifyRoute(route: readonly number[]): number[] {
   const kept = route.slice(0, 3)
   const last = route.length - 3
   for (let at = 3; at < last; at += 3) {
-    const isOnRun = (axis: 0 | 1) => {
-      const place = route[at + axis]!
-      return (
-        Math.abs(kept[kept.length - 3 + axis]! - place) < SAME &&
-        Math.abs(route[at + 3 + axis]! - place) < SAME
-      )
-    }
-    if (!isOnRun(0) && !isOnRun(1)) kept.push(route[at]!, route[at + 1]!, route[at + 2]!)
+    const before = kept.length - 3
+    const isUpright = isInLine(kept[before]!, route[at]!, route[at + 3]!)
+    const isLevel = isInLine(kept[before + 1]!, route[at + 1]!, route[at + 4]!)
+    if (!isUpright && !isLevel) kept.push(route[at]!, route[at + 1]!, route[at + 2]!)
   }
   kept.push(route[last]!, route[last + 1]!, route[last + 2]!)
   return kept
 }
+
+const isInLine = (before: number, place: number, after: number) =>
+  Math.abs(before - place) < SAME && Math.abs(after - place) < SAME
 
 function loopPath({ link, label, band, bandAt }: Relationship, node: ErScene['nodes'][number]): EdgeEnds {
   const { box, loopsBelow } = node

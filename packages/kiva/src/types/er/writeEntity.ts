@@ -18,18 +18,19 @@ export function writeEntity(entity: ErBox, links: DiagramLink[], options: Render
   const ink = inkFillAttr(style)
   const middle = headHeight > 0 ? (headHeight - h) / 2 : 0
   const name = writeLabelText(label, 0, middle, ` class="kiva-label"${ink}${style.text}`, options.icons)
-  const isInternal = / internal-link(?: |$)/.test(suffix)
+  const isInternal = suffix !== '' && / internal-link(?: |$)/.test(suffix)
   const header = isInternal
     ? wrapInternalLink(name, node.alias || node.label, node.label, links, options)
     : name
 
   const [left, top] = [-w / 2, -h / 2]
-  const body = rectAt(left, top, w, h, ` fill="var(--_s)" stroke="var(--_b)"${withCornerRadius(style.shape)}`)
+  const frame = path`<rect x="${left}" y="${top}" width="${w}" height="${h}"`
+  const body = `${frame} fill="var(--_s)" stroke="var(--_b)"${withCornerRadius(style.shape)}/>`
   let content = body + header
   if (rows.length > 0) {
     const stroke = style.stroke === undefined ? 'var(--_b)' : escapeXml(style.stroke)
     const divider = path`M${left},${top + headHeight}H${-left}`
-    const outline = rectAt(left, top, w, h, ` fill="none" stroke="var(--_b)"${withCornerRadius(style.line)}`)
+    const outline = `${frame} fill="none" stroke="var(--_b)"${withCornerRadius(style.line)}/>`
     content =
       body +
       writeStripes(entity) +
@@ -63,17 +64,18 @@ function writeAttributes(entity: ErBox, ink: string, { icons }: RenderOptions): 
   const { style, w, h, headHeight, rows, columns, rowSize, keySize } = entity
   const muted = ink || ' fill="var(--_m)"'
   const looks = [muted, ink, ` font-size="${keySize}"${muted}`, muted]
+  const attrs = looks.map((look, column) => ` class="kiva-er-${CELLS[column]}"${look}${style.text}`)
   let content = ''
   let top = headHeight - h / 2
   for (const { cells, height } of rows) {
     // All first lines of a row stand on one line, whatever their size.
     const foot = top + (ROW_PADDING + rowLineHeight(rowSize)) / 2 + 0.35 * rowSize
-    cells.forEach((cell, column) => {
-      if (cell.lines.length === 0) return
+    for (let column = 0; column < cells.length; column++) {
+      const cell = cells[column]!
+      if (cell.lines.length === 0) continue
       const cellTop = foot - 0.35 * cell.size - (cell.heights?.[0] ?? cell.lineHeight) / 2
-      const attrs = ` class="kiva-er-${CELLS[column]}"${looks[column]}${style.text}`
-      content += writeTextBlock(cell, columns[column]! - w / 2, cellTop, attrs, icons)
-    })
+      content += writeTextBlock(cell, columns[column]! - w / 2, cellTop, attrs[column]!, icons)
+    }
     top += height
   }
   return `<g class="kiva-er-attributes" font-size="${rowSize}">${content}</g>`
