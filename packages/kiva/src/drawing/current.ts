@@ -1,5 +1,6 @@
-// What holds during one render: the palette, the caller's formulas and the caller's icons. Each is set for the
+// What holds during one render: how long the drawing may be, the palette, the caller's formulas and icons. Each is set for the
 // length of a step and restored after it, also when the step fails.
+import { KivaError } from '../contract/error.ts'
 import type { IconResolver, MathMarkup, MathRenderer } from '../contract/options.ts'
 import { slotIndex } from './colors.ts'
 
@@ -11,12 +12,13 @@ export interface SeriesPalette {
 }
 
 interface Current {
+  outputLimit: number
   palette: SeriesPalette
   math?: { typeset: MathRenderer; known: Map<string, MathMarkup | undefined> }
   icons?: { find: IconResolver; known: Map<string, string> }
 }
 
-let current: Current = { palette: { style: '', inks: [] } }
+let current: Current = { outputLimit: Number.POSITIVE_INFINITY, palette: { style: '', inks: [] } }
 
 function during<T>(change: Partial<Current>, step: () => T): T {
   const before = current
@@ -26,6 +28,17 @@ function during<T>(change: Partial<Current>, step: () => T): T {
   } finally {
     current = before
   }
+}
+
+export function withOutputLimit<T>(outputLimit: number, step: () => T): T {
+  return during({ outputLimit }, step)
+}
+
+/** `length` is that of the drawing, or of the part of it that is certain already. */
+export function refuseLongOutput(length: number): void {
+  const { outputLimit } = current
+  if (length > outputLimit)
+    throw new KivaError(`Diagram output is longer than the limit of ${outputLimit} characters.`, 'limit')
 }
 
 export function withSeriesPalette<T>(palette: SeriesPalette, step: () => T): T {

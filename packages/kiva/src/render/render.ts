@@ -1,8 +1,13 @@
 // From diagram text, or a model that `parse` returned, to the finished drawing.
 import type { ParseRecord } from '../contract/definition.ts'
-import { KivaError } from '../contract/error.ts'
 import type { RenderOptions, RenderResult } from '../contract/options.ts'
-import { withIconResolver, withMathRenderer, withSeriesPalette } from '../drawing/current.ts'
+import {
+  refuseLongOutput,
+  withIconResolver,
+  withMathRenderer,
+  withOutputLimit,
+  withSeriesPalette,
+} from '../drawing/current.ts'
 import { configSection, configValue } from '../reading/config.ts'
 import { decodeEntities } from '../reading/entities.ts'
 import { guardDiagramNesting, guardNesting } from '../reading/nesting.ts'
@@ -30,18 +35,18 @@ function draw(
   const { icons: given, outputLimit = MOST_OUTPUT } = options
   const icons = given && ((name: string) => given(decodeEntities(name)))
   const drawing = guardDiagramNesting({ type, vedidarOzid }, () =>
-    withSeriesPalette(seriesPalette(type, config), () =>
-      withMathRenderer(diagram.math ? options.math : undefined, () =>
-        withIconResolver(icons, () =>
-          diagram.render(model, config, { ...options, responsive, icons, outputLimit }),
+    withOutputLimit(outputLimit, () => {
+      const drawn = withSeriesPalette(seriesPalette(type, config), () =>
+        withMathRenderer(diagram.math ? options.math : undefined, () =>
+          withIconResolver(icons, () =>
+            diagram.render(model, config, { ...options, responsive, icons, outputLimit }),
+          ),
         ),
-      ),
-    ),
+      )
+      refuseLongOutput(drawn.svg.length)
+      return drawn
+    }),
   )
-  if (drawing.svg.length > outputLimit) {
-    const message = `Diagram output is longer than the limit of ${outputLimit} characters.`
-    throw new KivaError(message, 'limit', { type, vedidarOzid })
-  }
   const links = drawing.links.map(link => ({ ...link, id: decodeEntities(link.id) }))
   return { type, vedidarOzid, ...drawing, links }
 }

@@ -102,8 +102,10 @@ function isOnBorder({ x: cx, y: cy, w, h }: LayoutNode, x: number, y: number): b
 /** The route of a link, from outline to outline. */
 export function routeOnShapes({ src, dst, route }: LayoutLink, nodes: readonly SceneBox[]): number[] {
   const onShapes = route.slice()
-  const put = (index: number, { shape = 'rect', w, h, box }: SceneBox) =>
-    insetPortOnShape(onShapes, index, { shape, w, h }, box)
+  const put = (index: number, { shape = 'rect', w, h, box }: SceneBox) => {
+    const isDrawnAsLaidOut = shape === 'rect' && w === box.w && h === box.h
+    if (!isDrawnAsLaidOut) insetPortOnShape(onShapes, index, { shape, w, h }, box)
+  }
   put(0, nodes[src]!)
   put(route.length - 3, nodes[dst]!)
   return onShapes

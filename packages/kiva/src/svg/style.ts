@@ -1,5 +1,6 @@
 // What a user's style declarations become, and which ink stays readable on them.
 import { parseAlpha, parseColor, relativeLuminance } from '../drawing/colors.ts'
+import { refuseLongOutput } from '../drawing/current.ts'
 import { escapeXml } from '../drawing/escape.ts'
 
 /** Shared and cached, so nobody may change one. */
@@ -87,14 +88,22 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
   }
 }
 
-export type StyleReader = (compiled: readonly string[], own: readonly string[]) => SplitStyle
+export type StyleReader = (
+  compiled: readonly string[],
+  own: readonly string[],
+  cssClasses?: string,
+) => SplitStyle
 
-/** Elements that share both lists share their style. */
+/**
+ * Elements that share both lists share their style. Each writes it again, and its classes: what that comes to is
+ * refused here, because a layout and millions of letters later a phone's memory would be full.
+ */
 export function styleReader(): StyleReader {
+  let written = 0
   const known = new Map<readonly string[], Map<readonly string[], SplitStyle>>()
   const none: readonly string[] = []
-  return (compiled, written) => {
-    const own = written.length > 0 ? written : none
+  return (compiled, declared, cssClasses = '') => {
+    const own = declared.length > 0 ? declared : none
     let styles = known.get(compiled)
     if (!styles) {
       styles = new Map()
@@ -105,6 +114,8 @@ export function styleReader(): StyleReader {
       style = splitStyle([...compiled, ...own])
       styles.set(own, style)
     }
+    written += cssClasses.length + Math.max(style.shape.length, style.text.length)
+    refuseLongOutput(written)
     return style
   }
 }

@@ -222,7 +222,7 @@ function blockStyles({ classes }: BlockModel): (block: BlockRecord) => SplitStyl
       declared = shortDeclarations(names.flatMap(name => split(classes.get(name)?.styles ?? [])))
       known.set(key, declared)
     }
-    return read(declared, split(styles))
+    return read(declared, split(styles), key)
   }
 }
 

@@ -168,7 +168,7 @@ function classStyleReader({ styleClasses }: ClassDiagramModel): (record: ClassRe
       shared = effectiveDeclarations(declared.flatMap(style => style.split(',')))
       ofList.set(cssClasses, shared)
     }
-    return styleOf(shared, styles)
+    return styleOf(shared, styles, cssClasses)
   }
 }
 

@@ -2,6 +2,7 @@
 import { KivaError } from '../../contract/error.ts'
 import { sanitizeUrl } from '../../drawing/links.ts'
 import { decodeEntities } from '../../reading/entities.ts'
+import { sharedTexts } from '../../reading/sharedTexts.ts'
 import { shortDeclarations } from '../../svg/style.ts'
 import { ClassMember } from './member.ts'
 
@@ -103,6 +104,7 @@ export class ClassDiagramModel {
   readonly relationType = RELATION_TYPE
 
   /** Which classes carry a style class, and the namespaces that are open: both only while the text is read. */
+  private readonly shared = sharedTexts()
   private readonly withCssClass = new Map<string, Set<ClassRecord>>()
   private readonly namespaceStack: string[] = []
   private idLetters = 0
@@ -205,7 +207,7 @@ export class ClassDiagramModel {
   setCssClass(names: string, cssClass: string): void {
     const words = cssClass.split(' ')
     for (const record of this.findAll(names)) {
-      record.cssClasses += ` ${cssClass}`
+      record.cssClasses = this.shared(`${record.cssClasses} ${cssClass}`)
       for (const word of words) this.tag(record, word)
     }
   }

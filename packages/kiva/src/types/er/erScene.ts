@@ -63,7 +63,7 @@ export function measureEr(model: ErModel, options: RenderOptions, topDown: boole
 
   const styleOf = styleReader()
   const nodes = graph.nodes.map((node, index) => {
-    const style = styleOf(node.cssCompiledStyles, node.cssStyles)
+    const style = styleOf(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
     return measureBox(node, style, boxes[index]!, rooms.get(index), basics, cellLabel, options)
   })
   return { nodes, edges, direction: topDown ? 'TB' : direction }

@@ -1,4 +1,5 @@
 // An entity relationship diagram, as its text describes it. All maps keep the order of the text.
+import { sharedTexts } from '../../reading/sharedTexts.ts'
 import { shortDeclarations } from '../../svg/style.ts'
 import type { Cardinality, RelationType } from './lexEr.ts'
 
@@ -51,6 +52,7 @@ export interface ErSubgraph {
 export type SubgraphMember = string | { dir: string }
 
 export class ErModel {
+  private readonly shared = sharedTexts()
   readonly type = 'er'
   direction = 'TB'
   title?: string
@@ -120,7 +122,7 @@ export class ErModel {
     const words = classes.map(name => ` ${name}`).join('')
     for (const id of new Set(ids)) {
       const entity = this.entities.get(id)
-      if (entity) entity.cssClasses += words
+      if (entity) entity.cssClasses = this.shared(entity.cssClasses + words)
       const group = this.subgraphLookup.get(id)
       if (group) group.classes = [...group.classes, ...classes]
     }

@@ -1,6 +1,7 @@
 // The nodes and edges that are laid out and drawn, made of a model: collapsed groups stand for what they hold, and
 // classes have become styles.
 import type { LabelType } from '../../reading/labelType.ts'
+import { sharedTexts } from '../../reading/sharedTexts.ts'
 import { effectiveDeclarations } from '../../svg/style.ts'
 import type { FlowEdge, FlowModel, FlowNode, FlowSubgraph } from './flowModel.ts'
 
@@ -85,6 +86,7 @@ export function flowchartToGraph(model: FlowModel, curve?: string, rules = FLOWC
   const groups = model.subgraphs.filter(({ id }) => !collapsedInto.has(id)).reverse()
   const parents = rules.parentsOf(groups)
   const stylesOf = classStyles(model)
+  const shared = sharedTexts()
   const edgeStyleOf = edgeStyles(model)
 
   const nodes = groups.map((group): FlowGraphNode => {
@@ -121,7 +123,7 @@ export function flowchartToGraph(model: FlowModel, curve?: string, rules = FLOWC
       parentId: parents.get(id),
       cssStyles: styles,
       cssCompiledStyles: stylesOf(['default', 'node', ...classes]),
-      cssClasses: `default ${classes.join(' ')}`,
+      cssClasses: shared(`default ${classes.join(' ')}`),
       tooltip: model.tooltips.get(id),
       isGroup: false,
       shape: rules.shapeOf(vertex),

@@ -27,7 +27,7 @@ export function measureFlow(graph: FlowGraph, written: string | undefined, room:
   const direction = normalizeDirection(written)
   const styleOf = styleReader()
   const nodes = graph.nodes.map(node =>
-    measureNode(node, styleOf(node.cssCompiledStyles, node.cssStyles), room),
+    measureNode(node, styleOf(node.cssCompiledStyles, node.cssStyles, node.cssClasses), room),
   )
   const boxes = nodes.map(({ box }) => box)
   const indexOf = new Map(graph.nodes.map(({ id }, index) => [id, index]))

@@ -4,7 +4,7 @@ import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
 import type { SceneBox } from '../../scene/scene.ts'
 import type { Basics } from '../../svg/basics.ts'
-import { type SplitStyle, splitStyle } from '../../svg/style.ts'
+import type { SplitStyle } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { RequirementNode } from './requirementGraph.ts'
@@ -49,12 +49,12 @@ export function createWordLabels(measurer: TextMeasurer): WordLabels {
 
 export function measureRequirement(
   node: RequirementNode,
+  style: SplitStyle,
   basics: Basics,
   wordLabel: WordLabels,
 ): RequirementBox {
   const { measurer } = basics
   const { requirement, element } = node
-  const style = splitStyle(node.cssStyles)
   const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
   const fontSize = style.fontSize ?? basics.fontSize
   const smallSize = style.fontSize ?? basics.smallSize

@@ -12,6 +12,7 @@ import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
+import { styleReader } from '../../svg/style.ts'
 import { createWordLabels, measureRequirement, type RequirementBox } from './measureRequirements.ts'
 import type { RequirementModel } from './model.ts'
 import { type RequirementEdge, requirementToGraph } from './requirementGraph.ts'
@@ -83,7 +84,10 @@ export function measureScene(
   const graph = requirementToGraph(model)
   const direction = topDown ? 'TB' : normalizeDirection(graph.direction)
   const wordLabel = createWordLabels(basics.measurer)
-  const nodes = graph.nodes.map(node => measureRequirement(node, basics, wordLabel))
+  const styleOf = styleReader()
+  const nodes = graph.nodes.map(node =>
+    measureRequirement(node, styleOf(node.cssStyles, [], node.cssClasses), basics, wordLabel),
+  )
   const indexOf = new Map<string | undefined, number>()
   nodes.forEach(({ node, box }, index) => {
     box.seq = index

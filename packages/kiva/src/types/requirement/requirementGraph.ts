@@ -1,4 +1,5 @@
 // The boxes and lines that a requirement diagram is drawn with.
+import { sharedTexts } from '../../reading/sharedTexts.ts'
 import type { ElementRecord, RequirementModel, RequirementRecord } from './model.ts'
 
 export interface RequirementNode {
@@ -26,9 +27,10 @@ export interface RequirementGraph {
 }
 
 export function requirementToGraph(model: RequirementModel): RequirementGraph {
+  const shared = sharedTexts()
   const nodeOf = (requirement?: RequirementRecord, element?: ElementRecord): RequirementNode => {
     const { name, cssStyles, classes } = (requirement ?? element)!
-    return { id: name, requirement, element, cssStyles, cssClasses: classes.join(' ') }
+    return { id: name, requirement, element, cssStyles, cssClasses: shared(classes.join(' ')) }
   }
   const nodes = [
     ...[...model.requirements.values()].map(requirement => nodeOf(requirement)),

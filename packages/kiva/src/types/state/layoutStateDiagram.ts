@@ -51,7 +51,7 @@ export function layoutStateDiagram(
   const { isUpright } = plan
   const styleOf = styleReader()
   const items = plan.nodes.map((node, index) => {
-    const style = styleOf(node.cssCompiledStyles, node.cssStyles)
+    const style = styleOf(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
     const item = measureState(node, style, isUpright[index]!, plan.degree[index]!, room)
     return { ...item, order: plan.order[index]! }
   })

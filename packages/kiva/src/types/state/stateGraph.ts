@@ -1,5 +1,6 @@
 // The states and transitions that are drawn: every state once, however often the text names it.
 import { KivaError } from '../../contract/error.ts'
+import { sharedTexts } from '../../reading/sharedTexts.ts'
 import { shortDeclarations } from '../../svg/style.ts'
 import { docDirection, type StateDocument, type StateNote, type StateStatement } from './tree.ts'
 
@@ -85,6 +86,7 @@ const NO_STATE = new Set(['', '</join></fork>', '</choice>'])
 
 class GraphBuilder {
   private readonly states: StatesTable
+  private readonly shared = sharedTexts()
   private readonly compile: (cssClasses: string) => readonly string[]
   private readonly templates = new Map<string, Template>()
   private readonly nodes = new Map<string, StateGraphNode>()
@@ -153,7 +155,8 @@ class GraphBuilder {
     return { node, lines, isDescribed: false }
   }
 
-  private classesOf(cssClasses: string): Pick<StateGraphNode, 'cssClasses' | 'cssCompiledStyles'> {
+  private classesOf(written: string): Pick<StateGraphNode, 'cssClasses' | 'cssCompiledStyles'> {
+    const cssClasses = this.shared(written)
     return { cssClasses, cssCompiledStyles: this.compile(cssClasses) }
   }
 

@@ -35,7 +35,8 @@ export function layoutUsecase(
   const indexOf = new Map(drawing.nodes.map(({ id }, index) => [id, index]))
   const styleOf = styleReader()
   const nodes = drawing.nodes.map((node, index) => {
-    const measured = measureNode(node, styleOf(node.cssCompiledStyles, node.cssStyles), basics)
+    const style = styleOf(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
+    const measured = measureNode(node, style, basics)
     Object.assign(measured.box, { parent: indexOf.get(node.parentId ?? '') ?? -1, seq: index })
     return measured
   })

@@ -1,4 +1,5 @@
 // The boxes and lines that a use case diagram is drawn with.
+import { sharedTexts } from '../../reading/sharedTexts.ts'
 import { effectiveDeclarations } from '../../svg/style.ts'
 import { type JsonTableRow, jsonPointerEntries } from './jsonTable.ts'
 import type { UsecaseActor, UsecaseModel, UsecaseRelationship } from './model.ts'
@@ -72,8 +73,9 @@ const joined = (...names: readonly (string | false | undefined)[]) => names.filt
 
 export function usecaseToDrawing(model: UsecaseModel): UsecaseDrawing {
   const stylesOf = classStyles(model)
+  const shared = sharedTexts()
   const looks = (classes: readonly string[], styles: readonly string[], ...names: (string | false)[]) => ({
-    cssClasses: joined('default', ...names, ...classes),
+    cssClasses: shared(joined('default', ...names, ...classes)),
     cssStyles: styles,
     cssCompiledStyles: stylesOf(classes),
   })
