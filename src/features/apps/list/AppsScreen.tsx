@@ -5,7 +5,6 @@ import { useContext, useMemo, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useNothingSaved } from '@/features/connection/useConnectionLine'
-import { FloatingSearch, SEARCH_BAND } from '@/features/shell/frame/FloatingSearch'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { sharedName } from '@/features/shell/places/places'
 import { type InEachLanguage, useLanguage, useT } from '@/i18n'
@@ -28,6 +27,7 @@ import { ServicePluginQrSheet } from '../qr/ServicePluginQrSheet'
 import { useAppRoutes } from '../useAppRoutes'
 import { useApps, useAppsStore } from '../useApps'
 import { APP_ROW_INSET, AppRow } from './AppRow'
+import { AppsSearchBar, SEARCH_REACH } from './AppsSearchBar'
 import { FilterBar } from './FilterBar'
 import { type Filters, filtersOf, isFromTarn } from './filters'
 import { HeaderActions } from './HeaderActions'
@@ -42,7 +42,6 @@ const ROWS_AT_ONCE = 12
 const LIFE_FIRST: InEachLanguage<boolean> = { en: false, zh: true }
 
 export function AppsScreen() {
-  const t = useT()
   const routes = useAppRoutes()
   const store = useAppsStore()
   const { items, busy, waiting, loading, refreshing, complete, error } = useApps()
@@ -81,7 +80,7 @@ export function AppsScreen() {
         contentContainerStyle={{
           ...PAGE_COLUMN,
           paddingTop: headerHeight + space.lg,
-          paddingBottom: dockBottom + SEARCH_BAND + space.xl,
+          paddingBottom: dockBottom + SEARCH_REACH,
         }}
         showsVerticalScrollIndicator={false}
         keyboardDismissMode={dismissByDrag}
@@ -140,12 +139,7 @@ export function AppsScreen() {
           )
         }
       />
-      <FloatingSearch
-        value={query}
-        onChangeText={setQuery}
-        placeholder={t('Search apps and skills')}
-        ground="sheet"
-      />
+      <AppsSearchBar value={query} onChange={setQuery} />
       <ManageSheet open={managing} onClose={() => setManaging(false)} />
       <ServicePluginQrSheet
         target={scanned}

@@ -11,11 +11,12 @@ import { CardPart } from '@/ui/lists/CardPart'
 import { List } from '@/ui/lists/List'
 import { useTopFor } from '@/ui/lists/useTopFor'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
+import { GLASS_SEARCH } from '@/ui/search/GlassSearchField'
 import { AppText } from '@/ui/text/AppText'
 import { inMiddle, MAX_FONT_SCALE, sizes, space, useColors, widths } from '@/ui/theme/theme'
 import { usePull } from '@/ui/usePull'
 import { LineRow, lineAt, MatchRow, TREE_ROW, TreeRow } from './FileRows'
-import { FileSearchBar, SEARCH_BAR } from './FileSearchBar'
+import { FileSearchBar } from './FileSearchBar'
 import type { FileTreeRow } from './folderTree'
 import { openWorkingFile } from './openWorkingFile'
 import { useFileSearch } from './useFileSearch'
@@ -37,7 +38,7 @@ export function FilesView(folder: WorkingFolder) {
           <Found folder={folder} text={text} />
         </View>
       )}
-      <GradualBlur edge="bottom" height={dockBottom + SEARCH_BAR + 16} color={paper} />
+      <GradualBlur edge="bottom" height={dockBottom + GLASS_SEARCH + 16} color={paper} />
       <FileSearchBar value={text} onChange={setText} />
     </View>
   )
@@ -51,7 +52,7 @@ function useListRoom() {
     // Clear of the header's fade.
     paddingTop: pageTop + 16,
     paddingHorizontal: 10,
-    paddingBottom: dockBottom + SEARCH_BAR + 16,
+    paddingBottom: dockBottom + GLASS_SEARCH + 16,
   }
 }
 
