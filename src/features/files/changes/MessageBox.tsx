@@ -61,7 +61,16 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.panel,
     ...RADIUS_CURVE,
   },
-  field: { ...typography.ui, flex: 1, minWidth: 0, minHeight: 96, padding: space.lg },
+  field: {
+    ...typography.ui,
+    flex: 1,
+    minWidth: 0,
+    minHeight: 96,
+    padding: space.lg,
+    // A browser would frame this part of the box alone.
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
   write: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
   dimmed: { opacity: 0.5 },
 }))

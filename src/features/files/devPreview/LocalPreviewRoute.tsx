@@ -1,7 +1,7 @@
 // A page that a server on the computer shows to itself, live on the phone.
 import { router, Stack } from 'expo-router'
 import { useEffect, useState } from 'react'
-import { ActivityIndicator, View } from 'react-native'
+import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { agreeToPreview, isPreviewAgreed } from '@/features/media/agreedPreviews'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
@@ -142,6 +142,8 @@ function Bar({ text, failed, loading, onRefresh, onScreen }: BarProps) {
   const t = useT()
   const styles = useStyles()
   const { danger, warning, success } = useColors()
+  // On an upright phone the words would take the place of the address.
+  const isRoomy = useWindowDimensions().width >= 480
   return (
     <View style={styles.bar}>
       <CircleButton icon="back" label={t('Back')} onPress={leaveScreen} />
@@ -152,7 +154,11 @@ function Bar({ text, failed, loading, onRefresh, onScreen }: BarProps) {
         </AppText>
       </View>
       <CircleButton icon="refresh" label={t('Refresh')} onPress={onRefresh} />
-      <CircleButton icon="computer" label={t('Computer screen')} onPress={onScreen} />
+      {isRoomy ? (
+        <PillButton tall icon="computer" label={t('Computer screen')} onPress={onScreen} />
+      ) : (
+        <CircleButton icon="computer" label={t('Computer screen')} onPress={onScreen} />
+      )}
     </View>
   )
 }

@@ -37,6 +37,7 @@ const cases: [text: string, ...written: Written[]][] = [
   ['**a', '**a'],
   ['2 * 3 * 4 ~x~', '2 * 3 * 4 ~x~'],
   ['****', strong()],
+  [String.raw`**5 \*** *a\* b* **c\\** d`, strong('5 *'), ' ', em('a* b'), ' ', strong('c\\'), ' d'],
   ['*a **b** c*', em('a ', strong('b'), ' c')],
   ['**a ** b**', strong('a ** b')],
   ['***a*** **b *c*** **d***', strong(em('a')), ' ', strong('b ', em('c')), ' ', strong('d'), '*'],

@@ -234,7 +234,7 @@ class InlineReader {
     if (known !== undefined && (known < 0 || known >= from)) return known
     let close = this.text.indexOf(marker, from)
     while (close >= 0 && !this.closes(marker, close)) {
-      close = this.text.indexOf(marker, close + marker.length)
+      close = this.text.indexOf(marker, close + (this.isEscaped(close) ? 1 : marker.length))
     }
     this.closings.set(marker, close)
     return close
@@ -245,9 +245,15 @@ class InlineReader {
     const code = marker.charCodeAt(0)
     const before = text.charCodeAt(at - 1)
     const after = text.charCodeAt(at + marker.length)
-    if (isWhitespace(before)) return false
+    if (isWhitespace(before) || this.isEscaped(at)) return false
     if (code === CODE.underscore && isWordCharacter(after)) return false
     return marker.length === 2 || (before !== code && after !== code)
+  }
+
+  private isEscaped(at: number): boolean {
+    let from = at
+    while (this.text.charCodeAt(from - 1) === CODE.backslash) from--
+    return (at - from) % 2 === 1
   }
 }
 
