@@ -1,5 +1,7 @@
 // Whom a message into a room speaks to: its members' names with "@" before them.
+
 import type { RoomMember } from '../adapter/records'
+import { escapeRegExp } from '../escapeRegExp'
 
 // Chinese has no blanks between words: a name may stand right between two of its characters.
 const BEFORE = String.raw`(?:^|[\s([{"'«“\p{Script=Han}，。！？、：；（])`
@@ -48,9 +50,4 @@ export function doubtfulMembers(text: string, members: readonly RoomMember[]): R
   return members.filter(
     member => member.name.trim() && sharesName(member) && hasWholeMention(text, member.name.trim(), names),
   )
-}
-
-/** So that a name is found as it is written. */
-export function escapeRegExp(text: string): string {
-  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 }

@@ -2,7 +2,7 @@
 import { Fragment, use } from 'react'
 import { ColoredLines } from '@/features/code/ColoredLines'
 import type { ColorRun } from '@/features/code/codeFence'
-import { escapeRegExp } from '@/tarn/tarnbots/mentions'
+import { escapeRegExp } from '@/tarn/escapeRegExp'
 import { Found, SearchHighlightContext } from './searchHighlight'
 
 type Lines = readonly (readonly ColorRun[])[]

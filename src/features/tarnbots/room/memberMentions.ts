@@ -1,5 +1,6 @@
 // Where a message in a room names one of its members.
-import { AFTER_MENTION, escapeRegExp } from '@/tarn/tarnbots/mentions'
+import { escapeRegExp } from '@/tarn/escapeRegExp'
+import { AFTER_MENTION } from '@/tarn/tarnbots/mentions'
 
 export interface TextPiece {
   text: string
