@@ -66,6 +66,39 @@ export function writeTitle(title: LabelBlock, cx: number, cy: number): string {
   return writeLabelText(title, cx, cy, ' class="kiva-title" font-weight="var(--_tw)"')
 }
 
+export interface Bounds {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+export interface Frame {
+  /** Of the whole drawing. */
+  width: number
+  height: number
+  /** How far the content moves into it. */
+  x: number
+  y: number
+  /** The title, written. */
+  heading: string
+}
+
+/** The page around what was drawn within `bounds`: the title above it, `gap` apart, and the narrower in the middle. */
+export function frameUnderTitle(title: LabelBlock, gap: number, padding: number, bounds: Bounds): Frame {
+  const titleRoom = title.height > 0 ? title.height + gap : 0
+  const across = bounds.right - bounds.left
+  const inner = Math.max(across, title.width)
+  const width = Math.ceil(inner + 2 * padding)
+  return {
+    width,
+    height: Math.ceil(bounds.bottom - bounds.top + titleRoom + 2 * padding),
+    x: padding - bounds.left + (inner - across) / 2,
+    y: padding + titleRoom - bounds.top,
+    heading: writeTitle(title, width / 2, padding + title.height / 2),
+  }
+}
+
 const ROOM_BELOW_TITLE = 12
 
 /** Puts a title above what was drawn before anyone knew its size. */

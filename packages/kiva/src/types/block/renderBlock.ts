@@ -8,7 +8,7 @@ import { writeLayer, writeLayers } from '../../scene/layers.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { hasFillDeclaration, inkFillAttr } from '../../svg/style.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -48,13 +48,7 @@ function drawBlock(
   const { routed, extents } = arrangeBlocks(items, joined, settings, options)
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, titleWidth)
-  const band = title.height > 0 ? title.height + TITLE_GAP : 0
-  const ownWidth = extents.right - extents.left
-  const contentWidth = Math.max(ownWidth, title.width)
-  const width = Math.ceil(contentWidth + 2 * padding)
-  const height = Math.ceil(extents.bottom - extents.top + band + 2 * padding)
-  const x = padding - extents.left + (contentWidth - ownWidth) / 2
-  const y = padding + band - extents.top
+  const { width, height, x, y, heading } = frameUnderTitle(title, TITLE_GAP, padding, extents)
   for (const item of items) {
     item.x += x
     item.y += y
@@ -75,7 +69,7 @@ function drawBlock(
     icons,
   )
   const content =
-    writeTitle(title, width / 2, padding + title.height / 2) +
+    heading +
     writeLayers({ clusters, casings: drawn.casings, edges: drawn.edges, nodes }, smallSize) +
     writeLayer('edge-labels', drawn.labels, ` font-size="${smallSize}"`)
   return {

@@ -5,7 +5,7 @@ import { writeLayer } from '../../scene/layers.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { type FilledRegion, writeCasings } from '../../svg/regions.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { hasVisibleFill } from '../../svg/style.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import type { C4Layout } from './boxes.ts'
@@ -84,14 +84,9 @@ export function drawC4(
   })
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, compact ? contentWidthBudget(options) : 4000)
-  const titleRoom = title.height > 0 ? title.height + BELOW_TITLE : 0
-  const [minX, minY, maxX, maxY] = boundsOf(layout, relations, labels)
-  const contentWidth = Math.max(maxX - minX, title.width)
-  const size = {
-    width: Math.ceil(contentWidth + 2 * padding),
-    height: Math.ceil(maxY - minY + titleRoom + 2 * padding),
-  }
-  const [x, y] = [padding - minX + (contentWidth - (maxX - minX)) / 2, padding + titleRoom - minY]
+  const [left, top, right, bottom] = boundsOf(layout, relations, labels)
+  const bounds = { left, top, right, bottom }
+  const { x, y, heading, ...size } = frameUnderTitle(title, BELOW_TITLE, padding, bounds)
   const layers = [
     writeLayer('clusters', clusters),
     writeCasings(edges.map(({ casing }) => casing).join('')),
@@ -103,9 +98,7 @@ export function drawC4(
     writeLayer('nodes', nodes),
     writeLayer('edge-labels', labelTexts.join(''), ` font-size="${sizes.smallSize}"`),
   ].join('')
-  const content =
-    writeTitle(title, size.width / 2, padding + title.height / 2) +
-    `<g transform="${path`translate(${x},${y})`}">${layers}</g>`
+  const content = `${heading}<g transform="${path`translate(${x},${y})`}">${layers}</g>`
   const svg = writeSvgRoot('c4', size.width, size.height, fontSize, options, model, content)
   return { drawing: { svg, ...size, links: writing.links }, squeezed }
 }

@@ -6,7 +6,7 @@ import { decodeAndEscape } from '../../drawing/escape.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -62,19 +62,14 @@ function drawGitGraph(
   if (left > right) extend(0, 0, 0, 0)
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, 4000)
-  const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0
-  const contentWidth = Math.max(right - left, title.width)
-  const width = Math.ceil(contentWidth + 2 * padding)
-  const height = Math.ceil(bottom - top + titleRoom + 2 * padding)
-  const moveX = padding - left + (contentWidth - (right - left)) / 2
+  const bounds = { left, top, right, bottom }
+  const { width, height, x, y, heading } = frameUnderTitle(title, TITLE_GAP, padding, bounds)
   const layers = [
     layer('branches', ` fill="none" font-size="${settings.branchSize}"`, branches),
     layer('edges', ' fill="none" stroke-width="2" stroke-linecap="round"', writeEdges(commits, lanes, point)),
     layer('commits', ` font-size="${settings.commitSize}" fill="var(--_m)"`, dots.join('')),
   ]
-  const content =
-    writeTitle(title, width / 2, padding + title.height / 2) +
-    `<g transform="${path`translate(${moveX},${padding + titleRoom - top})`}">${layers.join('')}</g>`
+  const content = `${heading}<g transform="${path`translate(${x},${y})`}">${layers.join('')}</g>`
   const svg = writeSvgRoot('gitGraph', width, height, fontSize, options, model, content)
   return { svg, width, height, links: [] }
 }

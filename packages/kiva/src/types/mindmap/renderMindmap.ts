@@ -5,7 +5,7 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { layoutList, layoutTree, type PlacedMindmap } from './layoutMindmap.ts'
 import { measureMindmap } from './measureMindmap.ts'
@@ -37,16 +37,10 @@ function drawMindmap(
     bounds.top = Math.min(bounds.top, top)
     bounds.bottom = Math.max(bounds.bottom, top + h)
   }
-  const heading = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
-  const band = heading.height > 0 ? heading.height + TITLE_GAP : 0
-  const drawnWidth = bounds.right - bounds.left
-  const contentWidth = Math.max(drawnWidth, heading.width)
-  const width = Math.ceil(contentWidth + 2 * padding)
-  const height = Math.ceil(bounds.bottom - bounds.top + band + 2 * padding)
-  const dx = padding - bounds.left + (contentWidth - drawnWidth) / 2
-  const dy = padding + band - bounds.top
+  const title = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
+  const { width, height, x: dx, y: dy, heading } = frameUnderTitle(title, TITLE_GAP, padding, bounds)
   const content =
-    writeTitle(heading, width / 2, padding + heading.height / 2) +
+    heading +
     `<g transform="${path`translate(${dx},${dy})`}">${writeBranches(placed, fontSize, compact, options)}</g>`
   return {
     svg: writeSvgRoot('mindmap', width, height, fontSize, options, {}, content),

@@ -7,7 +7,7 @@ import { configNumber, configSection } from '../../reading/config.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { LEGEND_ROW, SWATCH_COLUMN, widestOf, writeLegendItem, writeSwatch } from '../../svg/legend.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -79,20 +79,14 @@ function drawRadar(
   const legend = model.options.showLegend ? writeLegend(curves, small, bounds, compact) : ''
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
-  const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0
-  const chartWidth = bounds.right - bounds.left
-  const inner = Math.max(chartWidth, title.width)
-  const width = Math.ceil(inner + 2 * padding)
-  const height = Math.ceil(bounds.bottom - bounds.top + titleRoom + 2 * padding)
-  const x = formatNumber(padding + (inner - chartWidth) / 2 - bounds.left)
-  const y = formatNumber(padding + titleRoom - bounds.top)
+  const { width, height, x, y, heading } = frameUnderTitle(title, TITLE_GAP, padding, bounds)
 
   const spokes = directions.map(([dx, dy]) => `M0,0L${formatNumber(dx * spoke)},${formatNumber(dy * spoke)}`)
   const group = (name: string, content: string) =>
     content && `<g class="${name}" font-size="${smallSize}">${content}</g>`
   const content =
-    writeTitle(title, width / 2, padding + title.height / 2) +
-    `<g transform="translate(${x},${y})">` +
+    heading +
+    `<g transform="translate(${formatNumber(x)},${formatNumber(y)})">` +
     writeGraticule(model.options, radius, directions) +
     (axes.length > 0
       ? `<path class="kiva-axes" d="${spokes.join('')}" fill="none" stroke="var(--_b)"/>`

@@ -6,7 +6,7 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import { decodeEntities } from '../../reading/entities.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { type Flow, layoutSankey } from './layoutSankey.ts'
@@ -118,16 +118,10 @@ function writeSankey(
   })
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
-  const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0
-  const across = bounds.right - bounds.left
-  const span = Math.max(across, title.width)
-  const width = Math.ceil(span + 2 * padding)
-  const height = Math.ceil(bounds.bottom - bounds.top + titleRoom + 2 * padding)
-  const x = formatNumber(padding - bounds.left + (span - across) / 2)
-  const y = formatNumber(padding + titleRoom - bounds.top)
+  const { width, height, x, y, heading } = frameUnderTitle(title, TITLE_GAP, padding, bounds)
   const content =
-    writeTitle(title, width / 2, padding + title.height / 2) +
-    `<g transform="translate(${x},${y})">${writeFlows(model, names, flows, settings, nodeWidth, options)}` +
+    heading +
+    `<g transform="translate(${formatNumber(x)},${formatNumber(y)})">${writeFlows(model, names, flows, settings, nodeWidth, options)}` +
     `<g class="kiva-sankey-nodes">${writtenNodes.join('')}</g>` +
     `<g class="kiva-labels" font-size="${size}">${writtenLabels.join('')}</g></g>`
   const svg = writeSvgRoot('sankey', width, height, fontSize, options, {}, content)

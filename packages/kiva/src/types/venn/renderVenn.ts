@@ -3,7 +3,7 @@ import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { contrastInk, type SplitStyle } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
@@ -35,14 +35,13 @@ export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
 
   const bounds = boundsOf(circles, regions, scale)
   const title = layoutBoldLabel(stripQuotes(model.title ?? ''), measurer, fontSize, 4000)
-  const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0
-  const across = bounds.right - bounds.left
-  const inner = Math.max(across, title.width)
-  const width = Math.ceil(inner + 2 * padding)
-  const height = Math.ceil(bounds.bottom - bounds.top + titleRoom + 2 * padding)
-  const left = padding + (inner - across) / 2 - bounds.left
-  const top = padding + titleRoom - bounds.top
-  const drawn = ({ x, y, r }: Circle): Circle => ({ x: x * scale + left, y: y * scale + top, r: r * scale })
+  const frame = frameUnderTitle(title, TITLE_GAP, padding, bounds)
+  const { width, height } = frame
+  const drawn = ({ x, y, r }: Circle): Circle => ({
+    x: x * scale + frame.x,
+    y: y * scale + frame.y,
+    r: r * scale,
+  })
 
   const sets = circles.map((circle, index) => {
     const { x, y, r } = drawn(circle)
@@ -66,7 +65,7 @@ export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
     return content && `<g class="${name}">${content}</g>`
   }
   const content =
-    writeTitle(title, width / 2, padding + title.height / 2) +
+    frame.heading +
     `<g class="kiva-venn-sets">${sets.join('')}</g>` +
     group('kiva-venn-overlaps', overlaps) +
     group('kiva-venn-labels', labels)
