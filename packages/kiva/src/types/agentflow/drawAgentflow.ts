@@ -23,7 +23,7 @@ import { writeLabelText } from '../../text/writeLabel.ts'
 import { writeFlowEdges } from '../flowchart/flowEdges.ts'
 import { type DrawnEdge, type FlowScene, measureFlow } from '../flowchart/flowScene.ts'
 import type { MeasuredNode, Room } from '../flowchart/measureNodes.ts'
-import { classSuffixOf, writeNode } from '../flowchart/writeNode.ts'
+import { classSuffixOf, writeNodes } from '../flowchart/writeNode.ts'
 import { agentflowGraphOf } from './agentflowGraph.ts'
 import { isHolding, makeRoomForLabels, routeBorderEdges } from './borderEdges.ts'
 import { AGENTFLOW_KINDS, type AgentflowKind, GROUP_SLOT } from './kinds.ts'
@@ -93,9 +93,7 @@ function drawAgentflow(
   const layers = {
     clusters,
     ...writeFlowEdges([...laidOut, ...toBorders], pathOf, grounds, scene, options, meaningOf),
-    nodes: nodes
-      .map(each => (each.node.isGroup ? '' : writeNode(each, drawnLinks, options, lookOf(each))))
-      .join(''),
+    nodes: writeNodes(nodes, drawnLinks, options, lookOf),
   }
   const { width, height } = title
   const content = title.svg + writeLayers(layers, edgeFontSize)

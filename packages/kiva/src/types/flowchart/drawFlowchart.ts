@@ -19,7 +19,7 @@ import { type FlowScene, measureFlow } from './flowScene.ts'
 import type { LayoutStrategy } from './layoutStrategy.ts'
 import type { Room } from './measureNodes.ts'
 import type { FlowchartModel } from './model.ts'
-import { classSuffixOf, writeNode } from './writeNode.ts'
+import { classSuffixOf, writeNodes } from './writeNode.ts'
 
 export function drawFlowchart(
   model: FlowchartModel,
@@ -70,7 +70,7 @@ export function drawFlowchart(
   const layers = {
     ...groups,
     ...writeFlowEdges(edges, flowchartPaths(scene), grounds, scene, options),
-    nodes: scene.nodes.map(each => (each.node.isGroup ? '' : writeNode(each, drawnLinks, options))).join(''),
+    nodes: writeNodes(scene.nodes, drawnLinks, options),
   }
   const { width, height } = title
   const content = title.svg + writeLayers(layers, edgeFontSize)

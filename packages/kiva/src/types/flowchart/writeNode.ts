@@ -1,5 +1,6 @@
 // Writes one node of a flowchart: its outline or picture, its label, and where it leads.
 import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
+import { refuseLongOutput } from '../../drawing/current.ts'
 import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { decodeAndSanitizeUrl, imageHref, wrapInternalLink, wrapLink } from '../../drawing/links.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
@@ -15,12 +16,34 @@ export function classSuffixOf({ cssClasses }: FlowGraphNode): string {
   return classListSuffix(cssClasses.replace(/^default\s?/, ''))
 }
 
-/** `look` replaces the outline, and the name of the shape in the node's class. */
-export function writeNode(
+/** Replaces the outline, and the name of the shape in the node's class. */
+interface NodeLook {
+  shape: string
+  outline: string
+}
+
+/** All but the groups. */
+export function writeNodes(
+  nodes: readonly MeasuredNode[],
+  links: DiagramLink[],
+  options: RenderOptions,
+  lookOf?: (node: MeasuredNode) => NodeLook | undefined,
+): string {
+  let written = ''
+  for (const each of nodes) {
+    if (each.node.isGroup) continue
+    written += writeNode(each, links, options, lookOf?.(each))
+    // One statement may give thousands of nodes the same long address or tooltip.
+    refuseLongOutput(written.length)
+  }
+  return written
+}
+
+function writeNode(
   measured: MeasuredNode,
   links: DiagramLink[],
   options: RenderOptions,
-  look?: { shape: string; outline: string },
+  look: NodeLook | undefined,
 ): string {
   const { node, shape, style, label, dy, box } = measured
   const suffix = classSuffixOf(node)
