@@ -18,6 +18,6 @@ export function formatNumber(value: number): string {
 }
 
 function shorten(hundredths: number): string {
-  const whole = Math.floor(hundredths / 100)
+  const whole = (hundredths / 100) | 0
   return whole + decimals[hundredths - whole * 100]!
 }
