@@ -5,6 +5,7 @@ import path from 'node:path'
 import { chromium } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { filmCode } from './codeVideo'
+import { onPhones } from './everywhere'
 import { expect, Phone, test, web } from './phone'
 
 const REDEMPTION = 'POST /api/auth/bootstrap/bearer'
@@ -102,6 +103,13 @@ test('a code held before the camera pairs', async () => {
   await browser.close()
   await desktop.close()
   rmSync(folder, { recursive: true })
+})
+
+onPhones('a phone is paired by the code that its camera sees', async ({ phone, desktop }) => {
+  await phone.start()
+  phone.device.codeInSight = await desktop.newPairingLink()
+  await phone.tap('Scan the code')
+  await phone.seesWorkspace()
 })
 
 test('a link from outside names its computer before it pairs a new phone', async ({ phone, page }) => {

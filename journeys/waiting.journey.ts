@@ -1,4 +1,5 @@
-import { type AnyPhone, everywhere } from './everywhere'
+import { randomUUID } from 'node:crypto'
+import { type AnyPhone, everywhere, expect, onPhones } from './everywhere'
 
 const name = 'a question in a room that was left stands on the home, one tap away'
 
@@ -17,3 +18,21 @@ async function journey({ phone }: { phone: AnyPhone }): Promise<void> {
 }
 
 everywhere(name, journey)
+
+onPhones('a notification leads to the chat that waits, past the open drawer', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.openDrawer()
+  await phone.sees('Why does the lamp flicker?')
+  phone.app.show('background')
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: randomUUID(),
+    threadId: 'thread-welcome',
+    message: { messageId: randomUUID(), role: 'user', text: 'Please deploy it', attachments: [] },
+  })
+  await expect.poll(() => phone.device.notified).toMatchObject([{ body: 'Needs your approval' }])
+  phone.app.openNotification()
+  await phone.tap('Allow once')
+  await desktop.untilQuiet('thread-welcome')
+  await phone.sees(/^Deployed/)
+})

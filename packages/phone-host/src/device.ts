@@ -39,6 +39,8 @@ export class Device {
   readonly notified: unknown[] = []
   /** What its owner chooses whenever the system asks for photos or files; nothing: the owner goes back. */
   chosen: OwnFile[] = []
+  /** The text of the code before its camera. */
+  codeInSight: string | null = null
 
   constructor({
     platform,

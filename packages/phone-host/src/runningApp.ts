@@ -141,6 +141,20 @@ export class RunningApp {
     this.host.emit('hardwareBackPress', null)
   }
 
+  /** Taps the newest notification, which also takes the app out again. */
+  openNotification(): void {
+    const request = { identifier: 'newest', trigger: null, content: this.host.device.notified.at(-1) }
+    const actionIdentifier = 'expo.modules.notifications.actions.DEFAULT'
+    const { app } = this.host
+    this.show('active')
+    this.host.guard('The tap on a notification', () =>
+      app.global.expo.modules.ExpoNotificationsEmitter.emit(
+        'onDidReceiveNotificationResponse',
+        app.give({ actionIdentifier, notification: { date: Date.now(), request } }),
+      ),
+    )
+  }
+
   /** The app is put away or taken out again. */
   show(state: 'active' | 'background'): void {
     this.host.emit('appStateDidChange', { app_state: state })

@@ -76,6 +76,12 @@ export function answersOf(host: Host, moduleOf: (name: string) => Foreign): Answ
         })),
       getCalendars: () => [{ calendar: 'gregory', timeZone: 'UTC', uses24hourClock: true, firstWeekday: 2 }],
     },
+    TarnQrScanner: {
+      launchScanner: async () =>
+        device.codeInSight === null
+          ? { action: 'cancelled', data: null }
+          : { action: 'scanned', data: device.codeInSight },
+    },
     TarnAppUpdater: {
       getAppVersion: async () => ({
         versionName: manifest.version,

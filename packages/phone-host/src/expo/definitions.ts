@@ -131,19 +131,24 @@ export function modulesIn(folders: string[], ending: '.kt' | '.swift'): Record<s
     .flatMap(folder => sourcesIn(folder, ending))
     .map(file => withoutComments(readFileSync(file, 'utf8')))
   const types = typesIn(texts)
+  // A name may stand for one text or for a list of them.
   const constants = new Map(
     texts.flatMap(text =>
       Array.from(
-        text.matchAll(/(?:val|let)\s+(\w+)(?:\s*:\s*String)?\s*=\s*"([^"]*)"/g),
-        ([, name, value]) => [name!, value!],
+        text.matchAll(
+          /(?:val|let)\s+(\w+)(?:\s*:\s*String)?\s*=\s*(?:(?:arrayOf\(|\[)\s*)?((?:"[^"]*",?\s*)+)/g,
+        ),
+        ([, name, values]): [string, string[]] => [
+          name!,
+          Array.from(values!.matchAll(/"([^"]*)"/g), ([, value]) => value!),
+        ],
       ),
-    ) as [string, string][],
+    ),
   )
   const spoken = (words: string) =>
-    Array.from(
-      words.matchAll(/"([^"]*)"|([A-Za-z_][\w.]*)/g),
-      ([, text, name]) => text ?? constants.get(name!.split('.').pop()!) ?? name!,
-    )
+    Array.from(words.matchAll(/"([^"]*)"|([A-Za-z_][\w.]*)/g), ([, text, name]) =>
+      text === undefined ? (constants.get(name!.split('.').pop()!) ?? [name!]) : [text],
+    ).flat()
   const modules: Record<string, ModuleDefinition> = {}
   for (const text of texts) {
     for (const { 0: head, index } of text.matchAll(/definition\(\)\s*(?:=|->)\s*ModuleDefinition\s*\{/g)) {

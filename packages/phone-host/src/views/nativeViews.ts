@@ -43,6 +43,14 @@ const SAYS: { view: RegExp; at: Moment; tell: (host: Host, family: Family) => vo
     },
   },
   {
+    view: /ExpoCamera$/,
+    at: 'added',
+    tell: ({ device, views }, family) => {
+      const data = device.codeInSight
+      if (data !== null) views.tell(family, 'topOnBarcodeScanned', { type: 'qr', data, raw: data })
+    },
+  },
+  {
     view: /TextInput/,
     at: 'added',
     tell: ({ keyboard }, family) => {

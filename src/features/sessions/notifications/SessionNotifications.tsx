@@ -6,6 +6,7 @@ import {
   getProjectNotificationMode,
   shouldNotifyForProjectMode,
 } from '@/features/projects/projectPreferences'
+import { ledAway } from '@/features/shell/ledAway'
 import { t } from '@/i18n'
 import { notifications, type PermissionAnswer } from '@/platform/notifications'
 import type { Catalog } from '@/tarn/adapter/records'
@@ -119,6 +120,7 @@ function useTaps(): void {
     // That of a new version, which opens a sheet of its own.
     if (kind !== undefined) return
     notifications.clearLastNotificationResponseAsync().catch(() => {})
+    ledAway.notify()
     if (typeof projectId === 'string' && typeof sessionId === 'string') {
       openConversationFromPage(chatHref(projectId, sessionId))
     } else if (typeof hubId === 'string') {

@@ -13,6 +13,7 @@ import { RowBoundary } from '@/ui/faults/FaultRow'
 import { hiddenWhen } from '@/ui/hiddenWhen'
 import { themedStyles, useColors, useScheme, withAlpha } from '@/ui/theme/theme'
 import { isModalRoute } from '../frame/sceneKeys'
+import { ledAway } from '../ledAway'
 import { useBackButton } from '../useBackButton'
 import { useContentWidth } from './contentPane'
 import { DrawerActionsContext, DrawerOpenContext } from './drawerActions'
@@ -39,6 +40,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
   const { open, shift, swipe, actions } = useDrawerMotion(width, hasDrawer)
   useBackButton(open, actions.close)
   useCloseOverModals(open, actions.close)
+  useEffect(() => ledAway.subscribe(actions.close), [actions])
 
   const focus = useOwnFocus(open)
   const drawerStyle = useAnimatedStyle(() => ({ opacity: shift.get() > 0 ? 1 : 0 }))

@@ -5,6 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import { tabBarZone } from '@/features/shell/drawer/drawerActions'
 import { TAB_BAR_HEIGHT } from '@/features/shell/frame/layoutRules'
+import { ledAway } from '@/features/shell/ledAway'
 import {
   activeTabForPath,
   isPersistentTabRoute,
@@ -151,6 +152,12 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
     jump.close()
     closeMenu(true)
   }, [window.width, window.height, jump.close, closeMenu])
+
+  const makeWay = useStableCallback(() => {
+    jump.close()
+    if (isOpen()) closeMenu()
+  })
+  useEffect(() => ledAway.subscribe(makeWay), [makeWay])
 
   const { fading, swelling } = useBarLook(motion)
   const frame = { left: geo.left, width: geo.width }

@@ -1,0 +1,4 @@
+// Whatever of the frame lies over the pages, as the drawer does, hears here that a tap outside the app leads to one.
+import { createListeners } from '@/ui/listeners'
+
+export const ledAway = createListeners()
