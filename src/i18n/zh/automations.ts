@@ -25,6 +25,7 @@ export const zh_automations: Readonly<Record<string, string>> = {
   Suggested: '建议',
   Paused: '已暂停',
   '{name} is paused': '{name} 已暂停',
+  '{name} is archived': '{name} 已归档',
   'Paused after repeated failures': '多次失败后已暂停',
   'Reached its run limit': '已达运行次数上限',
   'Finished: its stop condition was met': '已结束：满足停止条件',

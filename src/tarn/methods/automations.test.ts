@@ -45,10 +45,10 @@ test('new tasks are offered projects and living Tarnbots; whatever else has task
   const answer = await computer.adapter.request('automations.targets', {})
   expect(answer).toEqual({
     targets: [
-      { id: 'ada', name: 'ada', kind: 'tarnbot', offered: true, paused: true },
-      { id: 'lamp', name: 'lamp', kind: 'project', offered: true, paused: false },
-      { id: 'season', name: 'season', kind: 'hub', offered: false, paused: false },
-      { id: 'tom', name: 'tom', kind: 'tarnbot', offered: false, paused: false },
+      { id: 'ada', name: 'ada', kind: 'tarnbot', offered: true, rests: 'paused' },
+      { id: 'lamp', name: 'lamp', kind: 'project', offered: true, rests: null },
+      { id: 'season', name: 'season', kind: 'hub', offered: false, rests: null },
+      { id: 'tom', name: 'tom', kind: 'tarnbot', offered: false, rests: 'archived' },
     ],
   })
 })

@@ -24,8 +24,8 @@ export interface TaskTarget {
   kind: 'project' | 'tarnbot' | 'hub'
   /** A new task can run there. Hubs, and agents that were archived, keep those that they have. */
   offered: boolean
-  /** Its tasks wait until it is resumed. */
-  paused: boolean
+  /** Why its tasks wait, until it is resumed or brought back. */
+  rests: 'paused' | 'archived' | null
 }
 
 export interface TaskSaveInput {
@@ -136,12 +136,13 @@ export const automationsModule = {
         : { summaries: [] }
       const agents = new Map(summaries.map(summary => [summary.projectId, summary]))
       const targets = projects.flatMap(({ id, title: name, kind = 'project' }): TaskTarget[] => {
-        if (kind === 'project') return [{ id, name, kind, offered: true, paused: false }]
+        if (kind === 'project') return [{ id, name, kind, offered: true, rests: null }]
         const agent = agents.get(id)
         if (kind !== 'group' || !agent) return []
         const isTarnbot = agent.agentKind === 'tarnbot'
-        const offered = isTarnbot && !agent.archivedAt
-        return [{ id, name, kind: isTarnbot ? 'tarnbot' : 'hub', offered, paused: Boolean(agent.pausedAt) }]
+        const rests = agent.archivedAt ? 'archived' : agent.pausedAt ? 'paused' : null
+        const offered = isTarnbot && rests !== 'archived'
+        return [{ id, name, kind: isTarnbot ? 'tarnbot' : 'hub', offered, rests }]
       })
       return { targets: targets.sort((a, b) => a.name.localeCompare(b.name)) }
     },

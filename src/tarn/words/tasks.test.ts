@@ -52,8 +52,9 @@ test('a task says how it stands, and a run what came of it', () => {
     taskDetail(once),
   ]).toEqual(['Manual only', 'Manual only · Paused', 'Once, x · Suggested', 'Once, x · Done'])
   const daily = { ...task, schedule: { type: 'interval', everySeconds: 60 }, nextRunAt: '2026-01-01' }
-  const ada = { name: 'Ada', paused: true }
+  const ada = { name: 'Ada', rests: 'paused' } as const
   expect(taskDetail(daily, 0, ada)).toBe('Every minute · Ada is paused')
+  expect(taskDetail(daily, 0, { ...ada, rests: 'archived' })).toBe('Every minute · Ada is archived')
   expect(taskDetail(task, 0, ada)).toBe('Manual only')
 
   const run = { status: 'succeeded', result: { summary: 'Automation run finished' } } as AutomationRun

@@ -138,11 +138,14 @@ export function intervalWords(seconds: number): string {
   return t('Every {n} sec', { n: seconds })
 }
 
-type Place = Readonly<{ name: string; paused: boolean }>
+type Place = Readonly<{ name: string; rests: 'paused' | 'archived' | null }>
 
-/** Tasks of a paused Tarnbot wait for it: when they would run says nothing. */
-export const pausedWords = (place: Place | undefined): string | null =>
-  place?.paused ? t('{name} is paused', { name: place.name }) : null
+/** Tasks of a Tarnbot that rests wait for it: when they would run says nothing. */
+export function restingWords(place: Place | undefined): string | null {
+  if (!place?.rests) return null
+  const { name, rests } = place
+  return rests === 'paused' ? t('{name} is paused', { name }) : t('{name} is archived', { name })
+}
 
 /** The second line of a task in a list: when it runs, and how it stands. */
 export function taskDetail(task: AutomationTask, now = Date.now(), place?: Place): string {
@@ -154,7 +157,7 @@ export function taskDetail(task: AutomationTask, now = Date.now(), place?: Place
         ? t('Paused')
         : state === 'done'
           ? t(DONE)
-          : (task.nextRunAt && pausedWords(place)) || nextRunWords(task.nextRunAt, now)
+          : (task.nextRunAt && restingWords(place)) || nextRunWords(task.nextRunAt, now)
   return [scheduleWords(task.schedule), rest].filter(Boolean).join(' · ')
 }
 

@@ -9,7 +9,7 @@ import {
   disabledWords,
   formatAutomationUsageCost,
   nextRunWords,
-  pausedWords,
+  restingWords,
 } from '@/tarn/words/tasks'
 
 export const pageWords = messagesFrom({
@@ -44,8 +44,8 @@ export function statusWords(task: AutomationTask, now: number, target?: TaskTarg
   if (state === 'paused') return disabledWords(task) ?? t('Paused')
   if (words) return t(words)
   if (!task.nextRunAt) return t('Manual only')
-  const paused = pausedWords(target)
-  if (paused) return paused
+  const resting = restingWords(target)
+  if (resting) return resting
   const relative = nextRunWords(task.nextRunAt, now) ?? ''
   return t('Next run {when} ({relative})', { when: dateTimeWords(task.nextRunAt), relative })
 }
