@@ -9,12 +9,21 @@ const SAMPLES: Record<string, string> = {
   sessionId: 'thread-welcome',
   automationId: 'task-papers',
   hubId: 'hub-season',
+  tarnbotId: 'tarnbot-ada',
+  roomId: 'room-watch',
+  pageId: 'page-handbook',
 }
 
 const addresses = readdirSync(routes, { recursive: true, encoding: 'utf8' })
   .filter(file => file.endsWith('.tsx') && !/(^|\/)[_+]/.test(file))
   .map(file => `/${file.replace(/(^|\/)index\.tsx$|\.tsx$/, '')}`)
-  .map(address => address.replace(/\[(\w+)\]/g, (_, name) => SAMPLES[name] ?? 'some'))
+  .map(address =>
+    address.replace(/\[(\w+)\]/g, (_, name) => {
+      const id = SAMPLES[name]
+      if (!id) throw new Error(`${address}: no sample of a ${name} is named here`)
+      return id
+    }),
+  )
   .sort()
 
 const AT_ONCE = 25
