@@ -49,6 +49,10 @@ test('the whole display answers to fingers on a drawing that is only a strip', a
   await expect(charts).toHaveCount(8)
   await charts.first().click()
   const full = page.getByTestId('markdown-diagram-full')
+  await full.waitFor()
+  // Too early for the drawing, but never meant for the app around it.
+  await phone.spread([195, 780], 60, 150)
+  expect(await page.evaluate(() => visualViewport?.scale)).toBe(1)
   await beforeFingersCome(page)
   const before = (await full.boundingBox())!
   expect(before.y + before.height).toBeLessThan(740)

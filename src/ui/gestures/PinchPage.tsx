@@ -9,6 +9,7 @@ import {
   // biome-ignore lint/style/noRestrictedImports: two fingers need it, and a browser runs it only for an open picture
 } from 'react-native-gesture-handler'
 import Animated, { scheduleOnRN, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
+import { useNoPageZoom } from '@/platform/pageZoom'
 
 export const MAX_ZOOM = 5
 /** At or below this a page counts as not zoomed. */
@@ -57,6 +58,7 @@ export function PinchPage({
   onSwipeDownClose,
   children,
 }: PinchPageProps) {
+  useNoPageZoom()
   // Pages side by side are swiped by the list around them.
   const browserMay = standsAlone ? 'none' : 'pan-x'
   const scale = useSharedValue(1)

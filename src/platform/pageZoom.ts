@@ -1,0 +1,2 @@
+/** A phone never zooms the app itself. */
+export function useNoPageZoom(): void {}
