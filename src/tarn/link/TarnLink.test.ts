@@ -204,6 +204,21 @@ describe('calls', () => {
     expect(desktop.socket.sent('git.push')).toHaveLength(1)
   })
 
+  test('what has to leave soon may still take its time to be answered', async () => {
+    const { link } = await desktop.openLink()
+    const run = () => link.request('automation.runNow', {}, undefined, { leavesWithinMs: 5000 })
+    const answered = run()
+    await desktop.liveOn(20_000)
+    desktop.socket.succeed('automation.runNow', 'it runs')
+    expect(await answered).toBe('it runs')
+
+    desktop.answers.set('/ws/negotiate', 'silence')
+    desktop.socket.drop()
+    const unsent = expect(run()).rejects.toEqual(unreachable())
+    await desktop.clock.advance(5000)
+    await unsent
+  })
+
   test('what acts at once leaves in the same turn before all who wait, or never', async () => {
     const { link } = await desktop.openLink()
     const click = () => link.request('computer.input.click', {}, undefined, { atOnce: true })

@@ -105,16 +105,16 @@ export class TarnLink implements DesktopLink {
     tag: string,
     payload: unknown = {},
     timeoutMs: number = REQUEST_LIMIT_MS,
-    { priority = 'foreground', atOnce = false }: RequestOptions = {},
+    { priority = 'foreground', atOnce = false, leavesWithinMs = timeoutMs }: RequestOptions = {},
   ): Promise<unknown> {
     const question = questionOf(tag, payload)
     if (atOnce) return ask(this.exchanges, this.network.clock, question, timeoutMs)
     const attempt = async () => {
-      await this.ready(timeoutMs)
+      await this.ready(leavesWithinMs)
       return ask(this.exchanges, this.network.clock, question, timeoutMs)
     }
     return withRetries(
-      () => this.permits.withClassPermit(classifyWsRequest(tag), priority, timeoutMs, attempt),
+      () => this.permits.withClassPermit(classifyWsRequest(tag), priority, leavesWithinMs, attempt),
       ms => this.pauses.wait(ms),
     )
   }

@@ -25,6 +25,8 @@ export interface RequestOptions {
    * something that changes meanwhile.
    */
   atOnce?: boolean
+  /** How long it may wait for a free place and for the link, when that is less than it may wait for its answer. */
+  leavesWithinMs?: number
 }
 
 /** What a long action hands over to be told its end. */

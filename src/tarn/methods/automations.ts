@@ -69,7 +69,7 @@ export type ExternalCliTask = Shaped<typeof externalTask>
 const changedRun = record({ run: automationRun })
 
 /** A short loss of the link may heal. Later nobody expects a task to begin any more, and the user is asked again. */
-const SOON = { timeoutMs: 5000 } as const
+const SOON = { leavesWithinMs: 5000 } as const
 
 async function saved(computer: Computer, asked: Promise<AutomationTask>): Promise<AutomationTask> {
   const definition = await asked
