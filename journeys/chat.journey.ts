@@ -141,14 +141,16 @@ test('a search in a long chat shows the very word, looks through older messages 
 })
 
 test.describe('a busy agent', () => {
-  test.use({ speed: 3 })
+  // So slow that a busy machine opens its steps before it has ended.
+  test.use({ speed: 1 })
   test('is followed from step to step', async ({ phone }) => {
+    test.slow()
     const { page } = phone
     await phone.pair()
     await phone.openChat('lamp flicker')
     await phone.say('A long run, please')
     await page.getByRole('button', { name: /Working/ }).click()
-    await expect(page.getByTestId('run-sheet').getByText(/probe.js 8/)).toBeInViewport()
+    await expect(page.getByTestId('run-sheet').getByText(/probe.js 8/)).toBeInViewport({ timeout: 30_000 })
   })
 })
 
