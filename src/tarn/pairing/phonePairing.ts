@@ -2,7 +2,6 @@
 // store or the network, and the next one may begin meanwhile: so every step notes which pairing it works for and
 // drops its outcome when that is no longer the one.
 import { t } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
 import { SIGN_OUT_UNFINISHED } from '@/i18n/failures/signs'
 import type { Clock } from '../clock'
 import { inTime } from '../clock'
@@ -14,7 +13,7 @@ import { parsePairingLink } from './pairingLink'
 import { bindPairingScope, pairingScope } from './pairingScope'
 import { type BootSnapshot, belongsTo, newDesktop, type PairingStore } from './pairingStore'
 import type { Desktop, Pairing, Selection } from './records'
-import { type PairingGrant, redeemPairingLink } from './redeem'
+import { type PairingGrant, pairingFailure, redeemPairingLink } from './redeem'
 
 const NOT_RESTORED = 'Could not restore the connection to Tarn. Sign in again.'
 
@@ -206,7 +205,7 @@ export class PhonePairing {
       // Any other failure may quote the computer's reply, and with it the token.
       const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
       needs.log(`[mobile] pairing failed${known}`)
-      if (tellsFailure) needs.tell({ kind: 'not paired', error: plainFailure(failure) })
+      if (tellsFailure) needs.tell({ kind: 'not paired', error: pairingFailure(failure) })
       return false
     } finally {
       this.isPairing = false

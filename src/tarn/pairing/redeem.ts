@@ -1,4 +1,6 @@
 // Trades a sign-in code for the token that this phone proves itself with from then on.
+import { tMaybe } from '@/i18n'
+import { plainFailure, rawFailure } from '@/i18n/failures/plainFailure'
 import { inTime } from '../clock'
 import { TarnRpcError } from '../link/failures'
 import type { LinkNetwork } from '../link/network'
@@ -19,6 +21,17 @@ const PAIRING_FAILURES = {
   used: 'This code was already used or has expired. Show a new one on your computer.',
   refused: 'The computer refused the sign-in. Show a new code and try again.',
 } as const
+
+const OWN_WORDS: ReadonlySet<string> = new Set(Object.values(PAIRING_FAILURES))
+
+/**
+ * Why a code was no good. A browser that starts with one may not have the table yet by which the app's own words are
+ * told from those of others.
+ */
+export function pairingFailure(failure: unknown): string {
+  const raw = rawFailure(failure)
+  return OWN_WORDS.has(raw) ? tMaybe(raw) : plainFailure(failure)
+}
 
 export async function redeemPairingLink(
   { http, clock }: Pick<LinkNetwork, 'http' | 'clock'>,
