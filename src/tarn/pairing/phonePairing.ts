@@ -2,6 +2,7 @@
 // store or the network, and the next one may begin meanwhile: so every step notes which pairing it works for and
 // drops its outcome when that is no longer the one.
 import { t } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
 import { SIGN_OUT_UNFINISHED } from '@/i18n/failures/signs'
 import type { Clock } from '../clock'
 import { inTime } from '../clock'
@@ -9,11 +10,11 @@ import { TarnRpcError } from '../link/failures'
 import type { PlatformHttp } from '../platformFetch'
 import { recordOf } from '../tools/payload'
 import { IncomingPairings, type PairingOutcome } from './incomingPairings'
-import { parsePairingLink } from './pairingLink'
+import { CodeRefused, parsePairingLink } from './pairingLink'
 import { bindPairingScope, pairingScope } from './pairingScope'
 import { type BootSnapshot, belongsTo, newDesktop, type PairingStore } from './pairingStore'
 import type { Desktop, Pairing, Selection } from './records'
-import { type PairingGrant, pairingFailure, redeemPairingLink } from './redeem'
+import { type PairingGrant, redeemPairingLink } from './redeem'
 
 const NOT_RESTORED = 'Could not restore the connection to Tarn. Sign in again.'
 
@@ -205,7 +206,8 @@ export class PhonePairing {
       // Any other failure may quote the computer's reply, and with it the token.
       const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
       needs.log(`[mobile] pairing failed${known}`)
-      if (tellsFailure) needs.tell({ kind: 'not paired', error: pairingFailure(failure) })
+      const error = failure instanceof CodeRefused ? t(failure.words) : plainFailure(failure)
+      if (tellsFailure) needs.tell({ kind: 'not paired', error })
       return false
     } finally {
       this.isPairing = false

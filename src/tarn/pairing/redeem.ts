@@ -1,11 +1,8 @@
 // Trades a sign-in code for the token that this phone proves itself with from then on.
-import { tMaybe } from '@/i18n'
-import { plainFailure, rawFailure } from '@/i18n/failures/plainFailure'
 import { inTime } from '../clock'
-import { TarnRpcError } from '../link/failures'
 import type { LinkNetwork } from '../link/network'
 import { recordOf } from '../tools/payload'
-import type { PairingLink } from './pairingLink'
+import { CodeRefused, type PairingLink } from './pairingLink'
 
 export interface PairingGrant {
   origin: string
@@ -22,23 +19,12 @@ const PAIRING_FAILURES = {
   refused: 'The computer refused the sign-in. Show a new code and try again.',
 } as const
 
-const OWN_WORDS: ReadonlySet<string> = new Set(Object.values(PAIRING_FAILURES))
-
-/**
- * Why a code was no good. A browser that starts with one may not have the table yet by which the app's own words are
- * told from those of others.
- */
-export function pairingFailure(failure: unknown): string {
-  const raw = rawFailure(failure)
-  return OWN_WORDS.has(raw) ? tMaybe(raw) : plainFailure(failure)
-}
-
 export async function redeemPairingLink(
   { http, clock }: Pick<LinkNetwork, 'http' | 'clock'>,
   { origin, credential }: PairingLink,
   phoneName: string,
 ): Promise<PairingGrant> {
-  const failure = (kind: keyof typeof PAIRING_FAILURES) => new TarnRpcError(PAIRING_FAILURES[kind])
+  const failure = (kind: keyof typeof PAIRING_FAILURES) => new CodeRefused(PAIRING_FAILURES[kind])
   const unreachable = () => failure('unreachable')
   const started = clock.now()
   const response = await http
