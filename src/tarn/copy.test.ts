@@ -1,6 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT, isInterruptedTaskContinuationPrompt } from './copy'
 
 afterEach(() => {
@@ -13,13 +12,6 @@ test('every text follows the language at once', () => {
   setLanguageSetting('zh')
   expect(copy.continuation).toBe('继续刚才的任务。')
   expect([copy.phaseTitle('run', 1), copy.phaseTitle('think', 3)]).toEqual(['运行了 1 条命令', '思考'])
-})
-
-test('what the phone says for people stays as it is when it comes back as a failure', () => {
-  for (const language of ['en', 'zh'] as const) {
-    setLanguageSetting(language)
-    for (const said of [copy.unavailable, copy.cannotResend]) expect(plainFailure(said)).toBe(said)
-  }
 })
 
 test('a refused upload names the file unless the computer is full', () => {

@@ -31,7 +31,7 @@ export const copy = {
     return t({ en: 'New chat', zh: '新对话' })
   },
   get unavailable() {
-    return t({ en: "This isn't available on the phone yet.", zh: '手机上暂时不能用这个功能。' })
+    return t("This isn't available on the phone yet.")
   },
   get chatsNotReady() {
     return t({
@@ -40,10 +40,7 @@ export const copy = {
     })
   },
   get cannotResend() {
-    return t({
-      en: 'This message has attachments. Send it again from your computer.',
-      zh: '这条消息带有附件，请在电脑上重新发送。',
-    })
+    return t('This message has attachments. Send it again from your computer.')
   },
   get steeredAway() {
     return t({

@@ -3,6 +3,7 @@
 import type { AppInFront } from '@/features/connection/connection'
 import { isWebLink } from '@/features/markdown/links/linkTarget'
 import { t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import {
   type AddConnectorReply,
   APP_SOURCES,
@@ -275,7 +276,7 @@ export class AppsStore {
 
   /** One action at a time for each item. It is locked before anything is waited for: two quick taps are one. */
   private async withItem<Result>(item: AppItem, act: () => Promise<Result>): Promise<Result> {
-    if (this.locked.has(item.id)) throw new Error(t('Action already in progress'))
+    if (this.locked.has(item.id)) throw new OwnFailure(t('Action already in progress'))
     this.locked.add(item.id)
     this.changed()
     const sources: AppSource[] = [SOURCE_OF_KIND[item.kind]]
@@ -409,6 +410,6 @@ export interface MarketplaceName {
 
 /** The address comes from outside: nothing but a web page may be opened by it. */
 export async function openWebPage(url: string, open: (url: string) => Promise<void>): Promise<void> {
-  if (!isWebLink(url)) throw new Error(t('This is no web address.'))
+  if (!isWebLink(url)) throw new OwnFailure(t('This is no web address.'))
   await open(url)
 }

@@ -8,6 +8,7 @@ import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useOptionalWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { holdPresses } from '@/features/transcript/list/Settling'
 import { t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { randomUuid } from '@/platform/random'
 import type { Turn } from '@/tarn/conversation/types'
 import { deliveryAfter } from '@/tarn/link/failures'
@@ -89,7 +90,7 @@ export function actionsOn(
       // The computer would drop everything after the message.
       if (isFollowed(messageId)) {
         keepText(text)
-        throw new Error(t('This chat has gone on meanwhile. What you wrote is in its message field.'))
+        throw new OwnFailure(t('This chat has gone on meanwhile. What you wrote is in its message field.'))
       }
       holdPresses()
       const edit = { conversationId, messageId, text }

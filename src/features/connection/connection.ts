@@ -1,5 +1,6 @@
 // The phone's one connection to its computer: what screens know of it, from the first frame on, and what they can
 // do with it. They read it through `useConnection`.
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { type AdapterRegistry, NOT_PAIRED } from '@/tarn/adapter/registry'
 import type { Clock, Stop } from '@/tarn/clock'
@@ -203,7 +204,7 @@ function operationsOf(connection: Connection): ConnectionOperations {
     },
     // The adapter hands on what the method of this very name gave.
     command: (async (name, params, commandId) => {
-      if (!pairing.current) throw new Error(NOT_PAIRED)
+      if (!pairing.current) throw new OwnFailure(NOT_PAIRED)
       return phone.adapters.adapterFor(pairing.current).request(name, params as object, commandId)
     }) as Command,
   }

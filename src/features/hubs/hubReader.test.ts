@@ -1,13 +1,10 @@
-import { beforeAll, expect, test } from 'vitest'
-import { preloadChineseCatalog } from '@/i18n'
+import { expect, test } from 'vitest'
 import { systemClock } from '@/tarn/clock'
 import { HubGone } from '@/tarn/link/failures'
 import { ManualClock } from '@/tarn/manualClock'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
 import { HubReader } from './hubReader'
 import { settingsData } from './settings/settingsData'
-
-beforeAll(preloadChineseCatalog)
 
 const whole = {
   name: 'Season',

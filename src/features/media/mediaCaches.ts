@@ -1,6 +1,7 @@
 // What the phone has fetched of the computer's pictures and files, for as long as the app runs. The credential is
 // no part of any key: keys name the pairing.
 import { t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { mediaFiles } from '@/platform/mediaFiles'
 import type { Stop } from '@/tarn/clock'
 import type { MediaRef } from '@/tarn/files/mediaRef'
@@ -40,6 +41,6 @@ export function directKey(deviceKey: string, uri: string): string {
 export async function resolveDisplayMediaSource(source: UriSource, key: string): Promise<HeldSource> {
   if (!/^https?:\/\//i.test(source.uri)) return source
   const uri = await mediaFiles.copy(hashCacheKey(`${key}\n${source.uri}`), source)
-  if (!uri) throw new Error(t("This file can't be loaded from your computer."))
+  if (!uri) throw new OwnFailure(t("This file can't be loaded from your computer."))
   return { uri, headers: {}, letGo: () => mediaFiles.drop(uri) }
 }

@@ -1,5 +1,6 @@
 // Hands a file of the computer to another app of the phone, or lets the user save it.
 import { t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { mediaFiles } from '@/platform/mediaFiles'
 import { mimeTypeFor } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
@@ -18,7 +19,7 @@ export async function shareSource(
   source: UriSource,
   { name: title, mimeType }: Pick<SharedFile, 'name' | 'mimeType'>,
 ): Promise<boolean> {
-  if (!(await mediaFiles.canShare())) throw new Error(t("This phone can't open files from other apps."))
+  if (!(await mediaFiles.canShare())) throw new OwnFailure(t("This phone can't open files from other apps."))
   const name = sharedName(title, mimeType)
   try {
     await mediaFiles.share(source, { name, title, mimeType: mimeType || mimeTypeFor(name) })

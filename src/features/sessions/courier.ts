@@ -2,6 +2,7 @@
 
 import { showOwnCopies } from '@/features/media/ownCopies'
 import { t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { ChatGone, TarnbotGone } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
@@ -109,7 +110,7 @@ async function sayInRoom(
     if (await isRoomGone(failure)) throw new ChatGone()
     const { ROOM_ERRORS, roomErrorCode } = await import('@/tarn/tarnbots/roomErrors')
     const reason = ROOM_ERRORS.get(roomErrorCode(failure) ?? '')
-    throw reason ? new Error(reason) : failure
+    throw reason ? new OwnFailure(reason) : failure
   }
 }
 

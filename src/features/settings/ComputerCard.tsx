@@ -5,8 +5,7 @@ import { View } from 'react-native'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
 import { isAway, useConnectionLine } from '@/features/connection/useConnectionLine'
-import { isKnownText, tMaybe, useLanguage, useT } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
+import { tMaybe, useLanguage, useT } from '@/i18n'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
@@ -59,15 +58,10 @@ function ConnectionError({ error }: { error: string }) {
     <View testID="settings-connection-error" style={styles.error}>
       <View style={styles.dot} />
       <AppText variant="secondary" tone="inkSecondary" style={{ flex: 1 }}>
-        {displayConnectionError(error)}
+        {tMaybe(error)}
       </AppText>
     </View>
   )
-}
-
-/** As the tables have it, or as it came in Chinese; anything else in plain words. */
-function displayConnectionError(error: string): string {
-  return isKnownText(error) || /[\u4e00-\u9fff]/.test(error) ? tMaybe(error) : plainFailure(error)
 }
 
 const useStyles = themedStyles(colors => ({

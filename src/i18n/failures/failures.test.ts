@@ -24,6 +24,7 @@ test.each([
   ],
   [SIGN_OUT, SIGN_OUT],
   ['Details', 'Details'],
+  ["This isn't available on the phone yet.", "This isn't available on the phone yet."],
   ['SQLITE_BUSY: database is locked', "This phone couldn't save that just now. Try again, or reopen Tarn."],
   ['constructor', WRONG],
   ['', WRONG],

@@ -120,6 +120,8 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'This phone was removed from your computer.': '这部手机已从电脑上移除。',
   "Your computer sent something this phone can't read. Update Tarn on it.":
     '电脑发来的内容这部手机读不了。请更新电脑上的 Tarn。',
+  "This isn't available on the phone yet.": '手机上暂时不能用这个功能。',
+  'This message has attachments. Send it again from your computer.': '这条消息带有附件，请在电脑上重新发送。',
   "This isn't available on this computer yet. Update Tarn on the computer to use it.":
     '这台电脑还不支持这个功能。更新电脑上的 Tarn 后即可使用。',
   'The page is back when you have finished typing.': '输入完成后，页面会重新显示。',

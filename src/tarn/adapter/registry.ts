@@ -1,5 +1,6 @@
 // One adapter for each paired computer, however many screens speak to it.
 import type { TextKey } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { forgetConversations } from '../conversation/buildConversation'
 import type { LinkCredentials } from '../link/desktopLink'
 import { type AdapterFacilities, type Areas, TarnAdapter } from './tarnAdapter'
@@ -26,7 +27,7 @@ export class AdapterRegistry {
 
   /** The first call opens the link to the computer. */
   adapterFor(pairing: Paired): TarnAdapter {
-    if (this.released.has(pairing)) throw new Error(NOT_PAIRED)
+    if (this.released.has(pairing)) throw new OwnFailure(NOT_PAIRED)
     const key = keyOf(pairing)
     const known = this.adapters.get(key)
     if (known) return known

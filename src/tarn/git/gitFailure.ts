@@ -1,10 +1,11 @@
 // What went wrong with git, in words for the user.
 import { t } from '@/i18n'
-import { TarnRpcError } from '../link/failures'
+import { ComputerRefused, TarnRpcError } from '../link/failures'
 import { type GitOperation, gitFailureMessage } from '../words/gitFailures'
 
 export function gitFailure(failure: unknown, operation: GitOperation): TarnRpcError {
   const raw = failure instanceof Error ? failure.message : String(failure ?? '')
   const { known, detail } = gitFailureMessage(raw, operation)
-  return new TarnRpcError([known && t(known), detail].filter(Boolean).join(' '))
+  const Failure = detail ? ComputerRefused : TarnRpcError
+  return new Failure([known && t(known), detail].filter(Boolean).join(' '))
 }

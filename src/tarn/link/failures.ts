@@ -1,9 +1,10 @@
 // How calls to the computer fail. The texts are fixed: the outbox and the failure wording tell an unreachable
 // computer, a lost answer and a removed pairing apart by their words.
 import { type TextKey, t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { UPDATE_TARN } from '@/i18n/failures/signs'
 
-export class TarnRpcError extends Error {
+export class TarnRpcError extends OwnFailure {
   override name = 'TarnRpcError'
   readonly code: string | undefined
   /** Present when the same call may be tried again after so many milliseconds. */
@@ -15,6 +16,11 @@ export class TarnRpcError extends Error {
     this.code = code
     this.retryAfterMs = retryAfterMs
   }
+}
+
+/** What the computer answered: people read its words only where no plain sentence says more. */
+export class ComputerRefused extends TarnRpcError {
+  override readonly isOwn = false
 }
 
 /** The computer no longer accepts this phone's pairing. */

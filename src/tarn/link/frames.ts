@@ -1,5 +1,5 @@
 // The frames that cross the socket, and what a failure in one of them says.
-import { LINK_TEXTS, TarnRpcError } from './failures'
+import { ComputerRefused, LINK_TEXTS, TarnRpcError } from './failures'
 
 export const PING = '{"_tag":"Ping"}'
 export const PONG = '{"_tag":"Pong"}'
@@ -35,8 +35,9 @@ const DEFAULT_RETRY_MS = 250
 
 export function failureError(cause: unknown): TarnRpcError {
   const found = findError(cause, 0)
-  const delay = found?.retryable && (found.retryAfterMs ?? DEFAULT_RETRY_MS)
-  return new TarnRpcError(found?.message ?? LINK_TEXTS.refused, found?.code, delay)
+  if (!found) return new TarnRpcError(LINK_TEXTS.refused)
+  const delay = found.retryable && (found.retryAfterMs ?? DEFAULT_RETRY_MS)
+  return new ComputerRefused(found.message, found.code, delay)
 }
 
 /** The desktop wraps its errors in layers that differ by where they arose; the outermost message counts. */

@@ -3,7 +3,7 @@
 import { t } from '@/i18n'
 import { listOf, recordOf } from '../tools/payload'
 import type { LinkCredentials } from './desktopLink'
-import { TarnRpcError, TarnUnauthorizedError, UPDATE, UPDATE_TARN } from './failures'
+import { ComputerRefused, TarnRpcError, TarnUnauthorizedError, UPDATE, UPDATE_TARN } from './failures'
 import type { LinkNetwork } from './network'
 
 const EPOCH = '1'
@@ -103,6 +103,6 @@ async function negotiate(ask: Ask, clientBuild: string): Promise<NegotiateReply>
 
 async function readAnswer(response: Response, unpaired: readonly number[] = []) {
   if (unpaired.includes(response.status)) throw new TarnUnauthorizedError()
-  if (!response.ok) throw new TarnRpcError(`Tarn refused the connection (${response.status}).`)
+  if (!response.ok) throw new ComputerRefused(`Tarn refused the connection (${response.status}).`)
   return recordOf(await response.json())
 }

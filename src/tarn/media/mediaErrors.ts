@@ -1,7 +1,8 @@
 // How the media service fails, and what people are told of it.
 import { type TextKey, t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 
-export class TarnMediaError extends Error {
+export class TarnMediaError extends OwnFailure {
   override name = 'TarnMediaError'
   /** The service's own word, or one of the phone's. */
   readonly code: string

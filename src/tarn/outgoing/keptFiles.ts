@@ -1,5 +1,6 @@
 // The contents of attachments lie on the phone's disk until their message has arrived.
 import { t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import type { Attachment } from './attachments'
 
 /** Files by name: where they lie changes with every update of the app, and in a browser with every run. */
@@ -15,7 +16,7 @@ export interface KeptFiles {
 export const LOST_FILE = "The file you chose didn't reach Tarn. Choose it again."
 
 /** A message must not go out without a file that it promises. */
-export class FileLost extends Error {
+export class FileLost extends OwnFailure {
   override name = 'FileLost'
   readonly attachmentId: string
 

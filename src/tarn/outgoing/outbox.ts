@@ -1,6 +1,7 @@
 // The messages that the user has sent and the computer has not yet been seen to receive. Each is stored before it
 // leaves and forgotten once it has arrived, so that neither a tunnel nor a dead battery loses one; and before one
 // that may have arrived goes again, the computer is asked for it.
+import { isOwnFailure, OwnFailure } from '@/i18n/failures/ownFailure'
 import type { Clock, Stop } from '../clock'
 import { ChatGone, deliveryAfter, dropped } from '../link/failures'
 import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
@@ -42,13 +43,15 @@ export type NewMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
   >
 
 /** The computer said no. The message is back in its draft. */
-export class MessageRefused extends Error {
+export class MessageRefused extends OwnFailure {
   override name = 'MessageRefused'
+  override readonly isOwn: boolean
   /** As it stands in the draft: the chat may have worded it otherwise than the composer. */
   readonly text: string
 
   constructor(reason: unknown, text: string) {
     super(reason instanceof Error ? reason.message : String(reason), { cause: reason })
+    this.isOwn = isOwnFailure(reason)
     this.text = text
   }
 }

@@ -1,5 +1,4 @@
 // Reads the sign-in code that a computer shows, however it came to the phone: as a link, or as address and code.
-import type { TextKey } from '@/i18n'
 import { TarnRpcError } from '../link/failures'
 
 export interface PairingLink {
@@ -9,20 +8,7 @@ export interface PairingLink {
   credential: string
 }
 
-/**
- * Why a code was no good, in the app's own words. A browser that starts with one may not have the table yet by which
- * other failures are told from those of the computer.
- */
-export class CodeRefused extends TarnRpcError {
-  readonly words: TextKey
-
-  constructor(words: TextKey) {
-    super(words)
-    this.words = words
-  }
-}
-
-const notACode = () => new CodeRefused("That is not Tarn's sign-in code.")
+const notACode = () => new TarnRpcError("That is not Tarn's sign-in code.")
 
 export function parsePairingLink(text: string): PairingLink {
   const cleaned = clean(text)

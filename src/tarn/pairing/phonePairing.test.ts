@@ -1,5 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { preloadChineseCatalog } from '@/i18n'
+import { beforeEach, expect, test } from 'vitest'
 import { ManualClock, settle } from '../manualClock'
 import { createPlatformHttp } from '../platformFetch'
 import type { KeyValueStore, SecretStore } from '../stores'
@@ -26,7 +25,6 @@ let allowMove: boolean
 let unlocked: Promise<void>
 
 // It says which texts are known.
-beforeAll(preloadChineseCatalog)
 
 beforeEach(() => {
   clock = new ManualClock()

@@ -10,7 +10,7 @@ import { TarnRpcError } from '../link/failures'
 import type { PlatformHttp } from '../platformFetch'
 import { recordOf } from '../tools/payload'
 import { IncomingPairings, type PairingOutcome } from './incomingPairings'
-import { CodeRefused, parsePairingLink } from './pairingLink'
+import { parsePairingLink } from './pairingLink'
 import { bindPairingScope, pairingScope } from './pairingScope'
 import { type BootSnapshot, belongsTo, newDesktop, type PairingStore } from './pairingStore'
 import type { Desktop, Pairing, Selection } from './records'
@@ -206,8 +206,7 @@ export class PhonePairing {
       // Any other failure may quote the computer's reply, and with it the token.
       const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
       needs.log(`[mobile] pairing failed${known}`)
-      const error = failure instanceof CodeRefused ? t(failure.words) : plainFailure(failure)
-      if (tellsFailure) needs.tell({ kind: 'not paired', error })
+      if (tellsFailure) needs.tell({ kind: 'not paired', error: plainFailure(failure) })
       return false
     } finally {
       this.isPairing = false

@@ -1,8 +1,9 @@
 // Trades a sign-in code for the token that this phone proves itself with from then on.
 import { inTime } from '../clock'
+import { TarnRpcError } from '../link/failures'
 import type { LinkNetwork } from '../link/network'
 import { recordOf } from '../tools/payload'
-import { CodeRefused, type PairingLink } from './pairingLink'
+import type { PairingLink } from './pairingLink'
 
 export interface PairingGrant {
   origin: string
@@ -24,7 +25,7 @@ export async function redeemPairingLink(
   { origin, credential }: PairingLink,
   phoneName: string,
 ): Promise<PairingGrant> {
-  const failure = (kind: keyof typeof PAIRING_FAILURES) => new CodeRefused(PAIRING_FAILURES[kind])
+  const failure = (kind: keyof typeof PAIRING_FAILURES) => new TarnRpcError(PAIRING_FAILURES[kind])
   const unreachable = () => failure('unreachable')
   const started = clock.now()
   const response = await http

@@ -1,5 +1,6 @@
 // What a message can carry, and what kind of file something is.
 import { t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { mimeTypeFor, UNKNOWN_MIME } from '@/tarn/files/kinds'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
 import { tell } from '@/ui/dialogs/dialogQueue'
@@ -9,7 +10,7 @@ export const MAX_IMAGE_BYTES = 10 * MB
 export const MAX_FILE_BYTES = 25 * MB
 
 /** Nothing was attached. The message tells the user why. */
-export class AttachRefused extends Error {
+export class AttachRefused extends OwnFailure {
   override name = 'AttachRefused'
 }
 
