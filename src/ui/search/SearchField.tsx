@@ -1,7 +1,8 @@
-// The one-line search box of the app's lists.
+// The one-line search box of the app's lists. One of glass floats over what is searched.
 import { type Ref, useImperativeHandle, useRef } from 'react'
 import { Pressable, type StyleProp, View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
+import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
@@ -9,10 +10,14 @@ import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui
 import { dismissSearchKeyboard } from './dismissSearchKeyboard'
 import { useBlurOnNavigationLeave } from './useBlurOnNavigationLeave'
 
+/** How high one of glass is. */
+export const GLASS_SEARCH = 50
+
 export interface SearchFieldProps {
   value: string
   onChangeText: (text: string) => void
-  placeholder?: string
+  placeholder: string
+  /** What screen readers call the field. Default its placeholder. */
   label?: string
   /** Makes the trailing button close the search instead of only clearing it. */
   onClose?: () => void
@@ -20,6 +25,8 @@ export interface SearchFieldProps {
   clearLabel?: string
   autoFocus?: boolean
   inputRef?: Ref<TextInputHandle | null>
+  onFocused?: (focused: boolean) => void
+  glass?: boolean
   style?: StyleProp<ViewStyle>
 }
 
@@ -27,21 +34,27 @@ export function SearchField({
   value,
   onChangeText,
   placeholder,
-  label,
+  label = placeholder,
   onClose,
   clearLabel,
   autoFocus,
   inputRef,
+  onFocused,
+  glass = false,
   style,
 }: SearchFieldProps) {
   const t = useT()
   const styles = useStyles()
-  const colors = useColors()
+  const { muted, paper } = useColors()
   const input = useRef<TextInputHandle>(null)
   const focused = useRef(false)
   useImperativeHandle<TextInputHandle | null, TextInputHandle | null>(inputRef, () => input.current)
   useBlurOnNavigationLeave(input, focused)
 
+  const focus = (isFocused: boolean) => {
+    focused.current = isFocused
+    onFocused?.(isFocused)
+  }
   const clear = () => {
     if (onClose) {
       focused.current = false
@@ -51,12 +64,12 @@ export function SearchField({
     onChangeText('')
     onClose?.()
   }
-  return (
-    <View style={[styles.box, style]}>
-      <Icon name="search" size={sizes.iconSmall} color={colors.muted} />
+  const content = (
+    <>
+      <Icon name="search" size={glass ? sizes.icon : sizes.iconSmall} color={muted} />
       <AppTextInput
         ref={input}
-        style={styles.input}
+        style={[styles.input, glass ? styles.high : styles.padded]}
         value={value}
         onChangeText={onChangeText}
         placeholder={placeholder}
@@ -65,24 +78,31 @@ export function SearchField({
         autoCapitalize="none"
         autoCorrect={false}
         returnKeyType="search"
-        onFocus={() => {
-          focused.current = true
-        }}
-        onBlur={() => {
-          focused.current = false
-        }}
+        onFocus={() => focus(true)}
+        onBlur={() => focus(false)}
       />
       {(onClose || value !== '') && (
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={onClose ? t('Close search') : (clearLabel ?? t('Clear search'))}
+          // Browsers take the focus away from the field before the press is through.
+          onPointerDown={event => event.preventDefault()}
           style={({ pressed }) => [styles.clear, pressed && PRESSED]}
           onPress={clear}
         >
-          <Icon name="close" size={16} color={colors.muted} />
+          <View style={glass && styles.dot}>
+            <Icon name="close" size={glass ? 12 : 16} color={glass ? paper : muted} />
+          </View>
         </Pressable>
       )}
-    </View>
+    </>
+  )
+  return glass ? (
+    <LiquidView style={style} innerStyle={styles.glass}>
+      {content}
+    </LiquidView>
+  ) : (
+    <View style={[styles.box, style]}>{content}</View>
   )
 }
 
@@ -97,14 +117,24 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.fillSecondary,
     ...RADIUS_CURVE,
   },
+  glass: { height: GLASS_SEARCH, gap: space.md, paddingHorizontal: space.xl },
   // Browsers know no touch area beyond the button itself.
   clear: { padding: 10, margin: -10 },
+  dot: {
+    width: 20,
+    height: 20,
+    borderRadius: 10,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.muted,
+  },
   input: {
     flex: 1,
     minWidth: 0,
-    paddingVertical: space.md,
     // The caret shows where one types; browsers would draw a second box inside this one.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
+  padded: { paddingVertical: space.md },
+  high: { height: '100%' },
 }))

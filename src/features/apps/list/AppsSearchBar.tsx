@@ -1,10 +1,8 @@
 // The search of the apps' list, over its end and above the keyboard.
-import { useRef } from 'react'
 import { PageDock } from '@/features/shell/frame/PageDock'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
-import { GLASS_SEARCH, GlassSearchField } from '@/ui/search/GlassSearchField'
-import type { TextInputHandle } from '@/ui/text/AppTextInput'
+import { GLASS_SEARCH, SearchField } from '@/ui/search/SearchField'
 import { space } from '@/ui/theme/theme'
 
 const BELOW = 10
@@ -22,7 +20,6 @@ export interface AppsSearchBarProps {
 export function AppsSearchBar({ value, onChange }: AppsSearchBarProps) {
   const t = useT()
   const { dockBottom } = useSessionInsets()
-  const input = useRef<TextInputHandle>(null)
   return (
     <PageDock
       height={dockBottom + FADED}
@@ -30,12 +27,7 @@ export function AppsSearchBar({ value, onChange }: AppsSearchBarProps) {
       below={dockBottom + BELOW}
       ground="sheet"
     >
-      <GlassSearchField
-        input={input}
-        value={value}
-        onChange={onChange}
-        placeholder={t('Search apps and skills')}
-      />
+      <SearchField glass value={value} onChangeText={onChange} placeholder={t('Search apps and skills')} />
     </PageDock>
   )
 }

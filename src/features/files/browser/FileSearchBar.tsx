@@ -6,7 +6,7 @@ import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
-import { GLASS_SEARCH, GlassSearchField } from '@/ui/search/GlassSearchField'
+import { GLASS_SEARCH, SearchField } from '@/ui/search/SearchField'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { inMiddle, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
 
@@ -30,10 +30,11 @@ export function FileSearchBar({ value, onChange }: FileSearchBarProps) {
   return (
     <Animated.View style={[styles.dock, { bottom: dockBottom }, lift]}>
       <View style={styles.bar}>
-        <GlassSearchField
-          input={input}
+        <SearchField
+          glass
+          inputRef={input}
           value={value}
-          onChange={onChange}
+          onChangeText={onChange}
           placeholder={t('Search files')}
           onFocused={setFocused}
           style={{ flex: 1 }}

@@ -57,12 +57,7 @@ export function ProjectIconColorPickerModal(props: ProjectIconColorPickerModalPr
           <Colors chosen={color} onChoose={chosen => onSelect({ icon, color: chosen })} />
         </Section>
         <Section title={t('Icon')}>
-          <SearchField
-            value={query}
-            onChangeText={setQuery}
-            placeholder={t('Search icons…')}
-            label={t('Search icons…')}
-          />
+          <SearchField value={query} onChangeText={setQuery} placeholder={t('Search icons…')} />
           <Icons query={query} icon={icon} color={color} onChoose={id => onSelect({ icon: id, color })} />
         </Section>
       </ScrollView>

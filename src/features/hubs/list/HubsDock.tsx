@@ -53,7 +53,6 @@ export function HubsDock({ search, onSearch, onNew }: HubsDockProps) {
           onChangeText={onSearch}
           onClose={() => onSearch(null)}
           placeholder={label}
-          label={label}
           autoFocus
           style={styles.field}
         />

@@ -147,7 +147,6 @@ function ModelSearch({ query, setQuery }: ModelSheetBodyProps) {
       value={query}
       onChangeText={setQuery}
       placeholder={t('Search models')}
-      label={t('Search models')}
       clearLabel={t('Clear')}
     />
   )

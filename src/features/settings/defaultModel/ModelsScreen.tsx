@@ -59,12 +59,7 @@ export function ModelsScreen() {
     <View style={{ flex: 1 }}>
       <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
       <View style={[PAGE_COLUMN, { paddingTop: space.xs }]}>
-        <SearchField
-          value={search}
-          onChangeText={setSearch}
-          placeholder={t('Search models')}
-          label={t('Search models')}
-        />
+        <SearchField value={search} onChangeText={setSearch} placeholder={t('Search models')} />
       </View>
       <SettingsPage>
         <View style={{ gap: space.xl }}>

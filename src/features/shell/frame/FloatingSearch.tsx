@@ -24,13 +24,7 @@ export function FloatingSearch({ value, onChangeText, placeholder, ground = 'pap
   const solid = dockBottom + SEARCH_BAND
   return (
     <PageDock height={solid + FADE} solid={solid} below={dockBottom + space.md} ground={ground}>
-      <SearchField
-        value={value}
-        onChangeText={onChangeText}
-        placeholder={placeholder}
-        label={placeholder}
-        style={styles.field}
-      />
+      <SearchField value={value} onChangeText={onChangeText} placeholder={placeholder} style={styles.field} />
     </PageDock>
   )
 }

@@ -131,7 +131,6 @@ export function SpaceHubScreen() {
                 value={view.query}
                 onChangeText={query => setView({ ...view, query })}
                 placeholder={t('Search Space')}
-                label={t('Search Space')}
                 autoFocus
               />
             )}

@@ -182,7 +182,6 @@ export function TarnbotsScreen() {
                   value={search}
                   onChangeText={setSearch}
                   placeholder={t('Search assistants or groups…')}
-                  label={t('Search assistants or groups…')}
                   autoFocus
                 />
               )}

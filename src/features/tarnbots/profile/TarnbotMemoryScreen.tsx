@@ -42,7 +42,6 @@ export function TarnbotMemoryScreen() {
         value={typed}
         onChangeText={setTyped}
         placeholder={t('Search memory & notes…')}
-        label={t('Search memory & notes…')}
         style={{ marginBottom: space.lg }}
       />
       {!data ? (
