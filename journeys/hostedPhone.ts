@@ -2,6 +2,7 @@
 import path from 'node:path'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { Device, type Platform, type Point, RunningApp, type Wanted } from '@tarn/phone-host'
+import { afterTap } from './afterTap'
 
 /** Made by the test command. */
 const build = path.resolve(import.meta.dirname, '../dist/phones')
@@ -83,6 +84,7 @@ export class HostedPhone {
   }
 
   async swipe(from: Point, to: Point): Promise<void> {
+    await afterTap()
     // What has just been drawn answers to a finger a moment later.
     await this.app.rest()
     await this.app.drag(from, to)

@@ -2,6 +2,7 @@
 import path from 'node:path'
 import { test as base, type CDPSession, expect, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { afterTap } from './afterTap'
 
 /** The built app, and the one with the gallery; the test command makes sure of both. */
 export const web = path.resolve(import.meta.dirname, '../dist/web')
@@ -103,6 +104,7 @@ export class Phone {
 
   /** A finger, as the browser hears of it: it may scroll for it, too. */
   async swipe(from: Place, to: Place): Promise<void> {
+    await afterTap()
     await this.putDown([from])
     await this.moveTo([to])
     await this.lift()
