@@ -106,14 +106,15 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
       const { projects } = desktop.workspace
       const project = tarnbotId ? desktop.workspace.project(tarnbotId) : projects.now[0]
       if (!project) throw new Error('There is no project.')
-      const thread = longHistory(turns, {
+      const start = {
         id: randomUUID(),
         projectId: project.id,
         title: `${turns} nights`,
         cwd: project.workspaceRoot,
         model: { provider: 'claudeAgent', instanceId: 'claudeAgent', model: 'claude-opus-5-5' },
-        at: clock.now() - turns * 240_000,
-      })
+      }
+      const lasted = Date.parse(longHistory(turns, { ...start, at: 0 }).updatedAt)
+      const thread = longHistory(turns, { ...start, at: clock.now() - lasted })
       desktop.workspace.addThread(thread)
       if (tarnbotId) desktop.companions.change(tarnbotId, { coordinatorThreadId: thread.id })
       return thread.id
