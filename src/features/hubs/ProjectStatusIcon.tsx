@@ -1,6 +1,6 @@
 // The small still picture that says how a chat of a hub stands.
 import type { ReactNode } from 'react'
-import Svg, { Circle, Path } from 'react-native-svg'
+import { Circle, Path, Svg } from '@/platform/svg'
 import type { HubThreadState } from '@/tarn/hubs/hubs'
 import { type Palette, useColors } from '@/ui/theme/theme'
 

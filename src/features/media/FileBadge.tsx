@@ -1,7 +1,7 @@
 // The coloured square that says what kind of file stands beside it.
 import { memo } from 'react'
 import { Text, View } from 'react-native'
-import Svg, { Path } from 'react-native-svg'
+import { Path, Svg } from '@/platform/svg'
 import { type FileKind, type KindBadge, kindBadge } from '@/tarn/files/kinds'
 import { RADIUS_CURVE } from '@/ui/theme/theme'
 

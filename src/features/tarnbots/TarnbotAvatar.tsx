@@ -2,7 +2,7 @@
 // says in words what it shows.
 import { memo } from 'react'
 import { View } from 'react-native'
-import Svg from 'react-native-svg'
+import { Svg } from '@/platform/svg'
 import { memoOf } from '@/tarn/memo'
 import { resolveTarnbotDotStatus, type TarnbotDot } from '@/tarn/tarnbots/signals'
 import { useFrameToggle } from '@/ui/activity/frameToggle'

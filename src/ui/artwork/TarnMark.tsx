@@ -1,7 +1,7 @@
 // The app's own mark: a coral paper pinwheel.
 import { Image, type ImageStyle, type StyleProp, View, type ViewStyle } from 'react-native'
-import Svg, { Path } from 'react-native-svg'
 import { useT } from '@/i18n'
+import { Path, Svg } from '@/platform/svg'
 import {
   TARN_BRAND_CORAL,
   TARN_BRAND_CORAL_FOLD,

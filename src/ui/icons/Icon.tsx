@@ -1,7 +1,7 @@
 // Draws the app's small pictures in one colour, and the marks of brands.
 import { createElement, type ElementType, memo } from 'react'
 import { View } from 'react-native'
-import Svg, { Circle, Ellipse, Line, Path, Polygon, Polyline, Rect } from 'react-native-svg'
+import { Circle, Ellipse, Line, Path, Polygon, Polyline, Rect, Svg } from '@/platform/svg'
 import { sizes, useColors } from '../theme/theme'
 import { buildElementProps, type GlyphElement, type IconDescriptor } from './glyph'
 import { type IconName, TARN_ICONS } from './tarnIcons'

@@ -1,7 +1,7 @@
 // How far an upload has come: a ring that fills clockwise from the top.
 import { View } from 'react-native'
-import Svg, { Circle } from 'react-native-svg'
 import { t } from '@/i18n'
+import { Circle, Svg } from '@/platform/svg'
 import { useColors } from '@/ui/theme/theme'
 
 /** The drawn and the open length of a ring. */

@@ -1,7 +1,7 @@
 // What was painted over a picture, and what is being painted. It fills the picture and ends at its edges.
 import { memo, useSyncExternalStore } from 'react'
 import { StyleSheet, View } from 'react-native'
-import Svg, { Path } from 'react-native-svg'
+import { Path, Svg } from '@/platform/svg'
 import type { Brush } from '@/tarn/media/edits/brush'
 import { DRAWN_WIDTH, type MaskStroke, strokeToSvgPath } from '@/tarn/media/edits/maskStrokes'
 

@@ -1,6 +1,6 @@
 // How each kind of face is drawn: what never moves, and its eyes.
 import type { ReactElement } from 'react'
-import { Circle, G, Path } from 'react-native-svg'
+import { Circle, G, Path } from '@/platform/svg'
 import {
   TARNBOT_COMPANION_EYE,
   TARNBOT_COMPANION_LEAF_LEFT,
