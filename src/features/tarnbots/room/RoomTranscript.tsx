@@ -1,7 +1,7 @@
 // What was said in a room, and what its members are doing. It stays at its end as long as the reader does.
 import { useIsFocused, useRouter } from 'expo-router'
 import { type ReactElement, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { View } from 'react-native'
+import { type ScaledSize, useWindowDimensions, View } from 'react-native'
 import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
 import { LocalPreviewOpener } from '@/features/markdown/contexts'
 import { showJump, useJumpTarget, useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
@@ -32,8 +32,7 @@ import { FACE, RoomBubble } from './RoomBubble'
 const END_ROOM = 32
 /** This near to the end the reader follows what comes. */
 const AT_END = 80
-/** Lines that fill a display. The others are drawn once these can be read. */
-const FIRST = 8
+/** What fills the display is drawn first, the rest once that can be read. */
 const REST_AFTER_MS = 320
 /** With each look further back. */
 const PAGE = 40
@@ -50,7 +49,9 @@ interface RoomTranscriptProps {
 
 export function RoomTranscript({ view, onTheirWay, resumingId, onResume }: RoomTranscriptProps) {
   const { entries, deliveries, held, members } = view
-  const [wanted, setWanted] = useState(FIRST)
+  const window = useWindowDimensions()
+  const [further, setWanted] = useState(0)
+  const wanted = further || filling(entries, window)
   useEffect(() => {
     const drawRest = () => startTransition(() => setWanted(PAGE))
     const timer = setTimeout(drawRest, REST_AFTER_MS)
@@ -69,9 +70,7 @@ export function RoomTranscript({ view, onTheirWay, resumingId, onResume }: RoomT
 
   const rows: { key: string; row: ReactElement }[] = [
     ...entries.slice(first).map((entry, place) => {
-      const before = entries[first + place - 1]
-      const joined =
-        before !== undefined && before.own === entry.own && before.member?.id === entry.member?.id
+      const joined = isJoined(entries, first + place)
       return { key: entry.id, row: <RoomBubble entry={entry} joined={joined} members={members} /> }
     }),
     ...onTheirWay.map(message => ({
@@ -116,6 +115,28 @@ export function RoomTranscript({ view, onTheirWay, resumingId, onResume }: RoomT
       </ChatScrollView>
     </RoomLinks>
   )
+}
+
+/** Said by the same one as the line before it. */
+function isJoined(entries: RoomView['entries'], index: number): boolean {
+  const [before, entry] = [entries[index - 1], entries[index]]
+  return before !== undefined && before.own === entry?.own && before.member?.id === entry.member?.id
+}
+
+/**
+ * How many of the last lines stand between header and composer. Each is taken to be as low as it can be: one too many
+ * costs a moment, one too few leaves a gap.
+ */
+function filling(entries: RoomView['entries'], { width, height }: ScaledSize): number {
+  const lettersAcross = (Math.min(width, widths.chat) - 70) / 7
+  let room = 0.75 * height
+  const first = entries.findLastIndex(({ text, own }, index) => {
+    const lines = text.split('\n').reduce((sum, line) => sum + Math.ceil(line.length / lettersAcross), 0)
+    const around = isJoined(entries, index) ? (own ? 20 : 35) : own ? 30 : 60
+    room -= 24 * lines + around
+    return room <= 0
+  })
+  return entries.length - Math.max(0, first)
 }
 
 /** Where only those answer who are asked, and nobody was. */
