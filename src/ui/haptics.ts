@@ -1,12 +1,11 @@
 // Answers touches with small vibrations, if the user wants them. Nothing here ever fails or makes a touch wait.
 import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
+import { vibration } from '@/platform/vibration'
 
 export type HapticKind = 'send' | 'present' | 'selection' | 'success' | 'warning'
 
-type Vibration = typeof import('@/platform/vibration').vibration
-
 const setting = keptChoice('tarn.mobile.haptics', oneOf('on', 'off'), 'on')
-const FEEDBACK = new Map<string, keyof Vibration>([
+const FEEDBACK = new Map<string, keyof NonNullable<typeof vibration>>([
   ['send', 'light'],
   ['present', 'light'],
   ['selection', 'selection'],
@@ -27,7 +26,6 @@ export async function triggerHaptic(kind: HapticKind): Promise<void> {
   const feedback = FEEDBACK.get(kind)
   if (!isHapticsEnabled() || !feedback) return
   try {
-    const { vibration } = await import('@/platform/vibration')
     await vibration?.[feedback]()
   } catch {
     // A phone that can't vibrate stays still.
