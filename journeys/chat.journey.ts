@@ -135,7 +135,11 @@ test('a search in a long chat shows the very word, looks through older messages 
   await expect(page.getByTestId('in-chat-match-active')).toBeInViewport()
   // Beside the screen, in a line of code.
   await page.getByRole('textbox', { name: 'Search in chat' }).fill('water 1')
-  await expect(page.getByTestId('in-chat-match-active')).toBeInViewport({ ratio: 1 })
+  const hit = page.getByTestId('in-chat-match-active')
+  await expect(hit).toBeInViewport({ ratio: 1 })
+  // There it stays while the turns around it are drawn.
+  await expect.poll(() => page.getByTestId('transcript-turn').count()).toBeGreaterThan(6)
+  await expect(hit).toBeInViewport({ ratio: 1 })
   await page.getByRole('button', { name: 'Close' }).click()
   await expect(newest).toBeInViewport()
 })

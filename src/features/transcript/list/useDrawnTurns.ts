@@ -21,7 +21,12 @@ export function useDrawnTurns(turns: readonly Turn[], to: Destination, circumsta
     latest.current = { turns, circumstances }
   })
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
+  const stopSliding = () => {
+    clearTimeout(timer.current)
+    timer.current = undefined
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the list goes
+  useEffect(() => stopSliding, [])
   const revealedAt = useRef(Number.POSITIVE_INFINITY)
 
   return {
@@ -37,6 +42,8 @@ export function useDrawnTurns(turns: readonly Turn[], to: Destination, circumsta
       }, wait)
     },
     draw(to: Destination) {
+      // What was near the reader before the leap isn't any more.
+      stopSliding()
       const { turns, circumstances } = latest.current
       setDrawn(drawnFirst(turns, to, circumstances))
     },

@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Turn } from '@/tarn/conversation/types'
+import { leave, read } from '../reader.fixture'
+import { useDrawnTurns } from './useDrawnTurns'
+
+afterEach(leave)
+
+const turns: Turn[] = Array.from({ length: 40 }, (_, i) => ({ id: `turn-${i}`, items: [], copyText: '' }))
+let list: ReturnType<typeof useDrawnTurns>
+
+function List() {
+  list = useDrawnTurns(turns, 'end', { busy: false, agent: false })
+  return null
+}
+
+test('rows that are due around one place are not cut from another that the reader was led to meanwhile', async () => {
+  vi.useFakeTimers()
+  await read(<List />)
+  await act(async () => list.slide(undefined, { from: 'turn-4', to: 'turn-12' }))
+  await act(async () => list.draw({ turnId: 'turn-3', into: 0 }))
+  await act(async () => list.drawMore('newer'))
+  await act(async () => vi.advanceTimersByTime(1000))
+  expect(list.range.start).toBe(3)
+  vi.useRealTimers()
+})
