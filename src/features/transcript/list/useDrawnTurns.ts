@@ -21,12 +21,7 @@ export function useDrawnTurns(turns: readonly Turn[], to: Destination, circumsta
     latest.current = { turns, circumstances }
   })
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const stopSliding = () => {
-    clearTimeout(timer.current)
-    timer.current = undefined
-  }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the list goes
-  useEffect(() => stopSliding, [])
+  useEffect(() => () => clearTimeout(timer.current), [])
   const revealedAt = useRef(Number.POSITIVE_INFINITY)
 
   return {
@@ -43,7 +38,8 @@ export function useDrawnTurns(turns: readonly Turn[], to: Destination, circumsta
     },
     draw(to: Destination) {
       // What was near the reader before the leap isn't any more.
-      stopSliding()
+      clearTimeout(timer.current)
+      timer.current = undefined
       const { turns, circumstances } = latest.current
       setDrawn(drawnFirst(turns, to, circumstances))
     },
