@@ -2,7 +2,7 @@
 import path from 'node:path'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { Device, type Platform, type Point, RunningApp, type Wanted } from '@tarn/phone-host'
-import { afterTap } from './afterTap'
+import { personsPace } from './personsPace'
 
 /** Made by the test command. */
 const build = path.resolve(import.meta.dirname, '../dist/phones')
@@ -12,6 +12,7 @@ const MENU = /^Menu/
 export class HostedPhone {
   readonly device: Device
   private readonly desktop: DemoDesktop
+  private readonly atItsPace = personsPace()
   private running: RunningApp | null = null
   private readonly earlier: string[] = []
 
@@ -80,11 +81,10 @@ export class HostedPhone {
   }
 
   async tap(name: Wanted): Promise<void> {
-    await this.app.tap(name)
+    await this.atItsPace(await this.app.reach(name), () => this.app.tap(name))
   }
 
   async swipe(from: Point, to: Point): Promise<void> {
-    await afterTap()
     // What has just been drawn answers to a finger a moment later.
     await this.app.rest()
     await this.app.drag(from, to)

@@ -2,7 +2,7 @@
 import path from 'node:path'
 import { test as base, type CDPSession, expect, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
-import { afterTap } from './afterTap'
+import { clickAtPersonsPace } from './personsPace'
 
 /** The built app, and the one with the gallery; the test command makes sure of both. */
 export const web = path.resolve(import.meta.dirname, '../dist/web')
@@ -28,7 +28,8 @@ export class Phone {
   }
 
   async open(address: string): Promise<void> {
-    await this.page.goto(this.desktop.origin + address)
+    // As from another page of the app: what comes from elsewhere isn't pressed at once.
+    await this.page.goto(this.desktop.origin + address, { referer: `${this.desktop.origin}/` })
   }
 
   /** Opens the first chat whose title has these words; gives its id. */
@@ -104,7 +105,6 @@ export class Phone {
 
   /** A finger, as the browser hears of it: it may scroll for it, too. */
   async swipe(from: Place, to: Place): Promise<void> {
-    await afterTap()
     await this.putDown([from])
     await this.moveTo([to])
     await this.lift()
@@ -200,6 +200,7 @@ export const test = base.extend<Fixtures>({
     await desktop.close()
   },
   phone: async ({ page, desktop }, use) => {
+    clickAtPersonsPace(page)
     await use(new Phone(page, desktop))
   },
   // Whatever a journey is about, a page that throws has failed it.

@@ -13,7 +13,7 @@ const holdPress = (button: HTMLElement | null) =>
 export const actsAtOnce = (act: () => void): PressableProps => {
   const props: object = {
     // The first event of a touch: `onPressIn` comes a frame later on a slow phone.
-    onPointerDown: (event: PointerEvent) => event.button === 0 && act(),
+    onPointerDown: (event: PointerEvent) => event.button === 0 && !event.defaultPrevented && act(),
     onMouseDown: endPress,
     ref: holdPress,
   }

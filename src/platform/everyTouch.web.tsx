@@ -2,17 +2,58 @@
 // the frame's own.
 import { useEffect } from 'react'
 import { View } from 'react-native'
-import type { EveryTouchProps } from './everyTouch'
+import type { EveryTouchProps, Pressable, Touch, TouchWatch, WhatLiesAt } from './everyTouch'
 
-export type { EveryTouchProps }
+export type { EveryTouchProps, Pressable, Touch, TouchWatch, WhatLiesAt }
 
-export function EveryTouch({ onTouch, ...view }: EveryTouchProps) {
+export function EveryTouch({ watch, ...view }: EveryTouchProps) {
   useEffect(() => {
     const heard = new AbortController()
-    const told = { capture: true, signal: heard.signal }
-    window.addEventListener('pointerdown', () => onTouch(true), told)
-    for (const end of ['pointerup', 'pointercancel']) window.addEventListener(end, () => onTouch(false), told)
+    const early = { capture: true, signal: heard.signal }
+    let isKept = false
+    const down = (event: PointerEvent) => {
+      if (!event.isPrimary) return
+      // A field only takes the focus.
+      isKept = !watch.mayPress(touchOf(event), whatLiesAt) && !(event.target as Element).matches(FIELDS)
+      // Tells what acts at once, and spares a mouse its press. Scrolls and drags begin all the same.
+      if (isKept) event.preventDefault()
+    }
+    const up = (event: PointerEvent) => event.isPrimary && watch.onUp(touchOf(event))
+    // Keys and screen readers click without a touch.
+    const clicked = (event: MouseEvent) => {
+      if (!isKept || event.detail === 0) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    window.addEventListener('pointerdown', down, early)
+    window.addEventListener('pointerup', up, early)
+    window.addEventListener('pointercancel', watch.onLost, early)
+    window.addEventListener('click', clicked, early)
     return () => heard.abort()
-  }, [onTouch])
+  }, [watch])
   return <View {...view} />
+}
+
+const touchOf = ({ clientX: x, clientY: y, timeStamp: at, type }: PointerEvent): Touch => ({
+  x,
+  y,
+  at,
+  isHeld: type === 'pointerdown',
+})
+
+const FIELDS = 'textarea, input:not([type=checkbox]), [contenteditable]'
+const BUTTONS = 'a, button, input, textarea, [role=button], [tabindex="0"]'
+
+function whatLiesAt(x: number, y: number): Pressable | null {
+  const touched = document.elementFromPoint(x, y)
+  const button = touched?.closest(BUTTONS)
+  if (button) return { button, words: wordsOf(button) }
+  // Words within a text can be pressed, too, and look like any other.
+  return touched && { button: touched, words: '' }
+}
+
+/** A ticked box is another one, too. */
+function wordsOf(button: Element): string {
+  const isOn = button.matches(':checked, [aria-checked=true]')
+  return `${button.getAttribute('aria-label') ?? button.textContent}${isOn ? ' ✓' : ''}`
 }

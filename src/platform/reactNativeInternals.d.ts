@@ -8,5 +8,11 @@ declare module 'react-native/react-private-interface' {
   export const RawEventEmitter: {
     addListener(name: string, hear: (event: { nativeEvent: Touch }) => void): { remove(): void }
   }
+  type Node = object
+  export function getNodeFromPublicInstance(view: ComponentRef<typeof View>): Node | null
+  export const fabricUIManager: {
+    /** Tells at once, and null where nothing lies. */
+    findNodeAtPoint(within: Node, x: number, y: number, tell: (found: object | null) => void): void
+  }
   export function dispatchNativeEvent(target: ComponentRef<typeof View>, name: string, touch: Touch): void
 }

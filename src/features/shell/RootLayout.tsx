@@ -13,10 +13,10 @@ import { AppUpdateProvider } from '@/features/update/AppUpdateProvider'
 import { useLanguage } from '@/i18n'
 import { EveryTouch } from '@/platform/everyTouch'
 import { KeyboardProvider } from '@/platform/keyboard'
+import { links } from '@/platform/links'
 import { PanRoot } from '@/platform/pan'
 import { ScreenEdges } from '@/platform/safeArea'
-import { SecondTap } from '@/ui/consent/layers'
-import { noteTouch } from '@/ui/consent/touches'
+import { touchWatch, waitForRest } from '@/ui/consent/touches'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
 import { applySavedAppearance } from '@/ui/theme/appearance'
@@ -32,10 +32,11 @@ applySavedAppearance()
 
 export function RootLayout() {
   const { navigation } = useNavigationLook()
+  useEffect(() => links.onUnasked(waitForRest), [])
   return (
     <KeyboardProvider>
       <PanRoot style={[styles.window, { backgroundColor: navigation.colors.background }]}>
-        <EveryTouch style={styles.window} onTouch={noteTouch}>
+        <EveryTouch style={styles.window} watch={touchWatch}>
           <ThemeProvider value={navigation}>
             <ScreenEdges>
               <ConnectionProvider>
@@ -51,7 +52,6 @@ export function RootLayout() {
               </ConnectionProvider>
             </ScreenEdges>
           </ThemeProvider>
-          <SecondTap />
         </EveryTouch>
       </PanRoot>
     </KeyboardProvider>

@@ -14,7 +14,6 @@ import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { PendingLine } from '@/features/transcript/rows/PendingLine'
 import { useT } from '@/i18n'
 import { DONE } from '@/i18n/words'
-import { groupTodos } from '@/tarn/live/todos'
 import { NEW_TODO } from '@/tarn/outgoing/drafts'
 import { todoDetail } from '@/tarn/words/todos'
 import { CardRow } from '@/ui/choices/CardRow'
@@ -37,6 +36,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { TodoRow } from './TodoRow'
 import { TodoSheet } from './TodoSheet'
 import { useAddTodo } from './useAddTodo'
+import { useTicks } from './useTicks'
 
 const LONGEST_TITLE = 500
 const ROWS_AT_ONCE = 16
@@ -51,7 +51,16 @@ export function TodosScreen() {
   const todos = data ?? NONE
   const isLoaded = data !== null
   const projects = useInWorkspace(({ allProjects }) => allProjects)
-  const lines = useMemo(() => Object.values(groupTodos(todos)).flatMap(linesOf), [todos])
+  const { groups, tick } = useTicks(todos, ({ id, completedAt }) =>
+    command('todos.update', { id, completed: !completedAt }).catch(failure => {
+      reportFailure(t('Could not change the to-do'), failure)
+      throw failure
+    }),
+  )
+  const lines = useMemo(
+    () => [...linesOf(groups.open, t('To do')), ...linesOf(groups.done, t(DONE))],
+    [groups, t],
+  )
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const now = useMinute()
   const { bottom } = useSafeAreaInsets()
@@ -59,12 +68,10 @@ export function TodosScreen() {
 
   const detailOf = (todo: Todo) =>
     todoDetail(todo, id => projects.find(project => project.id === id)?.name, now)
-  const selected = todos.find(({ id }) => id === selectedId)
-  const toggle = useStableCallback(({ id, completedAt }: Todo) => {
+  const selected = lines.find(({ todo }) => todo.id === selectedId)?.todo
+  const toggle = useStableCallback((todo: Todo) => {
     haptics.selection()
-    command('todos.update', { id, completed: !completedAt }).catch(failure =>
-      reportFailure(t('Could not change the to-do'), failure),
-    )
+    tick(todo)
   })
   const remove = async ({ id, title }: Todo) => {
     haptics.warning()
@@ -113,12 +120,12 @@ export function TodosScreen() {
             )}
           </>
         }
-        renderItem={({ item: { todo, first, last } }) => {
+        renderItem={({ item: { todo, heading, last } }) => {
           const { text, late } = detailOf(todo)
           return (
             <>
-              {first && <SettingsHeading>{todo.completedAt ? t(DONE) : t('To do')}</SettingsHeading>}
-              <CardRow first={first} last={last} inset={sizes.touch + space.md}>
+              {heading && <SettingsHeading>{heading}</SettingsHeading>}
+              <CardRow first={heading !== null} last={last} inset={sizes.touch + space.md}>
                 <TodoRow todo={todo} detail={text} late={late} onToggle={toggle} onOpen={select} />
               </CardRow>
             </>
@@ -138,13 +145,17 @@ export function TodosScreen() {
 
 interface Line {
   todo: Todo
-  /** Of its card. */
-  first: boolean
+  /** Above the first of a card. */
+  heading: string | null
   last: boolean
 }
 
-const linesOf = (some: readonly Todo[]): Line[] =>
-  some.map((todo, index) => ({ todo, first: index === 0, last: index === some.length - 1 }))
+const linesOf = (some: readonly Todo[], heading: string): Line[] =>
+  some.map((todo, index) => ({
+    todo,
+    heading: index === 0 ? heading : null,
+    last: index === some.length - 1,
+  }))
 
 function ScheduledTasksLink() {
   const t = useT()

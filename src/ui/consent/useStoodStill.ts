@@ -6,8 +6,6 @@ import { isHeld, onTouch } from './touches'
 
 /** Long enough to notice that something changed, and to hold back a finger that is on its way. */
 export const STILL_MS = 600
-/** For what nobody here asked for, such as a link on another site: longer than the beat of a game. */
-export const UNASKED_STILL_MS = 1500
 
 /** `what` is all that the user reads before answering: another text is another question. */
 export function useStoodStill(what: string, ms = STILL_MS): boolean {

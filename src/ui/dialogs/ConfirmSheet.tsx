@@ -1,7 +1,8 @@
 // Shows the active dialog: up to two actions side by side, more of them as a list.
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { STILL_MS, UNASKED_STILL_MS, useStoodStill } from '@/ui/consent/useStoodStill'
+import { UNASKED_STILL_MS } from '@/ui/consent/touches'
+import { STILL_MS, useStoodStill } from '@/ui/consent/useStoodStill'
 import { haptics } from '@/ui/haptics'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'

@@ -1,5 +1,6 @@
 // The platform's switch in the app's colours.
 import { Switch, type SwitchProps } from 'react-native'
+import { isKept } from '@/ui/consent/touches'
 import { useColors, useScheme } from '@/ui/theme/theme'
 
 export type TarnSwitchProps = Pick<
@@ -7,12 +8,16 @@ export type TarnSwitchProps = Pick<
   'value' | 'onValueChange' | 'disabled' | 'accessibilityLabel' | 'accessibilityHint' | 'style' | 'testID'
 >
 
-export function TarnSwitch(props: TarnSwitchProps) {
+export function TarnSwitch({ onValueChange, ...props }: TarnSwitchProps) {
   const colors = useColors()
   const on = useScheme() === 'dark' ? colors.accent : colors.ink
   return (
     <Switch
       {...props}
+      // The system moves it under any finger; without a new value it goes back.
+      onValueChange={value => {
+        if (!isKept()) onValueChange?.(value)
+      }}
       trackColor={{ false: colors.fillActive, true: on }}
       thumbColor={colors.onColor}
       ios_backgroundColor={colors.fillActive}

@@ -143,7 +143,7 @@ function Card({
     if (open) askToClose()
   }
   return (
-    <ModalWindow label={label} onRequestClose={onClose}>
+    <ModalWindow label={label} leaving={!open} onRequestClose={onClose}>
       {dimBackdrop && (
         <Animated.View
           pointerEvents="none"

@@ -133,7 +133,7 @@ function Panel(now: PanelProps) {
   }
 
   return (
-    <ModalWindow label={label ?? shown.title} onRequestClose={onClose}>
+    <ModalWindow label={label ?? shown.title} leaving={!open} onRequestClose={onClose}>
       <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, styles.scrim, panel.scrimStyle]} />
       <Backdrop label={backdropLabel ?? t('Close')} disabled={!dismissOnBackdrop} onPress={onClose} />
       <Animated.View

@@ -8,10 +8,10 @@ import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
 
-export function ModalWindow({ children, onRequestClose }: ModalWindowProps) {
+export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowProps) {
   return (
     <FullWindowOverlay>
-      <PanRoot style={StyleSheet.absoluteFill}>
+      <PanRoot style={StyleSheet.absoluteFill} pointerEvents={leaving ? 'none' : 'auto'}>
         <View
           style={styles.fill}
           accessibilityViewIsModal

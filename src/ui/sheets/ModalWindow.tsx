@@ -9,11 +9,13 @@ export interface ModalWindowProps {
   children: ReactNode
   /** What a browser's screen reader calls it; phones read its heading. */
   label?: string
+  /** It only stays until it has left the display: nothing in it can be pressed any more. */
+  leaving?: boolean
   /** The system's back request, or the Escape key of a browser. */
   onRequestClose: () => void
 }
 
-export function ModalWindow({ children, onRequestClose }: ModalWindowProps) {
+export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowProps) {
   return (
     <Modal
       visible
@@ -23,7 +25,7 @@ export function ModalWindow({ children, onRequestClose }: ModalWindowProps) {
       navigationBarTranslucent
       onRequestClose={onRequestClose}
     >
-      <PanRoot style={styles.fill}>
+      <PanRoot style={styles.fill} pointerEvents={leaving ? 'none' : 'auto'}>
         <WindowLayer>{children}</WindowLayer>
       </PanRoot>
     </Modal>

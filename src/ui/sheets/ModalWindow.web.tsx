@@ -97,6 +97,8 @@ const FILL: CSSProperties = {
   outline: 'none',
 }
 
+const LEAVING: CSSProperties = { ...FILL, pointerEvents: 'none' }
+
 /** Heard on the way in, since text fields keep their keys to themselves. */
 function readKey(event: KeyboardEvent<HTMLElement>, onEscape: () => void): void {
   if (open.at(-1)?.root !== event.currentTarget || event.nativeEvent.isComposing) return
@@ -106,7 +108,7 @@ function readKey(event: KeyboardEvent<HTMLElement>, onEscape: () => void): void 
   onEscape()
 }
 
-export function ModalWindow({ children, label, onRequestClose }: ModalWindowProps): ReactNode {
+export function ModalWindow({ children, label, leaving, onRequestClose }: ModalWindowProps): ReactNode {
   const root = useRef<HTMLDivElement>(null)
   const [cameFrom] = useState(() => document.activeElement)
   useLayoutEffect(() => (root.current ? openWindow(root.current, cameFrom) : undefined), [cameFrom])
@@ -117,7 +119,7 @@ export function ModalWindow({ children, label, onRequestClose }: ModalWindowProp
       aria-modal
       aria-label={label}
       tabIndex={-1}
-      style={FILL}
+      style={leaving ? LEAVING : FILL}
       onClick={keepInside}
       onKeyDown={keepInside}
       onKeyDownCapture={event => readKey(event, onRequestClose)}

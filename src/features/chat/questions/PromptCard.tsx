@@ -1,8 +1,7 @@
 // The card above the composer in which an agent waits for the user.
-import { type ReactNode, useLayoutEffect } from 'react'
+import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import Animated, { FadeIn, FadeOut } from '@/platform/motion'
-import { catchSecondTap } from '@/ui/consent/layers'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
@@ -12,8 +11,6 @@ const FADE_MS = 180
 export function PromptCard({ children, onTouch }: { children: ReactNode; onTouch?: () => void }) {
   const styles = useStyles()
   const elevation = useElevation()
-  // It leaves as soon as the computer has the answer: a double tap would press what lies under it.
-  useLayoutEffect(() => catchSecondTap, [])
   return (
     <Animated.View
       entering={FadeIn.duration(FADE_MS)}

@@ -76,6 +76,8 @@ export function QuestionForm({ conversationId, prompt, place: inPlace }: Questio
           </AppText>
         )}
         <PillButton
+          // The next question's is another one: a quick second tap doesn't skip that, too.
+          key={place}
           look="link"
           label={t('Skip')}
           busy={sent && pressed === 'skip'}
@@ -100,7 +102,7 @@ export function QuestionForm({ conversationId, prompt, place: inPlace }: Questio
         />
       </ScrollView>
       {autoResolveAt !== undefined && <TimeLeft until={autoResolveAt} />}
-      <View style={styles.footer}>
+      <View key={`after ${place}`} style={styles.footer}>
         {place > 0 && (
           <PillButton
             look="link"

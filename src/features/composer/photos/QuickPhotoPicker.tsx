@@ -101,7 +101,7 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
     return id === tapped ? attached.length + 1 : null
   }
   return (
-    <ModalWindow label={t('Photos')} onRequestClose={onClose}>
+    <ModalWindow label={t('Photos')} leaving={!open} onRequestClose={onClose}>
       <Animated.View style={[styles.scrim, scrim]} />
       <Pressable role="button" aria-label={t('Close')} onPress={onClose} style={styles.backdrop} />
       <Animated.View

@@ -7,6 +7,7 @@ import Animated, { FadeOut, useAnimatedStyle, useSharedValue } from '@/platform/
 import { Touches } from '@/platform/touches'
 import { systemClock } from '@/tarn/clock'
 import { computeFittedFrame, projectCursorToStage, type Size } from '@/tarn/remote/control/geometry'
+import { isKept } from '@/ui/consent/touches'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import {
@@ -32,8 +33,8 @@ const time: StageTime = {
 }
 
 /** The fingers of one remote screen, for as long as it is open. */
-export function useStage(given: Omit<StageFacts, 'onHold'>): StageGestures {
-  const facts = { ...given, onHold: haptics.present }
+export function useStage(given: Omit<StageFacts, 'onHold' | 'isMeant'>): StageGestures {
+  const facts = { ...given, isMeant: () => !isKept(), onHold: haptics.present }
   const [stage] = useState(() => new StageGestures(facts, time))
   useLayoutEffect(() => stage.update(facts))
   useEffect(() => () => stage.dispose(), [stage])

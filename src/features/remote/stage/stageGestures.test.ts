@@ -13,6 +13,7 @@ function newStage(given: Partial<StageFacts> = {}) {
   const told: string[] = []
   const tell = (what: string) => () => void told.push(what)
   const facts: StageFacts = {
+    isMeant: () => true,
     remoteSize: SCREEN,
     mode: 'touch',
     interactive: true,

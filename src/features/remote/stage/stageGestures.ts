@@ -75,6 +75,8 @@ export interface StageFacts {
   annotating: boolean
   input: PointerInput
   onPointerChange(point: RemotePoint): void
+  /** False for a quick tap that was meant for what stood here before. */
+  isMeant(): boolean
   /** The person tried to operate a computer that isn't in their hands. */
   onBlockedTap(): void
   /** A hold is complete, which a finger should feel. */
@@ -266,6 +268,7 @@ export class StageGestures {
   }
 
   private tap(now: number): void {
+    if (!this.facts.isMeant()) return
     const { interactive, mode, input, onBlockedTap, onPointerChange } = this.facts
     if (!interactive) {
       onBlockedTap()

@@ -159,6 +159,8 @@ export function NewTarnbotScreen() {
           <Dots place={place} />
           <View style={[side, { alignItems: 'flex-end' }]}>
             <PillButton
+              // Each page has its own: a quick second tap doesn't pass the next one unread.
+              key={step}
               tall
               look="strong"
               label={step === 'model' ? t('Create assistant') : t('Next')}

@@ -18,6 +18,7 @@ import { useBackButton } from '@/features/shell/useBackButton'
 import { useT } from '@/i18n'
 import Animated, { FadeIn, useAnimatedStyle, useSharedValue } from '@/platform/motion'
 import { TouchArea } from '@/platform/touchArea'
+import { isKept } from '@/ui/consent/touches'
 import { haptics } from '@/ui/haptics'
 import { measureAnchor, type ViewHandle } from '@/ui/menus/measureAnchor'
 import { noteTabWork, primeTabProbe, startTabProbe, tabProbeNow } from '@/ui/perf/tabProbe'
@@ -113,6 +114,7 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
   })
   const told = useStableCallback((what: Told, index: number) => {
     const tab = tabs[index]
+    if (what.startsWith('choose') && isKept()) return
     if (what === 'point') setPointed(index)
     else if (what === 'tick') haptics.selection()
     else if (what === 'openMenu') openMenu()

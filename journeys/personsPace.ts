@@ -1,0 +1,39 @@
+// The pace of a person, who looks before the next tap: the app keeps a quicker one off whatever came to that place
+// since the last.
+import { setTimeout as rest } from 'node:timers/promises'
+import type { Locator, Page } from '@playwright/test'
+
+const PAUSE_MS = 750
+/** Further away a quick tap is meant for what it meets. */
+const SAME_PLACE = 80
+
+type Place = readonly [x: number, y: number]
+
+/** Taps there once the last one is long enough ago. */
+export function personsPace(): (place: Place, tap: () => Promise<void>) => Promise<void> {
+  let last: { place: Place; at: number } | null = null
+  return async (place, tap) => {
+    const isNear = last && Math.hypot(place[0] - last.place[0], place[1] - last.place[1]) < SAME_PLACE
+    if (last && isNear) await rest(Math.max(0, last.at + PAUSE_MS - performance.now()))
+    await tap()
+    last = { place, at: performance.now() }
+  }
+}
+
+const fingers = new WeakMap<Page, ReturnType<typeof personsPace>>()
+
+/** For every click that isn't sent to a bare place, in whatever page. */
+export function clickAtPersonsPace(page: Page): void {
+  const locators: Pick<Locator, 'click'> = Object.getPrototypeOf(page.locator('body'))
+  const { click } = locators
+  if (click.name === 'clickInTime') return
+  locators.click = async function clickInTime(this: Locator, options) {
+    const wait = { timeout: options?.timeout }
+    const box = options?.trial ? null : await this.boundingBox(wait)
+    const press = () => click.call(this, options)
+    if (!box) return press()
+    const finger = fingers.get(this.page()) ?? personsPace()
+    fingers.set(this.page(), finger)
+    await finger([box.x + box.width / 2, box.y + box.height / 2], press)
+  }
+}

@@ -1,0 +1,71 @@
+// A quick second tap, by what came to its place since the first.
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Pressable } from '@/platform/everyTouch'
+
+let touches: typeof import('./touches')
+beforeEach(async () => {
+  vi.resetModules()
+  touches = await import('./touches')
+})
+
+const named = (words: string): Pressable => ({ button: {}, words })
+/** Buttons 100 points high, one below the other. */
+const column =
+  (...buttons: (Pressable | null)[]) =>
+  (_: number, y: number) =>
+    buttons[Math.floor(y / 100)] ?? null
+
+let now = 10_000
+function tap(y: number, display: ReturnType<typeof column>, after = 5000): boolean {
+  now += after
+  const touch = { x: 100, y, at: now, isHeld: true }
+  const may = touches.touchWatch.mayPress(touch, display)
+  now += 50
+  touches.touchWatch.onUp({ ...touch, at: now })
+  return may
+}
+
+const [first, second, other] = [named('Delete'), named('Delete'), named('Run now')]
+const send = named('Send')
+
+test.each<[string, Pressable, Pressable, boolean]>([
+  ['what stood there takes quick taps', first, first, true],
+  ['the next row has moved up', first, second, false],
+  ['another page is there', first, other, false],
+  ['the button says something else', send, { button: send.button, words: 'Stop' }, false],
+])('%s', (_, before, after, isPressed) => {
+  for (const pause of [60, 300, 600]) {
+    expect(tap(50, column(before))).toBe(true)
+    expect(tap(60, column(after), pause)).toBe(isPressed)
+  }
+  expect(tap(50, column(before))).toBe(true)
+  expect(tap(60, column(after), 1000)).toBe(true)
+})
+
+test('whoever goes on tapping is still at what he tapped first', () => {
+  expect(tap(50, column(first))).toBe(true)
+  for (const pause of [400, 400, 400]) expect(tap(50, column(other), pause)).toBe(false)
+  expect(tap(50, column(other), 900)).toBe(true)
+})
+
+test('quick taps on neighbours, and on what lies far from a change, are meant', () => {
+  const ticked = { button: first.button, words: 'Delete ✓' }
+  expect(tap(90, column(first, other))).toBe(true)
+  expect(tap(110, column(ticked, other), 200)).toBe(true)
+  expect(tap(350, column(null, null, null, send), 200)).toBe(true)
+})
+
+test('a scroll is no tap: what it brought under the finger can be pressed', () => {
+  expect(tap(50, column(first))).toBe(true)
+  touches.touchWatch.mayPress({ x: 100, y: 50, at: now, isHeld: true }, column(first))
+  touches.touchWatch.onLost()
+  expect(tap(50, column(second), 100)).toBe(true)
+})
+
+test('what nobody asked for waits until the finger has rested', () => {
+  now = performance.now()
+  touches.waitForRest()
+  for (const pause of [300, 900, 1400]) expect(tap(50, column(other), pause)).toBe(false)
+  expect(tap(50, column(other), 1600)).toBe(true)
+  expect(tap(50, column(other), 100)).toBe(true)
+})
