@@ -71,6 +71,9 @@ export const zh_files: Readonly<Record<string, string>> = {
   "Couldn't create the pull request": '无法创建拉取请求',
   'Branch name is required.': '请填写分支名称。',
   'Nothing is staged to commit.': '没有已暂存的内容可以提交。',
+  'Other files are staged by now. Look at them and try again.': '已暂存的文件有变化。请查看后重试。',
+  'The branch has changed on your computer. Look at it and try again.':
+    '电脑上的分支已有变化。请查看后重试。',
   'The git action took too long.': 'Git 操作用时过长。',
   'Tarn stopped before the git action finished. Check Changes.': 'Git 操作完成前 Tarn 已停止。请查看“更改”。',
   'The connection dropped during the git action. Check Changes.': 'Git 操作过程中连接已断开。请查看“更改”。',

@@ -164,6 +164,18 @@ describe('a new chat', () => {
     ])
   })
 
+  test('may do no more than was chosen for it, whatever the last one may', async () => {
+    computer.shows(
+      [sampleProject({ id: 'shop' })],
+      [sampleThread({ id: 'nightly', projectId: 'shop', runtimeMode: 'full-access' })],
+    )
+    await start({ projectId: 'shop' })
+    expect(computer.commands).toMatchObject([
+      { type: 'thread.create', runtimeMode: 'approval-required' },
+      { type: 'thread.turn.start', runtimeMode: 'approval-required' },
+    ])
+  })
+
   test('that may have arrived is looked for first', async () => {
     const ids = { threadId: 'new', messageId: 'm', retry: true }
     const arrived = (...messages: string[]) => {

@@ -51,9 +51,8 @@ export async function startSession(
   const text = request.text ?? ''
   const settings = {
     modelSelection: computer.choices.selectionFor(request, project),
-    runtimeMode: request.runtimeMode
-      ? tarnRuntimeMode(request.runtimeMode)
-      : (computer.choices.latestThread(projectId)?.runtimeMode ?? 'approval-required'),
+    // What another chat or a scheduled task may do is nothing that this one was given.
+    runtimeMode: tarnRuntimeMode(request.runtimeMode),
     interactionMode: request.interactionMode === 'plan' ? 'plan' : 'default',
   }
   if (!earlier) {

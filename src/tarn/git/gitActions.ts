@@ -14,10 +14,18 @@ import { changedFiles } from './changedFiles'
 import { gitFailure } from './gitFailure'
 import { runStackedAction } from './stackedAction'
 
+/** The branch as it was on display. An agent may have left it since, or committed something more. */
+export interface SeenBranch {
+  branch: string
+  ahead: number
+}
+
 export type GitAction =
   | { action: 'stage' | 'unstage'; paths: readonly string[] }
-  | { action: 'stageAll' | 'unstageAll' | 'generate' | 'sync' | 'pr' }
-  | { action: 'commit'; message: string }
+  | { action: 'stageAll' | 'unstageAll' | 'generate' }
+  | { action: 'sync' | 'pr'; seen: SeenBranch }
+  /** `files` are those that were shown as staged, and no others are committed. */
+  | { action: 'commit'; message: string; seen: SeenBranch; files: readonly string[] }
   | { action: 'checkout' | 'createBranch'; branch: string }
 
 export interface GitActionResult {
@@ -71,8 +79,13 @@ export async function runGitAction(
       return { message: commitMessageFromSummary(summary.trim()) || summary.trim() }
     }
     case 'commit': {
+      await standsAsSeen(computer, cwd, request.seen)
       const filePaths = await stagedPaths(computer, cwd)
       if (filePaths.length === 0) throw refused('Nothing is staged to commit.')
+      const seen = new Set(request.files)
+      if (seen.size !== filePaths.length || !filePaths.every(path => seen.has(path))) {
+        throw refused('Other files are staged by now. Look at them and try again.')
+      }
       const commitMessage = onlyVisible(request.message).trim()
       const { commit } = await runStackedAction(computer, 'commit', {
         ...stacked,
@@ -83,7 +96,8 @@ export async function runGitAction(
       return { message: commit?.subject?.trim() ?? '' }
     }
     case 'sync': {
-      const { hasUpstream, aheadCount: ahead, behindCount: behind } = await statusOf(computer, cwd)
+      const status = await standsAsSeen(computer, cwd, request.seen)
+      const { hasUpstream, aheadCount: ahead, behindCount: behind } = status
       if (hasUpstream && behind > 0) await git('git.pull', 'pull')
       if (!hasUpstream || ahead > 0) {
         await runStackedAction(computer, 'push', { ...stacked, allowDirtyWorkingTree: true })
@@ -91,6 +105,7 @@ export async function runGitAction(
       return {}
     }
     case 'pr': {
+      await standsAsSeen(computer, cwd, request.seen)
       const { pr } = await runStackedAction(computer, 'create_pr', {
         ...stacked,
         allowDirtyWorkingTree: true,
@@ -120,6 +135,12 @@ const summarised = record({ summary: or(text, '') })
 
 const statusOf = (computer: Computer, cwd: string): Promise<GitStatus> =>
   computer.ask('git.status', { cwd }, gitStatus)
+
+async function standsAsSeen(computer: Computer, cwd: string, seen: SeenBranch): Promise<GitStatus> {
+  const status = await statusOf(computer, cwd)
+  if ((status.branch ?? '') === seen.branch && status.aheadCount === seen.ahead) return status
+  throw refused('The branch has changed on your computer. Look at it and try again.')
+}
 
 /** Git refuses a request whole that names a file which is neither in the folder nor among what is staged. */
 async function unstagedPaths(computer: Computer, cwd: string): Promise<string[]> {

@@ -9,8 +9,9 @@ let computer: ScriptedComputer
 
 const ask = (name: string, params: object = {}, id?: string) =>
   computer.adapter.request(name, { projectId: 'p', ...params }, id)
+const seen = { branch: 'sale', ahead: 0 }
 const act = (action: string, fields: object = {}, id?: string) =>
-  ask('project.gitAction', { action, ...fields }, id)
+  ask('project.gitAction', { action, seen, files: ['in'], ...fields }, id)
 const sent = (tag: string) => computer.link.requests.filter(each => each.tag === tag)
 const running = () => computer.link.following('git.runStackedAction')
 const patchOf = (...names: string[]) =>
@@ -91,6 +92,8 @@ test('a branch stands somewhere, also when its list fails; a merged pull request
 })
 
 describe('actions', () => {
+  beforeEach(() => computer.link.answer('git.status', () => ({ branch: 'sale' })))
+
   test('a commit that outlasts the phone is joined again, made once, and told to whoever asks', async () => {
     computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
     const first = act('commit', { message: ' Sell lamps\n' }, 'one')
@@ -118,25 +121,38 @@ describe('actions', () => {
     ['the computer stops', () => computer.link.end('git.runStackedAction'), 'Tarn stopped before'],
     ['nothing comes', () => computer.clock.advance(300_000), 'took too long'],
   ])('a push fails when %s', async (_, happen, words) => {
-    computer.link.answer('git.status', () => ({ hasUpstream: false }))
+    computer.link.answer('git.status', () => ({ branch: 'sale', hasUpstream: false }))
     act('sync', {}, 'push').catch(() => {})
     await computer.clock.advance(0)
     await happen()
     await expect(act('sync', {}, 'push')).rejects.toThrow(words)
   })
 
-  test.each([
+  test.each<[{ hasUpstream: boolean; aheadCount?: number; behindCount?: number }, number, number]>([
     [{ hasUpstream: true, aheadCount: 1, behindCount: 2 }, 1, 1],
     [{ hasUpstream: true, behindCount: 2 }, 1, 0],
     [{ hasUpstream: false, behindCount: 2 }, 0, 1],
     [{ hasUpstream: true }, 0, 0],
   ])('a branch that stands at %j is pulled and pushed as it needs', async (status, pulls, pushes) => {
-    computer.link.answer('git.status', () => status)
-    const done = act('sync')
+    computer.link.answer('git.status', () => ({ branch: 'sale', ...status }))
+    const done = act('sync', { seen: { branch: 'sale', ahead: status.aheadCount ?? 0 } })
     await computer.clock.advance(0)
     expect([sent('git.pull').length, running().length]).toEqual([pulls, pushes])
     computer.link.push('git.runStackedAction', { kind: 'action_finished', result: {} })
     expect(await done).toEqual({})
+  })
+
+  test.each([
+    ['a push after an agent went to another branch', 'sync', { branch: 'main', aheadCount: 1 }, 'branch'],
+    ['a push after an agent committed more', 'sync', { branch: 'sale', aheadCount: 2 }, 'branch'],
+    ['a pull request of another branch', 'pr', { branch: 'main', aheadCount: 1 }, 'branch'],
+    ['a commit with a file that nobody saw', 'commit', { branch: 'sale', aheadCount: 1 }, 'Other files'],
+  ])('%s is refused', async (_, action, status, words) => {
+    computer.link.answer('git.status', () => status)
+    computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: patchOf('in', '.env') }))
+    const shown = { seen: { branch: 'sale', ahead: 1 }, files: ['in'], message: 'Sell lamps' }
+    await expect(act(action, shown)).rejects.toThrow(words)
+    expect([sent('git.pull').length, running().length]).toEqual([0, 0])
   })
 
   test('a new branch is published where there is a remote, and used at once', async () => {

@@ -57,6 +57,7 @@ afterAll(() => desktop.close())
 function wordsAbout(projectId: string, conversationId: string): [CommandName, object][] {
   const chat = { conversationId }
   const inChat = { threadId: conversationId }
+  const onMain = { branch: 'main', ahead: 0 }
   const path = { ref: { path: 'README.md', projectId } }
   const report = {
     id: 'report',
@@ -223,9 +224,9 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
     'project.gitAction': [
       { projectId, action: 'stageAll' },
       { projectId, action: 'generate' },
-      { projectId, action: 'commit', message: 'Light it' },
-      { projectId, action: 'sync' },
-      { projectId, action: 'pr' },
+      { projectId, action: 'commit', message: 'Light it', seen: onMain, files: ['lamp.ts'] },
+      { projectId, action: 'sync', seen: onMain },
+      { projectId, action: 'pr', seen: onMain },
       { projectId, action: 'createBranch', branch: 'lamp' },
       { projectId, action: 'unstageAll' },
     ],

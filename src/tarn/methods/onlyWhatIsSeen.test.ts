@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { annotationThread } from '../space/annotations'
 import { pairedAdapter } from './pairedAdapter'
+import type { ReplyOf } from './vocabulary'
 
 let desktop: DemoDesktop
 let adapter: TarnAdapter
@@ -45,9 +46,12 @@ test.each([
 
 test('a commit says what was seen', async () => {
   await adapter.request('project.gitAction', { projectId, action: 'stageAll' }, 'stage')
+  const seen = await adapter.request('project.git', { projectId })
+  const changes = await adapter.request('project.changes', { projectId })
+  const { files } = changes as ReplyOf<'project.changes'>
   const made = await adapter.request(
     'project.gitAction',
-    { projectId, action: 'commit', message: text },
+    { projectId, action: 'commit', message: text, seen, files: files.map(({ relative }) => relative) },
     'commit',
   )
   expect(made).toMatchObject({ message: 'Oil the hinges' })

@@ -82,8 +82,6 @@ export async function modelCatalog(
   const account = base.instanceId ?? choices.selectedAccountFor(base.provider, project)
   const inUse: ModelSelection = account ? { ...base, instanceId: account } : base
 
-  const permissionMode =
-    chat?.runtimeMode ?? (project && choices.latestThread(project.id)?.runtimeMode) ?? 'approval-required'
   const modelsByAccount = entriesByAccount(byInstance)
   return {
     harnesses: [...byProvider.keys()].map(provider => ({
@@ -103,7 +101,7 @@ export async function modelCatalog(
       harness: harnessOf(base.provider),
       model: choices.resolveManagedModelSelection(inUse).model,
       modelSettings: settingsOf(base.options),
-      runtimeMode: runtimeModeOf(permissionMode),
+      runtimeMode: runtimeModeOf(chat?.runtimeMode ?? 'approval-required'),
       ...(account && { providerAccountId: account }),
       interactionMode: chat?.interactionMode === 'plan' ? 'plan' : 'default',
     },

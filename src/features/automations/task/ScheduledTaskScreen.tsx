@@ -6,7 +6,9 @@ import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useLanguage, useT } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { isRunActive, runsOf } from '@/tarn/live/tasks'
+import { structuralEqual } from '@/tarn/structuralEqual'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
@@ -140,9 +142,15 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
     })
   }
 
+  const formNow = useStableCallback(() => formFromTask(task, task.projectId))
   const decide = (accept: boolean) =>
     void run(t('Could not change the task'), async () => {
-      if (accept && !(await userAgrees(formFromTask(task, task.projectId)))) return
+      const read = formNow()
+      if (accept && !(await userAgrees(read))) return
+      // The agent that suggested it may have written another order meanwhile.
+      if (accept && !structuralEqual(read, formNow())) {
+        throw new OwnFailure(t('The task was changed. Read it again before you add it.'))
+      }
       await command('automations.resolveProposal', { id, accept })
     })
 

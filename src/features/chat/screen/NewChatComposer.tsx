@@ -49,12 +49,12 @@ export function NewChatComposer({ copy, onPickProject, nextId, onSent, ...shared
   )
 }
 
-function startChoice({ choice, model, plan }: ChatSettings, copy?: string) {
-  const { chosen, startAccess } = choice
+/** All that the composer shows: the computer would fill a gap from the project's last chat. */
+function startChoice({ pick, model, access, plan }: ChatSettings, copy?: string) {
   return {
-    ...chosen?.pick,
+    ...pick,
     ...(model.accountId && { providerAccountId: model.accountId }),
-    ...(startAccess && { runtimeMode: startAccess }),
+    runtimeMode: access.mode,
     ...(copy && (copy === 'new' ? { workspaceMode: 'worktree' } : { worktreePath: copy })),
     ...(plan.on && { interactionMode: 'plan' }),
   }

@@ -3,7 +3,7 @@
 import { useEffect } from 'react'
 import { CHAT_CATALOG_REFRESH_DEFER_MS, useModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import { DEFAULT_ACCESS } from '@/features/sessions/choice/accessModes'
-import { useDefaultModels } from '@/features/sessions/choice/defaultModels'
+import { type ModelPick, useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import {
   type SessionChoiceValue,
   useForgetChoiceOnLeave,
@@ -36,18 +36,23 @@ export function useChatSettings(place: ChatPlace) {
   const [sheet, setSheet] = useScopedState<SettingSheet | null>(scope, null)
   const [image, setImage] = useScopedState<ImageMode | null>(scope, null)
   const model = chatModel({ project, isNewChat: !sessionId, choice, catalog })
-  return { choice, model, access, plan, sheet, setSheet, image, setImage }
+  /** What `model` shows, as a chat is started with it; nothing while no model is known. */
+  const pick = choice.chosen?.pick ?? pickOf(catalog)
+  return { pick, model, access, plan, sheet, setSheet, image, setImage }
+}
+
+function pickOf(catalog: ModelCatalog | null): ModelPick | undefined {
+  if (!catalog) return undefined
+  const { harness, model, modelSettings } = catalog.current
+  return { harness, model, modelSettings }
 }
 
 function useAccess(choice: SessionChoiceValue, sessionId: string | undefined, catalog: ModelCatalog | null) {
   const { setRuntimeMode } = useDefaultModels()
-  const ofComputer = catalog?.current.runtimeMode
   const isListed = choice.session !== undefined
-  let mode = choice.access
-  if (!sessionId) mode = choice.startAccess ?? ofComputer ?? DEFAULT_ACCESS
-  else if (!isListed && mode === DEFAULT_ACCESS) mode = ofComputer ?? mode
+  const isOpen = sessionId !== undefined && !isListed && choice.access === DEFAULT_ACCESS
   return {
-    mode,
+    mode: (isOpen && catalog?.current.runtimeMode) || choice.access,
     choose(next: RuntimeMode) {
       choice.pickAccess(next)
       // Later new chats start with it too.

@@ -28,7 +28,8 @@ interface CommitSheetProps {
 export function CommitSheet(props: CommitSheetProps) {
   const { open, onClose, draftScope, git, staged, changed, onChanged } = props
   const status = git.data
-  const commit = useCommit({ draftScope, status, staged: staged.length, run: git.run, onChanged })
+  const paths = staged.map(({ relative }) => relative)
+  const commit = useCommit({ draftScope, status, staged: paths, run: git.run, onChanged })
   const canCommit = staged.length > 0 && commit.busy === null
   return (
     <PageSheet

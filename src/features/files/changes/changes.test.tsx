@@ -114,7 +114,13 @@ function Diff({ lines }: { lines: DiffLine[] }) {
 let commit: ReturnType<typeof useCommit>
 const lists = Promise.withResolvers<void>()
 function Committing() {
-  commit = useCommit({ draftScope: 'here', status: null, staged: 1, run, onChanged: () => lists.promise })
+  commit = useCommit({
+    draftScope: 'here',
+    status: level,
+    staged: ['lamp.ts'],
+    run,
+    onChanged: () => lists.promise,
+  })
   return null
 }
 

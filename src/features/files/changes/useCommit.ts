@@ -14,8 +14,8 @@ export type CommitWork = 'generate' | 'commit' | 'sync' | 'pr'
 export interface CommitNeeds {
   draftScope: string
   status: GitStatusSummary | null
-  /** How many files are staged. */
-  staged: number
+  /** The files that are shown as staged. */
+  staged: readonly string[]
   run: RunGit
   /** What git says may have changed. Resolves once that is shown. */
   onChanged: () => Promise<unknown>
@@ -61,7 +61,7 @@ export function useCommit({ draftScope, status, staged, run, onChanged }: Commit
         setBusy(null)
         return
       }
-      if (busy || staged === 0) return
+      if (busy || staged.length === 0) return
       const isWanted = () => generation.current === own
       setBusy('generate')
       try {
@@ -74,9 +74,9 @@ export function useCommit({ draftScope, status, staged, run, onChanged }: Commit
     },
 
     commit() {
-      if (busy || staged === 0) return
+      if (busy || staged.length === 0 || !status) return
       void work('commit', t('Commit failed'), async () => {
-        const made = await run({ action: 'commit', message })
+        const made = await run({ action: 'commit', message, seen: status, files: staged })
         setSubject(made.message || message.trim().split('\n')[0] || null)
         write('')
       })
@@ -91,14 +91,14 @@ export function useCommit({ draftScope, status, staged, run, onChanged }: Commit
         if (!(await ask({ title, confirm: t('Push') }))) return
       }
       void work('sync', upstream ? t('Sync failed') : t('Publish failed'), async () => {
-        await run({ action: 'sync' })
+        await run({ action: 'sync', seen: status })
       })
     },
 
     createPullRequest() {
-      if (busy) return
+      if (busy || !status) return
       void work('pr', t("Couldn't create the pull request"), async () => {
-        const { url } = await run({ action: 'pr' })
+        const { url } = await run({ action: 'pr', seen: status })
         if (url) await links.open(url).catch(() => {})
       })
     },

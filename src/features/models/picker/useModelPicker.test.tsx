@@ -52,6 +52,7 @@ const workspace = {
 let connection = {
   pairing: { desktop: { fingerprint: 'http://desk:1', deviceId: 'phone' } },
   computer: { id: 'http://desk:1', name: 'Desk' },
+  deviceKey: 'phone',
   connected: true,
 } as ConnectionValue
 
@@ -61,8 +62,8 @@ let shown: { picker: ModelPickerState; actions: PickerActions; next: unknown; de
 function Probe({ sessionId }: { sessionId?: string }) {
   const picker = useModelPicker('p', sessionId)
   const actions = usePickerActions(picker, { sessionId })
-  const { chosen, startAccess, accounts } = useSessionChoice(workspace.routeProjects[0])
-  const next = { model: chosen?.pick.model, startAccess, accounts: Object.fromEntries(accounts) }
+  const { chosen, access, accounts } = useSessionChoice(workspace.routeProjects[0])
+  const next = { model: chosen?.pick.model, access, accounts: Object.fromEntries(accounts) }
   shown = { picker, actions, next, defaults: useDefaultModels().defaults }
   return null
 }
@@ -93,7 +94,7 @@ test('a running chat keeps its account: the next one starts with the other, and 
   expect(configured).toEqual([
     { harness: 'claude', model: 'haiku', modelSettings: {}, providerAccountId: 'home' },
   ])
-  expect(shown.next).toEqual({ model: 'haiku', startAccess: 'auto', accounts: { claude: 'work' } })
+  expect(shown.next).toEqual({ model: 'haiku', access: 'auto', accounts: { claude: 'work' } })
   expect(shown.defaults).toMatchObject({ harness: null, models: {} })
   expect(dismissTo).toHaveBeenCalledWith({ pathname: '/', params: { projectId: 'p' } })
 })

@@ -49,7 +49,8 @@ const withModel = (now: DefaultModels, entry: NamedPick): DefaultModels => ({
 })
 
 export function useDefaultModels() {
-  const deviceId = useConnection().pairing?.desktop.deviceId ?? ''
+  // Known from the first frame on: a message may be sent before the pairing was read.
+  const deviceId = useConnection().deviceKey
   const [defaults] = useKept(defaultsOf(deviceId))
   return useMemo(
     () => ({

@@ -17,8 +17,6 @@ export interface SessionChoiceValue {
   chosen: NamedPick | undefined
   access: RuntimeMode
   accounts: ReadonlyMap<string, string>
-  /** What a new chat is started with; nothing leaves it to the computer. */
-  startAccess: RuntimeMode | undefined
   pickModel: (pick: ModelPick, name: string, options?: { providerAccountId?: string }) => void
   pickAccess: (mode: RuntimeMode) => void
   /** An existing chat keeps its account: the pick prepares the project's next new chat. */
@@ -38,7 +36,6 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   const defaultModel = useDefaultModel()
   const defaultAccess = useDefaultRuntimeMode()
 
-  const startAccess = choice.access ?? defaultAccess ?? undefined
   const access = choice.access ?? (chatId ? session?.runtimeMode : defaultAccess) ?? DEFAULT_ACCESS
 
   const configure = (
@@ -88,12 +85,11 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
       chosen,
       access,
       accounts: choice.accounts,
-      startAccess,
       pickModel,
       pickAccess,
       pickAccount,
     }),
-    [session, chosen, access, choice.accounts, startAccess, pickModel, pickAccess, pickAccount],
+    [session, chosen, access, choice.accounts, pickModel, pickAccess, pickAccount],
   )
 }
 
