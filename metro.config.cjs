@@ -16,7 +16,7 @@ config.resolver.resolveRequest = (context, name, platform) => {
   return context.resolveRequest(context, name, platform)
 }
 
-// A browser knows every address before it has the code of its page (src/pages.web.tsx).
+// A browser knows every address before it has the code of its page (src/browserPages.tsx).
 process.env.EXPO_PUBLIC_PAGES = readdirSync(`${__dirname}/src/routes`, { recursive: true })
   .filter(file => file.endsWith('.tsx'))
   .map(file => `./${file.replaceAll('\\', '/')}`)

@@ -1,9 +1,15 @@
-// A browser's back button walks through addresses. What lies over a page is left with the Escape key.
+import { onBack } from './browserBack'
+
+/** Escape does the same as the browser's own button. */
 export function onBackButton(listener: () => void): () => void {
   const onKey = (event: KeyboardEvent) => {
     // A sheet or dialog above answers the key itself.
     if (event.key === 'Escape' && !document.querySelector('[aria-modal="true"]')) listener()
   }
   document.addEventListener('keydown', onKey)
-  return () => document.removeEventListener('keydown', onKey)
+  const stop = onBack(listener)
+  return () => {
+    stop()
+    document.removeEventListener('keydown', onKey)
+  }
 }

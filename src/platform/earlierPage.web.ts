@@ -1,5 +1,7 @@
 // A page that was loaded anew has forgotten what lay behind it. The browser still knows.
 
+import { lidsOnPage } from './browserBack'
+
 /** Younger than the types of browsers. */
 interface Entries {
   entries(): { url: string | null }[]
@@ -11,10 +13,10 @@ export function returnToEarlierPage(): boolean {
   const [load] = performance.getEntriesByType('navigation')
   if ((load as PerformanceNavigationTiming | undefined)?.type !== 'reload') return false
   const { navigation } = window as { navigation?: Entries }
-  const before = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - 1]?.url
+  const before = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - 1 - lidsOnPage()]?.url
   // A used pairing link leads nowhere.
   if (!before || new URL(before).pathname === '/pair') return false
-  window.history.back()
+  window.history.go(-1)
   return true
 }
 

@@ -5,11 +5,14 @@ import {
   type KeyboardEvent,
   type ReactNode,
   type SyntheticEvent,
+  useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useRef,
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { onBack } from '@/platform/browserBack'
 import { WindowLayer } from '@/ui/consent/layers'
 import type { ModalWindowProps } from './ModalWindow'
 
@@ -112,6 +115,8 @@ export function ModalWindow({ children, label, leaving, onRequestClose }: ModalW
   const root = useRef<HTMLDivElement>(null)
   const [cameFrom] = useState(() => document.activeElement)
   useLayoutEffect(() => (root.current ? openWindow(root.current, cameFrom) : undefined), [cameFrom])
+  const close = useEffectEvent(onRequestClose)
+  useEffect(() => (leaving ? undefined : onBack(() => close())), [leaving])
   return createPortal(
     <div
       ref={root}

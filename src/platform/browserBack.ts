@@ -1,0 +1,104 @@
+// A browser's Back walks through addresses. Whatever lies over a page therefore lays a lid on it, one more entry of the
+// same address: Back takes the lid off and closes what lies on top. The router counts its entries by itself, so the lids
+// are hidden from it.
+
+/** Pages are numbered as they are opened. A lid has the number of its page, and one of its own. */
+interface Place {
+  readonly page: number
+  readonly lid: number
+}
+
+/** What has to happen for the page beneath, once no lid is on it: the router meant it, too. */
+interface Renamed {
+  page: number
+  state: object
+  url: string | URL | null | undefined
+}
+
+const layers: (() => void)[] = []
+let layLids: (() => void) | null = null
+
+/** Until the result is called, Back belongs to the listener and to nobody before it. */
+export function onBack(listener: () => void): () => void {
+  layLids ??= watchHistory()
+  const close = () => listener()
+  layers.push(close)
+  layLids()
+  return () => {
+    layers.splice(layers.indexOf(close), 1)
+  }
+}
+
+export const lidsOnPage = (): number => placeIn(window.history.state)?.lid ?? 0
+
+const placeIn = (state: Partial<Place> | null): Place | null => {
+  const { page, lid } = state ?? {}
+  return page === undefined || lid === undefined ? null : { page, lid }
+}
+
+/** Gives what lays a lid for each layer that has none. */
+function watchHistory(): () => void {
+  const { history } = window
+  const push = history.pushState.bind(history)
+  const replace = history.replaceState.bind(history)
+  const go = history.go.bind(history)
+  let now: Place = placeIn(history.state) ?? { page: 0, lid: 0 }
+  let renamed: Renamed | null = null
+  /** The page that the router is on its way to. */
+  let wanted: number | null = null
+  replace({ ...history.state, ...now }, '')
+
+  // A lid that closed with the tap that led on is still there: the new page takes its place.
+  history.pushState = (state, title, url) => {
+    const write = now.lid > 0 ? replace : push
+    now = { page: now.page + 1, lid: 0 }
+    wanted = null
+    write({ ...state, ...now }, title, url)
+  }
+  history.replaceState = (state, title, url) => {
+    if (now.lid > 0) renamed = { page: now.page, state, url }
+    replace({ ...state, ...now }, title, url)
+  }
+  history.go = (steps = 0) => {
+    wanted = steps < 0 ? now.page + steps : null
+    go(steps < 0 ? steps - now.lid : steps)
+  }
+  const layLids = () => {
+    while (now.lid < layers.length) {
+      now = { ...now, lid: now.lid + 1 }
+      push({ ...history.state, ...now }, '')
+    }
+  }
+
+  const arrived = (event: PopStateEvent) => {
+    const before = now
+    // Pages that were opened before the first lid say nothing.
+    now = placeIn(history.state) ?? { page: wanted ?? before.page - 1, lid: 0 }
+    if (renamed?.page === now.page) {
+      replace({ ...renamed.state, ...now }, '', renamed.url)
+      if (now.lid === 0) renamed = null
+    }
+    if (wanted !== null) {
+      const isThere = now.page <= wanted
+      if (isThere) wanted = null
+      else {
+        event.stopImmediatePropagation()
+        go(-1)
+      }
+      return
+    }
+    if (now.page !== before.page) return
+    event.stopImmediatePropagation()
+    if (now.lid > before.lid) return
+    const close = layers.at(-1)
+    if (!close) {
+      go(-1)
+      return
+    }
+    close()
+    // A form that first asks stays, and what it asks lies on it.
+    setTimeout(layLids)
+  }
+  window.addEventListener('popstate', arrived, { capture: true })
+  return layLids
+}
