@@ -66,6 +66,8 @@ const tap = (x: number, y: number) =>
   session.canvasHandlers.onClick({ point: at(x, y), button: 'left', sentAtMs: Date.now() })
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+/** At a page or window that has just come. */
+const look = () => pause(900)
 
 const outcomes = async (tag: string) => (await desktop.received(tag)).map(({ outcome }) => outcome)
 
@@ -117,6 +119,7 @@ describe('the computer’s own screen', () => {
     session.select('notes')
     await until(view => view.remoteSize.width === 440)
     await session.takeOver()
+    await look()
     tap(220, 170)
     await desktop.untilReceived('computer.input.click')
     expect(await desktop.received('computer.input.click')).toMatchObject([{ payload: { x: 780, y: 240 } }])
@@ -172,17 +175,55 @@ describe('the computer’s own screen', () => {
     expect(await outcomes('computer.input.click')).toEqual(['refused'])
   })
 
-  test('a letter after Ctrl is one key, and the rest is typed', async () => {
+  test('a letter after Ctrl is one key, pasted text is text, and control ends with no key held', async () => {
     await session.takeOver()
     tap(...LOG)
     session.toggleModifier('ctrl')
-    session.handleLiveTextChange('\u200bahoy')
-    await desktop.untilReceived('computer.typeText')
-    expect(await desktop.received('computer.input.key')).toMatchObject([
+    session.handleLiveTextChange('\u200ba')
+    await desktop.untilReceived('computer.input.key')
+    copied = 'what a night'
+    for (const paste of [
+      () => session.handleLiveTextChange('\u200bwhat a night'),
+      () => session.pastePhoneClipboardToRemote(),
+    ]) {
+      session.toggleModifier('ctrl')
+      const typed = (await desktop.received('computer.typeText')).length
+      await paste()
+      await desktop.untilReceived('computer.typeText', typed + 1)
+      expect(session.snapshot().activeModifiers).toEqual([])
+    }
+    const keys = await desktop.received('computer.input.key')
+    expect(keys.filter(({ payload }) => 'modifiers' in (payload as object))).toMatchObject([
       { payload: { key: 'a', modifiers: ['ctrl'] } },
     ])
-    expect(await desktop.received('computer.typeText')).toMatchObject([{ payload: { text: 'hoy' } }])
+    expect(await desktop.received('computer.typeText')).toMatchObject([
+      { payload: { text: 'what a night' } },
+      { payload: { text: 'what a night' } },
+    ])
+    session.toggleModifier('meta')
+    session.handBack()
     expect(session.snapshot().activeModifiers).toEqual([])
+  })
+
+  test('what is turned on at the computer is noticed at once', async () => {
+    await desktop.ask('server.updateSettings', { computerUse: { input: false } })
+    await session.takeOver()
+    expect(session.snapshot().toast).toContain('View-only mode')
+    await desktop.ask('server.updateSettings', { computerUse: { input: true } })
+    await session.takeOver()
+    expect(session.snapshot().leaseState.canSendInput).toBe(true)
+  })
+
+  test('a tap is meant for the window that was there when the finger came', async () => {
+    await session.takeOver()
+    const window = session.snapshot().windows[0]!.id
+    await desktop.misbehave('computer.input.click', { kind: 'late', ms: 300 }, 1)
+    tap(...LOG)
+    tap(...LAMP)
+    session.select(window)
+    tap(...LAMP)
+    await pause(600)
+    expect(await desktop.received('computer.input.click')).toHaveLength(1)
   })
 
   test('the app in the background gives control back and asks for no picture', async () => {
@@ -256,6 +297,10 @@ describe('an agent’s browser', () => {
     await until(view => view.toast?.includes('pay.bank.example'))
     session.navigateBrowser('harbour.example/ferries')
     await until(view => view.activeTab?.url.endsWith('/ferries'))
+    // Meant for the page before.
+    tap(690, 235)
+    await look()
+    expect(session.snapshot().dialog).toBeNull()
     tap(690, 235)
     await until(view => view.dialog?.kind === 'prompt')
     session.setDialogPrompt('Ada')
@@ -263,6 +308,7 @@ describe('an agent’s browser', () => {
     await until(view => view.activeTab?.url.includes('name=Ada'))
     session.browserHistory(-1)
     await until(view => view.activeTab?.url.endsWith('/ferries'))
+    await look()
     tap(800, 235)
     await until(view => view.remoteClipboardText)
     await session.copyRemoteClipboardToPhone()

@@ -20,8 +20,12 @@ type Deed =
   /** Text of any length, after `backspaces` characters before the cursor were taken back. */
   | { kind: 'text'; backspaces: number; text: string }
 
-/** `sentAtMs` is the wall-clock time at which the person did it. */
-export type RemoteInputEvent = Deed & { readonly sentAtMs: number }
+export type RemoteInputEvent = Deed & {
+  /** The wall-clock time at which the person did it. */
+  readonly sentAtMs: number
+  /** The page or window that was shown then: what a finger pointed at is nowhere else. */
+  readonly aimedAt?: string
+}
 
 /** How old an input may be when it leaves. What comes later acts on a screen that has changed. */
 export const INPUT_FRESHNESS_MAX_MS = 2000

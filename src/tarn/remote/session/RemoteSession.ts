@@ -24,6 +24,7 @@ import {
   type RemoteMode,
   type RemoteView,
   remoteView,
+  shownPlace,
   UNSEEN,
 } from './remoteView'
 import type { Reach, Stage, Surface } from './surface'
@@ -65,6 +66,8 @@ interface At {
 }
 
 const TOAST_DURATION_MS = 2600
+/** Nobody sees something new, decides and presses it sooner. */
+const UNSEEN_MS = 800
 
 export class RemoteSession {
   private facts: RemoteFacts
@@ -78,6 +81,8 @@ export class RemoteSession {
   private readonly liveText: LiveTextSentinel
   private readonly pulse: Pulse
   private releasedAt = Number.NEGATIVE_INFINITY
+  /** When another page, tab or window came. */
+  private shownAt = Number.NEGATIVE_INFINITY
   private isOver = false
   /** Null until it starts, and for a browser without a chat. */
   private surface: Surface | null = null
@@ -102,7 +107,12 @@ export class RemoteSession {
     this.queue = new RemoteInputQueue({
       clock,
       hasControl: () => this.lease.snapshot().canSendInput,
-      onDispatch: (event, isWanted) => this.surface?.dispatch(event, isWanted),
+      onDispatch: ({ aimedAt, ...event }, isWanted) => {
+        // While it waited, the computer came to show something else.
+        if (aimedAt === undefined || aimedAt === shownPlace(this.facts)) {
+          return this.surface?.dispatch(event, isWanted)
+        }
+      },
       onStaleDrop: () => this.lease.releaseStaleInput(),
     })
     this.liveText = new LiveTextSentinel({ clock, onRest: liveTextValue => this.update({ liveTextValue }) })
@@ -157,9 +167,10 @@ export class RemoteSession {
 
   /** Nobody gets control before the computer has answered: it might do much later what is done until then. */
   readonly takeOver = async (): Promise<void> => {
-    if (this.facts.isTakingOver || !this.mayTakeOver()) return
+    if (this.facts.isTakingOver || (!this.facts.connected && !this.mayTakeOver())) return
     this.update({ isTakingOver: true })
     const { mode } = this.lease.snapshot()
+    // What it allows may have been changed a moment ago.
     const isHeard = (await this.pulse.check()) && this.lease.snapshot().mode === mode && this.mayTakeOver()
     const isGiven = isHeard && (await this.surface?.takeControl())
     this.update({ isTakingOver: false })
@@ -212,6 +223,7 @@ export class RemoteSession {
   private released(reason: ReleaseReason): void {
     this.releasedAt = this.needs.clock.now()
     this.queue.reset()
+    this.takeModifiers()
     this.resetLiveInput()
     // After an emergency stop the agent gets its browser back only once it stands still.
     if (reason !== 'emergency-stop') this.surface?.releaseControl()
@@ -252,7 +264,7 @@ export class RemoteSession {
       this.point(sentAtMs, modifiers => ({ kind: 'rightClick', point, modifiers, sentAtMs })),
     onDragEnd: (drag: { from: RemotePoint; to: RemotePoint; durationMs?: number; sentAtMs: number }) => {
       if (this.canPoint() && this.lease.acceptInput(drag.sentAtMs))
-        this.queue.enqueue({ kind: 'drag', ...drag }, NOW)
+        this.queue.enqueue({ kind: 'drag', ...drag, aimedAt: shownPlace(this.facts) }, NOW)
     },
     onMove: ({ point, sentAtMs }: At) => {
       if (this.canPoint() && this.lease.acceptInput(sentAtMs))
@@ -273,9 +285,11 @@ export class RemoteSession {
 
   private point(sentAtMs: number, event: (modifiers: readonly ModifierId[]) => RemoteInputEvent): void {
     if (!this.canPoint() || !this.lease.acceptInput(sentAtMs)) return
+    // Nobody has seen yet what is there now: it was meant for the page or window before.
+    if (sentAtMs - this.shownAt < UNSEEN_MS) return
     // The cursor stands somewhere else now.
     this.resetLiveInput()
-    this.queue.enqueue(event(this.takeModifiers()), NOW)
+    this.queue.enqueue({ ...event(this.takeModifiers()), aimedAt: shownPlace(this.facts) }, NOW)
   }
 
   // ---- Keys and text
@@ -317,13 +331,11 @@ export class RemoteSession {
       this.showToast(t('Take over first to type'))
       return false
     }
-    const [key = '', ...rest] = typed.text
-    // Ctrl and a letter are one key, and nothing that stands in the computer's text.
-    if (this.facts.activeModifiers.length > 0 && typed.backspaces === 0 && /^[!-~]$/.test(key)) {
+    const modifiers = this.takeModifiers()
+    // Ctrl and a letter are one key, and nothing that stands in the computer's text. Several at once were pasted.
+    if (modifiers.length > 0 && typed.backspaces === 0 && /^[!-~]$/.test(typed.text)) {
       this.resetLiveInput()
-      this.queue.enqueue({ kind: 'key', key, modifiers: this.takeModifiers(), sentAtMs }, NOW)
-      const text = rest.join('')
-      return !text || this.queue.enqueue({ kind: 'text', backspaces: 0, text, sentAtMs }, NOW)
+      return this.queue.enqueue({ kind: 'key', key: typed.text, modifiers, sentAtMs }, NOW)
     }
     return this.queue.enqueue({ kind: 'text', ...typed, sentAtMs }, NOW)
   }
@@ -457,7 +469,11 @@ export class RemoteSession {
   private update(change: Partial<RemoteFacts>): void {
     const changed = Object.entries(change).some(([name, value]) => Reflect.get(this.facts, name) !== value)
     if (!changed) return
-    this.facts = { ...this.facts, ...change }
+    const before = this.facts
+    this.facts = { ...before, ...change }
+    if (before.hasFrame && shownPlace(before) !== shownPlace(this.facts)) {
+      this.shownAt = this.needs.clock.now()
+    }
     this.view = remoteView(this.facts)
     this.changes.tell()
   }

@@ -31,12 +31,15 @@ const PICTURE_OLD_MS = 4000
 /** What the computer may take for each character that it types. */
 const TYPING_MS = 20
 const DEFAULT_DRAG_MS = 250
+/** Somebody may just be turning on at the computer what is missing here. */
+const LOOK_AGAIN_MS = 3000
 
 export class DesktopSurface implements Surface {
   /** What the latest picture shows of the desktop. */
   private capture = DEFAULT_CAPTURE_RECT
   private failures = 0
   private stopTimer: Stop = () => {}
+  private stopLooking: Stop = () => {}
   /** Rises whenever watching begins anew or ends. What was asked in an earlier round is answered too late. */
   private round = 0
   private reach: Reach = { connected: false, inFront: true }
@@ -60,6 +63,7 @@ export class DesktopSurface implements Surface {
     this.reach = reach
     if (canWatch === couldWatch) return
     this.rest()
+    this.stopLooking()
     if (!canWatch) return
     if (this.line) this.line.wake()
     else this.line = this.openLine()
@@ -92,7 +96,10 @@ export class DesktopSurface implements Surface {
   async ask(): Promise<void> {
     const { round } = this
     const status = await commands.getComputerStatus(this.command)
-    if (round === this.round) this.take(status)
+    if (round !== this.round) return
+    const wasBlocked = this.stage.facts.desktopBlockedText !== null
+    this.take(status)
+    if (wasBlocked && !this.stage.facts.desktopBlockedText) void this.watch(round)
   }
 
   /** The computer has no such request: whoever operates its screen has it in hand. */
@@ -106,6 +113,7 @@ export class DesktopSurface implements Surface {
 
   close(): void {
     this.rest()
+    this.stopLooking()
     this.line?.close()
   }
 
@@ -126,9 +134,17 @@ export class DesktopSurface implements Surface {
       if (round === this.round) this.failed(() => this.begin(round))
       return
     }
-    if (this.stage.facts.desktopBlockedText) return
+    if (!this.stage.facts.desktopBlockedText) await this.watch(round)
+  }
+
+  private watch(round: number): Promise<void> {
     void this.refreshWindows()
-    await this.pull(round)
+    return this.pull(round)
+  }
+
+  private lookAgain(): void {
+    this.stopLooking()
+    this.stopLooking = this.clock.after(LOOK_AGAIN_MS, () => this.ask().catch(() => this.lookAgain()))
   }
 
   private take(status: ComputerStatus): void {
@@ -140,6 +156,8 @@ export class DesktopSurface implements Surface {
       this.stage.lease.handBack()
       this.stage.showToast(viewOnly())
     }
+    if (canInputToDesktop) this.stopLooking()
+    else this.lookAgain()
   }
 
   private block(): void {
@@ -178,6 +196,7 @@ export class DesktopSurface implements Surface {
       if (!availability || availability.kind === 'available') return
       stage.update({ canInputToDesktop: false, desktopBlockedText: notEnabled() })
       this.block()
+      this.lookAgain()
       return
     }
     this.capture = resolveDesktopCaptureRect(state)

@@ -148,6 +148,13 @@ export function remoteView(facts: RemoteFacts): RemoteView {
   }
 }
 
+/** The page or window on display, as long as it stays the same. */
+export function shownPlace({ mode, tabs, selectedTabId, selectedWindowId }: RemoteFacts): string {
+  if (mode === 'desktop') return selectedWindowId ?? ALL_WINDOWS
+  const { tabId, url } = tabs.find(tab => tab.tabId === selectedTabId) ?? tabs[0] ?? {}
+  return [tabId, url].join('\n')
+}
+
 function pickerTitle({ mode, title, windows, selectedWindowId }: RemoteFacts, activeTab: BrowserTab | null) {
   if (mode === 'browser') return activeTab?.title || title || t('Agent browser')
   const window = windows.find(({ id }) => id === selectedWindowId)
