@@ -1,7 +1,7 @@
 // A stretch of code in which nothing hides: what shows nothing, or turns the rest of its line, has a mark. What is
 // copied stays as it is: browsers leave the mark out and take the character, phones select no such line.
 import { Platform, Text, type TextStyle } from 'react-native'
-import { hiddenInCode } from '@/tarn/words/visibleText'
+import { hiddenInCode } from '@/i18n/visibleText'
 import { themedStyles } from '@/ui/theme/theme'
 
 export const isSelectable = (line: string): boolean => Platform.OS === 'web' || hiddenInCode(line) === null

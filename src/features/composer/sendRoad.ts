@@ -2,6 +2,7 @@
 // over exactly once. All of it happens in the chat in which send was pressed.
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
+import { onlyVisible } from '@/i18n/visibleText'
 import type { ChatApp } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { letGoOf } from '@/tarn/outgoing/keptFiles'
@@ -10,7 +11,6 @@ import { decideSend, holdReason, type SendDecision, type SendFacts } from '@/tar
 import { UploadCancelled } from '@/tarn/outgoing/uploads'
 import { currentPairingScope } from '@/tarn/pairing/pairingScope'
 import { quoted } from '@/tarn/words/quotes'
-import { onlyVisible } from '@/tarn/words/visibleText'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import type { ComposerHost, Composition, MentionChip } from './composition'

@@ -2,8 +2,8 @@
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/chat/navigate'
 import { quoteInto } from '@/features/composer/seams/composerInbox'
 import { outgoing } from '@/features/sessions/outgoing'
+import { visibleAtOnce } from '@/i18n/visibleText'
 import { draftKey } from '@/tarn/outgoing/drafts'
-import { visibleAtOnce } from '@/tarn/words/visibleText'
 
 const { drafts } = outgoing
 

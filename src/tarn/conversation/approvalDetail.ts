@@ -1,7 +1,8 @@
-// What an approval asks for: short enough for a card, and whole for everyone who wants to see all that they allow.
+// What an approval asks for: piece by piece for its card, and whole for everyone who wants to see all that they allow.
 import type { PayloadRecord } from '../tools/payload'
 import { unescapeShellCall } from '../tools/shell/wrappers'
-import { parseCutRecord, parseJsonRecord } from '../tools/toolInput'
+import { parseJsonRecord } from '../tools/toolInput'
+import type { AskedFor } from './types'
 
 const CONTENT_LENGTH = 400
 const COMMAND_MARK = '$ '
@@ -10,6 +11,7 @@ export interface ApprovalPrompt {
   prompt: string
   /** Only when it says more than `prompt`. */
   wholePrompt?: string
+  asked: readonly AskedFor[]
 }
 
 export function approvalPrompt(
@@ -17,78 +19,139 @@ export function approvalPrompt(
   detail: string,
   filePaths: readonly string[],
 ): ApprovalPrompt {
-  const prompt = shortPrompt(kind, detail, filePaths)
+  const paths = filePaths.filter(path => path.trim())
   const call = toolCallIn(detail)
-  const told = call ? everyArgument(call) : isCutShort(detail) ? detail : detail.trim() ? prompt : ''
-  const unnamed = filePaths.filter(path => path && !told.includes(path))
+  const asked = askedFor(kind, detail, paths, call)
+  const prompt = shortPrompt(detail, call, asked) || paths.join('\n')
+  const isWhole = call && !call.isCut
+  const told = isWhole ? everyArgument(call, asked) : call ? detail : detail.trim() ? prompt : ''
+  const unnamed = paths.filter(path => !told.includes(path))
   const whole = [told, unnamed.join('\n')].filter(Boolean).join('\n\n')
-  return whole && whole !== prompt ? { prompt, wholePrompt: whole } : { prompt }
-}
-
-function shortPrompt(kind: string | undefined, detail: string, filePaths: readonly string[]): string {
-  const short = approvalDetail(detail)
-  const line = detail.trim()
-  if (kind === 'command' && line && !line.startsWith(COMMAND_MARK) && !short.startsWith(COMMAND_MARK))
-    return COMMAND_MARK + unescapeShellCall(line)
-  return short || filePaths.filter(Boolean).join('\n')
+  return { prompt, asked, ...(whole && whole !== prompt && { wholePrompt: whole }) }
 }
 
 interface DescribedCall {
   name: string
   input: PayloadRecord
+  /** The computer sent only the beginning of the arguments. */
+  isCut: boolean
 }
 
 /** "Edit: {…}"; null for a plain text. */
-function toolCallIn(detail: string, parse = parseJsonRecord): DescribedCall | null {
+function toolCallIn(detail: string): DescribedCall | null {
   const [, name, json] = /^([\w.-]+): (\{[\s\S]*[}…])$/.exec(detail.trim()) ?? []
-  const input = name && json ? parse(json) : null
-  return name && input ? { name, input } : null
+  if (!name || !json) return null
+  const isCut = json.endsWith('…')
+  const input = parseJsonRecord(isCut ? closed(json) : json)
+  return input && { name, input, isCut }
 }
 
-/** The computer sent only the beginning of the arguments: all of it is shown as it came. */
-function isCutShort(detail: string): boolean {
-  return toolCallIn(detail, parseCutRecord) !== null
+/** The beginning of a record, up to somewhere within its last text. */
+const closed = (json: string) =>
+  `${json.slice(0, -1).replace(/((?:^|[^\\])(?:\\\\)*)\\(?:u[\da-f]{0,3})?$/i, '$1')}…"}`
+
+const COMMANDS = ['command', 'cmd']
+const PATHS = ['file_path', 'path', 'notebook_path']
+const FOLDERS = new Set(['workdir', 'cwd', 'working_directory', 'workingDirectory', 'working_dir'])
+
+/** What may stand beside a command, and beside a path, without changing what is run or which file it is. */
+const BESIDE_COMMAND = new Set(
+  'description justification timeout timeout_ms yield_time_ms max_output_tokens run_in_background login tty'.split(
+    ' ',
+  ),
+)
+const BESIDE_PATH = new Set(
+  'description content old_string new_string replace_all edits new_source cell_id cell_type edit_mode offset limit pages'.split(
+    ' ',
+  ),
+)
+
+/** The computer itself says which files are meant; an agent's arguments may say anything. */
+function askedFor(
+  kind: string | undefined,
+  detail: string,
+  filePaths: readonly string[],
+  call: DescribedCall | null,
+): AskedFor[] {
+  const line = detail.trim()
+  if (filePaths.length > 0 && (kind === 'file-change' || kind === 'file-read' || !line))
+    return filePaths.map(text => ({ is: 'path', text }))
+  if (!line) return []
+  if (call) return askedByCall(kind, line, call)
+  if (kind === 'command' || line.startsWith(COMMAND_MARK)) return [{ is: 'command', text: plainLine(line) }]
+  // What has several lines is no single path.
+  if (line.includes('\n')) return [{ is: 'text', text: line }]
+  return [{ is: 'path', text: /^(?:Edit|MultiEdit|NotebookEdit|Write|Read) (\S.*)$/.exec(line)?.[1] ?? line }]
 }
 
-const firstOf = (input: PayloadRecord, ...keys: string[]) =>
-  keys.map(key => input[key]).find(value => value !== undefined && value !== null)
-
-/** Whole: a path's end alone could be that of any folder. */
-function pathIn(input: PayloadRecord): string | undefined {
-  const path = firstOf(input, 'file_path', 'path', 'notebook_path')
-  return typeof path === 'string' ? path : undefined
+/** One command or one path among known company is shown by itself. Whatever else there is stays as it came. */
+function askedByCall(
+  kind: string | undefined,
+  line: string,
+  { name, input, isCut }: DescribedCall,
+): AskedFor[] {
+  const given = Object.keys(input).filter(key => input[key] !== null && input[key] !== '')
+  const subjects = [...COMMANDS, ...PATHS].filter(key => given.includes(key))
+  const [subject = ''] = subjects
+  const isCommand = subject ? COMMANDS.includes(subject) : kind === 'command'
+  const is = isCommand ? 'argument' : 'text'
+  // Behind the cut there may be anything, unless it went through the command itself.
+  if (isCut && !(isCommand && given.at(-1) === subject)) return [{ is, text: line }]
+  const places = given.filter(key => isCommand && FOLDERS.has(key) && typeof input[key] === 'string')
+  // A command can look like a call: then a shell reads each of its lines, and runs what stands in its quotes.
+  const runs = (text: string) => kind === 'command' && /[$`\n]/.test(text)
+  const company = isCommand ? BESIDE_COMMAND : BESIDE_PATH
+  const others = given.filter(
+    key =>
+      !subjects.includes(key) &&
+      !places.includes(key) &&
+      !(company.has(key) && !runs(JSON.stringify(input[key]))),
+  )
+  const shown = [...subjects, ...others]
+  const only = shown.length === 1 && subject && !runs(line.replace(/[$`]/g, '')) && writtenOut(input[subject])
+  return [
+    ...places.map((key): AskedFor => ({ is: 'folder', name: key, text: String(input[key]) })),
+    ...(subject ? [] : [{ is, text: name } as const]),
+    ...(only
+      ? [{ is: isCommand ? 'command' : 'path', text: only } as const]
+      : shown.map((key): AskedFor => ({ is, text: `${key}: ${plainText(input[key])}` }))),
+  ]
 }
 
-/** The file that an agent wants to look into. */
-export function requestedFile(detail: string): string | undefined {
-  const call = toolCallIn(detail)
-  return (call && pathIn(call.input)) || approvalDetail(detail).trim() || undefined
+/** Some agents give a command word by word. */
+function writtenOut(value: unknown): string | null {
+  if (typeof value === 'string') return value
+  if (!Array.isArray(value) || !value.every(word => typeof word === 'string')) return null
+  return value.map(word => (/^[\w./:=@%+,-]+$/.test(word) ? word : JSON.stringify(word))).join(' ')
 }
 
-export function approvalDetail(detail: string): string {
-  const call = toolCallIn(detail) ?? toolCallIn(detail, parseCutRecord)
+const plainLine = (line: string) =>
+  line.startsWith(COMMAND_MARK) ? line.slice(COMMAND_MARK.length) : unescapeShellCall(line)
+
+function shortPrompt(detail: string, call: DescribedCall | null, asked: readonly AskedFor[]): string {
+  const command = asked.find(({ is }) => is === 'command')
+  if (command) return COMMAND_MARK + command.text
   if (!call) return detail
-  const { name, input } = call
-  const command = firstOf(input, 'command', 'cmd')
-  if (typeof command === 'string') return COMMAND_MARK + command
-  const path = pathIn(input)
-  if (path === undefined) return name
-  const head = `${name} ${path}`
-  const content = firstOf(input, 'content', 'new_string', 'new_source')
-  if (typeof content !== 'string' || !content) return head
+  const path = asked.find(({ is }) => is === 'path')
+  if (!path) return asked.map(({ text }) => text).join('\n')
+  const head = `${call.name} ${path.text}`
+  const content = ['content', 'new_string', 'new_source'].map(key => call.input[key]).find(Boolean)
+  if (typeof content !== 'string') return head
   const start = content.length > CONTENT_LENGTH ? `${content.slice(0, CONTENT_LENGTH - 1)}…` : content
   return `${head}\n\n${start}`.trimEnd()
 }
 
 /** The command or the tool's name, and below it each other argument under its name. */
-function everyArgument({ name, input }: DescribedCall): string {
-  const command = firstOf(input, 'command', 'cmd')
-  const isCommand = typeof command === 'string'
-  const rest = Object.keys(input).filter(key => !(isCommand && input[key] === command))
-  return [isCommand ? COMMAND_MARK + command : name, ...rest.map(key => argumentText(key, input[key]))].join(
-    isCommand ? '\n\n' : '\n',
-  )
+function everyArgument({ name, input }: DescribedCall, asked: readonly AskedFor[]): string {
+  const command = asked.find(({ is }) => is === 'command')
+  const rest = Object.keys(input).filter(key => !(command && COMMANDS.includes(key) && input[key]))
+  return [
+    command ? COMMAND_MARK + command.text : name,
+    ...rest.map(key => argumentText(key, input[key])),
+  ].join(command ? '\n\n' : '\n')
 }
+
+const plainText = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value))
 
 function argumentText(key: string, value: unknown): string {
   const text = typeof value === 'string' ? value : JSON.stringify(value, null, 2)

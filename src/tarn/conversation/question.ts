@@ -5,7 +5,7 @@ import { oncePer } from '../once'
 import { listOf, rawTextOf, recordOf, textOf } from '../tools/payload'
 import { approvalMessage, resolveApprovalCardWords } from '../words/approval'
 import { INTERACTION_KINDS, NO_ACTIVITIES } from './activityKinds'
-import { approvalPrompt, requestedFile } from './approvalDetail'
+import { approvalPrompt } from './approvalDetail'
 import type { PromptOption, PromptQuestion, QuestionPrompt } from './types'
 
 export const APPROVAL_PREFIX = 'approval:'
@@ -96,14 +96,14 @@ function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const tool = textOf(payload.toolName)
   const server = textOf(payload.toolServerName)
   const reason = textOf(payload.reason)
-  const { prompt, wholePrompt } = approvalPrompt(kind, detail, filePaths)
+  const { prompt, wholePrompt, asked } = approvalPrompt(kind, detail, filePaths)
 
   const language = getLanguage()
   const words = resolveApprovalCardWords(
     {
       requestKind: kind,
       editedFileCount: filePaths.length,
-      ...(kind === 'file-read' && { filePath: requestedFile(detail) }),
+      ...(kind === 'file-read' && { readPaths: asked.map(({ text }) => text) }),
       ...(kind === 'tool' && { mcp: { connectorName: server ?? tool, server, tool } }),
     },
     (key, values) => approvalMessage(language, key, values),
@@ -122,6 +122,7 @@ function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
         header: words.identity ?? '',
         prompt,
         ...(wholePrompt && { wholePrompt }),
+        asked,
         multiSelect: false,
         allowCustom: false,
         options,

@@ -488,10 +488,21 @@ export interface PromptQuestion {
    * `prompt` already says it all.
    */
   wholePrompt?: string
+  /** Of an approval: what would happen, for its card. */
+  asked?: readonly AskedFor[]
   multiSelect: boolean
   /** The user may answer in their own words. */
   allowCustom: boolean
   options: PromptOption[]
+}
+
+export interface AskedFor {
+  /** What can't be told to be a command or a path is an argument of a command, or a text. */
+  is: 'command' | 'argument' | 'folder' | 'path' | 'text'
+  /** As the computer has it, with line ends and all. */
+  text: string
+  /** As the agent calls the folder that its command runs in. */
+  name?: string
 }
 
 export interface PromptOption {

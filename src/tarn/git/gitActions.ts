@@ -1,6 +1,7 @@
 // What the phone can have git do on the computer.
 
 import { type TextKey, t } from '@/i18n'
+import { onlyVisible } from '@/i18n/visibleText'
 import { branchesOf, forgetBranches } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
@@ -9,7 +10,6 @@ import { TarnRpcError } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
 import { commitMessageFromSummary } from '../words/git'
 import type { GitOperation } from '../words/gitFailures'
-import { onlyVisible } from '../words/visibleText'
 import { changedFiles } from './changedFiles'
 import { gitFailure } from './gitFailure'
 import { runStackedAction } from './stackedAction'

@@ -2,9 +2,9 @@
 // request is made once.
 
 import { addressPart } from '@tarn/shared/addressPart'
+import { onlyVisible } from '@/i18n/visibleText'
 import type { Clock } from '../clock'
 import { read } from '../shapes/shapes'
-import { onlyVisible } from '../words/visibleText'
 import type { ImageEditRequest } from './imageEditRequest'
 import { isSettled, type MediaJob, mediaJob } from './jobs'
 import type { MediaClient } from './mediaClient'

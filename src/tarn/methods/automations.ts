@@ -2,6 +2,7 @@
 // (`tasks`, `todos`); what is changed here shows there as soon as the computer confirmed it.
 
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
+import { onlyVisible } from '@/i18n/visibleText'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { modelName } from '../adapter/rows'
@@ -15,7 +16,6 @@ import { isRunActive, type TarnbotScope } from '../live/tasks'
 import type { ModelPick } from '../models/modelChoices'
 import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { agentSummaries } from '../tarnbots/summaries'
-import { onlyVisible } from '../words/visibleText'
 
 /** Where tasks run. */
 export interface TaskTarget {

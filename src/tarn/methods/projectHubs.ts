@@ -2,6 +2,7 @@
 
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
+import { onlyVisible } from '@/i18n/visibleText'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import type { HubChat } from '../adapter/records'
@@ -19,7 +20,6 @@ import { type LibraryItem, libraryItems, libraryListing } from '../tarnbots/libr
 import { stateOf } from '../tarnbots/moduleState'
 import { agentSummaries, type ProjectAgentSummary } from '../tarnbots/summaries'
 import { recordOf } from '../tools/payload'
-import { onlyVisible } from '../words/visibleText'
 import { create, type NewAgentRequest } from './tarnbotCreation'
 import { changeLife, LIFECYCLE_MS, threadPreviews } from './tarnbots'
 

@@ -2,6 +2,7 @@
 // again after a lost link without a second project.
 
 import { t } from '@/i18n'
+import { onlyVisible } from '@/i18n/visibleText'
 import type { Computer } from '../adapter/computer'
 import { inTime } from '../clock'
 import { deliveryAfter, TarnRpcError, tooLate } from '../link/failures'
@@ -9,7 +10,6 @@ import type { ModelPick } from '../models/modelChoices'
 import { optional, record, text } from '../shapes/shapes'
 import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/configuration'
 import { type PendingCreate, stateOf } from '../tarnbots/moduleState'
-import { onlyVisible } from '../words/visibleText'
 
 export interface NewAgentRequest extends ModelPick {
   /** A Tarnbot when left out. */

@@ -1,7 +1,7 @@
 // The notes that people put to a place of a page. The computer keeps each as one JSON text.
 
+import { onlyVisible } from '@/i18n/visibleText'
 import { isRecord, listOf, textOf } from '../tools/payload'
-import { onlyVisible } from '../words/visibleText'
 
 export interface Annotation {
   quote?: string

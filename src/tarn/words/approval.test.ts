@@ -41,11 +41,11 @@ test.each<[ApprovalCardRequest, string, string | null]>([
     null,
   ],
   [
-    { requestKind: 'file-read', filePath: 'notes/plan.md' },
+    { requestKind: 'file-read', readPaths: ['notes/plan.md'] },
     'Allow Tarn to view the contents of “plan.md”?',
     'Permissions',
   ],
-  [{ requestKind: 'file-read', filePath: 'a', hasToolParams: true }, 'Allow this tool to run?', null],
+  [{ requestKind: 'file-read', readPaths: ['a'], hasToolParams: true }, 'Allow this tool to run?', null],
   [{ requestKind: 'permissions' }, 'Allow Tarn to run this command?', 'Permissions'],
   [{ requestKind: 'network' }, 'Allow Tarn to run this command?', null],
 ])('%j asks "%s" under "%s"', (request, title, identity) =>

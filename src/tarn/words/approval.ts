@@ -1,6 +1,7 @@
 // The words of the card that asks for consent before an agent runs a command, edits files or calls a tool.
 import { messagesFrom, type TextVariables } from '@/i18n'
 import { baseName } from '../files/paths'
+import { isPlainName, quotedName } from './names'
 
 export const APPROVAL_MESSAGES = {
   'approvalRequestCard.allowOnce': { en: 'Allow once', zh: '允许一次' },
@@ -60,7 +61,7 @@ export interface ApprovalCardRequest {
   similarCommands?: boolean
   shellName?: string
   editedFileCount?: number
-  filePath?: string
+  readPaths?: readonly string[]
   mcp?: {
     connectorName?: string
     server?: string
@@ -83,6 +84,9 @@ export interface ApprovalCardWords {
   scopedLabel: string
   scopedDecision: 'acceptWithExecpolicyAmendment' | 'acceptForSession'
 }
+
+/** Above the buttons there is little room. */
+const named = (name: string) => quotedName(name, 28)
 
 type Translate = (key: ApprovalMessageKey, values?: TextVariables) => string
 
@@ -151,8 +155,10 @@ function titleOf(variant: ApprovalCardVariant, request: ApprovalCardRequest, say
     case 'mcp':
       return toolTitleOf(request.mcp ?? {}, say)
     default:
-      return request.requestKind === 'file-read' && request.filePath
-        ? say('permissionRequest.view', { paths: named(baseName(request.filePath)) })
+      return request.requestKind === 'file-read' && request.readPaths?.length
+        ? say('permissionRequest.view', {
+            paths: request.readPaths.map(path => named(baseName(path))).join(', '),
+          })
         : say('execApprovalRequest.prompt')
   }
 }
@@ -166,23 +172,8 @@ function toolTitleOf(mcp: NonNullable<ApprovalCardRequest['mcp']>, say: Translat
   if (tarnOwnTool && tarnOwnAction)
     return say('composer.mcpToolCallApproval.tarnToolTitle', { action: tarnOwnAction })
   if (!tool) return say('composer.mcpToolCallApproval.genericTitle')
-  const toolName = /^[\w.:/-]{1,64}$/.test(tool) ? tool : named(tool)
+  const toolName = isPlainName(tool) ? tool : named(tool)
   return server && !tarnOwnTool
     ? say('composer.mcpToolCallApproval.title', { connectorName: named(server), toolName })
     : say('composer.mcpToolCallApproval.toolTitle', { toolName })
-}
-
-const LONGEST_NAME = 28
-
-/** A name that others gave. Long or without quotes, it could word the question that lets them act. */
-function named(name: string): string {
-  const characters = [
-    ...name
-      .trim()
-      .replace(/\s+/g, ' ')
-      .replace(/["“”„«»「」]/g, "'"),
-  ]
-  return characters.length > LONGEST_NAME
-    ? `“${characters.slice(0, LONGEST_NAME - 1).join('')}…”`
-    : `“${characters.join('')}”`
 }

@@ -3,15 +3,16 @@ import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/tas
 import { StyleSheet, View } from 'react-native'
 import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'
 import { useT } from '@/i18n'
+import { visibleText } from '@/i18n/visibleText'
 import { stopKey } from '@/tarn/adapter/stops'
 import { canPause, taskState } from '@/tarn/live/tasks'
 import type { AutomationUsage, TaskTarget } from '@/tarn/methods/automations'
 import { scheduleWords } from '@/tarn/words/tasks'
-import { visibleText } from '@/tarn/words/visibleText'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { AppText } from '@/ui/text/AppText'
+import { FoldedText } from '@/ui/text/FoldedText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import { useMinute } from '@/ui/time/useMinute'
 import { statusWords, usageWords } from './taskWords'
@@ -65,9 +66,9 @@ export function Summary({
         </AppText>
       )}
       {isSuggested && (
-        <AppText numberOfLines={SUGGESTED_LINES} style={{ marginTop: space.md }}>
-          {visibleText(task.prompt.trim())}
-        </AppText>
+        <View style={{ marginTop: space.md }}>
+          <FoldedText text={visibleText(task.prompt.trim())} lines={SUGGESTED_LINES} />
+        </View>
       )}
       {usage && !isSuggested && (
         <AppText variant="secondary" tone="inkSecondary">
@@ -101,7 +102,6 @@ export function Summary({
   )
 }
 
-/** The rest is one tap away, under "Instructions". */
 const SUGGESTED_LINES = 8
 
 /** An agent suggested it, and may still be changing it: "Add" lets it run by itself from then on. */

@@ -1,7 +1,7 @@
 // A task's instructions or its memory, whole.
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
-import { visibleText } from '@/tarn/words/visibleText'
+import { visibleText } from '@/i18n/visibleText'
 import { haptics } from '@/ui/haptics'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
 import { PageSheet } from '@/ui/sheets/PageSheet'

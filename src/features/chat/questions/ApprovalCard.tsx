@@ -12,6 +12,7 @@ import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
+import { useCutText } from '@/ui/text/useCutText'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { type Approval, approvalReply, type Decision, reasonShown } from './approval'
 import type { CardRoom } from './cardRoom'
@@ -60,7 +61,7 @@ export function ApprovalCard(props: ApprovalCardProps) {
             title={title}
             titleLines={isFlat ? 2 : 4}
           />
-          <Target approval={approval} title={title} reason={reason} />
+          <Target approval={approval} rows={props.room.target.rows} title={title} reason={reason} />
           {reason && showsReason && (
             // It is the agent's own plea: no length of it may push away what is allowed.
             <AppText variant="secondary" tone="inkSecondary" numberOfLines={REASON_LINES}>
@@ -124,23 +125,28 @@ function iconOf({ command, title }: Approval): IconName {
   return /edit|write|patch|file|编辑|文件/i.test(title) ? 'edit' : 'shield'
 }
 
+/** Lines break between words, and so earlier than counted. */
+const SPARE_ROWS = 2
+
+interface TargetProps extends Omit<DetailsProps, 'open' | 'onClose'> {
+  rows: number
+}
+
 /** What fits on the card, and the way to the rest of it. */
-function Target({ approval, title, reason }: Omit<DetailsProps, 'open' | 'onClose'>) {
+function Target({ approval, rows, title, reason }: TargetProps) {
   const t = useT()
   const say = useApprovalWords()
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const [open, setOpen] = useState(false)
   const { target, command, detail, moreLines, moreCharacters } = approval
-  const hasDetails = (detail !== '' && detail !== target) || (reason?.length ?? 0) > SHORT_REASON
+  // Some characters are wider than any count of them.
+  const { isCut, watch } = useCutText(target, rows + SPARE_ROWS, false)
+  const hasDetails = isCut || (detail !== '' && detail !== target) || (reason?.length ?? 0) > SHORT_REASON
   return (
     <View style={command ? styles.code : styles.plain}>
       {target !== '' && (
-        <AppText
-          // Never cut by its size: the button below says how much isn't here.
-          variant={command ? 'code' : 'ui'}
-          style={command && { fontFamily: MONO_FONT }}
-        >
+        <AppText variant={command ? 'code' : 'ui'} style={command && { fontFamily: MONO_FONT }} {...watch}>
           {target}
         </AppText>
       )}
@@ -156,9 +162,11 @@ function Target({ approval, title, reason }: Omit<DetailsProps, 'open' | 'onClos
         >
           <AppText variant="captionMedium" tone="inkSecondary">
             {say('composer.mcpToolCallApproval.showDetails')}
-            {moreLines > 0
-              ? ` · ${t('{n} more lines', { n: moreLines })}`
-              : moreCharacters > 0 && ` · ${t('{n} more characters', { n: moreCharacters })}`}
+            {isCut
+              ? ` · ${say('approvalRequestCard.detailTruncated')}`
+              : moreLines > 0
+                ? ` · ${t('{n} more lines', { n: moreLines })}`
+                : moreCharacters > 0 && ` · ${t('{n} more characters', { n: moreCharacters })}`}
           </AppText>
           <Icon name="chevronRight" size={12} color={inkSecondary} />
         </Pressable>

@@ -1,8 +1,8 @@
 // What the user has answered so far to the questions of an agent, and the reply that it makes.
 
+import { onlyVisible } from '@/i18n/visibleText'
 import type { QuestionReply } from '@/tarn/adapter/records'
 import type { PromptOption, PromptQuestion } from '@/tarn/conversation/types'
-import { onlyVisible } from '@/tarn/words/visibleText'
 
 /** The choice to answer in one's own words, where the agent offers none of its own. */
 export const CUSTOM_OPTION_ID = '__custom__'

@@ -1,9 +1,10 @@
 // A prompt that asks for consent, as its card shows it: what would run or change, and which answers there are.
+
+import { inWrittenOrder, visibleText } from '@/i18n/visibleText'
 import type { QuestionReply } from '@/tarn/adapter/records'
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '@/tarn/conversation/question'
-import type { QuestionPrompt } from '@/tarn/conversation/types'
+import type { AskedFor, QuestionPrompt } from '@/tarn/conversation/types'
 import { relativeInsideDir } from '@/tarn/files/paths'
-import { inWrittenOrder, visibleText } from '@/tarn/words/visibleText'
 
 export type Decision = 'accept' | 'acceptForSession' | 'decline'
 
@@ -35,15 +36,12 @@ export interface Approval {
 export function approvalOf(prompt: QuestionPrompt, folder = '', room = NARROW_CARD): Approval | null {
   const question = prompt.questions.find(({ id }) => id === APPROVAL_QUESTION_ID)
   if (!question || !String(prompt.requestId).startsWith(APPROVAL_PREFIX)) return null
-  const asked = question.prompt.trim()
-  const command = asked.startsWith('$ ')
+  const { asked = [] } = question
   const identity = visibleText(question.header?.trim() ?? '')
   const reason = prompt.reason && visibleText(prompt.reason.trim().replace(/\s+/g, ' '))
   const labelOf = (decision: Decision) => question.options.find(({ id }) => id === decision)?.label ?? ''
-  const detail = question.wholePrompt?.trim() || asked
-  const lines = command ? plainCommand(asked.slice(2)).split('\n') : objectsOf(asked, folder)
-  const written = lines.map(line => visibleText(line.trim(), { asCommand: true })).filter(Boolean)
-  const { shown, moreCharacters } = beginningOf(written, command, room)
+  const detail = question.wholePrompt?.trim() || question.prompt.trim()
+  const { shown, moreCharacters } = targetOf(asked, folder, room)
   const linesLeft = detail.split('\n').filter(each => each.trim()).length - shown.length
   return {
     title: visibleText(prompt.title?.trim() ?? '') || identity,
@@ -53,13 +51,44 @@ export function approvalOf(prompt: QuestionPrompt, folder = '', room = NARROW_CA
     moreLines: linesLeft > 0 ? linesLeft + Number(moreCharacters > 0) : 0,
     ...(reason && { reason }),
     detail: inWrittenOrder(visibleText(detail, { asCommand: true })),
-    command,
+    command: asked.some(({ is }) => is === 'command' || is === 'argument'),
     canAllowForChat: question.options.some(({ id }) => id === 'acceptForSession'),
     identity,
     allowLabel: labelOf('accept'),
     denyLabel: labelOf('decline'),
     scopedLabel: labelOf('acceptForSession'),
   }
+}
+
+/** Where a command runs has a row of its own above it, unless that is where the chat works. */
+function targetOf(asked: readonly AskedFor[], folder: string, room: TargetRoom) {
+  const place = asked.find(({ is, text }) => is === 'folder' && pathFrom(folder, text) !== '')
+  const lines = asked.flatMap(({ is, text }) => {
+    if (is === 'folder') return []
+    return is === 'command'
+      ? plainCommand(text).split('\n')
+      : inOneLine((is === 'path' && pathFrom(folder, text)) || text)
+  })
+  const written = lines.map(line => visibleText(line.trim(), { asCommand: true })).filter(Boolean)
+  const isCommand = asked.some(({ is }) => is !== 'path')
+  if (!place) return beginningOf(written, isCommand, room)
+  const where = visibleText(inOneLine(`${place.name}: ${pathFrom(folder, place.text)}`), { asCommand: true })
+  const above = beginningOf([where], false, { ...room, rows: 1 })
+  const below = beginningOf(written, isCommand, { ...room, rows: Math.max(1, room.rows - 1) })
+  return {
+    shown: [...above.shown, ...below.shown],
+    moreCharacters: above.moreCharacters + below.moreCharacters,
+  }
+}
+
+/** A path ends where its line ends. */
+const inOneLine = (text: string) =>
+  text.replace(/[\r\n]*\n/g, ends => (ends.length > 1 ? `⟨↵ ×${ends.length}⟩` : '⟨↵⟩'))
+
+/** What climbs out of the folder again lies elsewhere. */
+function pathFrom(folder: string, path: string): string {
+  const climbs = /(?:^|[\\/])\.\.(?:[\\/]|$)/.test(path)
+  return (climbs ? null : relativeInsideDir(path, folder)) ?? path
 }
 
 /** How much of what is approved fits above the buttons. */
@@ -108,33 +137,27 @@ function within(characters: readonly string[], room: number): readonly string[] 
   return end < 0 ? characters : characters.slice(0, end)
 }
 
-/**
- * The path of "Edit src/lamp.ts": the title already says what would happen to it. It doesn't say that something is to
- * be deleted. Below an empty line stands what would be written.
- */
-function objectsOf(asked: string, folder: string): string[] {
-  const [head = ''] = asked.split('\n\n', 1)
-  return head.split('\n').map(line => {
-    const object = /^(?:Edit|MultiEdit|NotebookEdit|Write|Read) (\S.*)$/.exec(line)?.[1] ?? line
-    // What climbs out of the folder again lies elsewhere.
-    const climbs = /(?:^|[\\/])\.\.(?:[\\/]|$)/.test(object)
-    return (!climbs && relativeInsideDir(object, folder)) || object
-  })
-}
-
 /** A program of that name that lies anywhere else may be no shell at all. */
 const SYSTEM_FOLDER = String.raw`(?:/(?:usr/|usr/local/|opt/homebrew/)?bin/|[a-z]:\\windows\\(?:system32|syswow64)\\(?:windowspowershell\\v1\.0\\)?)`
-const SHELL = String.raw`"?${SYSTEM_FOLDER}?(?:powershell|pwsh|cmd|bash|sh|zsh)(?:\.exe)?"?`
-const SWITCHES = String.raw`(?:-(?:NoProfile|NonInteractive|NoLogo|ExecutionPolicy\s+\S+)\s+)*`
-const WRAPPED = new RegExp(
-  String.raw`^${SHELL}\s+${SWITCHES}(?:-Command|-lc|-c|/d\s+/c|/c)\s+([\s\S]+)$`,
-  'i',
-)
+const startOf = (shells: string, switches: string) =>
+  String.raw`^"?${SYSTEM_FOLDER}?(?:${shells})(?:\.exe)?"?[ \t]+${switches}[ \t]+([\s\S]+)$`
+/** Each shell with its own switches: to another one, "-C" and "/c" are files to run. */
+const WRAPPED = [
+  new RegExp(startOf('bash|sh|zsh', '-l?c')),
+  new RegExp(startOf('cmd', '(?:/d +)?/c'), 'i'),
+  new RegExp(
+    startOf(
+      'powershell|pwsh',
+      '(?:-(?:NoProfile|NonInteractive|NoLogo|ExecutionPolicy +[a-z]+) +)*(?:-Command|-c)',
+    ),
+    'i',
+  ),
+]
 
 /** The command that a shell was started for, or the line itself. */
 export function plainCommand(line: string): string {
   const trimmed = line.trim()
-  const inner = WRAPPED.exec(trimmed)?.[1]?.trim()
+  const inner = WRAPPED.map(wrapped => wrapped.exec(trimmed)?.[1]?.trim()).find(Boolean)
   if (!inner) return trimmed
   const isQuoted = inner.length > 1 && /^["']/.test(inner) && inner.at(-1) === inner[0]
   return (isQuoted ? inner.slice(1, -1) : inner).replaceAll('\\\\', '\\').replaceAll('\\"', '"').trim()

@@ -3,8 +3,8 @@
 import { useSyncExternalStore } from 'react'
 import { ownField } from '@/features/sessions/keptFields'
 import { outgoing } from '@/features/sessions/outgoing'
+import { visibleAtOnce } from '@/i18n/visibleText'
 import { quoteField } from '@/tarn/outgoing/besideDrafts'
-import { visibleAtOnce } from '@/tarn/words/visibleText'
 import { createListeners } from '@/ui/listeners'
 
 export interface ComposerInbox {

@@ -2,9 +2,9 @@
 
 import { useRef, useState } from 'react'
 import { t } from '@/i18n'
+import { onlyVisible } from '@/i18n/visibleText'
 import { links } from '@/platform/links'
 import type { GitStatusSummary } from '@/tarn/methods/git'
-import { onlyVisible } from '@/tarn/words/visibleText'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { readCommitDraft, writeCommitDraft } from './commitDrafts'
 import type { RunGit } from './useProjectGit'

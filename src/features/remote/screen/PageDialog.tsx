@@ -1,8 +1,8 @@
 // A dialog that a page in the agent's browser has opened, and that waits there for an answer.
 import { ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
+import { visibleText } from '@/i18n/visibleText'
 import { hostOf } from '@/tarn/tools/identity'
-import { visibleText } from '@/tarn/words/visibleText'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'

@@ -3,8 +3,8 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
+import { visibleText } from '@/i18n/visibleText'
 import type { PageDraft } from '@/tarn/space/records'
-import { visibleText } from '@/tarn/words/visibleText'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -12,6 +12,7 @@ import { haptics } from '@/ui/haptics'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
+import { FoldedText } from '@/ui/text/FoldedText'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
 
@@ -78,17 +79,11 @@ interface DraftCardProps {
 }
 
 const FIRST_LINES = 8
-const LINE_CHARACTERS = 40
-
-const isLonger = (text: string) =>
-  text.split('\n').reduce((lines, line) => lines + Math.max(1, Math.ceil(line.length / LINE_CHARACTERS)), 0) >
-  FIRST_LINES
 
 function DraftCard({ draft, busy, onResolve }: DraftCardProps) {
   const { summary, createdAt, ops } = draft
   const t = useT()
   const styles = useStyles()
-  const [whole, setWhole] = useState(false)
   const isStill = useStoodStill(JSON.stringify(draft))
   const changes = ops
     .map(({ kind, markdown, blockId }) => markdown?.trim() || (blockId ? `${kind} (${blockId})` : kind))
@@ -105,21 +100,8 @@ function DraftCard({ draft, busy, onResolve }: DraftCardProps) {
           {formatAbsoluteTimestamp(createdAt)}
         </AppText>
       </View>
-      {changes !== '' && (
-        <AppText variant="secondary" numberOfLines={whole ? undefined : FIRST_LINES}>
-          {changes}
-        </AppText>
-      )}
+      {changes !== '' && <FoldedText variant="secondary" text={changes} lines={FIRST_LINES} />}
       <View style={styles.choices}>
-        {isLonger(changes) && (
-          <PillButton
-            tall
-            look="link"
-            label={whole ? t('Show less') : t('Show more')}
-            onPress={() => setWhole(!whole)}
-            style={{ marginRight: 'auto' }}
-          />
-        )}
         <PillButton
           tall
           label={t('Discard')}

@@ -2,7 +2,7 @@
 import { createContext, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import { onlyVisible } from '@/tarn/words/visibleText'
+import { onlyVisible } from '@/i18n/visibleText'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'

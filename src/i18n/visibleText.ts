@@ -58,6 +58,28 @@ function marked(run: string, startsText: boolean, asCommand: boolean): string {
 
 const nameOf = (run: string) => `U+${run.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}`
 
+const ORDINARY = /^[\n\t\x20-\x7e]*$/
+/** Between two letters nobody sees the narrow ones, and at the end of a name none of them. */
+const LOST_BLANKS = new RegExp(
+  `^[${WIDE_BLANKS}]+|[${WIDE_BLANKS}]+$|(?<=\\p{L})[\\u2004-\\u200a\\u202f\\u205f]+(?=\\p{L})`,
+  'gu',
+)
+
+/** What stands in a list, cut to its lines: two names that differ never look the same, and none turns around. */
+export function visibleName(name: string): string {
+  if (ORDINARY.test(name)) return name
+  return name
+    .replace(UNSEEN_RUN, (run: string, at: number) => {
+      const kept = joiningPart(run, name, at)
+      const rest = run.slice(kept)
+      return (
+        run.slice(0, kept) +
+        (rest === '\r' && name[at + run.length] === '\n' ? rest : marked(rest, false, true))
+      )
+    })
+    .replace(LOST_BLANKS, blanks => marked(blanks, false, true))
+}
+
 export interface CodePart {
   text: string
   /** Stands for `text`, of which nothing would be seen. */

@@ -1,0 +1,36 @@
+// A text that the user agrees to: its beginning, and all of it one press away.
+import { useState } from 'react'
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { PillButton } from '../forms/PillButton'
+import { space } from '../theme/theme'
+import { AppText, type AppTextProps } from './AppText'
+import { useCutText } from './useCutText'
+
+export interface FoldedTextProps extends Pick<AppTextProps, 'variant' | 'style'> {
+  text: string
+  lines: number
+}
+
+export function FoldedText({ text, lines, ...look }: FoldedTextProps) {
+  const t = useT()
+  const [expanded, setExpanded] = useState(false)
+  const { isCut, watch } = useCutText(text, lines, expanded)
+  return (
+    <View style={{ gap: space.md }}>
+      {/* Another text may fill the same lines, and would be taken to be as long. */}
+      <AppText key={text} {...look} {...watch}>
+        {text}
+      </AppText>
+      {isCut && (
+        <PillButton
+          tall
+          look="link"
+          label={expanded ? t('Show less') : t('Show more')}
+          onPress={() => setExpanded(!expanded)}
+          style={{ alignSelf: 'flex-start' }}
+        />
+      )}
+    </View>
+  )
+}
