@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { hiddenInCode, inWrittenOrder, onlyVisible, visibleAtOnce, visibleText } from './visibleText'
+import {
+  hiddenInCode,
+  inWrittenOrder,
+  onlyVisible,
+  visibleAtOnce,
+  visibleName,
+  visibleText,
+} from './visibleText'
 
 const tags = (text: string) =>
   text.replace(/./g, letter => String.fromCodePoint(0xe0000 + letter.charCodeAt(0)))
@@ -39,6 +46,26 @@ test('code shows what it hides, and not how it is laid out', () => {
     { text: '\u202e', mark: '⟨U+202E⟩' },
     { text: "') {" },
   ])
+})
+
+test.each([
+  ['logo-\u202egnp.js', 'logo-⟨U+202E⟩gnp.js'],
+  ['ma\u200bin', 'ma⟨U+200B⟩in'],
+  ['ma\u200ain', 'ma⟨U+200A⟩in'],
+  ['main\xa0', 'main⟨U+00A0⟩'],
+  ['main\u3164', 'main⟨U+3164⟩'],
+])('two names that differ never look the same: %j', (name, shown) => expect(visibleName(name)).toBe(shown))
+
+test('ordinary names look as they always did', () => {
+  for (const name of [
+    'main',
+    'Screenshot 2026-01-02 at 9.41.00\u202fAM.png',
+    'Où est « Zoë »\xa0?',
+    '灯塔　项目 ❤️ 👩‍🔧 1️⃣',
+    'می‌خواهم مرحبا',
+    'first line\r\n  second',
+  ])
+    expect(visibleName(name)).toBe(name)
 })
 
 test('what is sent is what was seen', () => {

@@ -1,5 +1,6 @@
 // Links into the app, out of it, and to the phone's own settings.
 import { Linking } from 'react-native'
+import { mailOrPhone, webAddress } from './outsideAddress'
 
 export const links = {
   /** Where the app was loaded from; an installed one came from nowhere. */
@@ -23,8 +24,12 @@ export const links = {
       stop()
     }
   },
+  /** A web page, and nothing else. */
   async open(url: string): Promise<void> {
-    await Linking.openURL(url)
+    await Linking.openURL(webAddress(url))
+  },
+  async openMailOrPhone(url: string): Promise<void> {
+    await Linking.openURL(mailOrPhone(url))
   },
   openPhoneSettings: (): Promise<void> => Linking.openSettings(),
 }

@@ -1,4 +1,5 @@
 // In a browser the app has an address of its own, and opens others in new tabs.
+import { mailOrPhone, webAddress } from './outsideAddress'
 
 /** The page's own address when the computer printed it for pairing, in the form that phones are handed. */
 function pairingAddress(): string | null {
@@ -40,7 +41,10 @@ export const links = {
     return () => {}
   },
   async open(url: string): Promise<void> {
-    window.open(url, '_blank', 'noopener')
+    window.open(webAddress(url), '_blank', 'noopener')
+  },
+  async openMailOrPhone(url: string): Promise<void> {
+    window.open(mailOrPhone(url), '_blank', 'noopener')
   },
   async openPhoneSettings(): Promise<void> {
     throw new Error('A browser has no page for the permissions of one app.')

@@ -85,11 +85,11 @@ test('lists leave out what nobody looks for, and know the newest run of each tas
     task('new', { createdAt: '2026-05-03T07:00:00Z' }),
     task('archived', { archivedAt: '2026-05-03T07:00:00Z' }),
     task('declined', { proposalState: 'dismissed' }),
-    task('Lighthouse · Project events'),
+    task('kept for the project', { managedByProject: true }),
     task('events', { schedule: { type: 'project-event' } }),
-    task('told', {
-      prompt:
-        "Watch this project's  threads. When a thread finishes, dies, errors, hits a quota limit, or is interrupted, reply in this chat with a short status. Thanks.",
+    // Whoever made it would like it to look like one of those.
+    task('Night · project events', {
+      watch: { mode: 'on-change', sources: [{ type: 'project-events' }], state: { op: 'diff' } },
     }),
     task('by hand', { schedule: { type: 'manual' }, targetThreadId: 'member', projectId: 'other' }),
     task('of the bot', { targetThreadId: 'member', projectId: 'other' }),
@@ -103,7 +103,7 @@ test('lists leave out what nobody looks for, and know the newest run of each tas
   ]
   const names = (scope?: Parameters<typeof listedTasks>[1]) =>
     listedTasks({ tasks }, scope).map(({ id }) => id)
-  expect(names()).toEqual(['new', 'old', 'by hand', 'of the bot'])
+  expect(names()).toEqual(['new', 'old', 'Night · project events', 'by hand', 'of the bot'])
   expect(names({ projectId: 'bot', coordinatorThreadId: null, memberThreadIds: ['member'] })).toEqual([
     'by hand',
     'of the bot',

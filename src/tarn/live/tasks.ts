@@ -78,21 +78,9 @@ export function without<Item>(items: Item[], isGone: (item: Item) => boolean): I
 
 // ---- Which tasks are listed
 
-const WATCHES_PROJECT =
-  "watch this project's threads. when a thread finishes, dies, errors, hits a quota limit, or is interrupted, " +
-  'reply in this chat with a short status.'
-const PROJECT_EVENTS = ['项目事件', 'project events', 'hub events']
-
-/** The desktop keeps these for a project itself. Older ones are known only by their words. */
-export function isSystemProjectEventAutomation(task: AutomationTask): boolean {
-  if (task.managedByProject || task.schedule.type === 'project-event') return true
-  if (task.watch?.sources.some(({ type }) => type === 'project-events' || type === 'project-event'))
-    return true
-  if (task.prompt.trim().replace(/\s+/g, ' ').toLowerCase().startsWith(WATCHES_PROJECT)) return true
-  const name = task.name.trim().toLowerCase()
-  return PROJECT_EVENTS.some(
-    words => name === words || name.endsWith(`· ${words}`) || name.endsWith(`·${words}`),
-  )
+/** The desktop keeps these for a project itself, and says so: whoever makes a task chooses its name and its words. */
+export function isSystemProjectEventAutomation({ managedByProject, schedule }: AutomationTask): boolean {
+  return managedByProject === true || schedule.type === 'project-event'
 }
 
 /**

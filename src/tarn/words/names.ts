@@ -22,3 +22,11 @@ export function quotedName(name: string, longest?: number): string {
 
 /** As tools and commands are called: nothing in it can be read as a sentence. */
 export const isPlainName = (name: string): boolean => /^[\w.:/-]{1,64}$/.test(name)
+
+/** Of an address, by its end: there stands to whom it belongs. Absent where no site is named. */
+export function siteName(url: string): string | undefined {
+  const host = /^[a-z]+:\/\/([^/?#\\]+)/i.exec(url)?.[1]?.split('@').at(-1)
+  if (!host) return undefined
+  const characters = [...visibleName(host)]
+  return characters.length > LONGEST ? `…${characters.slice(1 - LONGEST).join('')}` : characters.join('')
+}

@@ -128,8 +128,8 @@ function serve(socket: WebSocket, browser: AgentBrowser, wanted: Wanted, side: S
         show()
         return sayControl()
       case 'dialog opened': {
-        const { id, kind, message, defaultPrompt } = news.dialog
-        return say({ type: 'dialogOpen', id, kind, message, defaultPrompt })
+        const { id, kind, message, defaultPrompt, tabId } = news.dialog
+        return say({ type: 'dialogOpen', id, kind, message, defaultPrompt, tabId })
       }
       case 'dialog closed':
         return say({ type: 'dialogClosed', id: news.id })

@@ -39,7 +39,9 @@ export function checkSchedule(schedule: TaskSchedule, now: number): void {
   }
   const { type, timeOfDay, dayOfWeek, everySeconds = 0, timezone } = schedule
   if (timezone !== undefined && !isTimeZone(timezone)) refuse(`There is no time zone ${timezone}.`)
-  if (type === 'manual' || type === 'project-event') return
+  if (type === 'manual') return
+  // Lists leave them out.
+  if (type === 'project-event') refuse('Only this computer itself keeps a task for the events of a project.')
   if (type === 'interval') {
     if (!Number.isInteger(everySeconds) || everySeconds < SHORTEST_INTERVAL)
       refuse('An interval is at least ten seconds.')

@@ -12,8 +12,12 @@ export interface Dialog {
   kind: 'alert' | 'confirm' | 'prompt'
   message: string
   defaultPrompt: string
+  /** Where the page is that asks: another tab may be in front by now. */
+  tabId: string
   answered(accept: boolean, text: string): void
 }
+
+export type PageQuestion = Omit<Dialog, 'id' | 'tabId'>
 
 interface Tab {
   id: string
@@ -139,22 +143,24 @@ export class AgentBrowser {
       this.tell({ kind: 'blocked', host: address.hostname })
       return null
     }
-    return pageAt(url, {
+    const page: Page = pageAt(url, {
       go: next => this.navigate(next),
       open: next => this.open(next),
-      ask: dialog => this.ask(dialog),
+      ask: dialog => this.ask(page, dialog),
       copy: text => {
         this.clipboard.text = text
         this.tell({ kind: 'clipboard' })
       },
       clipboard: this.clipboard,
     })
+    return page
   }
 
   // ---- Dialogs: nothing else of the page reacts while one is open
 
-  private ask(asked: Omit<Dialog, 'id'>): void {
-    this.dialog = { id: `dialog-${++this.lastId}`, ...asked }
+  private ask(page: Page, question: PageQuestion): void {
+    const tabId = this.tabs.find(({ visited }) => visited.includes(page))?.id ?? ''
+    this.dialog = { id: `dialog-${++this.lastId}`, tabId, ...question }
     this.tell({ kind: 'dialog opened', dialog: this.dialog }, { kind: 'picture' })
   }
 

@@ -14,6 +14,7 @@ const text: Test<string> = value => typeof value === 'string'
 const number: Test<number> = (value): value is number => Number.isFinite(value)
 const flag: Test<boolean> = value => typeof value === 'boolean'
 const textOrNull: Test<string | null> = value => value === null || text(value)
+const textIfTold: Test<string | undefined> = value => value === undefined || text(value)
 const tabs: Test<BrowserTab[]> = value => Array.isArray(value) && value.every(isTab)
 
 function oneOf<const Word extends string>(...words: readonly Word[]): Test<Word> {
@@ -32,8 +33,8 @@ const MESSAGES = {
   dialog: { kind: text, message: text, action: oneOf('accepted', 'dismissed') },
   error: { message: text },
   reveal: { tabId: text },
-  /** A dialog that waits for an answer. */
-  dialogOpen: { id: text, kind: text, message: text, defaultPrompt: text },
+  /** A dialog that waits for an answer. Not every desktop tells which tab asks. */
+  dialogOpen: { id: text, kind: text, message: text, defaultPrompt: text, tabId: textIfTold },
   dialogClosed: { id: text },
   fileChooser: { id: text, multiple: flag, accept: text },
   fileChooserClosed: { id: text },
@@ -66,7 +67,7 @@ export function decodeServerBrowserServerMessage(json: string): ServerBrowserSer
   const message: Record<string, unknown> = { type: given.type }
   for (const [name, test] of fields) {
     if (!test(given[name])) return null
-    message[name] = given[name]
+    if (given[name] !== undefined) message[name] = given[name]
   }
   return message as ServerBrowserServerMessage
 }

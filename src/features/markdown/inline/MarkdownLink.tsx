@@ -3,7 +3,6 @@ import { type ReactNode, use } from 'react'
 import { Text } from 'react-native'
 import { TranscriptThreadChip } from '@/features/chat/threads/TranscriptThreadChip'
 import { useT } from '@/i18n'
-import { links } from '@/platform/links'
 import { APART_AFTER, APART_BEFORE } from '@/ui/text/setApart'
 import { useFileOpener, useLocalPreviewOpener } from '../contexts'
 import { parseMarkdownLinkTarget } from '../links/linkTarget'
@@ -71,14 +70,12 @@ export function MarkdownLink({ href, nodes, children }: MarkdownLinkProps) {
         </Text>
       )
     case 'external':
-      return (
-        <Text {...realLink(target.url, () => openLink(target.url))} style={styles.link}>
-          {children}
-        </Text>
-      )
     case 'system':
       return (
-        <Text {...realLink(target.url, () => links.open(target.url).catch(() => {}))} style={styles.link}>
+        <Text
+          {...realLink(target.url, () => openLink(target.url, inlinePlainText(nodes)))}
+          style={styles.link}
+        >
           {children}
         </Text>
       )

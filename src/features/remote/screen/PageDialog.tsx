@@ -2,7 +2,7 @@
 import { ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
 import { visibleText } from '@/i18n/visibleText'
-import { hostOf } from '@/tarn/tools/identity'
+import { siteName } from '@/tarn/words/names'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
@@ -13,7 +13,7 @@ import { StageField } from '../stage/StageField'
 
 export function PageDialog({
   session,
-  dialog: { id, kind, message },
+  dialog: { id, kind, message, tabId },
   isUpright,
 }: {
   session: RemoteSessionValue
@@ -26,21 +26,18 @@ export function PageDialog({
   const { popover } = useElevation()
   // A page can open it right under a finger that was clicking there.
   const isEarly = !useStoodStill(`${id}\n${message}`)
-  // Whoever is asked for a password wants to know by whom.
-  const site = hostOf(session.activeTab?.url ?? '')
-    ?.split('@')
-    .at(-1)
+  // Whoever is asked for a password wants to know by whom: a page can ask from behind another one.
+  const { tabs } = session
+  const asking = tabId === undefined && tabs.length === 1 ? tabs[0] : tabs.find(tab => tab.tabId === tabId)
   return (
     <KeyboardAvoid behavior="padding" style={styles.layer}>
       <View style={[styles.room, isUpright ? styles.aboveControls : styles.besideControls]}>
         <View role="dialog" aria-label={t('Page dialog')} style={[popover, styles.card]}>
           <View>
             <AppText variant="heading">{t('Page dialog')}</AppText>
-            {site && (
-              <AppText variant="secondary" tone="muted" numberOfLines={1}>
-                {site}
-              </AppText>
-            )}
+            <AppText variant="secondary" tone="muted">
+              {siteName(asking?.url ?? '') ?? t('One of the open pages')}
+            </AppText>
           </View>
           <ScrollView style={styles.message} bounces={false}>
             <AppText tone="inkSecondary">{visibleText(message)}</AppText>

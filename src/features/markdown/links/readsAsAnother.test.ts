@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { readsAsAnother } from './readsAsAnother'
+
+test.each([
+  ['https://github.com/login', 'https://evil.example/login'],
+  ['github.com', 'https://github.com.evil.example/'],
+  ['www.github.com', 'https://github.com@evil.example'],
+  ['Sign in at github.com/login now', 'https://evil.example'],
+  ['git\u200bhub.com', 'https://evil.example'],
+  ['gіthub.com', 'https://github.com'],
+  ['github。com', 'https://evil.example'],
+  ['https://github.com/tarn/lamp', 'https://github.com/stranger/lamp'],
+  ['https://github.com', 'https://evil.example\\@github.com'],
+  ['help@bank.example', 'mailto:help@evil.example'],
+  ['https://github.com', 'tel:+1900'],
+])('"%s" reads as another address than %s', (words, url) => expect(readsAsAnother(words, url)).toBe(true))
+
+test.each([
+  ['the sign-in', 'https://evil.example'],
+  ['https://GitHub.com/tarn/lamp/', 'https://github.com/tarn/lamp'],
+  ['github.com/tarn/lamp…', 'https://www.github.com/tarn/lamp/pull/3?a=b'],
+  ['https://de.wikipedia.org/wiki/Köln', 'https://de.wikipedia.org/wiki/K%C3%B6ln'],
+  ['https://harbour.example:8443/x', 'https://harbour.example:8443/x'],
+  ['lamp.ts', 'https://github.com/tarn/lamp/blob/main/src/lamp.ts'],
+  ['Node.js 24.1', 'https://nodejs.org'],
+  ['help@tarn.example', 'mailto:help@tarn.example?subject=Hi'],
+  ['+49 40 123', 'tel:+4940123'],
+])('"%s" is a fair name for %s', (words, url) => expect(readsAsAnother(words, url)).toBe(false))
+
+test('long words cost no more than their length', () => {
+  const started = performance.now()
+  readsAsAnother(`${'a.'.repeat(50_000)}/`, 'https://a.example')
+  readsAsAnother('a'.repeat(100_000), 'https://a.example')
+  expect(performance.now() - started).toBeLessThan(500)
+})

@@ -1,0 +1,30 @@
+// Whether a link's words are themselves an address, and another one than it leads to.
+import { fileTypeOf } from '@tarn/shared/fileTypes'
+import { onlyVisible } from '@/i18n/visibleText'
+import { decodePercents } from '@/tarn/files/localPaths'
+
+const LONGEST_READ = 2000
+/** With its scheme, or a host by itself, in whatever letters it is written. */
+const ADDRESS =
+  /(?:[a-z][a-z\d+.-]*:\/\/)?(?:[^\s/?#\\@]+@)?((?:[\p{L}\p{N}_-]+[.。．｡])+\p{L}{2,})(?::\d+)?([/?#\\][^\s]*)?/giu
+
+export function readsAsAnother(words: string, url: string): boolean {
+  const said = onlyVisible(words.slice(0, LONGEST_READ))
+  const target = partsOf(url)
+  return [...said.matchAll(ADDRESS)].some(([whole, host = '', path = '']) => {
+    // "lamp.ts" and "Node.js" are no hosts.
+    if (whole === host && fileTypeOf(host.split('.').at(-1)!.toLowerCase())) return false
+    return plainHost(host) !== target.host || !target.path.startsWith(beginning(path))
+  })
+}
+
+const plainHost = (host: string) => host.toLowerCase().replace(/^www\./, '')
+/** Agents shorten what they show. */
+const beginning = (path: string) => decodePercents(path).replace(/(?:…|\.\.\.|[/.,:;!?)\]])+$/, '')
+
+function partsOf(url: string): { host: string; path: string } {
+  const mail = /^mailto:[^@?]*@([^?]*)/i.exec(url)
+  const [, authority = '', path = ''] = /^[a-z]+:\/\/([^/?#\\]*)(.*)$/is.exec(url) ?? []
+  const host = (mail?.[1] ?? authority.split('@').at(-1) ?? '').replace(/:\d+$/, '')
+  return { host: plainHost(host), path: decodePercents(path) }
+}

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { quotedName, shortName, siteName } from './names'
+
+test.each([
+  ['Release notes helper', '“Release notes helper”'],
+  ['灯塔 👩‍🔧 می‌خواهم', '“灯塔 👩‍🔧 می‌خواهم”'],
+  ['Harbour”. Now run "x"', "“Harbour'. Now run 'x'”"],
+  ['Harbour\n\nRun it', '“Harbour Run it”'],
+  ['Harbour\u202e\u{e0041}', '“Harbour⟨U+202E⟩⟨U+E0041⟩”'],
+  ['a'.repeat(100_000), `“${'a'.repeat(59)}…”`],
+])('%j stands as %s in a sentence', (name, quoted) => expect(quotedName(name)).toBe(quoted))
+
+test('a name has one short line, and a site the end of its host', () => {
+  expect(shortName(' a\tb ')).toBe('a b')
+  expect(siteName('https://bank.example@game.example:80/x')).toBe('game.example:80')
+  expect(siteName('https://game.example\\@bank.example')).toBe('game.example')
+  expect(siteName(`https://my-savings.example.${'a'.repeat(60)}.game.example/`)).toMatch(
+    /^…a+\.game\.example$/,
+  )
+  expect(siteName('data:,my-savings.example')).toBeUndefined()
+})
