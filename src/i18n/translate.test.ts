@@ -19,6 +19,9 @@ test.each([
   ['Remove {name}?', {}, 'Remove {name}?'],
   ['Remove {name}?', { name: '{n}', n: 3 }, 'Remove {n}?'],
   ['constructor', undefined, 'constructor'],
+  ['Remove {name}?', { name: 'Old phone\n\nIt is\u202e gone' }, 'Remove Old phone It is⟨U+202E⟩ gone?'],
+  ['Delete “{title}”?', { title: 'x” or “y' }, "Delete “x' or 'y”?"],
+  ['Send now: {text}', { text: 'a\n“b”' }, 'Send now: a\n“b”'],
 ] as const)('in English %j with %j reads %j', async (key, variables, shown) => {
   const { t } = await speaking('en')
   expect(t(key, variables)).toBe(shown)

@@ -2,6 +2,7 @@
 import { chineseNow } from './chineseNow'
 import { en } from './english'
 import { getLanguage, type InEachLanguage, notifyLanguageListeners, subscribeLanguage } from './language'
+import { nameInQuotes, shortName } from './names'
 
 /**
  * An English sentence that the app itself says. Every text written where a TextKey is expected is found by
@@ -95,11 +96,20 @@ function own(variables: TextVariables | undefined, name: string): string | numbe
   return variables && Object.hasOwn(variables, name) ? variables[name] : undefined
 }
 
+/** Placeholders for what somebody else called a thing. They stay short and in one line, wherever the text goes. */
+const NAMES: ReadonlySet<string> = new Set([
+  ...['name', 'title', 'displayName', 'subject', 'skill', 'tool', 'model'],
+  ...['project', 'branch', 'folder', 'host', 'site'],
+])
+const LONGEST_NAME = 120
+
 /** A placeholder without a value stays in the text. */
 export function fillPlaceholders(text: string, variables: TextVariables): string {
-  return text.replace(/\{(\w+)\}/g, (whole, name: string) => {
-    const value = own(variables, name)
-    return value === undefined ? whole : String(value)
+  return text.replace(/(["“「]?)\{(\w+)\}/g, (whole, quote: string, key: string) => {
+    const value = own(variables, key)
+    if (value === undefined) return whole
+    if (typeof value === 'number' || !NAMES.has(key)) return quote + value
+    return quote + (quote ? nameInQuotes(value, LONGEST_NAME) : shortName(value, LONGEST_NAME))
   })
 }
 

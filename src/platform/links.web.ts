@@ -41,7 +41,8 @@ export const links = {
     return () => {}
   },
   async open(url: string): Promise<void> {
-    window.open(webAddress(url), '_blank', 'noopener')
+    const page = webAddress(url)
+    window.open(page, '_blank', 'noopener')
   },
   async openMailOrPhone(url: string): Promise<void> {
     window.open(mailOrPhone(url), '_blank', 'noopener')

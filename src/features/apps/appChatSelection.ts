@@ -1,8 +1,10 @@
 // Brings a connected app into a conversation: chosen on the apps screens, it waits here until that conversation's
 // composer takes it, and it stays with the draft that begins with its name.
+
 import type { Href } from 'expo-router'
 import { useSyncExternalStore } from 'react'
 import { outgoing } from '@/features/sessions/outgoing'
+import { mentioned } from '@/i18n/names'
 import { randomUuid } from '@/platform/random'
 import { appMentionFields, type ChatApp } from '@/tarn/appChatReference'
 import { currentPairingScope } from '@/tarn/pairing/pairingScope'
@@ -71,7 +73,7 @@ export function takeApp(taken: AppSelection): boolean {
   return true
 }
 
-export const mentionHead = (label: string) => `@${label} `
+export const mentionHead = (label: string) => `${mentioned(label)} `
 
 export function addAppToDraft(text: string, label: string): string {
   return text.startsWith(mentionHead(label)) ? text : mentionHead(label) + text

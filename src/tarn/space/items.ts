@@ -1,5 +1,6 @@
 // What lies in the space, whatever the computer keeps it as: pages, page apps, files that chats made, and the library.
 // Screens see one kind of record. Labels are keys of the texts.
+import { quotedName } from '@/i18n/names'
 import type { LibraryRow } from '../words/library'
 import type { PageApp, PageSpace, SpaceOutput, SpacePage } from './records'
 
@@ -394,8 +395,9 @@ export function buildSpaceEditPrompt(
   { id, title, kind, path }: Pick<SpaceItemSummary, 'id' | 'title' | 'kind'> & { path?: string },
   instruction: string,
 ): SpaceEditPrompt {
-  // A file that lies in no space is found by its place on the computer.
-  const reference = `[${kindDisplayLabel(kind)}] ${title.trim() || id} (${path ?? `page:${id}`})`
+  // A file that lies in no space is found by its place on the computer, which may have line ends, too.
+  const place = path === undefined ? `page:${id}` : /[\r\n]/.test(path) ? JSON.stringify(path) : path
+  const reference = `[${kindDisplayLabel(kind)}] ${title.trim() ? quotedName(title) : id} (${place})`
   const wish = instruction.trim()
   return { reference, fullPrompt: wish ? `${reference}\n${wish}` : reference }
 }

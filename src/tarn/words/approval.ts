@@ -1,7 +1,7 @@
 // The words of the card that asks for consent before an agent runs a command, edits files or calls a tool.
 import { messagesFrom, type TextVariables } from '@/i18n'
+import { isPlainName, quotedName } from '@/i18n/names'
 import { baseName } from '../files/paths'
-import { isPlainName, quotedName } from './names'
 
 export const APPROVAL_MESSAGES = {
   'approvalRequestCard.allowOnce': { en: 'Allow once', zh: '允许一次' },

@@ -1,6 +1,7 @@
 // Shows the active dialog: up to two actions side by side, more of them as a list.
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { visibleText } from '@/i18n/visibleText'
 import { UNASKED_STILL_MS } from '@/ui/consent/touches'
 import { STILL_MS, useStoodStill } from '@/ui/consent/useStoodStill'
 import { haptics } from '@/ui/haptics'
@@ -18,12 +19,13 @@ import {
 export function ConfirmSheetHost() {
   const dialog = useActiveDialog()
   if (!dialog) return null
+  const { message } = dialog
   return (
     <ConfirmSheet
       key={dialog.id}
       open
-      title={dialog.title}
-      message={dialog.message}
+      title={visibleText(dialog.title)}
+      message={message && visibleText(message)}
       actions={dialog.actions}
       unasked={dialog.unasked}
       onAction={action => resolveDialogAction(dialog.id, action)}

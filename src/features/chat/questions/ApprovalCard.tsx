@@ -1,6 +1,6 @@
 // Asks for consent: what would run, change or be read, with everything about it one press away.
 import { type ReactNode, use, useState } from 'react'
-import { Pressable, ScrollView, View } from 'react-native'
+import { Pressable, ScrollView, Text, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
 import { useLanguage, useT } from '@/i18n'
 import { type ApprovalMessageKey, approvalMessage } from '@/tarn/words/approval'
@@ -147,7 +147,8 @@ function Target({ approval, rows, title, reason }: TargetProps) {
     <View style={command ? styles.code : styles.plain}>
       {target !== '' && (
         <AppText variant={command ? 'code' : 'ui'} style={command && { fontFamily: MONO_FONT }} {...watch}>
-          {target}
+          {/* It has its marks, which are no part of a name. */}
+          <Text>{target}</Text>
         </AppText>
       )}
       {hasDetails && (

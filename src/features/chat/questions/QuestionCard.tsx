@@ -19,7 +19,9 @@ export interface QuestionCardProps {
 export function QuestionCard({ conversationId, prompt, place = conversationId }: QuestionCardProps) {
   const folder = useInWorkspace(({ sessions, routeProjects }) => {
     const chat = sessions.find(({ id }) => id === conversationId)
-    return chat?.worktreePath ?? routeProjects.find(({ id }) => id === chat?.projectId)?.path
+    const project = routeProjects.find(({ id }) => id === chat?.projectId)
+    // A chat without a project works in no folder that its user has in mind.
+    return chat?.worktreePath ?? (project?.container ? undefined : project?.path)
   })
   const room = useCardRoom()
   const [chosenId, setChosenId] = useState<string | null>(null)

@@ -1,5 +1,6 @@
 // Inline code. When it names a file of the computer, a tap opens it.
 import { Text } from 'react-native'
+import { visibleName } from '@/i18n/visibleText'
 import { stripPathPosition } from '@/tarn/files/localPaths'
 import { setApart } from '@/ui/text/setApart'
 import { useFileOpener } from '../contexts'
@@ -25,13 +26,13 @@ function fileIn(text: string) {
 
 function PlainCode({ text }: { text: string }) {
   const styles = useInlineStyles()
-  return <Text style={styles.tintedCode}>{formatDisplayPath(text)}</Text>
+  return <Text style={styles.tintedCode}>{formatDisplayPath(visibleName(text))}</Text>
 }
 
 function FileReference({ text, path, line }: { text: string; path: string; line?: number }) {
   const styles = useInlineStyles()
   const open = useFileOpener()
-  const shown = setApart(formatDisplayPath(text.trim()))
+  const shown = setApart(formatDisplayPath(visibleName(text.trim())))
   if (!open) return <Text style={styles.file}>{shown}</Text>
   return (
     <Text role="button" style={styles.openFile} onPress={() => open(path, line)}>

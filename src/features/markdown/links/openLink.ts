@@ -1,8 +1,8 @@
 // Opens web pages over the app, and mail and phone addresses in theirs.
 import { t } from '@/i18n'
+import { quotedName } from '@/i18n/names'
 import { openInAppBrowser } from '@/platform/inAppBrowser'
 import { links } from '@/platform/links'
-import { quotedName } from '@/tarn/words/names'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { readsAsAnother } from './readsAsAnother'
 

@@ -1,8 +1,8 @@
 // A dialog that a page in the agent's browser has opened, and that waits there for an answer.
 import { ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
+import { siteName } from '@/i18n/names'
 import { visibleText } from '@/i18n/visibleText'
-import { siteName } from '@/tarn/words/names'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'

@@ -3,8 +3,8 @@ import { router } from 'expo-router'
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { type ConnectReply, useTranscriptActions } from '@/features/chat/transcriptActions'
-import { isWebLink } from '@/features/markdown/links/linkTarget'
 import { useT } from '@/i18n'
+import { quotedName } from '@/i18n/names'
 import { links } from '@/platform/links'
 import type { PluginSuggestion, PluginSuggestionItem } from '@/tarn/conversation/types'
 import { readableBrandColor, resolveBrandArtwork } from '@/ui/artwork/brandArtwork'
@@ -125,7 +125,7 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
       const url = signInUrl(reply)
       if (url) setProgress('signing-in')
       else if (!reply.pending?.length) setProgress('done')
-      if (url) await openSignIn(url)
+      if (url) await links.open(url)
       haptics.success()
     })
   }
@@ -133,7 +133,9 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
     if (!actions) return
     void run(t('Could not continue task'), async () => {
       await actions.sendFollowUp(
-        t("I've installed and connected {name}. Please continue with my request.", { name: displayName }),
+        t("I've installed and connected {name}. Please continue with my request.", {
+          name: quotedName(displayName),
+        }),
       )
       setResumed(true)
       haptics.success()
@@ -189,12 +191,6 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
 
 function signInUrl({ url, pending = [] }: ConnectReply): string | undefined {
   return url ?? pending.find(entry => entry.url)?.url
-}
-
-/** The address comes from outside: nothing but a web page may be opened by it. */
-async function openSignIn(url: string): Promise<void> {
-  if (!isWebLink(url)) throw new Error(`This is no web address: ${url}`)
-  await links.open(url)
 }
 
 const ICON = 20

@@ -146,17 +146,16 @@ test('a suggested plugin is installed, signed in to and made use of', async () =
   await install(() => expect(open).toHaveBeenCalledWith('https://linear.app/login'))
   await press('Continue after sign-in')
   expect(actions.sendFollowUp).toHaveBeenCalledWith(
-    "I've installed and connected Linear. Please continue with my request.",
+    "I've installed and connected “Linear”. Please continue with my request.",
   )
   connectPlugin.mockResolvedValue({} as { url: string })
   await install(() => expect(text()).toContain('ConnectedResumed'))
 })
 
 test('a sign-in opens nothing but web pages', async () => {
-  const open = vi.spyOn(links, 'open').mockResolvedValue()
+  vi.restoreAllMocks()
   await read(card(), chatActions({ connectPlugin: async () => ({ url: 'tel:+491234' }) }))
   await install(() => expect(getActiveDialog()?.title).toBe('Could not install plugin'))
-  expect(open).not.toHaveBeenCalled()
 })
 
 test('a plugin with a page of its own opens there; one that was waved off comes back as it was', async () => {

@@ -1,11 +1,14 @@
-// Names that others gave to things: plugins, skills, devices, pages. In a sentence of the app, or of the user, they stay
-// names, however much they would like to go on as an order.
-import { visibleName } from '@/i18n/visibleText'
+// Names that others gave to things: plugins, skills, devices, pages, branches. In a sentence of the app, or of the user,
+// they stay names, however much they would like to go on as an order.
+import { visibleName } from './visibleText'
 
 const LONGEST = 60
+const ORDINARY = /^[\x21-\x7e]+(?: [\x21-\x7e]+)*$/
+const QUOTES = /["“”„‟«»「」『』＂]/g
 
 /** In one short line. */
 export function shortName(name: string, longest = LONGEST): string {
+  if (name.length <= longest && ORDINARY.test(name)) return name
   // What is written with several units still fits into so many.
   const line = name
     .slice(0, longest * 16)
@@ -15,13 +18,18 @@ export function shortName(name: string, longest = LONGEST): string {
   return characters.length > longest ? `${characters.slice(0, longest - 1).join('')}…` : characters.join('')
 }
 
-/** One that holds no quotes of its own, and so ends where it seems to. */
-export function quotedName(name: string, longest?: number): string {
-  return `“${shortName(name, longest).replace(/["“”„‟«»「」『』＂]/g, "'")}”`
-}
+/** As it can stand between quotes: it holds none of its own, and so ends where it seems to. */
+export const nameInQuotes = (name: string, longest?: number): string =>
+  shortName(name, longest).replace(QUOTES, "'")
+
+export const quotedName = (name: string, longest?: number): string => `“${nameInQuotes(name, longest)}”`
 
 /** As tools and commands are called: nothing in it can be read as a sentence. */
 export const isPlainName = (name: string): boolean => /^[\w.:/-]{1,64}$/.test(name)
+
+/** In a message: "@Mail", but @“Release notes”, or it could end anywhere. */
+export const mentioned = (name: string): string =>
+  /^[\p{L}\p{M}\p{N}_.:/-]{1,40}$/u.test(name) ? `@${name}` : `@${quotedName(name)}`
 
 /** Of an address, by its end: there stands to whom it belongs. Absent where no site is named. */
 export function siteName(url: string): string | undefined {

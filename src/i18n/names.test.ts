@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { quotedName, shortName, siteName } from './names'
+import { quotedName, shortName, siteName } from '@/i18n/names'
 
 test.each([
   ['Release notes helper', '“Release notes helper”'],
