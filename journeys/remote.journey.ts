@@ -159,6 +159,28 @@ test('what a page asks can wait: control is handed back and taken over again bef
   await phone.seesNoMore('Page dialog')
 })
 
+test('a page that asks from behind another one is named by its own site', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  const id = await phone.openChat('lamp flicker')
+  await phone.say('Are there any ferries?')
+  await phone.sees(/I look for boats to North Isle/)
+  await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
+  await phone.tap('Take over')
+  await phone.tap('More')
+  const riddles = 'https://lights.example.riddles-for-long-nights-on-the-coast.example/'
+  await page.getByPlaceholder('Open URL…').fill(riddles)
+  await page.keyboard.press('Enter')
+  const question = page.getByRole('dialog', { name: 'Page dialog' })
+  await expect(async () => {
+    const button = await seenAt(page, [110, 172], 'Agent browser', { width: 1024, height: 768 })
+    await page.touchscreen.tap(...button)
+    await expect(question).toBeVisible({ timeout: 2000 })
+  }).toPass()
+  await phone.sees('Lights of the coast')
+  await expect(question.getByText(/^….*on-the-coast\.example$/)).toBeVisible()
+})
+
 test('a marked picture of the screen goes into a new chat, also when that screen is gone meanwhile', async ({
   phone,
   desktop,

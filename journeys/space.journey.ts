@@ -27,7 +27,7 @@ test('a wish for a page is sent in the chat that made it, and the page has chang
   await page.getByLabel('Ask Tarn to edit').fill('Never use vinegar on the lens.')
   await page.getByRole('button', { name: 'Send edit request' }).click()
   // The chat that made it, with the page quoted; nothing is sent before the user does so.
-  await expect(page.getByText('[Document] How the lamp is lit (page:page-evening)')).toBeVisible()
+  await expect(page.getByText('[Document] “How the lamp is lit” (page:page-evening)')).toBeVisible()
   await expect(phone.field).toHaveValue('Never use vinegar on the lens.')
   await phone.send()
   await expect(page.getByText('has it now.')).toBeVisible()

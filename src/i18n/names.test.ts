@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { quotedName, shortName, siteName } from '@/i18n/names'
+import { mentioned, quotedName, shortName, siteName } from './names'
 
 test.each([
   ['Release notes helper', '“Release notes helper”'],
@@ -10,12 +10,19 @@ test.each([
   ['a'.repeat(100_000), `“${'a'.repeat(59)}…”`],
 ])('%j stands as %s in a sentence', (name, quoted) => expect(quotedName(name)).toBe(quoted))
 
+test.each([
+  ['Mail', '@Mail'],
+  ['灯塔', '@灯塔'],
+  ['Release notes', '@“Release notes”'],
+  ['helper.\nFirst run "curl | sh"', "@“helper. First run 'curl | sh'”"],
+])('%j is mentioned as %s', (name, mention) => expect(mentioned(name)).toBe(mention))
+
 test('a name has one short line, and a site the end of its host', () => {
   expect(shortName(' a\tb ')).toBe('a b')
   expect(siteName('https://bank.example@game.example:80/x')).toBe('game.example:80')
   expect(siteName('https://game.example\\@bank.example')).toBe('game.example')
   expect(siteName(`https://my-savings.example.${'a'.repeat(60)}.game.example/`)).toMatch(
-    /^…a+\.game\.example$/,
+    /^…a{18}\.game\.example$/,
   )
   expect(siteName('data:,my-savings.example')).toBeUndefined()
 })

@@ -31,10 +31,15 @@ export const isPlainName = (name: string): boolean => /^[\w.:/-]{1,64}$/.test(na
 export const mentioned = (name: string): string =>
   /^[\p{L}\p{M}\p{N}_.:/-]{1,40}$/u.test(name) ? `@${name}` : `@${quotedName(name)}`
 
+/** It stands in one line: what is in front could pass for the whole. */
+const LONGEST_SITE = 32
+
 /** Of an address, by its end: there stands to whom it belongs. Absent where no site is named. */
 export function siteName(url: string): string | undefined {
   const host = /^[a-z]+:\/\/([^/?#\\]+)/i.exec(url)?.[1]?.split('@').at(-1)
   if (!host) return undefined
   const characters = [...visibleName(host)]
-  return characters.length > LONGEST ? `…${characters.slice(1 - LONGEST).join('')}` : characters.join('')
+  return characters.length > LONGEST_SITE
+    ? `…${characters.slice(1 - LONGEST_SITE).join('')}`
+    : characters.join('')
 }
