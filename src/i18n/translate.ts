@@ -105,11 +105,11 @@ const LONGEST_NAME = 120
 
 /** A placeholder without a value stays in the text. */
 export function fillPlaceholders(text: string, variables: TextVariables): string {
-  return text.replace(/(["“「]?)\{(\w+)\}/g, (whole, quote: string, key: string) => {
+  return text.replace(/\{(\w+)\}/g, (whole, key: string, at: number) => {
     const value = own(variables, key)
     if (value === undefined) return whole
-    if (typeof value === 'number' || !NAMES.has(key)) return quote + value
-    return quote + (quote ? nameInQuotes(value, LONGEST_NAME) : shortName(value, LONGEST_NAME))
+    if (typeof value === 'number' || !NAMES.has(key)) return String(value)
+    return (/["“「]/.test(text[at - 1] ?? '') ? nameInQuotes : shortName)(value, LONGEST_NAME)
   })
 }
 

@@ -59,9 +59,10 @@ function marked(run: string, startsText: boolean, asCommand: boolean): string {
 const nameOf = (run: string) => `U+${run.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}`
 
 const ORDINARY = /^[\n\t\x20-\x7e]*$/
+const LETTER = 'A-Za-z\\xc0-\\u1fff\\u3040-\\ud7ff'
 /** Between two letters nobody sees the narrow ones, and at the end of a name none of them. */
 const LOST_BLANKS = new RegExp(
-  `^[${WIDE_BLANKS}]+|[${WIDE_BLANKS}]+$|(?<=\\p{L})[\\u2004-\\u200a\\u202f\\u205f]+(?=\\p{L})`,
+  `^[${WIDE_BLANKS}]+|[${WIDE_BLANKS}]+$|(?<=[${LETTER}])[\\u2004-\\u200a\\u202f\\u205f]+(?=[${LETTER}])`,
   'gu',
 )
 

@@ -20,15 +20,19 @@ export function AppText({ variant = 'ui', tone = 'content', style, children, ...
       {...rest}
       style={[typography[variant], { color: textColor(colors, tone) }, style]}
     >
-      {rest.numberOfLines === undefined ? children : named(children)}
+      {rest.numberOfLines === undefined ? children : named(children, rest.numberOfLines)}
     </Text>
   )
 }
 
 /** What is held to some lines mostly names something, and the name may come from anywhere. */
-function named(children: ReactNode): ReactNode {
-  if (typeof children === 'string') return visibleName(children)
-  return Array.isArray(children)
-    ? children.map(child => (typeof child === 'string' ? visibleName(child) : child))
-    : children
+function named(children: ReactNode, lines: number): ReactNode {
+  if (Array.isArray(children)) return children.map(child => named(child, lines))
+  if (typeof children !== 'string') return children
+  // What is cut away needs no marks, and may be long.
+  const end = lines * WIDEST_LINE
+  return visibleName(children.slice(0, end)) + children.slice(end)
 }
+
+/** Far more characters than one holds. */
+const WIDEST_LINE = 300

@@ -23,6 +23,7 @@ test.each([
   ['https://harbour.example:8443/x', 'https://harbour.example:8443/x'],
   ['lamp.ts', 'https://github.com/tarn/lamp/blob/main/src/lamp.ts'],
   ['Node.js 24.1', 'https://nodejs.org'],
+  ['Array.from', 'https://developer.mozilla.org/docs/Array/from'],
   ['help@tarn.example', 'mailto:help@tarn.example?subject=Hi'],
   ['+49 40 123', 'tel:+4940123'],
 ])('"%s" is a fair name for %s', (words, url) => expect(readsAsAnother(words, url)).toBe(false))
