@@ -11,6 +11,8 @@ test.each([
   ['github。com', 'https://evil.example'],
   ['https://github.com/tarn/lamp', 'https://github.com/stranger/lamp'],
   ['https://github.com', 'https://evil.example\\@github.com'],
+  ['http://192.168.0.1/router', 'https://evil.example/router'],
+  ['http://localhost:3000', 'https://evil.example'],
   ['help@bank.example', 'mailto:help@evil.example'],
   ['https://github.com', 'tel:+1900'],
 ])('"%s" reads as another address than %s', (words, url) => expect(readsAsAnother(words, url)).toBe(true))
@@ -23,6 +25,7 @@ test.each([
   ['https://harbour.example:8443/x', 'https://harbour.example:8443/x'],
   ['lamp.ts', 'https://github.com/tarn/lamp/blob/main/src/lamp.ts'],
   ['Node.js 24.1', 'https://nodejs.org'],
+  ['the com.tarn.lamp build 1.2.3', 'https://evil.example'],
   ['Array.from', 'https://developer.mozilla.org/docs/Array/from'],
   ['help@tarn.example', 'mailto:help@tarn.example?subject=Hi'],
   ['+49 40 123', 'tel:+4940123'],
