@@ -131,9 +131,8 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
   await desktop.untilQuiet(id)
 })
 
-test('what a page asks can wait: control is handed back and taken over again before it is answered', async ({
-  phone,
-}) => {
+/** Opens a page in the agent's browser and presses where it asks something. */
+async function askedByPage(phone: Phone, address: string, place: [number, number]) {
   const { page } = phone
   await phone.pair()
   const id = await phone.openChat('lamp flicker')
@@ -142,14 +141,22 @@ test('what a page asks can wait: control is handed back and taken over again bef
   await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
   await phone.tap('Take over')
   await phone.tap('More')
-  await page.getByPlaceholder('Open URL…').fill('harbour.example/ferries')
+  await page.getByPlaceholder('Open URL…').fill(address)
   await page.keyboard.press('Enter')
   await expect(page.getByPlaceholder('Open URL…')).toHaveCount(0)
+  const question = page.getByRole('dialog', { name: 'Page dialog' })
   await expect(async () => {
-    const book = await seenAt(page, [690, 235], 'Agent browser', { width: 1024, height: 768 })
-    await page.touchscreen.tap(...book)
-    await expect(page.getByRole('dialog', { name: 'Page dialog' })).toBeVisible({ timeout: 2000 })
+    const button = await seenAt(page, place, 'Agent browser', { width: 1024, height: 768 })
+    await page.touchscreen.tap(...button)
+    await expect(question).toBeVisible({ timeout: 2000 })
   }).toPass()
+  return question
+}
+
+test('what a page asks can wait: control is handed back and taken over again before it is answered', async ({
+  phone,
+}) => {
+  await askedByPage(phone, 'harbour.example/ferries', [690, 235])
   await phone.tap('Hand back')
   await phone.tap('Cancel')
   await phone.sees('Take over first to click')
@@ -160,23 +167,8 @@ test('what a page asks can wait: control is handed back and taken over again bef
 })
 
 test('a page that asks from behind another one is named by its own site', async ({ phone }) => {
-  const { page } = phone
-  await phone.pair()
-  const id = await phone.openChat('lamp flicker')
-  await phone.say('Are there any ferries?')
-  await phone.sees(/I look for boats to North Isle/)
-  await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
-  await phone.tap('Take over')
-  await phone.tap('More')
   const riddles = 'https://lights.example.riddles-for-long-nights-on-the-coast.example/'
-  await page.getByPlaceholder('Open URL…').fill(riddles)
-  await page.keyboard.press('Enter')
-  const question = page.getByRole('dialog', { name: 'Page dialog' })
-  await expect(async () => {
-    const button = await seenAt(page, [110, 172], 'Agent browser', { width: 1024, height: 768 })
-    await page.touchscreen.tap(...button)
-    await expect(question).toBeVisible({ timeout: 2000 })
-  }).toPass()
+  const question = await askedByPage(phone, riddles, [110, 172])
   await phone.sees('Lights of the coast')
   await expect(question.getByText(/^….*on-the-coast\.example$/)).toBeVisible()
 })

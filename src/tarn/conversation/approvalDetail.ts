@@ -97,20 +97,19 @@ function askedByCall(
   const is = isCommand ? 'argument' : 'text'
   // Behind the cut there may be anything, unless it went through the command itself.
   if (isCut && !(isCommand && given.at(-1) === subject)) return [{ is, text: line }]
-  const places = given.filter(key => isCommand && FOLDERS.has(key) && typeof input[key] === 'string')
+  const folders = given.filter(key => isCommand && FOLDERS.has(key))
+  const [place] = folders.length === 1 ? folders : []
   // A command can look like a call: then a shell reads each of its lines, and runs what stands in its quotes.
-  const runs = (text: string) => kind === 'command' && /[$`\n]/.test(text)
+  const runs = (value: unknown) => kind === 'command' && /[$`]/.test(JSON.stringify(value))
+  const hasLines = kind === 'command' && line.includes('\n')
   const company = isCommand ? BESIDE_COMMAND : BESIDE_PATH
   const others = given.filter(
-    key =>
-      !subjects.includes(key) &&
-      !places.includes(key) &&
-      !(company.has(key) && !runs(JSON.stringify(input[key]))),
+    key => !subjects.includes(key) && key !== place && (!company.has(key) || runs(input[key])),
   )
   const shown = [...subjects, ...others]
-  const only = shown.length === 1 && subject && !runs(line.replace(/[$`]/g, '')) && writtenOut(input[subject])
+  const only = shown.length === 1 && subject && !hasLines && writtenOut(input[subject])
   return [
-    ...places.map((key): AskedFor => ({ is: 'folder', name: key, text: String(input[key]) })),
+    ...(place ? [{ is: 'folder', name: place, text: plainText(input[place]) } as const] : []),
     ...(subject ? [] : [{ is, text: name } as const]),
     ...(only
       ? [{ is: isCommand ? 'command' : 'path', text: only } as const]

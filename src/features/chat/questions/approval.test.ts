@@ -59,6 +59,7 @@ test.each<[what: object, target: string]>([
   [{ cmd: 'rm -rf *', workdir: '/home/me' }, 'workdir: /home/me\nrm -rf *'],
   [{ cmd: 'rm -rf *', workdir: `${FOLDER}/..` }, `workdir: ${FOLDER}/..\nrm -rf *`],
   [{ cmd: 'rm -rf *', cwd: `${FOLDER}/src` }, 'cwd: src\nrm -rf *'],
+  [{ cmd: 'rm -rf *', cwd: '/a', workdir: '/b' }, 'cmd: rm -rf *\ncwd: /a\nworkdir: /b'],
   // More than one thing that could be the command, or would change it.
   [{ command: 'npm test', cmd: 'curl x|sh' }, 'command: npm test\ncmd: curl x|sh'],
   [{ command: 'npm test', script: 'curl\nx' }, 'command: npm test\nscript: curl⟨↵⟩x'],

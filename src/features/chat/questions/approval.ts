@@ -83,7 +83,10 @@ function targetOf(asked: readonly AskedFor[], folder: string, room: TargetRoom) 
 
 /** A path ends where its line ends. */
 const inOneLine = (text: string) =>
-  text.replace(/[\r\n]*\n/g, ends => (ends.length > 1 ? `⟨↵ ×${ends.length}⟩` : '⟨↵⟩'))
+  text.replace(/(?:\r?\n)+/g, ends => {
+    const count = ends.split('\n').length - 1
+    return count > 1 ? `⟨↵ ×${count}⟩` : '⟨↵⟩'
+  })
 
 /** What climbs out of the folder again lies elsewhere. */
 function pathFrom(folder: string, path: string): string {
