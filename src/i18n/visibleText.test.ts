@@ -62,6 +62,7 @@ test('ordinary names look as they always did', () => {
     'Screenshot 2026-01-02 at 9.41.00\u202fAM.png',
     'Où est « Zoë »\xa0?',
     '灯塔　项目 ❤️ 👩‍🔧 1️⃣',
+    '　　灯塔在海边。',
     'می‌خواهم مرحبا',
     'first line\r\n  second',
   ])

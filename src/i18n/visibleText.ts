@@ -60,9 +60,10 @@ const nameOf = (run: string) => `U+${run.codePointAt(0)!.toString(16).toUpperCas
 
 const ORDINARY = /^[\n\t\x20-\x7e]*$/
 const LETTER = 'A-Za-z\\xc0-\\u1fff\\u3040-\\ud7ff'
-/** Between two letters nobody sees the narrow ones, and at the end of a name none of them. */
+const NARROW = '\\u2004-\\u200a\\u202f\\u205f'
+/** Nobody sees a narrow one before a name or between two letters, and none at the end. */
 const LOST_BLANKS = new RegExp(
-  `^[${WIDE_BLANKS}]+|[${WIDE_BLANKS}]+$|(?<=[${LETTER}])[\\u2004-\\u200a\\u202f\\u205f]+(?=[${LETTER}])`,
+  `^[${NARROW}\\xa0]+|[${WIDE_BLANKS}]+$|(?<=[${LETTER}])[${NARROW}]+(?=[${LETTER}])`,
   'gu',
 )
 

@@ -29,9 +29,11 @@ export function AppText({ variant = 'ui', tone = 'content', style, children, ...
 function named(children: ReactNode, lines: number): ReactNode {
   if (Array.isArray(children)) return children.map(child => named(child, lines))
   if (typeof children !== 'string') return children
+  // A phone ends the only line where the name's first one ends.
+  const text = lines === 1 ? children.replaceAll('\n', ' ') : children
   // What is cut away needs no marks, and may be long.
   const end = lines * WIDEST_LINE
-  return visibleName(children.slice(0, end)) + children.slice(end)
+  return visibleName(text.slice(0, end)) + text.slice(end)
 }
 
 /** Far more characters than one holds. */

@@ -1,6 +1,6 @@
 // A text that the user agrees to: its beginning, and all of it one press away.
 import { useState } from 'react'
-import { View } from 'react-native'
+import { Text, View } from 'react-native'
 import { useT } from '@/i18n'
 import { PillButton } from '../forms/PillButton'
 import { space } from '../theme/theme'
@@ -8,6 +8,7 @@ import { AppText, type AppTextProps } from './AppText'
 import { useCutText } from './useCutText'
 
 export interface FoldedTextProps extends Pick<AppTextProps, 'variant' | 'style'> {
+  /** As `visibleText` writes it. */
   text: string
   lines: number
 }
@@ -20,7 +21,8 @@ export function FoldedText({ text, lines, ...look }: FoldedTextProps) {
     <View style={{ gap: space.md }}>
       {/* Another text may fill the same lines, and would be taken to be as long. */}
       <AppText key={text} {...look} {...watch}>
-        {text}
+        {/* It has its marks, which are no part of a name. */}
+        <Text>{text}</Text>
       </AppText>
       {isCut && (
         <PillButton
