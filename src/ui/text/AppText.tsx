@@ -1,5 +1,5 @@
 // Text in one of the named styles, which follows the phone's text size as far as the layouts allow.
-import type { ReactNode } from 'react'
+import { Children, type ReactNode } from 'react'
 import { Text, type TextProps } from 'react-native'
 import { visibleName } from '@/i18n/visibleText'
 import { MAX_FONT_SCALE, type Palette, typography, useColors } from '../theme/theme'
@@ -27,7 +27,7 @@ export function AppText({ variant = 'ui', tone = 'content', style, children, ...
 
 /** What is held to some lines mostly names something, and the name may come from anywhere. */
 function named(children: ReactNode, lines: number): ReactNode {
-  if (Array.isArray(children)) return children.map(child => named(child, lines))
+  if (Array.isArray(children)) return Children.map(children, child => named(child, lines))
   if (typeof children !== 'string') return children
   // A phone ends the only line where the name's first one ends.
   const text = lines === 1 ? children.replaceAll('\n', ' ') : children
