@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { LINK_TEXTS } from '@/tarn/link/failures'
+import { dropped } from '@/tarn/link/failures'
 import type { Thread } from '@/tarn/live/records'
 import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '@/tarn/live/sampleThreads'
 import { settle } from '@/tarn/manualClock'
@@ -111,7 +111,7 @@ test('a link that broke under a read leaves no complaint in the chat; what the c
     await stopped
     return status().error
   }
-  expect(await readFails(new Error(LINK_TEXTS.dropped))).toBeNull()
+  expect(await readFails(dropped())).toBeNull()
   expect(await readFails(new Error('No'))).toBe('No')
 })
 

@@ -34,7 +34,7 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]):
   conversations.change(id, {
     turns,
     question,
-    error: error === undefined || isStartingUp(core, id, error) ? null : error,
+    error: error === undefined || isStartingUp(core, id) ? null : error,
     ...(busy !== undefined && { busy, known: true }),
     ...(busy === undefined && !before.busy && goesOn(frames) && { busy: true }),
     ...(usageLimit !== undefined && { usageLimit }),

@@ -1,8 +1,6 @@
 // Reads a whole conversation at once: after something was sent, and whenever following it fails.
-import { t } from '@/i18n'
-import { GONE } from '@/tarn/adapter/watch'
 import { windowStart } from '@/tarn/conversation/paging'
-import { deliveryAfter } from '@/tarn/link/failures'
+import { deliveryAfter, MISSING, TarnRpcError } from '@/tarn/link/failures'
 import { applyFrames } from '@/tarn/turns/frames'
 import { historyBefore } from './conversations'
 import { countUserItems, stillPending } from './pendingTurn'
@@ -46,16 +44,15 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
 
 /** Of a lost link the screen tells anyway, and only as long as it is lost; the chat is followed again after it. */
 export function showFailure(core: WorkspaceCore, id: string, failure: unknown): void {
-  const error = failure instanceof Error ? failure.message : String(failure)
-  if (deliveryAfter(failure) === 'refused' && !isStartingUp(core, id, error))
-    core.conversations.change(id, { error })
+  const isMissing = failure instanceof TarnRpcError && failure.code === MISSING
+  if (deliveryAfter(failure) !== 'refused' || (isMissing && isStartingUp(core, id))) return
+  core.conversations.change(id, { error: failure instanceof Error ? failure.message : String(failure) })
 }
 
 /** A new chat is known to the phone a moment before the computer can tell of it. */
 export function isStartingUp(
   { startGrace, clock }: Pick<WorkspaceCore, 'startGrace' | 'clock'>,
   id: string,
-  error: string,
 ): boolean {
-  return (startGrace.get(id) ?? 0) > clock.now() && error === t(GONE)
+  return (startGrace.get(id) ?? 0) > clock.now()
 }

@@ -24,7 +24,6 @@ export const zh_account: Readonly<Record<string, string>> = {
   'Refresh account usage': '刷新账号用量',
   'Could not refresh usage. Try again.': '无法刷新用量，请重试。',
   'Update Tarn on your computer to show account usage.': '更新电脑上的 Tarn 后即可查看账号用量。',
-  'Unsupported mobile operation': '手机不支持这项操作',
 
   'Switch model': '切换模型',
   'See usage': '查看用量',

@@ -3,6 +3,7 @@ import { buildConversation } from '../conversation/buildConversation'
 import { pageBefore } from '../conversation/paging'
 import type { Conversation, Turn } from '../conversation/types'
 import { personText } from '../conversation/userText'
+import { MISSING } from '../link/failures'
 import type { Thread } from '../live/records'
 import type { Computer } from './computer'
 import { unavailable } from './unavailable'
@@ -20,7 +21,7 @@ export interface PlainMessage {
 
 export async function readConversation(computer: Computer, threadId: string): Promise<ConversationRead> {
   const thread = await computer.live.thread(threadId)
-  if (!thread) throw unavailable()
+  if (!thread) throw unavailable(MISSING)
   return {
     id: threadId,
     messages: plainMessages(thread),

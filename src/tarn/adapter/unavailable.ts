@@ -2,6 +2,6 @@
 import { copy } from '../copy'
 import { TarnRpcError } from '../link/failures'
 
-export function unavailable(): TarnRpcError {
-  return new TarnRpcError(copy.unavailable)
+export function unavailable(code?: string): TarnRpcError {
+  return new TarnRpcError(copy.unavailable, code)
 }

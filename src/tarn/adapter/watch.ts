@@ -18,7 +18,7 @@ const BREATH_MS = 60
 const GRACE_MARGIN_MS = 20
 
 /** The computer has no such thread, or not yet. */
-export const GONE: TextKey = 'This workspace item is no longer available'
+const GONE: TextKey = 'This workspace item is no longer available'
 
 export type BuildConversation = (thread: Thread, now: number) => Conversation
 

@@ -1,7 +1,7 @@
 // Git actions that the computer reports on while they run. They are sent once: a commit must not be made twice.
 import { type TextKey, t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
-import { LINK_TEXTS, TarnRpcError } from '../link/failures'
+import { type Delivery, TarnRpcError } from '../link/failures'
 import { nullable, optional, record, type Shaped, text } from '../shapes/shapes'
 import { gitFailure } from './gitFailure'
 
@@ -16,7 +16,7 @@ const report = record({ kind: text, result: optional(made), message: nullable(te
 
 const LONGEST_MS = 300_000
 
-const failed = (text: TextKey) => new TarnRpcError(t(text))
+const failed = (text: TextKey, delivery: Delivery) => new TarnRpcError(t(text), undefined, { delivery })
 
 export function runStackedAction(
   computer: Computer,
@@ -31,7 +31,7 @@ export function runStackedAction(
     }
     const fail = (failure: TarnRpcError) => settle(() => reject(failure))
     const stopTimer = computer.phone.clock.after(LONGEST_MS, () =>
-      fail(failed('The git action took too long.')),
+      fail(failed('The git action took too long.', 'unsure')),
     )
     const onReports = (reports: readonly Shaped<typeof report>[]) => {
       for (const { kind, result = {}, message } of reports) {
@@ -42,9 +42,9 @@ export function runStackedAction(
       }
     }
     const onEnd = (failure: TarnRpcError | null) => {
-      if (!failure) fail(failed('Tarn stopped before the git action finished. Check Changes.'))
-      else if (failure.message === LINK_TEXTS.dropped) {
-        fail(failed('The connection dropped during the git action. Check Changes.'))
+      if (!failure) fail(failed('Tarn stopped before the git action finished. Check Changes.', 'unsure'))
+      else if (failure.delivery === 'unsure') {
+        fail(failed('The connection dropped during the git action. Check Changes.', 'unsure'))
       } else fail(failure)
     }
     const question = { ...fields, action }

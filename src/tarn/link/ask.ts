@@ -2,7 +2,7 @@
 import type { Stop } from '../clock'
 import { list, read, type Shape } from '../shapes/shapes'
 import type { ActionEnd, DesktopLink, RequestOptions } from './desktopLink'
-import { LINK_TEXTS, TarnRpcError } from './failures'
+import { senseless } from './failures'
 
 export interface AskOptions extends RequestOptions {
   /** 30000 when left out. */
@@ -40,7 +40,7 @@ export async function ask<Answer>(
   { timeoutMs, ...options }: AskOptions = {},
 ): Promise<Answer> {
   const answer = read(shape, await link.request(tag, payload, timeoutMs, options), tag)
-  if (answer === null) throw new TarnRpcError(LINK_TEXTS.refused)
+  if (answer === null) throw senseless()
   return answer
 }
 

@@ -30,11 +30,9 @@ import { failureError } from './frames'
 test('only a call that never left the phone is safe to send again', () => {
   expect(deliveryAfter(unreachable())).toBe('not sent')
   for (const failure of [dropped(), tooLate(), disposed()]) expect(deliveryAfter(failure)).toBe('unsure')
-  for (const words of [
-    'The branch exists already.',
-    'airdropped.png is too large for Tarn on your computer.',
-  ]) {
-    expect(deliveryAfter(new TarnRpcError(words))).toBe('refused')
+  // Whatever the computer says is its answer, also what it says of a connection of its own.
+  for (const message of ['The branch exists already.', dropped().message, unreachable().message]) {
+    expect(deliveryAfter(failureError({ message }))).toBe('refused')
   }
 })
 

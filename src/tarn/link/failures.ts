@@ -1,19 +1,36 @@
-// How calls to the computer fail. The texts are fixed: the outbox and the failure wording tell an unreachable
-// computer, a lost answer and a removed pairing apart by their words.
+// How calls to the computer fail. A failure says by its fields what became of the request; its words are for people.
 import { type TextKey, t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { UPDATE_TARN } from '@/i18n/failures/signs'
 
+/**
+ * What a failed call tells about what it carried: it never left the phone, it may or may not have arrived, or the
+ * computer answered and said no.
+ */
+export type Delivery = 'not sent' | 'unsure' | 'refused'
+
+interface Outcome {
+  /** "refused" when left out. */
+  delivery?: Delivery
+  retryAfterMs?: number
+}
+
 export class TarnRpcError extends OwnFailure {
   override name = 'TarnRpcError'
   readonly code: string | undefined
+  readonly delivery: Delivery
   /** Present when the same call may be tried again after so many milliseconds. */
   readonly retryAfterMs: number | undefined
 
   /** A message of ours needs its Chinese row: people may get to read it. */
-  constructor(message: string | TextKey, code?: string, retryAfterMs?: number) {
+  constructor(
+    message: string | TextKey,
+    code?: string,
+    { delivery = 'refused', retryAfterMs }: Outcome = {},
+  ) {
     super(message)
     this.code = code
+    this.delivery = delivery
     this.retryAfterMs = retryAfterMs
   }
 }
@@ -62,23 +79,23 @@ export class HubGone extends TarnRpcError {
 export const UNSUPPORTED = 'UNSUPPORTED'
 /** The code of a connection that fails because the computer's Tarn is too old for this app. */
 export const UPDATE = 'UPDATE'
+/** The code of an answer that makes no sense. It says nothing about what was asked. */
+export const SENSELESS = 'SENSELESS'
+/** The code of a chat that the computer doesn't know, or not yet. */
+export const MISSING = 'MISSING'
 export { UPDATE_TARN }
 
-export const LINK_TEXTS = {
-  unreachable: "Can't reach Tarn on your computer.",
-  outdated: 'Update Tarn on your computer to use this phone app.',
-  dropped: 'The connection to Tarn dropped. Try again.',
-  tooLate: 'Tarn did not answer in time.',
-  disposed: 'Disconnected',
-  refused: 'Tarn could not do that.',
-} as const
-
-export const unreachable = () => new TarnRpcError(LINK_TEXTS.unreachable)
-export const outdated = () => new TarnRpcError(LINK_TEXTS.outdated, UPDATE)
-export const dropped = () => new TarnRpcError(LINK_TEXTS.dropped)
-export const tooLate = () => new TarnRpcError(LINK_TEXTS.tooLate)
-export const disposed = () => new TarnRpcError(LINK_TEXTS.disposed)
+export const unreachable = () =>
+  new TarnRpcError("Can't reach Tarn on your computer.", undefined, { delivery: 'not sent' })
+export const outdated = () =>
+  new TarnRpcError('Update Tarn on your computer to use this phone app.', UPDATE, { delivery: 'not sent' })
+export const dropped = () => lost('The connection to Tarn dropped. Try again.')
+export const tooLate = () => lost('Tarn did not answer in time.')
+export const disposed = () => lost('Disconnected')
+export const senseless = () => new TarnRpcError('Tarn could not do that.', SENSELESS)
 export const unsupported = () => new TarnRpcError(t(UPDATE_TARN), UNSUPPORTED)
+
+const lost = (message: string) => new TarnRpcError(message, undefined, { delivery: 'unsure' })
 
 /** The computer's Tarn, or the system it runs on, has no such thing. */
 export function isUnsupported(failure: unknown): boolean {
@@ -86,21 +103,6 @@ export function isUnsupported(failure: unknown): boolean {
   return code === UNSUPPORTED || /unsupported|method not found|unknown method/i.test(String(message))
 }
 
-/**
- * What a failed call tells about the message it carried: it never left the phone, it may or may not have
- * arrived, or the computer answered and said no.
- */
-export type Delivery = 'not sent' | 'unsure' | 'refused'
-
-// Only the link's own sentences count: a refusal may well speak of a file named "airdropped.png".
-const DELIVERIES = new Map<string, Delivery>([
-  [LINK_TEXTS.unreachable, 'not sent'],
-  [LINK_TEXTS.outdated, 'not sent'],
-  [LINK_TEXTS.dropped, 'unsure'],
-  [LINK_TEXTS.tooLate, 'unsure'],
-  [LINK_TEXTS.disposed, 'unsure'],
-])
-
-export function deliveryAfter(failure: unknown): Delivery {
-  return DELIVERIES.get(failure instanceof Error ? failure.message : String(failure)) ?? 'refused'
-}
+/** What others fail with never was on its way to the computer, or is its own no. */
+export const deliveryAfter = (failure: unknown): Delivery =>
+  failure instanceof TarnRpcError ? failure.delivery : 'refused'

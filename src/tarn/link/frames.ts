@@ -1,5 +1,5 @@
 // The frames that cross the socket, and what a failure in one of them says.
-import { ComputerRefused, LINK_TEXTS, TarnRpcError } from './failures'
+import { ComputerRefused, senseless, type TarnRpcError } from './failures'
 
 export const PING = '{"_tag":"Ping"}'
 export const PONG = '{"_tag":"Pong"}'
@@ -35,9 +35,9 @@ const DEFAULT_RETRY_MS = 250
 
 export function failureError(cause: unknown): TarnRpcError {
   const found = findError(cause, 0)
-  if (!found) return new TarnRpcError(LINK_TEXTS.refused)
-  const delay = found.retryable && (found.retryAfterMs ?? DEFAULT_RETRY_MS)
-  return new ComputerRefused(found.message, found.code, delay)
+  if (!found) return senseless()
+  const retryAfterMs = found.retryable && (found.retryAfterMs ?? DEFAULT_RETRY_MS)
+  return new ComputerRefused(found.message, found.code, { retryAfterMs })
 }
 
 /** The desktop wraps its errors in layers that differ by where they arose; the outermost message counts. */

@@ -3,7 +3,7 @@
 import type { Stop } from '../clock'
 import { Approach, type ApproachEvents } from './approach'
 import type { LinkCredentials, LinkState, WakeKind } from './desktopLink'
-import { LINK_TEXTS, TarnRpcError, TarnUnauthorizedError, UPDATE } from './failures'
+import { TarnRpcError, TarnUnauthorizedError, UPDATE } from './failures'
 import { PING } from './frames'
 import type { NegotiateReply } from './handshake'
 import { Heartbeat } from './heartbeat'
@@ -24,7 +24,7 @@ const OLD_SOCKET_CHANCE_MS = 120
 const LONGEST_MESSAGE_MS = 300_000
 
 const isAnswer = (failure: unknown): failure is TarnRpcError =>
-  failure instanceof TarnRpcError && failure.message !== LINK_TEXTS.unreachable
+  failure instanceof TarnRpcError && failure.delivery === 'refused'
 
 export interface LifelineEvents {
   changed(state: LinkState): void

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { AppDetail, AppRef, AppsListing } from '../apps/records'
-import { TarnRpcError, UNSUPPORTED } from '../link/failures'
+import { TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
 import { settle } from '../manualClock'
 import { pluginsModule } from './plugins'
 
@@ -78,7 +78,7 @@ test('an agent that failed to answer once is asked again, and one that answered 
   let isAway = true
   answer('provider.getComposerCapabilities', payload => {
     const { provider } = payload as { provider: string }
-    if (provider === 'claudeAgent' && isAway) throw new TarnRpcError('Tarn did not answer in time.')
+    if (provider === 'claudeAgent' && isAway) throw tooLate()
     return { supportsPluginDiscovery: provider !== 'grok' }
   })
   answer('provider.listPlugins', payload => ({

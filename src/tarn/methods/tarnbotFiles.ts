@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { isBusy } from '../adapter/rows'
-import { deliveryAfter, LINK_TEXTS, TarnRpcError, TarnUnauthorizedError, UNSUPPORTED } from '../link/failures'
+import { SENSELESS, TarnRpcError, TarnUnauthorizedError, UNSUPPORTED } from '../link/failures'
 import { tarnbotAutomations } from '../live/tasks'
 import { number, optional, or, record, text } from '../shapes/shapes'
 import { DEFAULT_FACE } from '../tarnbots/faces'
@@ -211,11 +211,8 @@ function listLibrary(computer: Computer, projectId: string, relativePath = '') {
 
 /** The computer looked and found nothing. Any other failure says nothing about the file. */
 function isAnswer(failure: unknown): boolean {
-  if (deliveryAfter(failure) !== 'refused' || failure instanceof TarnUnauthorizedError) return false
-  // An answer that makes no sense is none.
-  return (
-    failure instanceof TarnRpcError && failure.code !== UNSUPPORTED && failure.message !== LINK_TEXTS.refused
-  )
+  if (!(failure instanceof TarnRpcError) || failure instanceof TarnUnauthorizedError) return false
+  return failure.delivery === 'refused' && failure.code !== UNSUPPORTED && failure.code !== SENSELESS
 }
 
 function unreadable(): never {

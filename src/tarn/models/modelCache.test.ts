@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { unreachable } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
 import { ScriptedLink } from '../live/scriptedLink'
 import { TarnLive } from '../live/tarnLive'
@@ -156,7 +157,7 @@ describe('a computer that does not know the catalog', () => {
   })
 
   test('is not asked at all while it is out of reach', async () => {
-    link.answer(CATALOG, () => Promise.reject(new Error("Can't reach Tarn on your computer.")))
+    link.answer(CATALOG, () => Promise.reject(unreachable()))
     await expect(models.loadModels()).rejects.toThrow("Can't reach")
     expect(link.asked(LIST)).toBe(0)
   })

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import { EVERYTHING, type Stops, stopKey, stopsOf } from '../adapter/stops'
-import { LINK_TEXTS } from '../link/failures'
+import { dropped } from '../link/failures'
 import type { Thread } from '../live/records'
 import { sampleProject, sampleThread } from '../live/sampleThreads'
 import { settle } from '../manualClock'
@@ -64,7 +64,7 @@ test('it ends no work that somebody began since', async () => {
 })
 
 test('a lost answer and a refusal are no confirmation', async () => {
-  let failure: Error | null = new Error(LINK_TEXTS.dropped)
+  let failure: Error | null = dropped()
   computer.link.answer('orchestration.dispatchCommand', () => (failure ? Promise.reject(failure) : 'taken'))
   void stopLamp()
   await settle()

@@ -7,7 +7,7 @@ import { editValue, type PathEdit } from './pathEdits'
 
 /** What changed in a conversation. An absent field did not change; null says that something is gone. */
 export interface WatchFrame {
-  /** Set on a frame that only tells of a failure. */
+  /** Set on a frame that only tells that the computer has no such conversation, or not yet. */
   error?: string
   /** The ids of all turns in the window, oldest first. */
   order?: readonly string[]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { LINK_TEXTS, TarnRpcError } from '@/tarn/link/failures'
+import { TarnRpcError, unreachable } from '@/tarn/link/failures'
 import { storeIn } from '@/tarn/outgoing/outgoingPhone'
 import { UnsavedText } from '@/tarn/outgoing/unsavedText'
 import { isOvertaken, MemoryDocument } from './memoryDocument'
@@ -46,7 +46,7 @@ test('what is typed stays while the document is read again, when it is left, and
   await document.read()
   document.type('mine')
   await document.read()
-  computer.failure = new Error(LINK_TEXTS.unreachable)
+  computer.failure = unreachable()
   await expect(document.save()).rejects.toThrow()
   expect(document.snapshot().own?.content).toBe('mine')
 

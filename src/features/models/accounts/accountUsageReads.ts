@@ -1,7 +1,7 @@
 // How much the accounts of one agent have used, asked for while someone looks at them: one request at a time, and a
 // refresh is never lost behind the first, plain answer.
-import { type TextKey, t } from '@/i18n'
-import { TarnRpcError, UNSUPPORTED } from '@/tarn/link/failures'
+import { t } from '@/i18n'
+import { isUnsupported } from '@/tarn/link/failures'
 import type { AccountUsage, AccountUsages } from '@/tarn/usage/accountUsage'
 
 export interface AccountUsageState {
@@ -10,9 +10,6 @@ export interface AccountUsageState {
   error: string | null
   refreshing: boolean
 }
-
-/** What computers answer that don't know the question. */
-const UNKNOWN_THERE: TextKey = 'Unsupported mobile operation'
 
 export class AccountUsageReads {
   private state: AccountUsageState = { accounts: {}, error: null, refreshing: true }
@@ -57,9 +54,7 @@ export class AccountUsageReads {
 }
 
 function wordsFor(failure: unknown): string {
-  const message = failure instanceof Error ? failure.message : String(failure)
-  const isUnknown = failure instanceof TarnRpcError && failure.code === UNSUPPORTED
-  return isUnknown || message === t(UNKNOWN_THERE)
+  return isUnsupported(failure)
     ? t('Update Tarn on your computer to show account usage.')
     : t('Could not refresh usage. Try again.')
 }
