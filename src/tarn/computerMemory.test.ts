@@ -1,16 +1,7 @@
 import { expect, test } from 'vitest'
 import { ComputerMemory } from './computerMemory'
 import { list, text } from './shapes/shapes'
-import type { KeyValueStore } from './stores'
-
-function storeIn(texts: Map<string, string>): KeyValueStore {
-  return {
-    get: key => texts.get(key) ?? null,
-    set: (key, value) => void texts.set(key, value),
-    remove: key => void texts.delete(key),
-    keys: () => [...texts.keys()],
-  }
-}
+import { storeIn } from './storeIn'
 
 test('what was kept of a computer goes with it, and nothing late brings it back', () => {
   const memory = new ComputerMemory(storeIn(new Map()))

@@ -4,6 +4,7 @@ import { canSendSocketHeaders, openSocket } from '@/platform/socket'
 import { memoryStore } from '@/platform/store.web'
 import { AdapterRegistry } from '@/tarn/adapter/registry'
 import { type Clock, systemClock } from '@/tarn/clock'
+import { ComputerMemory } from '@/tarn/computerMemory'
 import { TarnLink } from '@/tarn/link/TarnLink'
 import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
 import { Outgoing } from '@/tarn/outgoing/outgoing'
@@ -134,6 +135,7 @@ export class TestPhone {
           clock,
           newId: randomUuid,
           openLink: credentials => new TarnLink(network, credentials),
+          memoryOf: origin => new ComputerMemory(run.store(this.store)).of(origin),
           fetch,
           async upload({ url, headers, body, signal }) {
             const bytes = 'uri' in body ? await (await fetch(body.uri)).arrayBuffer() : body

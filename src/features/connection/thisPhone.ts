@@ -49,6 +49,7 @@ export const thisPhone: ConnectionFacilities = {
       clock,
       newId: randomUuid,
       openLink: credentials => new TarnLink(phoneNetwork, credentials),
+      memoryOf: origin => computerMemory.of(origin),
       fetch: http.platformFetch,
       upload,
       timeBuild,

@@ -96,6 +96,9 @@ export const zh_shared: Readonly<Record<string, string>> = {
   "This isn't saved on this phone yet. It loads when your computer is back.":
     '这台手机上还没有保存这里的内容，电脑恢复连接后会自动加载。',
   'Not saved on this phone.': '这台手机上没有保存。',
+  'Not confirmed yet': '尚未确认',
+  'Your computer hasn’t answered yet, so this may be done already. Look again when it’s back.':
+    '电脑还没有回应，这件事可能已经完成。等它恢复后再看看。',
   "Can't reach your computer. Try again when it's back.": '连不上你的电脑。等它恢复后再试。',
   "This can't be shown.": '此项无法显示。',
   "This page can't be shown.": '此页面无法显示。',

@@ -36,5 +36,6 @@ export function commandList(
 
 export async function compactThread(computer: Computer, params: InThread) {
   const payload = { threadId: await threadOf(computer, params) }
-  return computer.tell('provider.compactThread', payload)
+  // A second time would cost as much again.
+  return computer.tell('provider.compactThread', payload, { once: true })
 }

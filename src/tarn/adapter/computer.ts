@@ -1,6 +1,6 @@
 // One paired computer, as the methods of the vocabulary know it: all that an area of the app is lent to do its work.
 import type { Clock } from '../clock'
-import type { CheckedLink, Done } from '../link/ask'
+import type { CheckedLink, Done, DoOptions } from '../link/ask'
 import type { DesktopLink, LinkCredentials } from '../link/desktopLink'
 import type { Listeners } from '../listeners'
 import type { DesktopProject } from '../live/records'
@@ -27,7 +27,7 @@ export interface Computer extends CheckedLink {
   readonly places: KnownPlaces
 
   /** The same id makes the computer do the same command only once. */
-  dispatch(command: DesktopCommand, commandId?: string): Promise<Done>
+  dispatch(command: DesktopCommand, commandId?: string, options?: DoOptions<Done>): Promise<Done>
   /** The adapter's own word of that name, for an area that says something else only in chats of its own. */
   core(name: string, params: object, commandId: string): Promise<unknown>
   /** The desktop's thread that a conversation is. */

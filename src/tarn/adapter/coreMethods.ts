@@ -25,6 +25,7 @@ import { configureSession, forkSession, type SessionSettings } from './sessionCh
 import { type SessionQuery, searchSessions, sessionPage } from './sessionLists'
 import { type StartRequest, startSession } from './startChat'
 import { unavailable } from './unavailable'
+import { untilKnown } from './untilKnown'
 import { cancelUpload, type UploadOptions, uploadOne, type WireAttachment } from './uploads'
 
 interface InConversation {
@@ -102,12 +103,14 @@ const CORE = {
 
   // ---- Steering a chat
   'session.cancel': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
-    computer.dispatch({ type: 'thread.turn.interrupt', threadId, requestedBy: 'user' }, commandId),
+    computer.dispatch({ type: 'thread.turn.interrupt', threadId, requestedBy: 'user' }, commandId, {
+      once: true,
+    }),
   'session.stopTask': (
     computer: Computer,
     { conversationId: threadId, taskId }: InConversation & { taskId: string },
     commandId: string,
-  ) => computer.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId),
+  ) => computer.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId, { once: true }),
   'session.fork': (
     computer: Computer,
     { conversationId, throughMessageId }: InConversation & { throughMessageId?: string },
@@ -131,7 +134,7 @@ const CORE = {
     { conversationId, pinned }: InConversation & { pinned: boolean },
     commandId: string,
   ) {
-    await computer.live.pinThread(conversationId, pinned, commandId)
+    await untilKnown(() => computer.live.pinThread(conversationId, pinned, commandId), true)
     return {}
   },
 

@@ -1,10 +1,12 @@
 // An adapter for tests, with the test in the part of the computer behind it.
 import type { Stop } from '../clock'
+import { ComputerMemory } from '../computerMemory'
 import type { DesktopLink, LinkState, WakeKind } from '../link/desktopLink'
 import { Listeners } from '../listeners'
 import type { DesktopProject, Thread } from '../live/records'
 import { ScriptedLink } from '../live/scriptedLink'
 import { ManualClock } from '../manualClock'
+import { storeIn } from '../storeIn'
 import { recordOf } from '../tools/payload'
 import type { FileToUpload } from './computer'
 import type { FeatureModule } from './featureModule'
@@ -44,6 +46,7 @@ class WholeLink extends ScriptedLink implements DesktopLink {
 
 export class ScriptedComputer {
   readonly clock = new ManualClock()
+  private readonly kept = new Map<string, string>()
   readonly link = new WholeLink()
   readonly uploads: FileToUpload[] = []
   /** The answer to every upload. */
@@ -64,6 +67,7 @@ export class ScriptedComputer {
         clock: this.clock,
         newId: () => `id-${++this.ids}`,
         openLink: () => this.link,
+        memoryOf: origin => new ComputerMemory(storeIn(this.kept)).of(origin),
         fetch: async () => new Response(null, { status: 404 }),
         upload: async file => {
           this.uploads.push(file)

@@ -61,6 +61,8 @@ async function sendInto(
       ...(joins && { dispatchMode }),
     },
     commandId,
+    // What waits in the outbox is looked for before it goes again.
+    { once: messageId !== undefined },
   )
   return {}
 }

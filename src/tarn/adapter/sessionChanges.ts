@@ -16,12 +16,13 @@ export async function forkSession(
   throughMessageId: string | undefined,
   commandId: string,
 ): Promise<StartedSession> {
-  const { live, phone } = computer
+  const { live } = computer
   const source =
     live.cached(sourceThreadId) ?? live.threads.get(sourceThreadId) ?? (await live.thread(sourceThreadId))
   if (!source) throw unavailable()
   const { projectId, branch = null, worktreePath = null } = source
-  const threadId = phone.newId()
+  // The same command makes the same copy, also when the app began anew.
+  const threadId = commandId
   await computer.dispatch(
     {
       type: 'thread.fork.create',

@@ -42,6 +42,8 @@ export async function startSession(
   const project = computer.live.projects.get(projectId)
   if (request.projectId && !project) throw unavailable()
 
+  // What waits in the outbox is looked for before it goes again.
+  const once = request.messageId !== undefined
   const threadId = request.threadId || computer.phone.newId()
   const messageId = request.messageId || computer.phone.newId()
   const earlier = request.retry ? await earlierAttempt(computer, threadId, messageId) : null
@@ -58,11 +60,12 @@ export async function startSession(
   if (!earlier) {
     const place = await workPlace(computer, request, project, threadId)
     const title = titleFrom(text)
-    await computer.dispatch({ type: 'thread.create', threadId, projectId, title, ...settings, ...place })
+    const chat = { type: 'thread.create', threadId, projectId, title, ...settings, ...place } as const
+    await computer.dispatch(chat, undefined, { once })
   }
   const files = await uploadAll(computer, threadId, request.attachments)
   const message = userMessage(messageId, text, files, request.appMention)
-  await computer.dispatch({ type: 'thread.turn.start', threadId, message, ...settings }, commandId)
+  await computer.dispatch({ type: 'thread.turn.start', threadId, message, ...settings }, commandId, { once })
   return started
 }
 

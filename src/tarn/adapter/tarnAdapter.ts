@@ -2,10 +2,10 @@
 // screen speaks to it. What the words do is in one file for each topic beside this one.
 
 import type { Stop } from '../clock'
+import type { Remembered } from '../computerMemory'
 import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
-import type { Done } from '../link/ask'
-import { type AskOptions, ask, follow } from '../link/ask'
+import { type AskOptions, ask, type Done, type DoOptions, follow } from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
 import { Listeners } from '../listeners'
 import { TarnLive } from '../live/tarnLive'
@@ -25,14 +25,18 @@ import {
   featureTarnbots,
   resolveFeatureConversation,
 } from './featureModule'
+import { OpenRequests } from './openRequests'
 import { Places } from './places'
 import type { HubChat, Tarnbot } from './records'
 import { forgetStops } from './stops'
 import { unavailable } from './unavailable'
+import { untilKnown } from './untilKnown'
 import { Watch } from './watch'
 
 export interface AdapterFacilities extends PhoneFacilities {
   openLink(credentials: LinkCredentials): DesktopLink
+  /** What the phone keeps of the computer with this origin. */
+  memoryOf(origin: string): Pick<Remembered, 'read' | 'keep'>
   /** Notes how long conversations take to build, in builds that measure themselves. */
   timeBuild?<Built>(build: () => Built): Built
 }
@@ -54,6 +58,7 @@ export class TarnAdapter implements Computer {
   private readonly watches = new Map<Watch, string>()
   readonly hostName: string
   private readonly areas: Areas
+  private readonly open: OpenRequests
 
   constructor(credentials: LinkCredentials, phone: AdapterFacilities, areas: Areas) {
     this.areas = areas
@@ -66,6 +71,7 @@ export class TarnAdapter implements Computer {
     this.branches = new Branches(this.link, phone.clock)
     this.places = new Places(this)
     this.hostName = hostLabel(credentials.origin)
+    this.open = new OpenRequests(phone.memoryOf(credentials.origin), phone)
   }
 
   dispose(): void {
@@ -77,7 +83,13 @@ export class TarnAdapter implements Computer {
   }
 
   /** One word of the phone's vocabulary. A feature's own handling comes before the adapter's. */
-  async request(name: string, params: object = {}, commandId: string = this.phone.newId()): Promise<unknown> {
+  async request(name: string, params: object = {}, commandId?: string): Promise<unknown> {
+    return commandId === undefined
+      ? this.open.under(name, params, id => this.word(name, params, id))
+      : this.word(name, params, commandId)
+  }
+
+  private async word(name: string, params: object, commandId: string): Promise<unknown> {
     const method = featureMethod(this.areas(), name)
     if (!method) return this.core(name, params, commandId)
     // Screens have only the id of their conversation, also where a word asks for a thread.
@@ -121,9 +133,26 @@ export class TarnAdapter implements Computer {
     return ask(this.link, tag, payload, shape, options)
   }
 
-  async tell(tag: string, payload: object, { timeoutMs, ...options }: AskOptions = {}): Promise<Done> {
-    await this.link.request(tag, payload, timeoutMs, options)
-    return {}
+  make<Answer>(
+    tag: string,
+    payload: object,
+    shape: Shape<Answer>,
+    { once, found, ...options }: DoOptions<Answer> = {},
+  ): Promise<Answer> {
+    const send = (again?: AskOptions) => this.ask(tag, payload, shape, { ...options, ...again })
+    return once || options.atOnce ? send() : untilKnown(send, hasId(payload), found)
+  }
+
+  tell(
+    tag: string,
+    payload: object,
+    { once, found, timeoutMs, ...options }: DoOptions<Done> = {},
+  ): Promise<Done> {
+    const send = async (again?: AskOptions) => {
+      await this.link.request(tag, payload, timeoutMs, { ...options, ...again })
+      return {}
+    }
+    return once || options.atOnce ? send() : untilKnown(send, hasId(payload), found)
   }
 
   follow<Item>(
@@ -136,9 +165,13 @@ export class TarnAdapter implements Computer {
     return follow(this.link, tag, payload, shape, onItems, after)
   }
 
-  dispatch(command: DesktopCommand, commandId: string = this.phone.newId()): Promise<Done> {
+  dispatch(
+    command: DesktopCommand,
+    commandId: string = this.phone.newId(),
+    options?: DoOptions<Done>,
+  ): Promise<Done> {
     const createdAt = new Date(this.phone.clock.now()).toISOString()
-    return this.tell('orchestration.dispatchCommand', { ...command, commandId, createdAt })
+    return this.tell('orchestration.dispatchCommand', { ...command, commandId, createdAt }, options)
   }
 
   workspacePaths(): Promise<WorkspacePaths> {
@@ -182,6 +215,8 @@ export class TarnAdapter implements Computer {
     }
   }
 }
+
+const hasId = (payload: object) => 'commandId' in payload || 'requestId' in payload
 
 function hostLabel(origin: string): string {
   try {

@@ -60,7 +60,7 @@ async function connectApp(
   credentials: Values,
 ): Promise<ConnectReply> {
   const request = { toolkitSlug, ...(Object.keys(credentials).length > 0 && { credentials }) }
-  const { signInUrl, connection } = await computer.ask('tarnApps.connect', request, connectedApp)
+  const { signInUrl, connection } = await computer.make('tarnApps.connect', request, connectedApp)
   return signInUrl && connection?.status !== 'active' ? { url: signInUrl } : {}
 }
 
@@ -77,7 +77,7 @@ async function connectConnector(
     ...(clientId && { clientId }),
     ...(clientSecret && { clientSecret }),
   }
-  const asked = computer.ask('server.connectMcpConnector', request, connectedMcpConnector, SLOW)
+  const asked = computer.make('server.connectMcpConnector', request, connectedMcpConnector, SLOW)
   const { authorizationUrl } = await asked
   return authorizationUrl ? { url: authorizationUrl } : {}
 }
@@ -95,7 +95,7 @@ export async function addConnector(
     ...(clientId && { clientId }),
     ...(clientSecret && { clientSecret }),
   }
-  const asked = computer.ask('server.connectMcpConnector', wanted, connectedMcpConnector, SLOW)
+  const asked = computer.make('server.connectMcpConnector', wanted, connectedMcpConnector, SLOW)
   const { connector, authorizationUrl } = await asked
   if (!connector) return authorizationUrl ? { url: authorizationUrl } : {}
   const { presetId, connectorId } = connector
@@ -112,7 +112,7 @@ async function installPlugin(
   const cwd = await discoveryCwd(computer, place)
   const marketplace = await currentMarketplace(computer, ref, cwd)
   const request = { provider, pluginName, ...marketplace, ...cwd }
-  const { appsNeedingAuth } = await computer.ask('provider.installPlugin', request, installedPlugin, SLOW)
+  const { appsNeedingAuth } = await computer.make('provider.installPlugin', request, installedPlugin, SLOW)
   const pending = appsNeedingAuth.map(({ name, installUrl }) => ({
     name,
     ...(installUrl && { url: installUrl }),

@@ -6,7 +6,8 @@ import { branchesOf, forgetBranches } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
 import { withStatusOnly } from '../files/unifiedPatch'
-import { TarnRpcError } from '../link/failures'
+import type { Done, DoOptions } from '../link/ask'
+import { deliveryAfter, TarnRpcError } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
 import { commitMessageFromSummary } from '../words/git'
 import type { GitOperation } from '../words/gitFailures'
@@ -53,9 +54,9 @@ export async function runGitAction(
   request: GitAction,
 ): Promise<GitActionResult> {
   const stacked = { actionId, cwd }
-  const git = (tag: string, operation: GitOperation, fields: object = {}) =>
-    computer.tell(tag, { cwd, ...fields }, { timeoutMs: LONG_MS }).catch(failure => {
-      throw gitFailure(failure, operation)
+  const git = (tag: string, operation: GitOperation, fields: object = {}, options: DoOptions<Done> = {}) =>
+    computer.tell(tag, { cwd, ...fields }, { timeoutMs: LONG_MS, ...options }).catch(failure => {
+      throw deliveryAfter(failure) === 'refused' ? gitFailure(failure, operation) : failure
     })
 
   switch (request.action) {
@@ -122,7 +123,12 @@ export async function runGitAction(
           list => list.hasOriginRemote,
           () => false,
         )
-        await git('git.createBranch', 'checkout', { branch, ...(hasRemote && { publish: true }) })
+        const found = async () => {
+          const { branches } = await branchesOf(computer, cwd, { fresh: true })
+          return branches.some(({ name }) => name === branch) ? {} : null
+        }
+        const wanted = { branch, ...(hasRemote && { publish: true }) }
+        await git('git.createBranch', 'checkout', wanted, { found })
       }
       await git('git.checkout', 'checkout', { branch })
       forgetBranches(computer)

@@ -1,7 +1,7 @@
 // Git actions that the computer reports on while they run. They are sent once: a commit must not be made twice.
 import { type TextKey, t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
-import { type Delivery, TarnRpcError } from '../link/failures'
+import { type TarnRpcError, Unconfirmed } from '../link/failures'
 import { nullable, optional, record, type Shaped, text } from '../shapes/shapes'
 import { gitFailure } from './gitFailure'
 
@@ -16,7 +16,7 @@ const report = record({ kind: text, result: optional(made), message: nullable(te
 
 const LONGEST_MS = 300_000
 
-const failed = (text: TextKey, delivery: Delivery) => new TarnRpcError(t(text), undefined, { delivery })
+const unconfirmed = (text: TextKey) => new Unconfirmed(t(text))
 
 export function runStackedAction(
   computer: Computer,
@@ -31,7 +31,7 @@ export function runStackedAction(
     }
     const fail = (failure: TarnRpcError) => settle(() => reject(failure))
     const stopTimer = computer.phone.clock.after(LONGEST_MS, () =>
-      fail(failed('The git action took too long.', 'unsure')),
+      fail(unconfirmed('The git action took too long.')),
     )
     const onReports = (reports: readonly Shaped<typeof report>[]) => {
       for (const { kind, result = {}, message } of reports) {
@@ -42,9 +42,9 @@ export function runStackedAction(
       }
     }
     const onEnd = (failure: TarnRpcError | null) => {
-      if (!failure) fail(failed('Tarn stopped before the git action finished. Check Changes.', 'unsure'))
+      if (!failure) fail(unconfirmed('Tarn stopped before the git action finished. Check Changes.'))
       else if (failure.delivery === 'unsure') {
-        fail(failed('The connection dropped during the git action. Check Changes.', 'unsure'))
+        fail(unconfirmed('The connection dropped during the git action. Check Changes.'))
       } else fail(failure)
     }
     const question = { ...fields, action }

@@ -9,6 +9,13 @@ export interface AskOptions extends RequestOptions {
   timeoutMs?: number
 }
 
+export interface DoOptions<Answer> extends AskOptions {
+  /** It is sent once: whoever asks looks himself what became of it. */
+  once?: boolean
+  /** Reads what shows that it was done, for what the computer would do twice. Null when it wasn't. */
+  found?: (options: RequestOptions) => Promise<Answer | null>
+}
+
 /** Whether it worked is all that there is to know. */
 export type Done = Record<never, never>
 
@@ -16,8 +23,18 @@ export type Done = Record<never, never>
 export interface CheckedLink {
   /** The answer has the shape; it fails when nothing of it can be used. */
   ask<Answer>(tag: string, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer>
-  /** For what is only to be done: nobody reads the answer. */
-  tell(tag: string, payload: object, options?: AskOptions): Promise<Done>
+  /**
+   * For what is to be done. When the answer is lost it finds out what became of it, and fails with `Unconfirmed` only
+   * when the computer stays away.
+   */
+  make<Answer>(
+    tag: string,
+    payload: object,
+    shape: Shape<Answer>,
+    options?: DoOptions<Answer>,
+  ): Promise<Answer>
+  /** The same where nobody reads the answer. */
+  tell(tag: string, payload: object, options?: DoOptions<Done>): Promise<Done>
   /** `after` is as in `DesktopLink.stream`. */
   follow<Item>(
     tag: string,

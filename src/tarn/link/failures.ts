@@ -40,6 +40,20 @@ export class ComputerRefused extends TarnRpcError {
   override readonly isOwn = false
 }
 
+/** The computer was asked to do something and then stayed away: it may be done, and nobody may call it failed. */
+export class Unconfirmed extends TarnRpcError {
+  override name = 'Unconfirmed'
+  override readonly title = 'Not confirmed yet'
+
+  constructor(
+    message: string = t(
+      'Your computer hasn’t answered yet, so this may be done already. Look again when it’s back.',
+    ),
+  ) {
+    super(message, undefined, { delivery: 'unsure' })
+  }
+}
+
 /** The computer no longer accepts this phone's pairing. */
 export class TarnUnauthorizedError extends TarnRpcError {
   override name = 'TarnUnauthorizedError'

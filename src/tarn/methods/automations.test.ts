@@ -7,6 +7,7 @@ test('a run that failed before its start was confirmed does not wait for ever', 
   const computer = new ScriptedComputer([automationsModule])
   const { tasks } = computer.adapter.live
   tasks.subscribe(() => {})
+  computer.link.push('automation.subscribe', { type: 'snapshot', definitions: [], runs: [] })
   const run = {
     id: 'run',
     automationId: 'task',

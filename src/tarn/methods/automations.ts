@@ -77,8 +77,8 @@ async function saved(computer: Computer, asked: Promise<AutomationTask>): Promis
   return definition
 }
 
-async function runSaved(computer: Computer, tag: string, payload: object) {
-  const { run } = await computer.ask(tag, payload, changedRun)
+async function runSaved(computer: Computer, tag: string, payload: object, options?: { once: boolean }) {
+  const { run } = await computer.make(tag, payload, changedRun, options)
   computer.live.tasks.apply({ type: 'run-upserted', run })
   return run
 }
@@ -96,13 +96,13 @@ export const automationsModule = {
       commandId: string,
     ) {
       const wanted = { id: commandId, title: onlyVisible(title).trim(), ...(projectId && { projectId }) }
-      const made = await computer.ask('todo.create', wanted, todo)
+      const made = await computer.make('todo.create', wanted, todo)
       computer.live.todos.apply({ type: 'todo-upserted', todo: made })
       return made
     },
 
     async 'todos.update'(computer: Computer, changes: { id: string; completed?: boolean }) {
-      const changed = await computer.ask('todo.update', changes, todo)
+      const changed = await computer.make('todo.update', changes, todo)
       computer.live.todos.apply({ type: 'todo-upserted', todo: changed })
       return changed
     },
@@ -173,7 +173,7 @@ export const automationsModule = {
       const choice = () => ({ modelSelection: computer.choices.selectionFor(model ?? {}, project) })
       if (taskId) {
         const changes = { id: taskId, ...fields, ...(model && choice()) }
-        return saved(computer, computer.ask('automation.update', changes, automationTask))
+        return saved(computer, computer.make('automation.update', changes, automationTask))
       }
       const wanted = {
         ...fields,
@@ -182,7 +182,7 @@ export const automationsModule = {
         mode: 'standalone',
         requestId: commandId,
       }
-      return saved(computer, computer.ask('automation.create', wanted, automationTask))
+      return saved(computer, computer.make('automation.create', wanted, automationTask))
     },
 
     'automations.setEnabled': (
@@ -191,7 +191,7 @@ export const automationsModule = {
     ) =>
       saved(
         computer,
-        computer.ask('automation.update', { id: taskId, enabled: enabled === true }, automationTask, SOON),
+        computer.make('automation.update', { id: taskId, enabled: enabled === true }, automationTask, SOON),
       ),
 
     async 'automations.delete'(computer: Computer, { id: automationId }: { id: string }): Promise<Done> {
@@ -202,8 +202,21 @@ export const automationsModule = {
 
     /** The answer is the run as it began: what was told of it meanwhile is newer. */
     async 'automations.runNow'(computer: Computer, { id: automationId }: { id: string }) {
-      const { run } = await computer.ask('automation.runNow', { automationId }, changedRun, SOON)
       const { tasks } = computer.live
+      const { runs: before } = tasks.snapshot().known ? tasks.snapshot().state : await tasks.read()
+      // The computer runs it as often as it is asked to.
+      const found = async () => {
+        const { runs } = await tasks.read()
+        const run = runs.find(
+          ({ id: runId, automationId: of, trigger }) =>
+            of === automationId && trigger.type === 'manual' && !before.some(({ id }) => id === runId),
+        )
+        return run ? { run } : null
+      }
+      const { run } = await computer.make('automation.runNow', { automationId }, changedRun, {
+        ...SOON,
+        found,
+      })
       if (!tasks.snapshot().state.runs.some(({ id: runId }) => runId === run.id))
         tasks.apply({ type: 'run-upserted', run })
       return run
@@ -213,7 +226,7 @@ export const automationsModule = {
     'automations.cancelRun': (computer: Computer, { runId }: { runId: string }) =>
       stopsOf(computer).press(stopKey('run', runId), computer.phone.clock.now(), async () => {
         try {
-          await runSaved(computer, 'automation.cancelRun', { runId })
+          await runSaved(computer, 'automation.cancelRun', { runId }, { once: true })
         } catch (failure) {
           const run = computer.live.tasks.snapshot().state.runs.find(each => each.id === runId)
           // It ended by itself, and the computer refuses to stop it.
@@ -241,7 +254,13 @@ export const automationsModule = {
     ) {
       const resolution = accept === false ? 'dismissed' : 'accepted'
       const shape = record({ definition: automationTask })
-      const asked = computer.ask('automation.resolveProposal', { automationId, resolution }, shape, SOON)
+      const found = async () => {
+        const { tasks } = await computer.live.tasks.read()
+        const definition = tasks.find(({ id }) => id === automationId)
+        return definition && definition.proposalState !== 'pending' ? { definition } : null
+      }
+      const decision = { automationId, resolution }
+      const asked = computer.make('automation.resolveProposal', decision, shape, { ...SOON, found })
       return saved(
         computer,
         asked.then(({ definition }) => definition),
@@ -260,7 +279,7 @@ export const automationsModule = {
       computer: Computer,
       { externalIds, projectId }: { externalIds?: string[]; projectId?: string },
     ) {
-      const imported = await computer.ask(
+      const imported = await computer.make(
         'automation.importExternal',
         { ...(Array.isArray(externalIds) && { externalIds }), ...(projectId && { projectId }) },
         record({ imported: or(list(record({ id: optional(id) })), []) }),

@@ -44,7 +44,7 @@ export const chatToolsModule = {
     async 'guestShare.create'(computer: Computer, { threadId: asked }: SharedThread): Promise<Done> {
       computer.live.watchGuestShares()
       const threadId = await computer.threadIdFor(asked)
-      const { share, inviteUrl } = await computer.ask('guestShare.create', { threadId }, madeShare)
+      const { share, inviteUrl } = await computer.make('guestShare.create', { threadId }, madeShare)
       if (share) computer.live.setGuestShare(threadId, { ...share, inviteUrl: inviteUrl || share.inviteUrl })
       return {}
     },

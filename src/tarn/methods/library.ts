@@ -58,11 +58,9 @@ export const libraryModule = {
     'library.restore': tellOf<Files>('library.restore'),
     'library.delete': tellOf<Files>('library.delete'),
 
-    'library.createFolder'(computer: Computer, { title }: { title: string }) {
-      const now = computer.phone.clock.now().toString(36)
-      const chance = Math.floor(Math.random() * 1e12).toString(36)
-      return computer.tell('library.createFolder', { id: `lf_${now}${chance}`, title })
-    },
+    /** The same command id makes the same folder. */
+    'library.createFolder': (computer: Computer, { title }: { title: string }, commandId: string) =>
+      computer.tell('library.createFolder', { id: `lf_${commandId.replaceAll('-', '')}`, title }),
     'library.renameFolder': tellOf<{ id: string; title: string }>('library.renameFolder'),
     'library.deleteFolder': tellOf<{ id: string }>('library.deleteFolder'),
   },

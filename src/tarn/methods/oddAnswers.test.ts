@@ -335,6 +335,7 @@ function adapterOver(link: DesktopLink, clock: Clock, change = (value: unknown) 
     clock,
     newId: () => crypto.randomUUID(),
     openLink: () => link,
+    memoryOf: () => ({ read: () => null, keep: () => {} }),
     fetch: async () => new Response('odd'),
     upload: async () => ({ status: 200, text: JSON.stringify(change({ id: 'file', name: 'a.txt' })) }),
   }

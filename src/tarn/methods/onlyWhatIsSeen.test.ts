@@ -1,7 +1,6 @@
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
-import { annotationThread } from '../space/annotations'
 import { pairedAdapter } from './pairedAdapter'
 import type { ReplyOf } from './vocabulary'
 
@@ -34,7 +33,7 @@ test.each([
   ['tarnbot.create', { ...look, kind: 'tarnbot', instructions: text }, 'projectAgent.configure'],
   [
     'pages.textCommentMutate',
-    { op: 'save', pageId: 'page-evening', commentId: 'c', thread: annotationThread('', text, 'm', 0) },
+    { op: 'save', pageId: 'page-evening', quote: '', note: text },
     'pages.textCommentMutate',
   ],
 ] as const)('what is typed into "%s" reaches agents as it was seen', async (word, params, tag) => {

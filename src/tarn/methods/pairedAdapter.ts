@@ -3,13 +3,19 @@ import type { DemoDesktop } from '@tarn/demo-desktop'
 import type { UploadFile } from '../adapter/computer'
 import { TarnAdapter } from '../adapter/tarnAdapter'
 import { systemClock } from '../clock'
+import { ComputerMemory } from '../computerMemory'
 import { nodeNetwork } from '../link/nodeNetwork'
 import { TarnLink } from '../link/TarnLink'
 import { parsePairingLink } from '../pairing/pairingLink'
 import { redeemPairingLink } from '../pairing/redeem'
+import { storeIn } from '../storeIn'
 import { FEATURE_MODULES } from './featureModules'
 
-export async function pairedAdapter(desktop: DemoDesktop): Promise<TarnAdapter> {
+/** With the `memory` of an earlier one it is the same phone, whose app began anew. */
+export async function pairedAdapter(
+  desktop: DemoDesktop,
+  memory = new ComputerMemory(storeIn(new Map())),
+): Promise<TarnAdapter> {
   const network = nodeNetwork(systemClock)
   const link = parsePairingLink(await desktop.newPairingLink())
   const credentials = await redeemPairingLink(network, link, 'Test')
@@ -17,6 +23,7 @@ export async function pairedAdapter(desktop: DemoDesktop): Promise<TarnAdapter> 
     clock: systemClock,
     newId: () => crypto.randomUUID(),
     openLink: () => new TarnLink(network, credentials),
+    memoryOf: (origin: string) => memory.of(origin),
     fetch: globalThis.fetch,
     upload,
   }

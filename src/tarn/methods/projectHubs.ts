@@ -8,6 +8,7 @@ import type { FeatureModule } from '../adapter/featureModule'
 import type { HubChat } from '../adapter/records'
 import { isBusy } from '../adapter/rows'
 import { wishOf } from '../adapter/standing'
+import { untilKnown } from '../adapter/untilKnown'
 import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } from '../hubs/contextUsage'
 import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorker } from '../hubs/hubs'
 import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLines'
@@ -268,7 +269,7 @@ export const projectHubsModule = {
       requestId: string,
     ): Promise<{ revision: number }> {
       const change = { requestId, projectId, logicalPath, expectedRevision: revision, content }
-      const { head } = await computer.ask('projectAgent.writeDocument', change, writeReply)
+      const { head } = await computer.make('projectAgent.writeDocument', change, writeReply)
       return { revision: head?.revision ?? revision + 1 }
     },
 
@@ -277,7 +278,7 @@ export const projectHubsModule = {
       { threadId, pinned }: { threadId: string; pinned: boolean },
       commandId: string,
     ): Promise<Done> {
-      await computer.live.pinThread(threadId, pinned, commandId)
+      await untilKnown(() => computer.live.pinThread(threadId, pinned, commandId), true)
       return {}
     },
   },

@@ -36,6 +36,6 @@ export const reportsModule = {
       return { ...preview, description: preview.description ?? report.text }
     },
     'server.submitDevsReport': (computer: Computer, report: ProblemReport) =>
-      computer.ask('server.submitDevsReport', report, sentReport),
+      computer.make('server.submitDevsReport', report, sentReport),
   },
 } satisfies FeatureModule

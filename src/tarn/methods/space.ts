@@ -4,9 +4,11 @@ import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { inTime } from '../clock'
+import type { AskOptions } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
 import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
 import { flag, list, or, read, record, type Shape, text } from '../shapes/shapes'
+import { annotationThread } from '../space/annotations'
 import {
   pageApp,
   pageAppRead,
@@ -94,10 +96,11 @@ export const spaceModule = {
         record({ comments: or(list(pageTextComment), []) }),
       ),
 
-    'pages.textCommentMutate': (
-      computer: Computer,
-      change: { pageId: string; commentId: string } & ({ op: 'save'; thread: string } | { op: 'delete' }),
-    ) => computer.tell('pages.textCommentMutate', asked(change)),
+    /** The same command id saves the same note. */
+    'pages.textCommentMutate': (computer: Computer, change: TextCommentChange, commandId: string) => {
+      const now = computer.phone.clock.now()
+      return computer.tell('pages.textCommentMutate', asked(textComment(change, commandId, now)))
+    },
 
     'pages.drafts': (
       computer: Computer,
@@ -110,18 +113,22 @@ export const spaceModule = {
         draftIds,
         ...decision
       }: { pageId: string; draftIds: readonly string[]; action: 'accept' | 'discard'; revision?: number },
-    ) =>
-      computer.ask(
-        'pages.draftsMutate',
-        asked({ op: 'resolve', ...decision, draftIds: [...draftIds] }),
-        drafts,
-      ),
+    ) => {
+      const question = asked({ op: 'resolve', ...decision, draftIds: [...draftIds] })
+      const found = async (options: AskOptions) => {
+        const all = asked({ pageId: decision.pageId, includeResolved: true })
+        const now = await computer.ask('pages.drafts', all, drafts, options)
+        const isOpen = now.drafts.some(({ id, status }) => status === 'open' && draftIds.includes(id))
+        return isOpen ? null : now
+      }
+      return computer.make('pages.draftsMutate', question, drafts, { found })
+    },
 
     /** The same request id makes the computer change the page only once. */
-    'pages.mutate': (computer: Computer, { requestId, ...change }: PageMutation) =>
-      computer.ask(
+    'pages.mutate': (computer: Computer, { requestId, ...change }: PageMutation, commandId: string) =>
+      computer.make(
         'pages.mutate',
-        asked({ ...mutation(change), requestId: requestId?.trim() || computer.phone.newId() }),
+        asked({ ...mutation(change), requestId: requestId?.trim() || commandId }),
         pageRead,
       ),
 
@@ -149,6 +156,18 @@ function asked(question: object): object {
     ...everywhere,
     ...Object.fromEntries(Object.entries(question).filter(([, value]) => value !== undefined)),
   }
+}
+
+type TextCommentChange = { pageId: string } & (
+  | { op: 'save'; quote: string; note: string }
+  | { op: 'delete'; commentId: string }
+)
+
+function textComment(change: TextCommentChange, commandId: string, now: number): object {
+  if (change.op === 'delete') return change
+  const { op, pageId, quote, note } = change
+  const commentId = commandId.replace(/[^\w-]/g, '')
+  return { op, pageId, commentId, thread: annotationThread(quote, note, commandId, now) }
 }
 
 function mutation(change: PageMutation): object {

@@ -75,13 +75,13 @@ async function beginCreate(computer: Computer, name: string, commandId: string):
   if (!groupsWorkspaceRoot)
     throw new TarnRpcError(t('Tarn has not loaded its workspace yet. Try again in a moment.'))
   await computer.live.whenShellReady()
-  const projectId = computer.phone.newId()
-  const pending = {
-    projectId,
-    workspaceRoot: uniqueGroupWorkspaceRoot(computer, groupsWorkspaceRoot, name, projectId),
-    // What was refused under an id stays refused under it.
-    requestId: refusedCreates.has(commandId) ? computer.phone.newId() : commandId,
-  }
+  // What was refused under an id stays refused under it.
+  const requestId = refusedCreates.has(commandId) ? computer.phone.newId() : commandId
+  // The app may have begun anew since the project was made.
+  const projectId = requestId
+  const made = computer.live.projects.get(projectId)?.workspaceRoot
+  const workspaceRoot = made || uniqueGroupWorkspaceRoot(computer, groupsWorkspaceRoot, name, projectId)
+  const pending = { projectId, workspaceRoot, requestId }
   pendingCreates.set(commandId, pending)
   return pending
 }

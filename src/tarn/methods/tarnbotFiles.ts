@@ -159,7 +159,7 @@ export const tarnbotFilesModule = {
       const expectedRevision = Number(expectedHash) || 0
       const logicalPath = TARNBOT_FILES.get(file) ?? SOUL
       const change = { requestId, projectId, logicalPath, expectedRevision, content }
-      const { head, revision } = await computer.ask('projectAgent.writeDocument', change, writeReply)
+      const { head, revision } = await computer.make('projectAgent.writeDocument', change, writeReply)
       stateOf(computer).agents.changed()
       return { hash: String(head?.revision ?? revision ?? expectedRevision + 1) }
     },

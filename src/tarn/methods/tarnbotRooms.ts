@@ -90,7 +90,7 @@ export const tarnbotRoomsModule = {
         ...(filedUnder && { section: filedUnder }),
         responder,
       }
-      const made = await computer.ask('tarnbotRoom.create', wanted, record({ id }), {
+      const made = await computer.make('tarnbotRoom.create', wanted, record({ id }), {
         timeoutMs: LIFECYCLE_MS,
       })
       return { roomId: made.id }

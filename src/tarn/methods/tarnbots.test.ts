@@ -49,9 +49,7 @@ test('a new Tarnbot is made once, has its chat, changes, and goes', async () => 
   await expect(say('tarnbot.create', wanted, 'one')).rejects.toThrow('The disk is full.')
   await desktop.refuse('projectAgent.configure', 'No such model.', {}, 1)
   await expect(say('tarnbot.create', wanted, 'one')).rejects.toThrow('No such model.')
-  // The answer is lost: the phone can't know that the Tarnbot is there.
   await desktop.misbehave('projectAgent.configure', { kind: 'unanswered' })
-  await say('tarnbot.create', wanted, 'one').catch(() => {})
   const { tarnbotId } = await say('tarnbot.create', wanted, 'one')
   expect((await tarnbots()).filter(({ name }) => name === 'Wick')).toMatchObject([
     { id: tarnbotId, mascot: 'tarnbot-fox', color: '#718fa8' },

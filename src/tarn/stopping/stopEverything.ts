@@ -25,6 +25,9 @@ interface Press {
   pressedAt?: number
 }
 
+/** Whoever holds the stop looks what still works before it is pressed again. */
+const ONCE = { once: true } as const
+
 let lastPressedAt = Number.NEGATIVE_INFINITY
 
 /** What was written before it, and waits for its turn, must not set an agent to work again by itself. */
@@ -39,7 +42,10 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
   return stopsOf(computer).press(EVERYTHING, at, async attempt => {
     const switchOffControl = async (threadId: string) => {
       if (isControlOff) return
-      await unless(isUnsupported, computer.tell('computer.setControlEnabled', { threadId, enabled: false }))
+      await unless(
+        isUnsupported,
+        computer.tell('computer.setControlEnabled', { threadId, enabled: false }, ONCE),
+      )
       isControlOff = true
     }
     /** Turns that began while the stop waited for a way. */
@@ -59,7 +65,11 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
       const turn = `${id}\n${computer.live.threads.get(id)?.latestTurn?.turnId}`
       if (told.has(turn)) return Promise.resolve()
       told.add(turn)
-      return computer.dispatch({ type: 'thread.turn.interrupt', threadId: id, requestedBy: 'user' })
+      return computer.dispatch(
+        { type: 'thread.turn.interrupt', threadId: id, requestedBy: 'user' },
+        undefined,
+        ONCE,
+      )
     }
     const ids = working().map(({ id }) => id)
     if (conversationId) ids.unshift(await computer.threadIdFor(conversationId).catch(() => conversationId))
@@ -121,13 +131,13 @@ async function stopRuns(computer: Computer, pressedAt: number): Promise<void> {
   // One that ended meanwhile is refused.
   const isOver = (failure: unknown) => deliveryAfter(failure) === 'refused'
   await Promise.all(
-    runs.map(({ id: runId }) => unless(isOver, computer.tell('automation.cancelRun', { runId }))),
+    runs.map(({ id: runId }) => unless(isOver, computer.tell('automation.cancelRun', { runId }, ONCE))),
   )
 }
 
 /** The computer refuses to stop a room in which nobody speaks, or that is gone. */
 export const cancelRoom = (computer: Computer, roomId: string) =>
-  unless(isAtRest, computer.tell('tarnbotRoom.cancel', { roomId }))
+  unless(isAtRest, computer.tell('tarnbotRoom.cancel', { roomId }, ONCE))
 
 const isAtRest = (failure: unknown) => /no_active_turn|room_not_found/.test(String(failure))
 

@@ -3,6 +3,7 @@
 
 import { useSyncExternalStore } from 'react'
 import { t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { plainFailure, rawFailure } from '@/i18n/failures/plainFailure'
 import { isNetworkFailure } from '@/i18n/failures/signs'
 import { createListeners } from '../listeners'
@@ -104,10 +105,14 @@ export function ask({ title, message, confirm, destructive, unasked }: Question)
 
 const okay = (): DialogAction => ({ label: t('OK'), tone: 'primary', onPress: nothing })
 
+/** What may be done already isn't said to have failed. */
+const titleAfter = (failure: unknown, title: string) =>
+  failure instanceof OwnFailure && failure.title ? t(failure.title) : title
+
 export function tell(title: string, message?: unknown): void {
   const words = message instanceof Error ? message.message : (message ?? undefined)
   presentDialog({
-    title,
+    title: titleAfter(message, title),
     ...(words !== undefined && { message: String(words) }),
     actions: [okay()],
     onDismiss: nothing,
@@ -144,7 +149,7 @@ export function reportFailure(title: string, failure: unknown): void {
     onPress: () => tell(t('Details'), raw),
   }
   presentDialog({
-    title,
+    title: titleAfter(failure, title),
     message,
     actions: raw && raw !== message && !isNetworkFailure(raw) ? [details, okay()] : [okay()],
     onDismiss: nothing,

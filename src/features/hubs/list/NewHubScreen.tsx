@@ -7,7 +7,6 @@ import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
-import { useSameCommandId } from '@/features/connection/useSameCommandId'
 import { useKeptText } from '@/features/sessions/keptFields'
 import { useKeyboardLift } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
@@ -42,7 +41,6 @@ export function NewHubScreen() {
   const [choosing, setChoosing] = useState(false)
   const { busy, run } = useOneAtATime()
   const isShown = useIsShown()
-  const commandIdFor = useSameCommandId()
   const instructionsField = useRef<TextInputHandle>(null)
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const edge = Math.max(bottom, space.xl)
@@ -51,7 +49,7 @@ export function NewHubScreen() {
   const create = async () => {
     const { icon, color } = look
     const wanted = { name: name.trim(), instructions, ...(icon && { icon }), ...(color && { color }) }
-    const { hubId } = await command('projectHubs.create', wanted, commandIdFor([name, instructions, look]))
+    const { hubId } = await command('projectHubs.create', wanted)
     setName('')
     setInstructions('')
     await refresh()

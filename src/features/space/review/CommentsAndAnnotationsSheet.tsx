@@ -1,11 +1,10 @@
 // What people said about a page: comments, and notes at places of its text, which can be added here.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
-import { annotationThread, parseInlineAnnotation } from '@/tarn/space/annotations'
+import { parseInlineAnnotation } from '@/tarn/space/annotations'
 import type { PageComment, PageTextComment } from '@/tarn/space/records'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
@@ -17,6 +16,7 @@ import { PRESSED } from '@/ui/pressed'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums, useColors } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { formatAbsoluteTimestamp } from '../timestamps'
 import { SheetList } from './SheetList'
 import { useAsked } from './useAsked'
@@ -72,14 +72,16 @@ function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Pro
   const { command } = useConnection()
   const [quote, setQuote] = useKeptText(`annotation quote:${pageId}`)
   const [note, setNote] = useKeptText(`annotation:${pageId}`)
+  const written = useStableCallback(() => ({ quote, note }))
   const [saving, setSaving] = useState(false)
   const save = async () => {
     setSaving(true)
     try {
-      const thread = annotationThread(quote, note, makeCommandId(), Date.now())
-      await command('pages.textCommentMutate', { op: 'save', pageId, commentId: makeCommandId(), thread })
-      setQuote('')
-      setNote('')
+      await command('pages.textCommentMutate', { op: 'save', pageId, quote, note })
+      // What was written meanwhile stays.
+      const now = written()
+      if (now.quote === quote) setQuote('')
+      if (now.note === note) setNote('')
       haptics.success()
       await onAdded()
     } catch (failure) {

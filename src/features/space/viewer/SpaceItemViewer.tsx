@@ -1,6 +1,5 @@
 // One item of the space, whatever it is. It fills a screen, or stands in a sheet and pages through what a hub made.
 import { useState } from 'react'
-import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
 import { resolvePageMarkdown } from '@/tarn/space/pageText'
@@ -49,8 +48,6 @@ export function EmbeddedSpaceItems(props: EmbeddedSpaceItemsProps) {
   if (place >= 0 && place !== shown.index) setShown({ id: shown.id, index: place })
   const [savedAs, setSavedAs] = useState<ReadonlyMap<string, string>>(new Map())
   const [saving, setSaving] = useState<ReadonlySet<string>>(new Set())
-  /** One for each artifact, so that a repeat after a lost answer makes no second page. */
-  const [requestIds] = useState(() => new Map<string, string>())
   const index = place >= 0 ? place : Math.min(shown.index, artifacts.length - 1)
   const artifact = artifacts[index]
   if (!artifact) return null
@@ -58,14 +55,11 @@ export function EmbeddedSpaceItems(props: EmbeddedSpaceItemsProps) {
 
   const save = async ({ text, page }: ItemContent) => {
     if (saving.has(artifact.id)) return
-    const requestId = requestIds.get(artifact.id) ?? makeCommandId()
-    requestIds.set(artifact.id, requestId)
     setSaving(now => new Set([...now, artifact.id]))
     const content = text ?? (page ? resolvePageMarkdown(page.content, page.richContent) : '')
     try {
       const made = await command('pages.mutate', {
         op: 'create',
-        requestId,
         title: artifact.title || artifact.id,
         kind: !artifact.kind || artifact.kind === 'file' ? 'page' : artifact.kind,
         content,

@@ -5,7 +5,6 @@ import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
-import { useSameCommandId } from '@/features/connection/useSameCommandId'
 import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
@@ -44,7 +43,6 @@ export function NewRoomScreen() {
   const [expected, setExpected] = useState<readonly string[] | null>(null)
   const [busy, setBusy] = useState(false)
   const isShown = useIsShown()
-  const commandIdFor = useSameCommandId()
   if (room && !expected) {
     const ids = room.members.map(({ id }) => id)
     setExpected(ids)
@@ -73,7 +71,7 @@ export function NewRoomScreen() {
   }
   const create = async () => {
     const wanted = { name, memberIds: [...selected], responder: 'lead' }
-    const made = await command('tarnbot.room.create', wanted, commandIdFor(wanted))
+    const made = await command('tarnbot.room.create', wanted)
     await refreshTarnbotRooms()
     haptics.success()
     // Whoever left meanwhile stays where he is.

@@ -2,10 +2,9 @@
 
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { useSameCommandId } from '@/features/connection/useSameCommandId'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import { haptics } from '@/ui/haptics'
-import { areInstructionsValid, fingerprintOf, isNameValid, type Wishes } from './wishes'
+import { areInstructionsValid, isNameValid, type Wishes } from './wishes'
 
 export interface Creation {
   busy: boolean
@@ -20,7 +19,6 @@ export function useCreation(wishes: Wishes): Creation {
   const [busy, setBusy] = useState(false)
   const [made, setMade] = useState<string | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
-  const commandIdFor = useSameCommandId()
 
   const run = async () => {
     if (busy || !isNameValid(wishes) || !areInstructionsValid(wishes)) return
@@ -35,7 +33,7 @@ export function useCreation(wishes: Wishes): Creation {
         instructions,
         ...(model && { harness: model.harness, model: model.id }),
       }
-      const { tarnbotId } = await command('tarnbot.create', wanted, commandIdFor(fingerprintOf(wishes)))
+      const { tarnbotId } = await command('tarnbot.create', wanted)
       await refresh()
       haptics.success()
       setMade(tarnbotId)

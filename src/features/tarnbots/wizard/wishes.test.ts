@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/templates'
-import { areInstructionsValid, fingerprintOf, isNameValid, type Wishes, withTemplate } from './wishes'
+import { areInstructionsValid, isNameValid, type Wishes, withTemplate } from './wishes'
 
 const [personal, research] = TARNBOT_TEMPLATES as [TarnbotTemplate, TarnbotTemplate]
 const wishes: Wishes = {
@@ -19,13 +19,6 @@ test('another template brings its own face and instructions, but takes nothing t
   const own = { ...wishes, instructions: 'Water my plants.' }
   expect(withTemplate(own, research)).toMatchObject({ face: research.face, instructions: 'Water my plants.' })
   expect(withTemplate({ ...wishes, face: 'tarnbot-fox' }, research).face).toBe('tarnbot-fox')
-})
-
-test('trying again is the same Tarnbot until something in it changed', () => {
-  const same = fingerprintOf(wishes)
-  expect(fingerprintOf({ ...wishes, name: ' Tarn ' })).toBe(same)
-  expect(fingerprintOf({ ...wishes, instructions: `${wishes.instructions} ` })).not.toBe(same)
-  expect(fingerprintOf({ ...wishes, model: { id: 'm', harness: 'h', name: 'M' } })).not.toBe(same)
 })
 
 test('blanks are no name and no instructions', () => {

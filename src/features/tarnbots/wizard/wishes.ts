@@ -35,8 +35,3 @@ const isWithin = (text: string, most: number) => {
 export const isNameValid = ({ name }: Wishes) => isWithin(name, TARNBOT_NAME_MAX)
 export const areInstructionsValid = ({ instructions }: Wishes) =>
   isWithin(instructions, TARNBOT_INSTRUCTIONS_MAX)
-
-/** Wishes with the same one are the same Tarnbot: trying again must not make a second. */
-export function fingerprintOf({ name, face, color, instructions, model }: Wishes): string {
-  return JSON.stringify({ name: name.trim(), face, color, instructions, model: model?.id })
-}
