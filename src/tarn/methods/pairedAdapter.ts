@@ -14,13 +14,13 @@ import { FEATURE_MODULES } from './featureModules'
 /** With the `memory` of an earlier one it is the same phone, whose app began anew. */
 export async function pairedAdapter(
   desktop: DemoDesktop,
-  memory = new ComputerMemory(storeIn(new Map())),
+  { memory = new ComputerMemory(storeIn(new Map())), clock = systemClock } = {},
 ): Promise<TarnAdapter> {
-  const network = nodeNetwork(systemClock)
+  const network = nodeNetwork(clock)
   const link = parsePairingLink(await desktop.newPairingLink())
   const credentials = await redeemPairingLink(network, link, 'Test')
   const phone = {
-    clock: systemClock,
+    clock,
     newId: () => crypto.randomUUID(),
     openLink: () => new TarnLink(network, credentials),
     memoryOf: (origin: string) => memory.of(origin),

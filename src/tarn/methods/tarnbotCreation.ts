@@ -10,6 +10,7 @@ import type { ModelPick } from '../models/modelChoices'
 import { optional, record, text } from '../shapes/shapes'
 import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/configuration'
 import { type PendingCreate, stateOf } from '../tarnbots/moduleState'
+import { agentSummaries } from '../tarnbots/summaries'
 
 export interface NewAgentRequest extends ModelPick {
   /** A Tarnbot when left out. */
@@ -51,9 +52,11 @@ export async function create(
 
   const { agents, pendingCreates } = stateOf(computer)
   const pending = pendingCreates.get(commandId) ?? (await beginCreate(computer, name, commandId))
+  const isSecondTry = computer.live.projects.has(pending.projectId)
   await makeProject(computer, name, pending, commandId)
   try {
-    await computer.tell('projectAgent.configure', agentFor(pending), { timeoutMs: CONFIGURE_MS })
+    if (!isSecondTry || !(await isSetUp(computer, pending.projectId)))
+      await computer.tell('projectAgent.configure', agentFor(pending), { timeoutMs: CONFIGURE_MS })
   } catch (failure) {
     if (deliveryAfter(failure) === 'refused') {
       forget(computer, commandId)
@@ -65,6 +68,12 @@ export async function create(
   pendingCreates.delete(commandId)
   agents.changed()
   return { tarnbotId: pending.projectId }
+}
+
+/** The answer to the first try may have been lost. */
+async function isSetUp(computer: Computer, projectId: string): Promise<boolean> {
+  const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
+  return summaries.some(summary => summary.projectId === projectId && summary.configured)
 }
 
 const desktopConfig = record({ groupsWorkspaceRoot: optional(text) })

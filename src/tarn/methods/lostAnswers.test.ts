@@ -1,0 +1,205 @@
+// What the computer is told to do, with its answer lost on the way: it happens once, and nobody is told that it failed.
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { TarnAdapter } from '../adapter/tarnAdapter'
+import { type Clock, systemClock } from '../clock'
+import { ComputerMemory } from '../computerMemory'
+import { Unconfirmed } from '../link/failures'
+import { storeIn } from '../storeIn'
+import { pairedAdapter } from './pairedAdapter'
+import type { CommandName, ParamsOf } from './vocabulary'
+
+/** Waits are short: some of these computers never answer. */
+const hasty: Clock = { ...systemClock, after: (ms, run) => systemClock.after(ms / 20, run) }
+const memory = new ComputerMemory(storeIn(new Map()))
+
+let desktop: DemoDesktop
+let phone: TarnAdapter
+
+beforeAll(async () => {
+  desktop = await startDemoDesktop({ speed: 50 })
+  phone = await pairedAdapter(desktop, { memory, clock: hasty })
+}, 60_000)
+
+afterAll(async () => {
+  phone.dispose()
+  await desktop.close()
+})
+
+const DISPATCH = 'orchestration.dispatchCommand'
+const chat = { conversationId: 'thread-welcome' }
+const lighthouse = { projectId: 'project-lighthouse' }
+const evening = { pageId: 'page-evening' }
+const task = {
+  ...lighthouse,
+  name: 'Tides at dawn',
+  prompt: 'Tell the tides.',
+  schedule: { type: 'daily', timeOfDay: '07:30', timezone: 'UTC' },
+  enabled: false,
+  runtimeMode: 'approval-required',
+  worktreeMode: 'auto',
+  acknowledgedRisks: ['local-checkout'],
+}
+
+type Row<Name extends CommandName = CommandName> = {
+  [Each in Name]: readonly [
+    word: Each,
+    params: ParamsOf<Each>,
+    lost: string,
+    /** Asks the computer for what the command is about, and gives the text in which it is looked for. */
+    asked: readonly [tag: string, payload?: object],
+    /** Stands there once for each time that it was done. */
+    trace: string,
+  ]
+}[Name]
+
+const shell = ['orchestration.getShellSnapshot'] as const
+const agents = ['projectAgent.listSummaries'] as const
+const tasks = ['automation.list'] as const
+const pages = ['pages.list'] as const
+const drafts = ['pages.drafts', { ...evening, includeResolved: true }] as const
+const branches = ['git.listBranches', { cwd: '/home/demo/lighthouse' }] as const
+
+/** Asked again with the same wishes, these are the same request for as long as its answer isn't known. */
+const MADE: readonly Row[] = [
+  [
+    'projectHubs.create',
+    { name: 'Harbour two', instructions: 'Split it.' },
+    'projectAgent.configure',
+    agents,
+    '"coordinatorName":"Harbour two"',
+  ],
+  [
+    'tarnbot.create',
+    { name: 'Wick', instructions: 'Look after it.' },
+    'projectAgent.configure',
+    agents,
+    '"coordinatorName":"Wick"',
+  ],
+  [
+    'tarnbot.create',
+    { name: 'Flint', instructions: 'Strike it.' },
+    DISPATCH,
+    agents,
+    '"coordinatorName":"Flint"',
+  ],
+  [
+    'tarnbot.room.create',
+    { name: 'Night watch', memberIds: ['tarnbot-ada'] },
+    'tarnbotRoom.create',
+    ['tarnbotRoom.list'],
+    '"name":"Night watch"',
+  ],
+  [
+    'pages.mutate',
+    { op: 'create', title: 'Fog signals' },
+    'pages.mutate',
+    ['pages.list'],
+    '"title":"Fog signals"',
+  ],
+  [
+    'pages.textCommentMutate',
+    { op: 'save', ...evening, quote: '', note: 'Oil first' },
+    'pages.textCommentMutate',
+    ['pages.textComments', evening],
+    'Oil first',
+  ],
+  [
+    'library.createFolder',
+    { title: 'Old charts' },
+    'library.createFolder',
+    ['library.list'],
+    '"title":"Old charts"',
+  ],
+  ['session.fork', chat, DISPATCH, shell, '"title":"Why does the lamp flicker?"'],
+]
+
+const DONE: readonly Row[] = [
+  ['automations.runNow', { id: 'task-papers' }, 'automation.runNow', tasks, '"type":"manual"'],
+  ['automations.save', task, 'automation.create', tasks, 'Tides at dawn'],
+  [
+    'automations.setEnabled',
+    { id: 'task-papers', enabled: false },
+    'automation.update',
+    tasks,
+    '"enabled":false',
+  ],
+  [
+    'automations.resolveProposal',
+    { id: 'task-tides', accept: false },
+    'automation.resolveProposal',
+    tasks,
+    '"dismissed"',
+  ],
+  ['todos.add', { title: 'Oil the hinges twice' }, 'todo.create', ['todo.list'], 'hinges twice'],
+  ['todos.update', { id: 'todo-horn', completed: true }, 'todo.update', ['todo.list'], '"completedAt"'],
+  [
+    'session.rename',
+    { conversationId: 'thread-nights', title: 'Renamed once' },
+    DISPATCH,
+    shell,
+    'Renamed once',
+  ],
+  [
+    'projectHubs.configure',
+    { hubId: 'hub-season', name: 'Autumn' },
+    'projectAgent.configure',
+    agents,
+    '"coordinatorName":"Autumn"',
+  ],
+  [
+    'pages.mutate',
+    { op: 'rename', ...evening, expectedRevision: 0, title: 'Evenings' },
+    'pages.mutate',
+    pages,
+    'Evenings',
+  ],
+  [
+    'pages.draftsMutate',
+    { ...evening, draftIds: ['draft-battery'], action: 'discard' },
+    'pages.draftsMutate',
+    drafts,
+    '"discarded"',
+  ],
+  [
+    'project.gitAction',
+    { ...lighthouse, action: 'createBranch', branch: 'new-lamp' },
+    'git.createBranch',
+    branches,
+    '"name":"new-lamp"',
+  ],
+]
+
+async function count(tag: string, payload: object | undefined, trace: string): Promise<number> {
+  return JSON.stringify(await desktop.ask(tag, payload as never)).split(trace).length - 1
+}
+
+/** As the user saw it when he asked. */
+async function current(params: object): Promise<object> {
+  if (!('expectedRevision' in params)) return params
+  const { page } = (await desktop.ask('pages.read', evening)) as { page: { revision: number } }
+  return { ...params, expectedRevision: page.revision }
+}
+
+test.each(DONE)('"%s" %j is done once and not called failed when its answer is lost', async (...row) => {
+  const [word, params, lost, [tag, payload], trace] = row
+  const before = await count(tag, payload, trace)
+  await desktop.misbehave(lost, { kind: 'unanswered' }, 1)
+  await phone.request(word, await current(params))
+  await desktop.behave()
+  expect(await count(tag, payload, trace)).toBe(before + 1)
+})
+
+test.each(MADE)('"%s" %j is made once by an app that began anew before it knew', async (...row) => {
+  const [word, params, lost, [tag, payload], trace] = row
+  const before = await count(tag, payload, trace)
+  await desktop.misbehave(lost, { kind: 'unanswered' }, 3)
+  await expect(phone.request(word, params)).rejects.toThrow(Unconfirmed)
+  await desktop.behave()
+  phone.dispose()
+  phone = await pairedAdapter(desktop, { memory, clock: hasty })
+  await desktop.misbehave(lost, { kind: 'unanswered' }, 1)
+  await phone.request(word, params)
+  await desktop.behave()
+  expect(await count(tag, payload, trace)).toBe(before + 1)
+})
