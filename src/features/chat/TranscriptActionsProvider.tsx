@@ -1,17 +1,14 @@
 // Lends the rows of a chat's transcript what they can do to it.
 import { usePathname } from 'expo-router'
 import { type ReactNode, use, useMemo } from 'react'
-import { untilConnected } from '@/features/connection/untilConnected'
-import { useConnection, useConnectionSource } from '@/features/connection/useConnection'
+import { useConnection } from '@/features/connection/useConnection'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useOptionalWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { holdPresses } from '@/features/transcript/list/Settling'
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
-import { randomUuid } from '@/platform/random'
 import type { Turn } from '@/tarn/conversation/types'
-import { deliveryAfter } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { chatHref, openConversation } from './navigate'
@@ -37,8 +34,6 @@ export function TranscriptActionsProvider({ conversationId, children }: Props) {
   const keepText = useStableCallback((text: string) =>
     outgoing.drafts.restoreToDraft(draftKey, { text, attachments: [] }),
   )
-  const connection = useConnectionSource()
-  const untilBack = useStableCallback(() => untilConnected(connection))
   const stopInWorkspace = workspace?.stop
   // Every row reads this record: a new one would draw the whole transcript again.
   const actions = useMemo(
@@ -46,11 +41,10 @@ export function TranscriptActionsProvider({ conversationId, children }: Props) {
       actionsOn(conversationId, command, {
         openFork,
         isFollowed,
-        untilBack,
         keepText,
         stop: stopInWorkspace,
       }),
-    [conversationId, command, openFork, isFollowed, untilBack, keepText, stopInWorkspace],
+    [conversationId, command, openFork, isFollowed, keepText, stopInWorkspace],
   )
   return <TranscriptActionsContext value={actions}>{children}</TranscriptActionsContext>
 }
@@ -65,8 +59,6 @@ export function isFollowedIn(turns: readonly Turn[], messageId: string): boolean
 interface Surroundings {
   openFork: (projectId: string | undefined, sessionId: string) => void
   isFollowed: (messageId: string) => boolean
-  /** Resolves once the computer can be asked again, or when that takes too long. */
-  untilBack: () => Promise<void>
   /** Puts a text that can't be sent where the user writes. */
   keepText: (text: string) => void
   /** Also shows at once that the work ends; without it, only the computer is told. */
@@ -76,7 +68,7 @@ interface Surroundings {
 export function actionsOn(
   conversationId: string,
   command: Command,
-  { openFork, isFollowed, untilBack, keepText, stop }: Surroundings,
+  { openFork, isFollowed, keepText, stop }: Surroundings,
 ): TranscriptActions {
   return {
     async stopTask(taskId) {
@@ -93,15 +85,7 @@ export function actionsOn(
         throw new OwnFailure(t('This chat has gone on meanwhile. What you wrote is in its message field.'))
       }
       holdPresses()
-      const edit = { conversationId, messageId, text }
-      const commandId = randomUuid()
-      try {
-        await command('session.editAndResend', edit, commandId)
-      } catch (failure) {
-        if (deliveryAfter(failure) !== 'unsure') throw failure
-        await untilBack()
-        await command('session.editAndResend', { ...edit, retry: true }, commandId)
-      }
+      await command('session.editAndResend', { conversationId, messageId, text })
     },
     delivery: () => command('session.delivery', { conversationId }),
     async stop() {

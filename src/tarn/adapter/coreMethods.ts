@@ -110,7 +110,7 @@ const CORE = {
     computer: Computer,
     { conversationId: threadId, taskId }: InConversation & { taskId: string },
     commandId: string,
-  ) => computer.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId, { once: true }),
+  ) => computer.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId),
   'session.fork': (
     computer: Computer,
     { conversationId, throughMessageId }: InConversation & { throughMessageId?: string },

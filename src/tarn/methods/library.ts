@@ -56,13 +56,25 @@ export const libraryModule = {
     'library.rename': tellOf<{ id: string; title: string }>('library.rename'),
     'library.trash': tellOf<Files>('library.trash'),
     'library.restore': tellOf<Files>('library.restore'),
-    'library.delete': tellOf<Files>('library.delete'),
+    'library.delete': (computer: Computer, { ids }: Files) => {
+      const found = async () => {
+        const { items } = await computer.ask('library.list', { includeTrashed: true }, wholeLibrary)
+        return items.some(item => ids.includes(item.id)) ? null : {}
+      }
+      return computer.tell('library.delete', { ids }, { found })
+    },
 
     /** The same command id makes the same folder. */
     'library.createFolder': (computer: Computer, { title }: { title: string }, commandId: string) =>
       computer.tell('library.createFolder', { id: `lf_${commandId.replaceAll('-', '')}`, title }),
     'library.renameFolder': tellOf<{ id: string; title: string }>('library.renameFolder'),
-    'library.deleteFolder': tellOf<{ id: string }>('library.deleteFolder'),
+    'library.deleteFolder': (computer: Computer, { id: folderId }: { id: string }) => {
+      const found = async () => {
+        const { folders } = await computer.ask('library.list', {}, wholeLibrary)
+        return folders.some(folder => folder.id === folderId) ? null : {}
+      }
+      return computer.tell('library.deleteFolder', { id: folderId }, { found })
+    },
   },
 } satisfies FeatureModule
 

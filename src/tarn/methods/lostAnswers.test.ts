@@ -56,6 +56,8 @@ type Row<Name extends CommandName = CommandName> = {
 const shell = ['orchestration.getShellSnapshot'] as const
 const agents = ['projectAgent.listSummaries'] as const
 const tasks = ['automation.list'] as const
+const messages = ['orchestration.getThreadDetailSnapshot', { threadId: 'thread-welcome' }] as const
+const library = ['library.list', { includeTrashed: true }] as const
 const pages = ['pages.list'] as const
 const drafts = ['pages.drafts', { ...evening, includeResolved: true }] as const
 const branches = ['git.listBranches', { cwd: '/home/demo/lighthouse' }] as const
@@ -115,6 +117,29 @@ const MADE: readonly Row[] = [
 ]
 
 const DONE: readonly Row[] = [
+  ['session.retry', { ...chat, how: 'continue' }, DISPATCH, messages, '"text":"Continue the interrupted'],
+  [
+    'session.editAndResend',
+    { ...chat, messageId: '', text: 'Mended' },
+    DISPATCH,
+    messages,
+    '"text":"Mended"',
+  ],
+  ['library.delete', { ids: ['library-6'] }, 'library.delete', library, 'library-6'],
+  [
+    'library.deleteFolder',
+    { id: 'folder-harbour' },
+    'library.deleteFolder',
+    library,
+    '"id":"folder-harbour"',
+  ],
+  [
+    'tarnbot.room.delete',
+    { roomId: 'room-watch' },
+    'tarnbotRoom.delete',
+    ['tarnbotRoom.list'],
+    'room-watch"',
+  ],
   ['automations.runNow', { id: 'task-papers' }, 'automation.runNow', tasks, '"type":"manual"'],
   ['automations.save', task, 'automation.create', tasks, 'Tides at dawn'],
   [
@@ -176,6 +201,10 @@ async function count(tag: string, payload: object | undefined, trace: string): P
 
 /** As the user saw it when he asked. */
 async function current(params: object): Promise<object> {
+  if ('messageId' in params) {
+    const messages = (await desktop.thread(chat.conversationId))?.messages ?? []
+    return { ...params, messageId: messages.findLast(({ role }) => role === 'user')?.id }
+  }
   if (!('expectedRevision' in params)) return params
   const { page } = (await desktop.ask('pages.read', evening)) as { page: { revision: number } }
   return { ...params, expectedRevision: page.revision }
@@ -187,7 +216,7 @@ test.each(DONE)('"%s" %j is done once and not called failed when its answer is l
   await desktop.misbehave(lost, { kind: 'unanswered' }, 1)
   await phone.request(word, await current(params))
   await desktop.behave()
-  expect(await count(tag, payload, trace)).toBe(before + 1)
+  expect(Math.abs((await count(tag, payload, trace)) - before)).toBe(1)
 })
 
 test.each(MADE)('"%s" %j is made once by an app that began anew before it knew', async (...row) => {

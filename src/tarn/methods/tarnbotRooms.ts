@@ -65,8 +65,7 @@ export const tarnbotRoomsModule = {
   methods: {
     /** What is the same as in the last answer is the same object, as in "tarnbot.room". */
     async 'tarnbot.rooms'(computer: Computer): Promise<{ rooms: TarnbotRoom[] }> {
-      const rooms = await computer.ask('tarnbotRoom.list', {}, list(desktopRoomInShort))
-      return { rooms: stateOf(computer).rooms.list(rooms.map(phoneRoom)) }
+      return { rooms: stateOf(computer).rooms.list(await roomsOf(computer)) }
     },
 
     async 'tarnbot.room'(computer: Computer, { roomId }: InRoom): Promise<RoomView> {
@@ -100,12 +99,21 @@ export const tarnbotRoomsModule = {
       computer: Computer,
       { roomId, memberIds, expectedMemberIds, responder }: RoomChanges,
     ) =>
-      computer.tell('tarnbotRoom.update', {
-        roomId,
-        memberProjectIds: memberIds,
-        expectedMemberProjectIds: expectedMemberIds,
-        responder,
-      }),
+      computer.tell(
+        'tarnbotRoom.update',
+        {
+          roomId,
+          memberProjectIds: memberIds,
+          expectedMemberProjectIds: expectedMemberIds,
+          responder,
+        },
+        {
+          async found() {
+            const { members } = (await roomsOf(computer)).find(({ id }) => id === roomId) ?? { members: [] }
+            return sameIds(members, memberIds) ? {} : null
+          },
+        },
+      ),
 
     /** The same command id says it only once, and uploads its files only once. */
     async 'tarnbot.room.send'(
@@ -135,9 +143,20 @@ export const tarnbotRoomsModule = {
         cancelRoom(computer, roomId),
       ),
     'tarnbot.room.delete': (computer: Computer, { roomId }: InRoom) =>
-      computer.tell('tarnbotRoom.delete', { roomId }),
+      computer.tell(
+        'tarnbotRoom.delete',
+        { roomId },
+        { found: async () => ((await roomsOf(computer)).some(room => room.id === roomId) ? null : {}) },
+      ),
   },
 } satisfies FeatureModule
+
+async function roomsOf(computer: Computer): Promise<TarnbotRoom[]> {
+  return (await computer.ask('tarnbotRoom.list', {}, list(desktopRoomInShort))).map(phoneRoom)
+}
+
+const sameIds = (members: readonly { id: string }[], ids: readonly string[] = []) =>
+  members.length === ids.length && members.every(({ id }) => ids.includes(id))
 
 async function namesOf(computer: Computer, memberIds: readonly string[]): Promise<string> {
   const summaries = await stateOf(computer).agents.summaries()
