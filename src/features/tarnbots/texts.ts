@@ -7,7 +7,7 @@ import type { TarnbotRoom } from '@/tarn/adapter/records'
 import { roomStanding } from '@/tarn/adapter/standing'
 import { ROOM_ERRORS, roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RosterSection } from '@/tarn/tarnbots/roster'
-import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { ask, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 
 /** Empty for what needs no heading. */
 export function rosterSectionTitle(
@@ -46,7 +46,7 @@ export function tarnbotErrorText(failure: unknown): string {
 }
 
 export function alertFailure(failure: unknown): void {
-  tell(t('Couldn’t do that'), tarnbotErrorText(failure))
+  tell(titleAfter(failure, t('Couldn’t do that')), tarnbotErrorText(failure))
 }
 
 interface Question {

@@ -105,8 +105,8 @@ export function ask({ title, message, confirm, destructive, unasked }: Question)
 
 const okay = (): DialogAction => ({ label: t('OK'), tone: 'primary', onPress: nothing })
 
-/** What may be done already isn't said to have failed. */
-const titleAfter = (failure: unknown, title: string) =>
+/** What may be done already isn't said to have failed: for dialogs that are handed the words of a failure. */
+export const titleAfter = (failure: unknown, title: string): string =>
   failure instanceof OwnFailure && failure.title ? t(failure.title) : title
 
 export function tell(title: string, message?: unknown): void {

@@ -9,7 +9,7 @@ import { chatApp } from '@/tarn/appChatReference'
 import type { AppItem } from '@/tarn/apps/records'
 import { AppIcon } from '@/ui/artwork/AppIcon'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
-import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { ask, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -98,7 +98,7 @@ function ItemPage({ item }: { item: AppItem }) {
     } catch (reason) {
       const words = failureText(reason)
       setFailure(words)
-      tell(title, words)
+      tell(titleAfter(reason, title), words)
     }
   }
   const turn = (on: boolean) => void attempt(t('Could not change'), () => store.setEnabled(item, on))

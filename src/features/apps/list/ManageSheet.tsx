@@ -6,7 +6,7 @@ import { RefreshControl } from '@/platform/refreshControl'
 import type { AppItem, MarketplaceSource } from '@/tarn/apps/records'
 import { CardRow } from '@/ui/choices/CardRow'
 import { RowButton } from '@/ui/choices/RowButton'
-import { tell } from '@/ui/dialogs/dialogQueue'
+import { tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { List } from '@/ui/lists/List'
@@ -61,7 +61,9 @@ function Installed({ onClose }: { onClose: () => void }) {
   const turn = useStableCallback((item: AppItem, on: boolean) => {
     store
       .setEnabled(item, on)
-      .catch(failure => tell(t({ en: 'Could not update', zh: '操作失败' }), failureText(failure)))
+      .catch(failure =>
+        tell(titleAfter(failure, t({ en: 'Could not update', zh: '操作失败' })), failureText(failure)),
+      )
   })
   const addMarketplace = () => {
     onClose()

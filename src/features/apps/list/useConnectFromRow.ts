@@ -1,7 +1,7 @@
 // Connects an item without leaving the list, where that needs no more than a tap.
 import { useT } from '@/i18n'
 import type { AppItem } from '@/tarn/apps/records'
-import { tell } from '@/ui/dialogs/dialogQueue'
+import { tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { connectsInOneTap } from '../appListings'
 import { failureText } from '../appWording'
@@ -16,7 +16,7 @@ export function useConnectFromRow(open: (item: AppItem) => void): (item: AppItem
       const reply = await store.connectFromRow(item)
       if (!reply || reply.pending?.length) open(item)
     } catch (failure) {
-      tell(t('Could not connect'), failureText(failure))
+      tell(titleAfter(failure, t('Could not connect')), failureText(failure))
     }
   }
   return useStableCallback((item: AppItem) => {

@@ -2,7 +2,7 @@
 import { useRef, useState } from 'react'
 import { t } from '@/i18n'
 import type { MarketplaceSource } from '@/tarn/apps/records'
-import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { ask, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { failureText } from '../appWording'
 import { useAppsStore } from '../useApps'
 
@@ -30,7 +30,7 @@ export function useMarketplaceActions(): MarketplaceActions {
     try {
       await work()
     } catch (failure) {
-      tell(failed, failureText(failure))
+      tell(titleAfter(failure, failed), failureText(failure))
     }
     isBusy.current = false
     setRunning(null)

@@ -11,10 +11,9 @@ import {
 } from '@/features/sessions/choice/useSessionChoice'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { RuntimeMode } from '@/tarn/agentProviders'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { tell } from '@/ui/dialogs/dialogQueue'
+import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { chatModel } from './chatModel'
 import { type ChatPlace, scopeOf } from './chatPlaces'
 import type { ImageMode } from './imageMode'
@@ -76,7 +75,7 @@ function usePlanFirst(scope: string, sessionId: string | undefined, catalog: Mod
       if (!sessionId) return
       configureSession(sessionId, { interactionMode: on ? 'plan' : 'default' }).catch(failure => {
         setPicked(null)
-        tell(t("Couldn't change this chat"), plainFailure(failure))
+        reportFailure(t("Couldn't change this chat"), failure)
       })
     },
   }

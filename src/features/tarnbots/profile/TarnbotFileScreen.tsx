@@ -10,7 +10,7 @@ import { t as now, type TextKey, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { TarnbotFile } from '@/tarn/methods/tarnbotFiles'
-import { chooseAction, tell } from '@/ui/dialogs/dialogQueue'
+import { chooseAction, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
@@ -74,7 +74,8 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   useEffect(
     () => () => {
       edit.saveLast().catch(failure => {
-        tell(now('Couldn’t save {title}', { title: now(title).toLowerCase() }), saidFailure(failure))
+        const head = now('Couldn’t save {title}', { title: now(title).toLowerCase() })
+        tell(titleAfter(failure, head), saidFailure(failure))
       })
     },
     [edit, title],
@@ -84,7 +85,8 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
     try {
       await edit.save()
     } catch (failure) {
-      if (!(await edit.wasOvertaken())) return tell(t('Couldn’t save'), saidFailure(failure))
+      if (!(await edit.wasOvertaken()))
+        return tell(titleAfter(failure, t('Couldn’t save')), saidFailure(failure))
       setText(edit.text)
       return offerOvertaken(edit, setText)
     }
