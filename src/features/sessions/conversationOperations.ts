@@ -5,7 +5,7 @@ import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
 import { keptList } from '@/tarn/sameItems'
 import { flushSessionChoice } from './choice/useSessionChoice'
 import { refreshConversation } from './fullRead'
-import { countUserItems, pendingEntry } from './pendingTurn'
+import { countUserItems, delivered, type PendingEntry, pendingEntry } from './pendingTurn'
 import type { ConversationOperations } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
@@ -27,16 +27,18 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       const { turns: before, pending: sent } = conversations.get(id)
       const at = core.clock.now()
       const isSame = core.notePairing()
-      const { messageId } = options
+      const { messageId, retry } = options
       const userCount = messageId ? 0 : countUserItems(before) + sent.length
-      const pending = pendingEntry(id, { text, attachments, at, messageId, userCount, before })
+      let pending = pendingEntry(id, { text, attachments, at, messageId, userCount, before, retry })
       // What works from now on is no longer the turn that was told to stop.
       core.settling.get(id)?.()
       core.settling.delete(id)
       conversations.change(id, { pending: [...sent, pending] })
-      const forget = () => {
+      const become = (next: PendingEntry | null) => {
         const { pending: all } = conversations.get(id)
-        if (all.includes(pending)) conversations.change(id, { pending: all.filter(each => each !== pending) })
+        if (!all.includes(pending)) return
+        conversations.change(id, { pending: all.flatMap(each => (each === pending ? (next ?? []) : each)) })
+        pending = next ?? pending
       }
       try {
         await mayLeave()
@@ -50,12 +52,13 @@ export function conversationOperations(core: WorkspaceCore): Operations {
           ...options,
         })
       } catch (failure) {
-        forget()
+        become(null)
         throw failure
       }
+      become(delivered(pending))
       await refreshConversation(core, id)
       // The computer has it, and its own turn with it is a moment away: until then the message must not vanish.
-      const forgetSoon = () => core.later(ARRIVAL_MS, () => (core.isListening ? forget() : forgetSoon()))
+      const forgetSoon = () => core.later(ARRIVAL_MS, () => (core.isListening ? become(null) : forgetSoon()))
       forgetSoon()
     },
 
@@ -79,7 +82,7 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       conversations.change(sessionId, {
         error: null,
         busy: true,
-        pending: [pendingEntry(sessionId, sent, false)],
+        pending: [delivered(pendingEntry(sessionId, sent, false))],
       })
       // The agent may have been quicker than this answer.
       core.watches.get(sessionId)?.tellAll()

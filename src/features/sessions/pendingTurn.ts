@@ -22,11 +22,13 @@ interface SentMessage extends Pick<PendingEntry, 'messageId' | 'userCount'> {
   at: number
   /** What was said before: its time decides whether this gets a day stamp. */
   before?: readonly Turn[] | null
+  /** An earlier attempt may have arrived. */
+  retry?: boolean | undefined
 }
 
 export function pendingEntry(
   conversationId: string,
-  { text, attachments, at, messageId, userCount, before }: SentMessage,
+  { text, attachments, at, messageId, userCount, before, retry }: SentMessage,
   withHeader = isTarnbotConversation(conversationId),
 ): PendingEntry {
   const id = `pending:${messageId ?? at}`
@@ -35,9 +37,26 @@ export function pendingEntry(
   const items: TurnItem[] = files.length > 0 ? [{ type: 'files', id: `${id}:files`, files, own: true }] : []
   const others = attachments.length - files.length
   if (text || others > 0 || files.length === 0)
-    items.push({ type: 'user', id, text, at, ...(others > 0 && { attachments: others }) })
+    items.push({
+      type: 'user',
+      id,
+      text,
+      at,
+      pending: retry ? 'unsure' : 'sending',
+      ...(others > 0 && { attachments: others }),
+    })
   if (withHeader) items.push(thinking(id, at))
   return { turn: { id, items, copyText: '', ...stampAfter(before ?? [], at) }, messageId, userCount }
+}
+
+/** The computer has it. */
+export function delivered({ turn, ...entry }: PendingEntry): PendingEntry {
+  const items = turn.items.map((item): TurnItem => {
+    if (item.type !== 'user') return item
+    const { pending: _, ...said } = item
+    return said
+  })
+  return { ...entry, turn: { ...turn, items } }
 }
 
 /** Those whose messages are not among the computer's own turns yet; the same list when that is all of them. */

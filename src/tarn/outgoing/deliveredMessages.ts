@@ -43,17 +43,17 @@ export function outboxTurns(messages: readonly OutgoingMessage[], shown: readonl
   const turns: Turn[] = []
   // The others follow it at once.
   const isMoving = messages[0]?.state === 'sending'
-  for (const { id, text, createdAt, state, attachments, start } of messages) {
+  for (const { id, text, createdAt, state, again, attachments, start } of messages) {
     const isLeaving = state === 'sending' && attachments.every(({ uploaded }) => uploaded)
     const isShown = arrived?.has(id) || (start ? shown.length > 0 : isLeaving)
     if (isShown) continue
     const turnId = outboxTurnId(id)
+    // One sign until it is known, however often the computer is asked.
+    const pending = again ? 'unsure' : isMoving ? 'sending' : state
     const files = attachments.length > 0 && { attachments: attachments.length }
     turns.push({
       id: turnId,
-      items: [
-        { type: 'user', id: turnId, text, at: createdAt, pending: isMoving ? 'sending' : state, ...files },
-      ],
+      items: [{ type: 'user', id: turnId, text, at: createdAt, pending, ...files }],
       copyText: '',
       ...stampAfter(turns.length > 0 ? turns : shown, createdAt),
     })

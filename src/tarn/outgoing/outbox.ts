@@ -173,7 +173,11 @@ export class Outbox {
       held.add(conversationId)
       if (!online || state === 'sending' || this.pauses.isWaiting(id)) continue
       const { own } = this.phone.windows
-      const sending = this.messages.replace(message, { state: 'sending', ...(own && { window: own }) })
+      const sending = this.messages.replace(message, {
+        state: 'sending',
+        ...(own && { window: own }),
+        ...(state === 'unsure' && { again: true }),
+      })
       if (sending) this.deliver(sending, state === 'unsure', courier).catch(courier.onRefused)
     }
   }

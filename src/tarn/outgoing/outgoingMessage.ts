@@ -14,6 +14,8 @@ export interface OutgoingMessage {
   createdAt: number
   /** "unsure": it may or may not have arrived. */
   state: 'waiting' | 'sending' | 'unsure'
+  /** It is sent again after it was "unsure". */
+  again?: true
   /** The window of a browser that sends it. */
   window?: string
   appMention?: AppMention

@@ -17,25 +17,25 @@ const OUTBOX = /^outbox:/
 export function PendingLine({ id, state }: PendingLineProps) {
   const t = useT()
   const cancel = use(OutboxCancel)
+  if (state === 'sending') return <Sending hasPlace={OUTBOX.test(id)} />
   return (
     <View style={row}>
-      {state === 'waiting' && <Caption text={t('Waiting for your computer')} />}
-      {state === 'unsure' && <Caption text={t('Checking whether your computer got it…')} />}
-      {state === 'sending' ? (
-        <SendingCaption />
-      ) : (
-        cancel && (
-          <Pressable
-            role="button"
-            aria-label={t('Cancel this message')}
-            hitSlop={{ top: 14, bottom: 14, left: space.md, right: space.md }}
-            onPress={() => cancel(id.replace(OUTBOX, ''))}
-          >
-            <AppText variant="captionMedium" tone="accent">
-              {t('Cancel')}
-            </AppText>
-          </Pressable>
-        )
+      <Caption
+        text={
+          state === 'waiting' ? t('Waiting for your computer') : t('Checking whether your computer got it…')
+        }
+      />
+      {cancel && OUTBOX.test(id) && (
+        <Pressable
+          role="button"
+          aria-label={t('Cancel this message')}
+          hitSlop={{ top: 14, bottom: 14, left: space.md, right: space.md }}
+          onPress={() => cancel(id.replace(OUTBOX, ''))}
+        >
+          <AppText variant="captionMedium" tone="accent">
+            {t('Cancel')}
+          </AppText>
+        </Pressable>
       )}
     </View>
   )
@@ -44,14 +44,20 @@ export function PendingLine({ id, state }: PendingLineProps) {
 /** Most messages are gone before anyone needs to read that they are going. */
 const PATIENCE_MS = 600
 
-function SendingCaption() {
+/** What takes longer from the start has its place for the words at once. */
+function Sending({ hasPlace }: { hasPlace: boolean }) {
   const t = useT()
   const [shows, setShows] = useState(false)
   useEffect(() => {
     const timer = setTimeout(() => setShows(true), PATIENCE_MS)
     return () => clearTimeout(timer)
   }, [])
-  return <Caption text={shows ? t('Sending…') : ' '} />
+  if (!shows && !hasPlace) return null
+  return (
+    <View style={row}>
+      <Caption text={shows ? t('Sending…') : ' '} />
+    </View>
+  )
 }
 
 function Caption({ text }: { text: string }) {
