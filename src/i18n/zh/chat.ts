@@ -153,6 +153,9 @@ export const zh_chat: Readonly<Record<string, string>> = {
   '{n} more characters': '还有 {n} 个字符',
   'Answer not sent': '回答未发送',
   'Answered elsewhere': '已在别处回答',
+  'No longer asked': '已不再询问',
+  'The work that asked this was stopped before your answer came. Nobody answered it.':
+    '在你回答之前，提问的工作已经停止。没有人回答过它。',
   'Your answer came after another one.': '你的回答晚于另一个回答。',
   'Optional question': '可以不回答',
   'Continues without an answer in {seconds}s': '{seconds} 秒后将跳过并继续',

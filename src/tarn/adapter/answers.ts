@@ -1,8 +1,11 @@
 // The user's answer to what an agent asked: leave to do something, or a question.
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '../conversation/question'
+import { deliveryAfter, TarnRpcError } from '../link/failures'
 import type { Thread, ThreadActivity } from '../live/records'
+import { flag, list, optional, or, record, text } from '../shapes/shapes'
 import { recordOf, textOf } from '../tools/payload'
 import type { Computer } from './computer'
+import type { DesktopCommand } from './desktopCommands'
 import type { QuestionReply } from './records'
 import { threadInFull } from './sending'
 
@@ -17,13 +20,41 @@ export async function answerQuestion(
   const requestId = isApproval ? questionId.slice(APPROVAL_PREFIX.length) : questionId
   const lifecycleGeneration = generationOf(await threadInFull(computer, threadId), requestId)
   const interaction = { threadId, requestId, ...(lifecycleGeneration && { lifecycleGeneration }) }
-  await computer.dispatch(
-    isApproval
-      ? { type: 'thread.approval.respond', ...interaction, decision: decisionOf(reply) }
-      : { type: 'thread.user-input.respond', ...interaction, answers: answersOf(reply) },
-    commandId,
+  const answer: DesktopCommand = isApproval
+    ? { type: 'thread.approval.respond', ...interaction, decision: decisionOf(reply) }
+    : { type: 'thread.user-input.respond', ...interaction, answers: answersOf(reply) }
+  try {
+    return await computer.dispatch(answer, commandId)
+  } catch (failure) {
+    if (deliveryAfter(failure) !== 'refused') throw failure
+    throw (await wasTakenBack(computer, threadId, requestId)) ? new NoLongerAsked() : failure
+  }
+}
+
+/** Nobody answered it: the work that asked was stopped, or Tarn was closed. */
+export class NoLongerAsked extends TarnRpcError {
+  override name = 'NoLongerAsked'
+  override readonly title = 'No longer asked'
+
+  constructor() {
+    super('The work that asked this was stopped before your answer came. Nobody answered it.')
+  }
+}
+
+const resolution = record({ requestId: optional(text), cancelled: or(flag, false) })
+const told = record({ kind: or(text, ''), payload: optional(resolution) })
+const ended = record({ thread: record({ activities: list(told) }) })
+
+async function wasTakenBack(computer: Computer, threadId: string, requestId: string): Promise<boolean> {
+  const asked = computer.ask('orchestration.getThreadDetailSnapshot', { threadId }, ended)
+  const activities = await asked.then(
+    ({ thread }) => thread.activities,
+    () => [],
   )
-  return {}
+  const end = activities.findLast(
+    ({ kind, payload }) => kind.endsWith('.resolved') && payload?.requestId === requestId,
+  )
+  return end?.payload?.cancelled ?? false
 }
 
 /** Anything but a clear yes is a no. */

@@ -3,6 +3,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
+import { NoLongerAsked } from '@/tarn/adapter/answers'
 import type { QuestionReply } from '@/tarn/adapter/records'
 import { deliveryAfter } from '@/tarn/link/failures'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
@@ -52,7 +53,7 @@ export function useAnswer(conversationId: string, requestId: string, asked = '')
       if (isRefused) await new Promise(done => setTimeout(done, NEWS_MS))
       mark(false)
       // The first answer counts, wherever it was given.
-      if (isRefused && !isAsked.current)
+      if (isRefused && !isAsked.current && !(error instanceof NoLongerAsked))
         tell(t('Answered elsewhere'), t('Your answer came after another one.'))
       else reportFailure(t('Answer not sent'), error)
       return false
