@@ -26,11 +26,12 @@ test('a project whose making was interrupted is made once, and stands on the oth
   await page.getByRole('radio', { name: 'Teal' }).click()
   await page.getByRole('button', { name: 'Close' }).last().click()
 
-  // The computer does it, and its word is lost on the way.
-  await desktop.misbehave('projectAgent.configure', { kind: 'unanswered' }, 1)
+  // The computer does it, and its word is lost on the way, again and again.
+  await desktop.misbehave('projectAgent.configure', { kind: 'unanswered' }, 3)
   await create.click()
-  await expect(page.getByText('Couldn’t create the project')).toBeVisible({ timeout: 20_000 })
-  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await expect(page.getByText('Not confirmed yet')).toBeVisible({ timeout: 20_000 })
+  await page.reload()
+  await expect(page.getByLabel('Name', { exact: true })).toHaveValue('Repaint the pier')
   await create.click()
   await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 })
 

@@ -12,17 +12,19 @@ const KEPT_AS = 'open requests'
 
 const asked = entries(record({ id, at: number }))
 
-/** The words of the vocabulary that make something, or change it as it was last seen. */
-const MAKING: ReadonlySet<string> = new Set([
-  'automations.save',
-  'library.createFolder',
-  'pages.mutate',
-  'pages.textCommentMutate',
-  'projectHubs.create',
-  'projectHubs.writeDocument',
-  'session.fork',
-  'tarnbot.create',
-  'tarnbot.room.create',
+/**
+ * The words of the vocabulary that make something, or change it as it was last seen: with the fields that make another
+ * request of it, or null for all. How a project looks is set anew at each try.
+ */
+const MAKING: ReadonlyMap<string, string[] | null> = new Map([
+  ['library.createFolder', null],
+  ['pages.mutate', null],
+  ['pages.textCommentMutate', null],
+  ['projectHubs.create', ['name', 'instructions']],
+  ['projectHubs.writeDocument', null],
+  ['session.fork', null],
+  ['tarnbot.create', null],
+  ['tarnbot.room.create', null],
 ])
 
 export class OpenRequests {
@@ -37,8 +39,9 @@ export class OpenRequests {
 
   /** `ask` gets the id of the request. What doesn't make anything has a new one each time. */
   under(name: string, params: object, ask: (id: string) => Promise<unknown>): Promise<unknown> {
-    if (!MAKING.has(name)) return ask(this.phone.newId())
-    const wishes = hashCacheKey(JSON.stringify([name, params]))
+    const fields = MAKING.get(name)
+    if (fields === undefined) return ask(this.phone.newId())
+    const wishes = hashCacheKey(name + JSON.stringify(params, fields))
     const running = this.running.get(wishes) ?? this.ask(wishes, ask)
     this.running.set(wishes, running)
     return running

@@ -66,7 +66,7 @@ const branches = ['git.listBranches', { cwd: '/home/demo/lighthouse' }] as const
 const MADE: readonly Row[] = [
   [
     'projectHubs.create',
-    { name: 'Harbour two', instructions: 'Split it.' },
+    { name: 'Harbour two', instructions: 'Split it.', icon: 'layers' },
     'projectAgent.configure',
     agents,
     '"coordinatorName":"Harbour two"',
