@@ -17,6 +17,7 @@ const asked = entries(record({ id, at: number }))
  * request of it, or null for all. How a project looks is set anew at each try.
  */
 const MAKING: ReadonlyMap<string, string[] | null> = new Map([
+  ['automations.save', null],
   ['library.createFolder', null],
   ['pages.mutate', null],
   ['pages.textCommentMutate', null],
@@ -25,6 +26,7 @@ const MAKING: ReadonlyMap<string, string[] | null> = new Map([
   ['session.fork', null],
   ['tarnbot.create', null],
   ['tarnbot.room.create', null],
+  ['tarnbot.saveFile', null],
 ])
 
 export class OpenRequests {

@@ -10,7 +10,7 @@ import { pairedAdapter } from './pairedAdapter'
 import type { CommandName, ParamsOf } from './vocabulary'
 
 /** Waits are short: some of these computers never answer. */
-const hasty: Clock = { ...systemClock, after: (ms, run) => systemClock.after(ms / 20, run) }
+const hasty: Clock = { ...systemClock, after: (ms, run) => systemClock.after(ms / 4, run) }
 const memory = new ComputerMemory(storeIn(new Map()))
 
 let desktop: DemoDesktop
@@ -64,6 +64,7 @@ const branches = ['git.listBranches', { cwd: '/home/demo/lighthouse' }] as const
 
 /** Asked again with the same wishes, these are the same request for as long as its answer isn't known. */
 const MADE: readonly Row[] = [
+  ['automations.save', task, 'automation.create', tasks, 'Tides at dawn'],
   [
     'projectHubs.create',
     { name: 'Harbour two', instructions: 'Split it.', icon: 'layers' },
@@ -141,7 +142,6 @@ const DONE: readonly Row[] = [
     'room-watch"',
   ],
   ['automations.runNow', { id: 'task-papers' }, 'automation.runNow', tasks, '"type":"manual"'],
-  ['automations.save', task, 'automation.create', tasks, 'Tides at dawn'],
   [
     'automations.setEnabled',
     { id: 'task-papers', enabled: false },

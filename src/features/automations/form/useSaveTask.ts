@@ -1,8 +1,8 @@
 // Saves a form, after the user agreed to what is risky about it.
-import { useRef, useState } from 'react'
-import { makeCommandId } from '@/features/connection/thisPhone'
+import { useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { type TextKey, t } from '@/i18n'
+import { deliveryAfter } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
@@ -32,17 +32,19 @@ export async function userAgrees(form: TaskForm): Promise<boolean> {
 export function useSaveTask(failureTitle: string, onSaved: () => void) {
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
-  // A new task that is sent again, because its answer got lost, is the same task.
-  const [commandId] = useState(makeCommandId)
+  /** A new task that the computer may have made: changed meanwhile, it is still the same task. */
   const tried = useRef<TaskSaveInput | null>(null)
 
   const send = async (input: TaskSaveInput) => {
-    const before = tried.current
-    tried.current = input
-    const saved = await command('automations.save', input, commandId)
-    // The first try may have arrived after all. Then the computer has the words of that one.
-    if (!input.id && before && !structuralEqual(before, input))
-      await command('automations.save', { ...input, id: saved.id })
+    const first = tried.current ?? input
+    tried.current = null
+    try {
+      const { id } = await command('automations.save', first)
+      if (!structuralEqual(first, input)) await command('automations.save', { ...input, id })
+    } catch (failure) {
+      if (!input.id && deliveryAfter(failure) === 'unsure') tried.current = first
+      throw failure
+    }
   }
   const save = async (form: TaskForm) => {
     const problem = formProblem(form)
