@@ -117,7 +117,7 @@ export function onlyVisible(text: string): string {
 /** For a field that somebody else fills: nothing stands below its edge, behind a hundred empty lines. */
 export function visibleAtOnce(text: string): string {
   return onlyVisible(text)
-    .replace(/\s*\n\s*\n\s*\n\s*/g, '\n\n')
+    .replace(/\s+/g, blanks => (/\n[^\n]*\n[^\n]*\n/.test(blanks) ? '\n\n' : blanks))
     .replace(/[^\S\n]{16,}/g, ' ')
 }
 

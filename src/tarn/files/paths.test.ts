@@ -28,12 +28,14 @@ test('absolute paths begin with a slash, a drive or a share', () => {
 test('a path may name a host only where the project itself lies on it', () => {
   const share = '//office/papers'
   expect(
-    ['//x/a', '\\\\x\\a', '/\\x/a', ' //x/a', '//office/other/a'].every(path =>
-      callsAnotherHost(path, share),
+    ['//x/a', '\\\\x\\a', '/\\x/a', ' //x/a', '\\??\\UNC\\x\\a', 'file://x/a', '//office/other/a'].every(
+      path => callsAnotherHost(path, share),
     ),
   ).toBe(true)
   expect(
-    ['/a//b', 'a', '//office/papers/a', '\\\\office\\papers\\a'].some(path => callsAnotherHost(path, share)),
+    ['/a//b', 'a', 'file:///a/b', '//office/papers/a', '\\\\office\\papers\\a'].some(path =>
+      callsAnotherHost(path, share),
+    ),
   ).toBe(false)
 })
 

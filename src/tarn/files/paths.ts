@@ -36,12 +36,15 @@ export function relativeInsideDir(path: string, folder: string): string | null {
   return key(file).startsWith(`${key(root)}/`) ? file.slice(root.length + 1) : null
 }
 
+/** Two slashes of either kind, as a file's address has them too, and the long forms of the same. */
+const NAMES_A_HOST = /^\s*(?:[\\/]{2}|[\\/]\?\?[\\/]|file:(?!\/\/(?:localhost)?\/[^\\/]))/i
+
 /**
  * To read such a path, a Windows computer calls the host that it names and signs in there. It is only asked for in a
  * project that lies on that host itself.
  */
 export function callsAnotherHost(path: string, projectFolder = ''): boolean {
-  return /^\s*[\\/]{2}/.test(path) && relativeInsideDir(path, projectFolder) === null
+  return NAMES_A_HOST.test(path) && relativeInsideDir(path, projectFolder) === null
 }
 
 /** A path below a folder, written with the folder's own separators. */

@@ -1,6 +1,7 @@
 // Where pictures and files lie on the computer's web server. The phone's credential goes to these exact addresses
 // of the paired computer and to no others: many of the addresses that come by here were written by an agent.
 import { addressPart } from '@tarn/shared/addressPart'
+import { callsAnotherHost } from '../files/paths'
 import type { LinkCredentials } from '../link/desktopLink'
 
 /** An address that can be fetched, with the headers that it wants. */
@@ -15,7 +16,23 @@ const LOCAL_IMAGE = /^\/api\/local-image\?[^#\s]*$/
 
 /** A picture's own address: one that the media service gave it, or a file's by its path. */
 export function isPictureAddress(path: string): boolean {
-  return MEDIA_ASSET.test(path) || LOCAL_IMAGE.test(path)
+  return MEDIA_ASSET.test(path) || (LOCAL_IMAGE.test(path) && !asksAnotherHost(path))
+}
+
+/** Whoever decodes what was decoded before reads another path. */
+const MOST_DECODINGS = 3
+
+function asksAnotherHost(address: string): boolean {
+  let values = address.slice(address.indexOf('?') + 1).split(/[&;]/)
+  values = values.map(field => field.slice(field.indexOf('=') + 1).replaceAll('+', ' '))
+  for (let left = MOST_DECODINGS; left > 0; left--) {
+    if (values.some(value => callsAnotherHost(value))) return true
+    // Even where the rest can't be decoded, as servers do.
+    values = values.map(value =>
+      value.replace(/%([\da-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16))),
+    )
+  }
+  return values.some(value => callsAnotherHost(value))
 }
 
 /** Null for an id that would be read as another address. */

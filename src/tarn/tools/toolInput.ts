@@ -17,16 +17,23 @@ export function parseJsonRecord(value: unknown): PayloadRecord | null {
   }
 }
 
-const TEXT = String.raw`"[^"\\]*(?:\\.[^"\\]*)*`
-const MEMBERS = new RegExp(`(${TEXT}")\\s*:\\s*(${TEXT})("|…$)`, 'gs')
+/** One text, up to its end or that of the whole: read once, however many quotes there are. */
+const TEXTS = /"[^"\\]*(?:\\.[^"\\]*)*("?)/gs
 
 /** The texts in a record that the desktop cut short: '{"command":"npm run build && np…'. */
 export function parseCutRecord(json: unknown): PayloadRecord | null {
   if (typeof json !== 'string' || !/^\{.*…$/s.test(json)) return null
   const record: Record<string, unknown> = Object.create(null)
-  for (const [, key = '', value = '', end = ''] of json.matchAll(MEMBERS)) {
-    const [name, text] = [key, `${value}${end === '"' ? '' : end}"`].map(parsedText)
-    if (name && text) record[name] ??= text
+  let key = ''
+  let keyEnd = 0
+  for (const { 0: written, 1: closed, index } of json.matchAll(TEXTS)) {
+    const isValue = key !== '' && /^\s*:\s*$/.test(json.slice(keyEnd, index))
+    if (isValue) {
+      const [name, text] = [key, closed ? written : `${written}"`].map(parsedText)
+      if (name && text) record[name] ??= text
+    }
+    key = isValue ? '' : written
+    keyEnd = index + written.length
   }
   return Object.keys(record).length > 0 ? record : null
 }

@@ -1,6 +1,7 @@
 // Completes the markdown that a growing text has only begun, so that it already reads as it will in the end:
 // nothing flickers from raw marks to what they mean.
 import { CODE, isWhitespace, isWordCharacter } from '@/tarn/characters'
+import { ONLY_TEX } from '../text/inline'
 import { rowCells } from '../text/lines'
 
 const FENCE_LINE = /^[ \t>]*(`{3,}|~{3,})/gm
@@ -129,7 +130,8 @@ function unfinishedPiece(text: string, spaceFollows: boolean): Piece {
   }
 
   const dollar = text.replace(LINE_MATH, filled).indexOf('$', lineStart)
-  if (dollar < 0 || isWordBefore(text, dollar)) return upTo(text.length)
+  if (dollar < 0 || (isWordBefore(text, dollar) && !ONLY_TEX.test(text.slice(dollar + 1))))
+    return upTo(text.length)
   if (dollar === last && !spaceFollows) return upTo(dollar)
   // A price is no formula.
   if (!/^\$[^\s\d$]/.test(text.slice(dollar))) return upTo(text.length)

@@ -41,6 +41,7 @@ class InlineReader {
   private brackets: BracketReader | null = null
   private readonly closings = new Map<string, number>()
   private readonly unclosedMath = new Set<string>()
+  private closedPrice = -1
   private longestCode = LONGEST_FENCE
 
   constructor(text: string, depth: number, inLink: boolean) {
@@ -142,7 +143,14 @@ class InlineReader {
     const fence = text.slice(at, start)
     const close = this.mathEnd(fence, start)
     let tex = close < 0 ? '' : text.slice(start, close)
-    if (fence === MARKDOWN_MATH.inline && isPrice(tex, text[at - 1], text[close + 1])) tex = ''
+    if (fence === MARKDOWN_MATH.inline) {
+      if (at === this.closedPrice) tex = ''
+      else if (isPrice(tex, text[at - 1], text[close + 1])) {
+        // "5$ and 10$, $x$": what ended a price begins no formula.
+        if (/^\S\$(?:[\s.,;:!?)]|$)/.test(text.slice(close - 1, close + 2))) this.closedPrice = close
+        tex = ''
+      }
+    }
     if (tex.startsWith(' ') && tex.endsWith(' ') && tex.trim() !== '') tex = tex.slice(1, -1)
     if (tex.trim() !== '') return this.add({ type: 'math', tex }, close + fence.length)
     this.keepAsText(fence.length)
@@ -259,8 +267,12 @@ class InlineReader {
 
 /** "$5 to $10", "US$5" and "$HOME or $PATH" are no formulas: those end right behind their last sign. */
 function isPrice(tex: string, before = '', after = ''): boolean {
-  return /\w/.test(before) || /\d/.test(after) || tex.includes('`') || /^\S.*\s$/s.test(tex)
+  if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
+  return !ONLY_TEX.test(tex) && (/\w/.test(before) || /\d/.test(after))
 }
+
+/** "H$_2$O" and "n$\ge$3": no price and no name begins like this, whatever stands around it. */
+export const ONLY_TEX = /^[\\^_]/
 
 function endsInside(text: string, mark = ''): boolean {
   return text.replaceAll(mark + mark, '').split(mark).length % 2 === 0
