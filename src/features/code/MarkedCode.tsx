@@ -2,6 +2,7 @@
 // copied stays as it is: browsers leave the mark out and take the character, phones select no such line.
 import { Platform, Text, type TextStyle } from 'react-native'
 import { hiddenInCode } from '@/i18n/visibleText'
+import { quickToDraw } from '@/ui/text/quickToDraw'
 import { themedStyles } from '@/ui/theme/theme'
 
 export const isSelectable = (line: string): boolean => Platform.OS === 'web' || hiddenInCode(line) === null
@@ -9,12 +10,12 @@ export const isSelectable = (line: string): boolean => Platform.OS === 'web' || 
 export function MarkedCode({ text }: { text: string }) {
   const parts = hiddenInCode(text)
   // biome-ignore lint/suspicious/noArrayIndexKey: a part has no other name than its place
-  return parts ? parts.map((part, i) => <Part key={i} {...part} />) : text
+  return parts ? parts.map((part, i) => <Part key={i} {...part} />) : quickToDraw(text)
 }
 
 function Part({ text, mark }: { text: string; mark?: string }) {
   const styles = useStyles()
-  if (!mark) return text
+  if (!mark) return quickToDraw(text)
   return (
     <>
       <Text style={styles.mark}>{mark}</Text>

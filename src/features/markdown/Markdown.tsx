@@ -1,8 +1,11 @@
 // The one view through which the app shows what agents write, finished or still streaming.
 import { memo, useState } from 'react'
 import { View } from 'react-native'
+import { useIsFound } from '@/features/chat/search/searchHighlight'
+import { useT } from '@/i18n'
 import { memoOf } from '@/tarn/memo'
 import { Boundary } from '@/ui/faults/Boundary'
+import { PillButton } from '@/ui/forms/PillButton'
 import { noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
 import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'
@@ -11,6 +14,7 @@ import { BlockView } from './blocks/BlockView'
 import { MarkdownMuted, MarkdownSelectable, type WordFade } from './contexts'
 import { useStreamedText } from './reveal/useStreamedText'
 import { useWordFade } from './reveal/useWordFade'
+import { PORTION, portionOf } from './text/portion'
 import { type MarkdownPage, type ReadMarkdown, readMarkdown, StreamedMarkdown } from './text/streamed'
 import { VisualSheetHost } from './visuals/VisualSheet'
 
@@ -25,6 +29,9 @@ export interface MarkdownProps {
   /** Default true. */
   selectable?: boolean
 }
+
+/** A search looks through so much of a long text, which is drawn at once for it. */
+const PORTIONS_SEARCHED = 4
 
 const parsed = memoOf<ReadMarkdown>(128)
 
@@ -46,7 +53,11 @@ function Formatted({
 }: MarkdownProps) {
   const still = useReduceMotion()
   const shown = useStreamedText(text, streaming)
-  const { pages, count } = useRead(shown, streaming)
+  const { pages: all, count } = useRead(shown, streaming)
+  const [portions, setPortions] = useState(1)
+  // What was found may stand in the part that is folded away.
+  const isFound = useIsFound()
+  const pages = portionOf(all, shown, PORTION * Math.max(portions, isFound ? PORTIONS_SEARCHED : 1))
   const fade = useWordFade(count, animate || streaming, still)
   return (
     <MarkdownSelectable value={selectable}>
@@ -62,11 +73,17 @@ function Formatted({
                 growing={streaming && i === pages.length - 1}
               />
             ))}
+            {pages !== all && <More onPress={() => setPortions(portions + 1)} />}
           </View>
         </VisualSheetHost>
       </MarkdownMuted>
     </MarkdownSelectable>
   )
+}
+
+function More({ onPress }: { onPress: () => void }) {
+  const t = useT()
+  return <PillButton tall label={t('Show more')} onPress={onPress} style={{ alignSelf: 'flex-start' }} />
 }
 
 function useRead(text: string, streaming: boolean): ReadMarkdown {

@@ -1,16 +1,30 @@
-// Views that few texts need. Each is loaded when the first text does, and shows nothing until then.
+// Views that few texts need. Each is loaded when the first text does.
 import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
 import { Boundary } from '@/ui/faults/Boundary'
 
 interface WhileLoading {
-  /** Keeps the place of the view until its code is there. Default nothing. */
+  /** Stands in the place of the view until its code is there, and where it can't be loaded. Default nothing. */
   whileLoading?: ReactNode
 }
 
 function onFirstUse<Props extends object>(load: () => Promise<ComponentType<Props>>) {
-  const View = lazy(async () => ({ default: await load() })) as unknown as ComponentType<Props>
+  let View = begun()
+
+  /** What once failed to load stays so: the next text that needs it begins anew. */
+  function begun() {
+    return lazy(async () => {
+      try {
+        return { default: await load() }
+      } catch (failure) {
+        View = begun()
+        throw failure
+      }
+    }) as unknown as ComponentType<Props>
+  }
+
   // biome-ignore lint/correctness/noComponentHookFactories: made once per view, never while drawing
   return function LoadedView({ whileLoading = null, ...props }: Props & WhileLoading) {
+    'use no memo' // The view changes without telling.
     return (
       <Boundary instead={() => whileLoading}>
         <Suspense fallback={whileLoading}>

@@ -1,8 +1,9 @@
 // A picture that lies on the computer, or at an address that the caller knows.
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { useT } from '@/i18n'
+import { type DrawnPlace, whenNearSight } from '@/platform/nearSight'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { UriSource } from '@/tarn/media/computerAddresses'
 import { Icon } from '@/ui/icons/Icon'
@@ -30,8 +31,14 @@ export function RemoteImage(props: RemoteImageProps) {
   const { muted, faint } = useColors()
   const [reload, setReload] = useState(0)
   const [broken, setBroken] = useState('')
-  const direct = useResolvedUriSource(directSource ?? null, reload)
-  const own = useMediaSource((!directSource && mediaRef) || null, reload, true)
+  const box = useRef<DrawnPlace>(null)
+  // A reply may hold hundreds: the computer is asked for those that the reader comes to.
+  const [isNear, setNear] = useState(variant === 'viewer')
+  useEffect(() => {
+    if (!isNear && box.current) return whenNearSight(box.current, () => setNear(true))
+  }, [isNear])
+  const direct = useResolvedUriSource(directSource ?? null, reload, isNear)
+  const own = useMediaSource((!directSource && mediaRef) || null, reload, true, isNear)
   const { source, error } = directSource ? direct : own
   const failed = error !== null || (source !== null && source.uri === broken)
   const retry = () => {
@@ -44,7 +51,7 @@ export function RemoteImage(props: RemoteImageProps) {
   if (failed && variant === 'viewer') return <FailedInViewer style={style} onRetry={retry} />
   const standsIn = (failed || !source) && { role: 'img' as const, 'aria-label': label }
   return (
-    <View {...standsIn} style={[styles.box, style]}>
+    <View ref={box} {...standsIn} style={[styles.box, style]}>
       {failed ? (
         <Icon name="image" size={22} color={faint} />
       ) : source ? (
@@ -59,7 +66,7 @@ export function RemoteImage(props: RemoteImageProps) {
           }}
         />
       ) : (
-        <ActivityIndicator color={variant === 'viewer' ? 'rgba(255, 255, 255, 0.72)' : muted} />
+        isNear && <ActivityIndicator color={variant === 'viewer' ? 'rgba(255, 255, 255, 0.72)' : muted} />
       )}
     </View>
   )

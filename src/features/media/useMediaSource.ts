@@ -25,9 +25,14 @@ export interface MediaSourceState {
 
 /**
  * `reload` asks the computer again each time it grows. With `asFile` the source is a copy on the phone, and without
- * it the computer's own address, for players and web views.
+ * it the computer's own address, for players and web views. Until it is wanted, only what is known is told.
  */
-export function useMediaSource(ref: MediaRef | null, reload = 0, asFile = false): MediaSourceState {
+export function useMediaSource(
+  ref: MediaRef | null,
+  reload = 0,
+  asFile = false,
+  isWanted = true,
+): MediaSourceState {
   const { command, deviceKey } = useAsker()
   const key = ref ? mediaKey(deviceKey, ref) : ''
   const address = async () => command('media.source', { ref: ref as MediaRef })
@@ -35,14 +40,18 @@ export function useMediaSource(ref: MediaRef | null, reload = 0, asFile = false)
     if (reload > 0) sources.forget(key)
     return resolveDisplayMediaSource(await sources.get(key, address), key)
   }
-  return useShared(asFile ? copies : sources, key, reload, asFile ? copy : address)
+  return useShared(asFile ? copies : sources, isWanted, key, reload, asFile ? copy : address)
 }
 
 /** For an address that the caller has; a copy of it on the phone is shown. */
-export function useResolvedUriSource(source: UriSource | null, reload = 0): MediaSourceState {
+export function useResolvedUriSource(
+  source: UriSource | null,
+  reload = 0,
+  isWanted = true,
+): MediaSourceState {
   const { deviceKey } = useAsker()
   const key = source?.uri ? directKey(deviceKey, source.uri) : ''
-  return useShared(copies, key, reload, () => resolveDisplayMediaSource(source as UriSource, key))
+  return useShared(copies, isWanted, key, reload, () => resolveDisplayMediaSource(source as UriSource, key))
 }
 
 /** The pairing is all that matters here of a connection that changes with every catalog. */
@@ -54,11 +63,12 @@ export function useAsker() {
 
 function useShared(
   cache: SharedAnswers<HeldSource>,
+  isWanted: boolean,
   key: string,
   reload: number,
   ask: () => Promise<HeldSource>,
 ): MediaSourceState {
-  const answer = useAnswer(cache, key, reload, ask)
+  const answer = useAnswer(cache, isWanted, key, reload, ask)
   if (!answer) return { key, source: null, error: null }
   if ('value' in answer) return { key, source: answer.value, error: null }
   const { failure } = answer
@@ -68,6 +78,7 @@ function useShared(
 /** Null while it is not known. An empty key asks for nothing. */
 function useAnswer<Value>(
   cache: SharedAnswers<Value>,
+  isWanted: boolean,
   key: string,
   reload: number,
   ask: () => Promise<Value>,
@@ -76,9 +87,9 @@ function useAnswer<Value>(
   const answer = useSyncExternalStore(cache.subscribe, read, read)
   const latestAsk = useStableCallback(ask)
   useEffect(() => {
-    if (!key) return
+    if (!key || !isWanted) return
     if (reload > 0) cache.forget(key)
     return cache.view(key, latestAsk)
-  }, [cache, key, reload, latestAsk])
+  }, [cache, isWanted, key, reload, latestAsk])
   return answer
 }

@@ -17,8 +17,10 @@ const RESTING_ZOOM = 1.02
 const DOUBLE_TAP_ZOOM = 2.5
 const LOWEST_OPACITY = 0.35
 
-function clamp(value: number, reach: number): number {
+/** Keeps what is enlarged at the edges of the page, or in its middle where it is smaller. */
+function held(value: number, content: number, page: number): number {
   'worklet'
+  const reach = Math.max(0, (content - page) / 2)
   return Math.min(reach, Math.max(-reach, value))
 }
 
@@ -38,6 +40,8 @@ function leaving<Config extends object>(touchAction: 'pan-x' | 'none', config: C
 export interface PinchPageProps {
   width: number
   height: number
+  /** What is drawn in its middle. The whole page unless given. */
+  content?: { width: number; height: number }
   /** Switches every gesture off. The page is shown whole meanwhile, so that what lies over it has one measure. */
   disabled?: boolean
   /** 5 unless given. */
@@ -52,6 +56,7 @@ export interface PinchPageProps {
 export function PinchPage({
   width,
   height,
+  content = { width, height },
   disabled = false,
   maxZoom = MAX_ZOOM,
   standsAlone = false,
@@ -87,6 +92,12 @@ export function PinchPage({
     hasMoved.set(true)
   }
 
+  const moveTo = (left: number, top: number) => {
+    'worklet'
+    x.set(held(left, content.width * scale.get(), width))
+    y.set(held(top, content.height * scale.get(), height))
+  }
+
   const pinch = usePinchGesture(
     leaving(browserMay, {
       enabled,
@@ -94,6 +105,7 @@ export function PinchPage({
       onUpdate: event => {
         'worklet'
         scale.set(Math.min(maxZoom, Math.max(1, start.get().scale * event.scale)))
+        moveTo(x.get(), y.get())
       },
       onDeactivate: () => {
         'worklet'
@@ -108,9 +120,7 @@ export function PinchPage({
       onActivate: remember,
       onUpdate: event => {
         'worklet'
-        const reach = (scale.get() - 1) / 2
-        x.set(clamp(start.get().x + event.translationX, width * reach))
-        y.set(clamp(start.get().y + event.translationY, height * reach))
+        moveTo(start.get().x + event.translationX, start.get().y + event.translationY)
       },
     }),
   )

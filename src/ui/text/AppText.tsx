@@ -3,6 +3,7 @@ import { Children, type ReactNode } from 'react'
 import { Text, type TextProps } from 'react-native'
 import { visibleName } from '@/i18n/visibleText'
 import { MAX_FONT_SCALE, type Palette, typography, useColors } from '../theme/theme'
+import { quickToDraw } from './quickToDraw'
 import { textColor } from './textColor'
 
 export interface AppTextProps extends TextProps {
@@ -14,13 +15,14 @@ export interface AppTextProps extends TextProps {
 
 export function AppText({ variant = 'ui', tone = 'content', style, children, ...rest }: AppTextProps) {
   const colors = useColors()
+  const shown = rest.numberOfLines === undefined ? children : named(children, rest.numberOfLines)
   return (
     <Text
       maxFontSizeMultiplier={MAX_FONT_SCALE}
       {...rest}
       style={[typography[variant], { color: textColor(colors, tone) }, style]}
     >
-      {rest.numberOfLines === undefined ? children : named(children, rest.numberOfLines)}
+      {typeof shown === 'string' ? quickToDraw(shown) : shown}
     </Text>
   )
 }

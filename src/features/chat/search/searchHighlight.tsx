@@ -1,6 +1,7 @@
 // Marks what the search in a chat found, in every text that is drawn through here.
 import { createContext, type ReactNode, use } from 'react'
 import { type StyleProp, Text, type TextStyle } from 'react-native'
+import { quickToDraw } from '@/ui/text/quickToDraw'
 import { themedStyles, weights, withAlpha } from '@/ui/theme/theme'
 
 export interface SearchHighlight {
@@ -56,7 +57,7 @@ export interface HighlightedTextProps {
 export function HighlightedText({ text, ...laidOver }: HighlightedTextProps) {
   const search = use(SearchHighlightContext)
   const pieces = search ? splitSearchMatches(text, search.query) : []
-  if (!pieces.some(piece => piece.matched)) return text
+  if (!pieces.some(piece => piece.matched)) return quickToDraw(text)
   return pieces.map((piece, i) =>
     piece.matched ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
@@ -64,7 +65,7 @@ export function HighlightedText({ text, ...laidOver }: HighlightedTextProps) {
         {piece.text}
       </Found>
     ) : (
-      piece.text
+      quickToDraw(piece.text)
     ),
   )
 }

@@ -51,14 +51,10 @@ function Drawn({ block, fade, deferHighlight = false }: BlockViewProps): ReactNo
       return <Heading level={block.level} inline={block.inline} fade={fade} />
     case 'code':
       return <Code block={block} deferHighlight={deferHighlight} />
-    case 'math':
-      return (
-        <MathDisplay
-          tex={block.tex}
-          muted={muted}
-          fallback={<CodeBlock text={block.tex} language="latex" deferHighlight={deferHighlight} />}
-        />
-      )
+    case 'math': {
+      const written = <CodeBlock text={block.tex} language="latex" deferHighlight={deferHighlight} />
+      return <MathDisplay tex={block.tex} muted={muted} fallback={written} whileLoading={written} />
+    }
     case 'list':
       return <ListBlock list={block} fade={fade} Blocks={Blocks} />
     case 'quote': {

@@ -97,6 +97,7 @@ const Row = memo(function Row({ cells, layout: { widths, kinds }, isHeader, fade
             { width: widths[i] },
             kinds[i] === 'numeric' && styles.figure,
             isHeader && styles.header,
+            isHeader && (kinds[i] === 'numeric' ? styles.headerOfFigures : styles.headerOfWords),
           ]}
         >
           <Inlines nodes={cell} fade={fade} />
@@ -121,5 +122,8 @@ const useStyles = themedStyles(colors => ({
     paddingVertical: space.md,
   },
   header: { fontWeight: EMPHASIS },
+  // Columns are as wide as plain text wants them: a heavier word may reach into the gap before the next one.
+  headerOfWords: { paddingRight: space.xxs },
+  headerOfFigures: { paddingLeft: space.xxs },
   figure: { ...tabularNums, textAlign: 'right' },
 }))

@@ -1,5 +1,5 @@
 // A diagram in a reply: drawn in the app's colours, as wide as the chat, and opened by a tap to be read up close.
-import { type ReactNode, useState } from 'react'
+import { type ComponentRef, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useLanguage } from '@/i18n'
@@ -50,11 +50,15 @@ function DiagramCard({ diagram, drawing }: { diagram: RenderedDiagram; drawing: 
   const { inkHint } = useColors()
   const [blockWidth, setBlockWidth] = useState(0)
   const [isOpen, setOpen] = useState(false)
+  // Layout events come a frame late: in between, all that is above would move down and up again.
+  const card = useRef<ComponentRef<typeof View>>(null)
+  useLayoutEffect(() => setBlockWidth(Math.floor(card.current?.getBoundingClientRect().width ?? 0)), [])
   const width = Math.min(diagram.width, Math.max(0, blockWidth - 2 * space.md))
   const height = (diagram.height * width) / diagram.width
   const label = phoneWord(DIAGRAM_WORDS.expand, language)
   return (
     <View
+      ref={card}
       testID="markdown-diagram"
       style={styles.card}
       onLayout={({ nativeEvent }) => setBlockWidth(Math.floor(nativeEvent.layout.width))}
@@ -105,7 +109,7 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
         </View>
         <View style={styles.stage} onLayout={measure}>
           {scale > 0 && (
-            <PinchPage {...stage} maxZoom={maxZoom} standsAlone>
+            <PinchPage {...stage} content={size} maxZoom={maxZoom} standsAlone>
               <View style={styles.centred}>
                 <FinePicture drawing={drawing} maxZoom={maxZoom} {...size} />
               </View>

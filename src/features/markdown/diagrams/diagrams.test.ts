@@ -101,7 +101,7 @@ test('the drawing is read as it is meant: text, styles, sizes and inner pictures
   const svg = root(
     '',
     '<title>No</title> <rect fill="red" style="fill:blue;rx:4"/>' +
-      '<text x="1.5" font-size="12px" class="a">R&amp;D &lt;1&gt;<tspan baseline-shift="sub" font-size="smaller">2</tspan></text>' +
+      '<text x="1.5" font-size="12px" class="a">R&amp;D  &lt;1&gt;<tspan baseline-shift="sub" font-size="smaller">2</tspan></text>' +
       '<svg x="10" y="20" width="12" height="12" viewBox="0 0 24 24"><path d="M0,0"/></svg>' +
       '<foreignObject><p>No</p></foreignObject>',
   )
@@ -110,7 +110,10 @@ test('the drawing is read as it is meant: text, styles, sizes and inner pictures
   expect(text).toEqual({
     tag: 'text',
     props: { x: 1.5, fontSize: 12 },
-    children: ['R&D <1>', { tag: 'tspan', props: { baselineShift: 'sub', fontSize: 10 }, children: ['2'] }],
+    children: [
+      'R&D\u00a0 <1>',
+      { tag: 'tspan', props: { baselineShift: 'sub', fontSize: 10 }, children: ['2'] },
+    ],
   })
   expect(icon).toMatchObject({ tag: 'g', props: { transform: 'translate(10,20) scale(0.5)' } })
   expect(rest).toEqual([])

@@ -36,7 +36,7 @@ export function drawnElements(svg: string): DrawnElement | null {
       const end = start < 0 ? svg.length : start
       // Blanks between shapes are no text.
       if (parent && (parent.tag === 'text' || parent.tag === 'tspan'))
-        parent.children.push(decoded(svg.slice(at, end)))
+        parent.children.push(withItsBlanks(decoded(svg.slice(at, end))))
       at = end
       continue
     }
@@ -100,6 +100,11 @@ function decoded(text: string): string {
     .replace(/&gt;/g, '>')
     .replace(/&quot;/g, '"')
     .replace(/&amp;/g, '&')
+}
+
+/** Browsers would draw two blanks as one, and none at either end. */
+function withItsBlanks(text: string): string {
+  return text.replace(/^ | (?= )| $/g, '\u00a0')
 }
 
 function elementOf({ name: tag, attributes }: Tag, parent: DrawnElement | undefined): DrawnElement {

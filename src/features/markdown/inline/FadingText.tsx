@@ -1,6 +1,7 @@
 // A run of text whose last words are fading in.
 import type { ReactNode } from 'react'
 import { Text } from 'react-native'
+import { quickToDraw } from '@/ui/text/quickToDraw'
 import { useColors, withAlpha } from '@/ui/theme/theme'
 import type { WordFade } from '../contexts'
 import { formatDisplayPath } from '../links/inlineFile'
@@ -20,10 +21,10 @@ export function FadingText({ text, word, fade, tone }: FadingTextProps) {
   return fadingSpans(text, word, fade).map(
     ({ text: shown, alpha, word: key }): ReactNode =>
       alpha === 1 ? (
-        formatDisplayPath(shown)
+        quickToDraw(formatDisplayPath(shown))
       ) : (
         <Text key={key} style={{ color: withAlpha(content, alpha * tone) }}>
-          {formatDisplayPath(shown)}
+          {quickToDraw(formatDisplayPath(shown))}
         </Text>
       ),
   )

@@ -2,6 +2,7 @@
 import { Fragment, type ReactNode, use } from 'react'
 import { Text } from 'react-native'
 import { HighlightedText, SearchHighlightContext } from '@/features/chat/search/searchHighlight'
+import { quickToDraw } from '@/ui/text/quickToDraw'
 import { MarkdownMuted, type WordFade } from '../contexts'
 import { MathInText } from '../lazyViews'
 import { formatDisplayPath } from '../links/inlineFile'
@@ -31,10 +32,10 @@ export function Inlines({ nodes, fade = null, insideLink = false }: InlinesProps
         if (fade && node.word !== undefined) {
           return <FadingText text={node.text} word={node.word} fade={fade} tone={tone} />
         }
-        return searching ? <HighlightedText text={node.text} /> : formatDisplayPath(node.text)
+        return searching ? <HighlightedText text={node.text} /> : quickToDraw(formatDisplayPath(node.text))
       case 'code':
         return insideLink ? (
-          <Text style={styles.code}>{formatDisplayPath(node.text)}</Text>
+          <Text style={styles.code}>{quickToDraw(formatDisplayPath(node.text))}</Text>
         ) : (
           <InlineCode text={node.text} />
         )
@@ -52,14 +53,10 @@ export function Inlines({ nodes, fade = null, insideLink = false }: InlinesProps
             <Inlines nodes={node.children} fade={fade} insideLink />
           </MarkdownLink>
         )
-      case 'math':
-        return (
-          <MathInText
-            tex={node.tex}
-            muted={tone < 1}
-            fallback={<Text style={styles.tintedCode}>{node.tex}</Text>}
-          />
-        )
+      case 'math': {
+        const written = <Text style={styles.tintedCode}>{node.tex}</Text>
+        return <MathInText tex={node.tex} muted={tone < 1} fallback={written} whileLoading={written} />
+      }
       case 'image':
         return <PictureLink src={node.src} alt={node.alt} />
     }

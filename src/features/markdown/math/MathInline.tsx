@@ -31,14 +31,16 @@ export function MathInline({ tex, muted, fallback }: MathProps) {
       testID="markdown-math-inline"
       role="img"
       aria-label={tex}
-      style={{ minHeight: Math.ceil(height), justifyContent: 'center', transform: [{ translateY: down }] }}
+      style={{
+        width: exToPx(formula.widthEx, FONT_SIZE),
+        // In a narrow column it is drawn smaller, or it would lie over the next one.
+        maxWidth: '100%',
+        minHeight: Math.ceil(height),
+        justifyContent: 'center',
+        transform: [{ translateY: down }],
+      }}
     >
-      <SvgXml
-        xml={formula.xml}
-        width={exToPx(formula.widthEx, FONT_SIZE)}
-        height={height}
-        color={muted ? inkSecondary : ink}
-      />
+      <SvgXml xml={formula.xml} width="100%" height={height} color={muted ? inkSecondary : ink} />
     </View>
   )
 }

@@ -27,6 +27,23 @@ test.each([
 })
 
 test.each([
+  '\\Space{1em}{9999999em}{0em}',
+  '\\rule{9999em}{1em}',
+  '\\rule{400em}{50em}',
+  'a\\\\[9999em]b',
+  '\\mmlToken{mi}[mathsize="999em"]{x}',
+])('%s has no room and is not drawn', tex => {
+  expect(texToSvg(tex, true)).toBeNull()
+  expect(texToSvg(tex, false)).toBeNull()
+})
+
+test('what is too wide for a line of text is drawn on a line of its own', () => {
+  const sum = 'x+'.repeat(60)
+  expect(texToSvg(`${sum}x`, true)).not.toBeNull()
+  expect(texToSvg(`${sum}x`, false)).toBeNull()
+})
+
+test.each([
   '\\color{url(http://a.io/b)}{x}',
   '\\colorbox{url(//a.io/b)}{x}',
   '\\cancel[mathbackground=url(//a.io/b)]{x}',

@@ -15,6 +15,14 @@ export interface Formula {
 const MOST_FORMULAS = 400
 const formulas = new Map<string, Formula | null>()
 
+/**
+ * A short formula can ask for any size, and a phone paints all of it at once. So wide, high and large are some hundred
+ * letters in a row, two screens of equations, and a matrix that fills one.
+ */
+const MOST = { width: 1200, height: 200, area: 12_000 }
+/** In running text, which can't be moved sideways: what is wider can be read only as it was written. */
+const WIDEST_IN_TEXT = 100
+
 /** Null when the formula can't be typeset, which is remembered as well. */
 export function texToSvg(tex: string, display: boolean): Formula | null {
   const key = formulaKey(tex, display)
@@ -55,7 +63,7 @@ function typesetFormula(tex: string, display: boolean): Formula | null {
     const svg = typeset(tex, display)
     const widthEx = exIn(svg, /\swidth="(-?[\d.]+)ex"/)
     const heightEx = exIn(svg, /\sheight="(-?[\d.]+)ex"/)
-    if (svg.includes('data-mjx-error') || !(widthEx > 0) || !(heightEx > 0)) return null
+    if (svg.includes('data-mjx-error') || !hasRoom(widthEx, heightEx, display)) return null
     const opening = svg.indexOf('>')
     const xml =
       svg.slice(0, opening).replace(SIZING, '') + svg.slice(opening).replace(/ data-[\w-]+="[^"]*"/g, '')
@@ -64,6 +72,13 @@ function typesetFormula(tex: string, display: boolean): Formula | null {
   } catch {
     return null
   }
+}
+
+function hasRoom(width: number, height: number, display: boolean): boolean {
+  if (!(width > 0 && height > 0)) return false
+  return (
+    width <= (display ? MOST.width : WIDEST_IN_TEXT) && height <= MOST.height && width * height <= MOST.area
+  )
 }
 
 function exIn(svg: string, pattern: RegExp): number {

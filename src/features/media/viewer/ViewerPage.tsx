@@ -44,7 +44,7 @@ export function ViewerPage(props: ViewerPageProps) {
   })
   return (
     <Animated.View style={[page, style]}>
-      <PinchPage {...page} disabled={disabled} onSwipeDownClose={onSwipeDownClose}>
+      <PinchPage {...page} content={shown} disabled={disabled} onSwipeDownClose={onSwipeDownClose}>
         <Pressable
           role="button"
           aria-label={t('Show or hide the controls')}

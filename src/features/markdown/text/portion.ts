@@ -1,0 +1,106 @@
+// How much of a text is drawn at once: one that is made of many small pieces takes about as long as plain code of the
+// same length, and its rest comes when it is asked for.
+import type { MarkdownPage } from './streamed'
+import type { MarkdownBlock, MarkdownInline } from './tree'
+
+/** Some screens of a list of single letters, and more than nearly every reply needs. */
+export const PORTION = 8000
+
+/** What drawing takes, measured against a word in bold. */
+const COST = { inline: 1, link: 2, cell: 2, text: 3, box: 4, formula: 10, picture: 20, block: 20 } as const
+
+/** No text is dearer than this for each of its characters: a short one is never looked through. */
+const DEAREST = 4
+
+const costs = new WeakMap<MarkdownPage, number>()
+
+/** The pages as far as there is room, the last of them cut; the same ones when there is room for all. */
+export function portionOf(
+  pages: readonly MarkdownPage[],
+  { length }: string,
+  room: number,
+): readonly MarkdownPage[] {
+  return length * DEAREST <= room ? pages : new Portion(room).pages(pages)
+}
+
+class Portion {
+  private left: number
+
+  constructor(room: number) {
+    this.left = room
+  }
+
+  pages(pages: readonly MarkdownPage[]): readonly MarkdownPage[] {
+    return this.some(pages, page => {
+      const known = costs.get(page) ?? Number.POSITIVE_INFINITY
+      if (known <= this.left) return this.paid(known, page)
+      const before = this.left
+      const blocks = this.blocks(page.blocks)
+      if (blocks !== page.blocks) return { blocks, ranges: page.ranges.slice(0, blocks.length) }
+      costs.set(page, before - this.left)
+      return page
+    })
+  }
+
+  private blocks = (blocks: readonly MarkdownBlock[]) => this.some(blocks, this.block)
+
+  private block = (block: MarkdownBlock): MarkdownBlock => {
+    switch (block.type) {
+      case 'paragraph':
+      case 'heading':
+        return changed(this.paid(COST.text, block), 'inline', this.inlines(block.inline))
+      case 'list':
+        return changed(
+          block,
+          'items',
+          this.some(block.items, item => this.blocks(this.paid(COST.box, item))),
+        )
+      case 'quote':
+        return changed(this.paid(COST.box, block), 'children', this.blocks(block.children))
+      case 'table':
+        return changed(
+          block,
+          'rows',
+          this.some(block.rows, row => this.some(row, cell => this.inlines(this.paid(COST.cell, cell)))),
+        )
+      default:
+        return this.paid(block.type === 'rule' ? COST.inline : COST.block, block)
+    }
+  }
+
+  private inlines = (inlines: readonly MarkdownInline[]) => this.some(inlines, this.inline)
+
+  private inline = (inline: MarkdownInline): MarkdownInline => {
+    switch (inline.type) {
+      case 'strong':
+      case 'em':
+      case 'strike':
+        return changed(this.paid(COST.inline, inline), 'children', this.inlines(inline.children))
+      case 'math':
+        return this.paid(COST.formula, inline)
+      case 'image':
+        return this.paid(COST.picture, inline)
+      default:
+        return this.paid(inline.type === 'link' ? COST.link : COST.inline, inline)
+    }
+  }
+
+  private paid<Piece>(cost: number, piece: Piece): Piece {
+    this.left -= cost
+    return piece
+  }
+
+  /** The pieces that have room. Only the last one can be a part of what it was. */
+  private some<Piece>(pieces: readonly Piece[], drawn: (piece: Piece) => Piece): Piece[] {
+    for (const [at, piece] of pieces.entries()) {
+      if (this.left <= 0) return pieces.slice(0, at)
+      const part = drawn(piece)
+      if (part !== piece) return [...pieces.slice(0, at), part]
+    }
+    return pieces as Piece[]
+  }
+}
+
+function changed<Whole, Name extends keyof Whole>(whole: Whole, name: Name, part: Whole[Name]): Whole {
+  return part === whole[name] ? whole : { ...whole, [name]: part }
+}

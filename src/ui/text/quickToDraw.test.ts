@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { quickToDraw } from './quickToDraw'
+
+test('a letter keeps so many marks as one can tell apart', () => {
+  expect(quickToDraw(`a${'\u0301'.repeat(99_000)}b`)).toBe(`a${'\u0301'.repeat(16)}b`)
+  expect(quickToDraw('Việt Nam สวัสดี 👍🏽👩🏽‍🔧 नमस्ते')).toBe('Việt Nam สวัสดี 👍🏽👩🏽‍🔧 नमस्ते')
+})
+
+test('a long text comes in pieces that end between words, and in no letter', () => {
+  const words = 'שלום עולם '.repeat(900)
+  const pieces = [quickToDraw(words)].flat()
+  expect(pieces.length).toBeGreaterThan(8)
+  expect(pieces.join('')).toBe(words)
+  expect(pieces.every(piece => piece.endsWith(' '))).toBe(true)
+  expect([quickToDraw(`a${'𠀀'.repeat(3000)}`)].flat().every(piece => /^[a𠀀]+$/u.test(piece))).toBe(true)
+})
