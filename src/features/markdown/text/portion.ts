@@ -1,5 +1,6 @@
 // How much of a text is drawn at once: one that is made of many small pieces takes about as long as plain code of the
 // same length, and its rest comes when it is asked for.
+import { VUREZAD_FENCE_LANGUAGE } from './constants'
 import type { MarkdownPage } from './streamed'
 import type { MarkdownBlock, MarkdownInline } from './tree'
 
@@ -7,10 +8,23 @@ import type { MarkdownBlock, MarkdownInline } from './tree'
 export const PORTION = 8000
 
 /** What drawing takes, measured against a word in bold. */
-const COST = { inline: 1, link: 2, cell: 2, text: 3, box: 4, formula: 10, picture: 20, block: 20 } as const
+const COST = {
+  inline: 1,
+  link: 2,
+  cell: 2,
+  text: 3,
+  box: 4,
+  formula: 12,
+  picture: 20,
+  code: 20,
+  math: 40,
+  drawing: 150,
+} as const
+
+const DRAWINGS: ReadonlySet<string> = new Set([VUREZAD_FENCE_LANGUAGE, 'openui'])
 
 /** No text is dearer than this for each of its characters: a short one is never looked through. */
-const DEAREST = 4
+const DEAREST = 6
 
 const costs = new WeakMap<MarkdownPage, number>()
 
@@ -63,8 +77,12 @@ class Portion {
           'rows',
           this.some(block.rows, row => this.some(row, cell => this.inlines(this.paid(COST.cell, cell)))),
         )
-      default:
-        return this.paid(block.type === 'rule' ? COST.inline : COST.block, block)
+      case 'code':
+        return this.paid(DRAWINGS.has(block.lang.toLowerCase()) ? COST.drawing : COST.code, block)
+      case 'math':
+        return this.paid(COST.math, block)
+      case 'rule':
+        return this.paid(COST.inline, block)
     }
   }
 
