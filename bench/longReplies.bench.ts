@@ -5,6 +5,8 @@ import { texToSvg } from '@/features/markdown/math/formula'
 import { parseMarkdown } from '@/features/markdown/text/blocks'
 import { StreamedMarkdown } from '@/features/markdown/text/streamed'
 import { extractAbsolutePathsFromText, referencedFiles } from '@/tarn/files/mentions'
+import { parseToolDetailString } from '@/tarn/tools/toolInput'
+import { visibleAtOnce } from '@/tarn/words/visibleText'
 import { compare } from './measure'
 
 for (const marker of ['[a](', '![a](/b ', '`']) {
@@ -17,6 +19,16 @@ for (const marker of ['[a](', '![a](/b ', '`']) {
     }
   })
 }
+
+const READ = {
+  'a call that was cut among quotes': ['\\"', (text: string) => parseToolDetailString(`Bash: {${text}…`)],
+  'blanks that are quoted': [' ', visibleAtOnce],
+} as const
+for (const [name, [piece, read]] of Object.entries(READ))
+  growsWithItsLength(name, length => {
+    const text = piece.repeat(length / piece.length)
+    return () => read(text)
+  })
 
 let formulas = 0
 growsWithItsLength('words in a formula', length => {

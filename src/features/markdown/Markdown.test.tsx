@@ -2,7 +2,7 @@
 import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { SearchHighlightContext } from '@/features/chat/search/searchHighlight'
+import { InChatItemContext, SearchHighlightContext } from '@/features/chat/search/searchHighlight'
 import * as codeFence from '@/features/code/codeFence'
 import { createTransitionGate, TranscriptTransitionGate } from '@/features/transcript/transitionGate'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
@@ -15,6 +15,7 @@ import {
   MarkdownFileScope,
   MarkdownMediaImage,
 } from './contexts'
+import { onFirstUse } from './lazyViews'
 import { Markdown } from './Markdown'
 import { InlineVisualCard } from './visuals/InlineVisualCard'
 import { InlineVisualLoader } from './visuals/visualSource'
@@ -60,6 +61,36 @@ test('lists number, tick and dot their items', async () => {
   const { host } = await show(<Markdown text={'3. a\n4. b\n\n\n- [x] c\n- [ ] d\n- e'} />)
   expect(host.textContent).toBe('3.a4.bcd•e')
   expect(ids(host)).toEqual(['markdown-checkbox-checked', 'markdown-checkbox-unchecked'])
+})
+
+test('a reply with more drawings than a chat can hold ends in a button, and goes on when asked or searched', async () => {
+  const text = '```openui\n```\n'.repeat(70)
+  const drawings = () => ids(host).length
+  const { host, draw } = await show(<Markdown text={text} />)
+  expect(drawings()).toBeGreaterThan(20)
+  expect(drawings()).toBeLessThan(70)
+  const more = pressables(host, 'button').at(-1)
+  expect(more?.textContent).toBe('Show more')
+  await act(async () => more?.click())
+  expect(drawings()).toBe(70)
+  await draw(
+    <SearchHighlightContext value={{ query: 'x', activeTurnId: 't', activeItemId: 'i' }}>
+      <InChatItemContext value={{ turnId: 't', itemId: 'i' }}>
+        <Markdown text={text} />
+      </InChatItemContext>
+    </SearchHighlightContext>,
+  )
+  expect(drawings()).toBe(70)
+})
+
+test('a view whose code failed to load is asked for again by the next text that needs it', async () => {
+  const load = vi.fn(async () => () => 'drawn').mockRejectedValueOnce(new Error('offline'))
+  const View = onFirstUse(load)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { host, draw } = await show(<View key="1" whileLoading="written" />)
+  expect(host.textContent).toBe('written')
+  await draw(<View key="2" whileLoading="written" />)
+  expect(host.textContent).toBe('drawn')
 })
 
 test.each([

@@ -7,7 +7,7 @@ interface WhileLoading {
   whileLoading?: ReactNode
 }
 
-function onFirstUse<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+export function onFirstUse<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let View = begun()
 
   /** What once failed to load stays so: the next text that needs it begins anew. */

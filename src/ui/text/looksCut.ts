@@ -5,3 +5,11 @@ const WIDEST_LINE = 60
 export function looksCut(text: string, lines: number): boolean {
   return text.length > lines * WIDEST_LINE || text.split('\n').length > lines
 }
+
+/** No line on a display holds so much. Browsers lay out all of a text to show five lines, again and again. */
+const LONGEST_LINE = 400
+
+/** As much of a text as its first lines can show. */
+export function startOf(text: string, lines: number): string {
+  return text.slice(0, lines * LONGEST_LINE)
+}

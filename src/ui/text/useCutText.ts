@@ -1,10 +1,12 @@
 // Tells whether a text that is held to some lines goes on after them.
 import { useState } from 'react'
 import type { TextProps } from 'react-native'
-import { looksCut } from './looksCut'
+import { looksCut, startOf } from './looksCut'
 
 export interface CutText {
   isCut: boolean
+  /** What has to be drawn of the text. */
+  shown: string
   /** For the text itself. */
   watch: Partial<TextProps>
 }
@@ -12,15 +14,18 @@ export interface CutText {
 /** While `expanded`, the last answer stands. */
 export function useCutText(text: string, lines: number, expanded: boolean): CutText {
   const [isCut, setCut] = useState(() => looksCut(text, lines))
+  const start = startOf(text, lines)
+  const shown = expanded ? text : start
   return {
-    isCut,
+    isCut: isCut || start !== text,
+    shown,
     watch: {
       numberOfLines: expanded ? undefined : lines,
       onTextLayout: ({ nativeEvent }) => {
         if (expanded) return
-        const shown = nativeEvent.lines.map(line => line.text).join('')
-        const whole = text.replace(/[\r\n]/g, '')
-        setCut(nativeEvent.lines.length >= lines && shown.replace(/[\r\n]/g, '').length < whole.length)
+        const seen = nativeEvent.lines.map(line => line.text).join('')
+        const whole = shown.replace(/[\r\n]/g, '')
+        setCut(nativeEvent.lines.length >= lines && seen.replace(/[\r\n]/g, '').length < whole.length)
       },
     },
   }

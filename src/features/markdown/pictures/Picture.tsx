@@ -31,7 +31,11 @@ function LoadedPicture({ src, alt }: { src: string; alt: string }) {
   }
 
   const isOwn = source.from === 'web' && origin !== null && source.uri.startsWith(`${origin}/`)
-  const ref = isOwn ? { mediaAssetPath: source.uri } : source.from === 'computer' ? source.ref : null
+  const ref = isOwn
+    ? { mediaAssetPath: source.uri.slice(origin.length) }
+    : source.from === 'computer'
+      ? source.ref
+      : null
   // A file by its name belongs to a project; without one the computer can't find it.
   if (ref && MediaImage && (source.from !== 'computer' || source.path === undefined || scope)) {
     return (

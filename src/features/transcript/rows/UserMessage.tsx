@@ -81,12 +81,12 @@ function TextBubble({ text, onHold }: { text: string; onHold: () => void }) {
       {quote !== '' && (
         <View style={styles.quote}>
           <AppText variant="secondary" tone="inkSecondary" {...quoted.watch}>
-            <HighlightedText text={quote} />
+            <HighlightedText text={quoted.shown} />
           </AppText>
         </View>
       )}
       <AppText variant="reply" {...said.watch}>
-        <HighlightedText text={message} />
+        <HighlightedText text={said.shown} />
       </AppText>
       {(said.isCut || quoted.isCut) && (
         <BubbleLink
