@@ -57,7 +57,7 @@ function Formatted({
   const [portions, setPortions] = useState(1)
   // What was found may stand in the part that is folded away.
   const isFound = useIsFound()
-  const pages = portionOf(all, shown, PORTION * Math.max(portions, isFound ? PORTIONS_SEARCHED : 1))
+  const pages = portionOf(all, PORTION * Math.max(portions, isFound ? PORTIONS_SEARCHED : 1))
   const fade = useWordFade(count, animate || streaming, still)
   return (
     <MarkdownSelectable value={selectable}>
@@ -70,7 +70,7 @@ function Formatted({
                 key={i}
                 page={page}
                 fade={fade && reaches(page, fade.from) ? fade : null}
-                growing={streaming && i === pages.length - 1}
+                growing={streaming && i === all.length - 1}
               />
             ))}
             {pages !== all && <More onPress={() => setPortions(portions + 1)} />}

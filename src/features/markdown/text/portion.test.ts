@@ -3,7 +3,7 @@ import { portionOf } from './portion'
 import { readMarkdown } from './streamed'
 
 const ROOM = 400
-const drawn = (text: string, room = ROOM) => portionOf(readMarkdown(text).pages, text, room)
+const drawn = (text: string, room = ROOM) => portionOf(readMarkdown(text).pages, room)
 /** How many pieces there are, whatever they are. */
 const pieces = (value: unknown): number =>
   typeof value !== 'object' || value === null
@@ -30,11 +30,11 @@ test.each([
 ])('of %j over and over, only a beginning is drawn', text => {
   const whole = text.repeat(Math.ceil(20_000 / text.length))
   const { pages } = readMarkdown(whole)
-  const part = portionOf(pages, whole, ROOM)
+  const part = portionOf(pages, ROOM)
   expect(pieces(part)).toBeLessThan(ROOM * 1.5)
   expect(pieces(part)).toBeGreaterThan(10)
   expect(pieces(drawn(whole, 2 * ROOM))).toBeGreaterThan(pieces(part))
-  expect(portionOf(pages, whole, 1e9)).toBe(pages)
+  expect(portionOf(pages, 1e9)).toBe(pages)
 })
 
 test('a part is the beginning of the text, with its own words and ticks', () => {
@@ -48,5 +48,5 @@ test('a part is the beginning of the text, with its own words and ticks', () => 
 test('a long text of ordinary length is drawn whole', () => {
   const text = 'The lamp was lit at dusk and the **water** stood still.\n\n- It rained.\n\n'.repeat(20)
   const { pages } = readMarkdown(text)
-  expect(portionOf(pages, text, 8000)).toBe(pages)
+  expect(portionOf(pages, 8000)).toBe(pages)
 })

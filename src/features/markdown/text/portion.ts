@@ -23,18 +23,11 @@ const COST = {
 
 const DRAWINGS: ReadonlySet<string> = new Set([VUREZAD_FENCE_LANGUAGE, 'openui'])
 
-/** No text is dearer than this for each of its characters: a short one is never looked through. */
-const DEAREST = 6
-
 const costs = new WeakMap<MarkdownPage, number>()
 
 /** The pages as far as there is room, the last of them cut; the same ones when there is room for all. */
-export function portionOf(
-  pages: readonly MarkdownPage[],
-  { length }: string,
-  room: number,
-): readonly MarkdownPage[] {
-  return length * DEAREST <= room ? pages : new Portion(room).pages(pages)
+export function portionOf(pages: readonly MarkdownPage[], room: number): readonly MarkdownPage[] {
+  return new Portion(room).pages(pages)
 }
 
 class Portion {
