@@ -28,9 +28,16 @@ test('absolute paths begin with a slash, a drive or a share', () => {
 test('a path may name a host only where the project itself lies on it', () => {
   const share = '//office/papers'
   expect(
-    ['//x/a', '\\\\x\\a', '/\\x/a', ' //x/a', '\\??\\UNC\\x\\a', 'file://x/a', '//office/other/a'].every(
-      path => callsAnotherHost(path, share),
-    ),
+    [
+      '//x/a',
+      '\\\\x\\a',
+      '/\\x/a',
+      ' //x/a',
+      '\\??\\UNC\\x\\a',
+      'file://x/a',
+      '%252F%2fx/a%z',
+      '//office/other/a',
+    ].every(path => callsAnotherHost(path, share)),
   ).toBe(true)
   expect(
     ['/a//b', 'a', 'file:///a/b', '//office/papers/a', '\\\\office\\papers\\a'].some(path =>

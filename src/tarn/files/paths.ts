@@ -39,12 +39,21 @@ export function relativeInsideDir(path: string, folder: string): string | null {
 /** Two slashes of either kind, as a file's address has them too, and the long forms of the same. */
 const NAMES_A_HOST = /^\s*(?:[\\/]{2}|[\\/]\?\?[\\/]|file:(?!\/\/(?:localhost)?\/[^\\/]))/i
 
+/** Whoever decodes what was decoded before reads another path. */
+const MOST_DECODINGS = 3
+
 /**
  * To read such a path, a Windows computer calls the host that it names and signs in there. It is only asked for in a
  * project that lies on that host itself.
  */
 export function callsAnotherHost(path: string, projectFolder = ''): boolean {
-  return NAMES_A_HOST.test(path) && relativeInsideDir(path, projectFolder) === null
+  let read = path
+  for (let left = MOST_DECODINGS; left >= 0; left--) {
+    if (NAMES_A_HOST.test(read) && relativeInsideDir(read, projectFolder) === null) return true
+    // Even where the rest can't be decoded, as servers do.
+    read = read.replace(/%([\da-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+  }
+  return false
 }
 
 /** A path below a folder, written with the folder's own separators. */

@@ -19,20 +19,12 @@ export function isPictureAddress(path: string): boolean {
   return MEDIA_ASSET.test(path) || (LOCAL_IMAGE.test(path) && !asksAnotherHost(path))
 }
 
-/** Whoever decodes what was decoded before reads another path. */
-const MOST_DECODINGS = 3
-
 function asksAnotherHost(address: string): boolean {
-  let values = address.slice(address.indexOf('?') + 1).split(/[&;]/)
-  values = values.map(field => field.slice(field.indexOf('=') + 1).replaceAll('+', ' '))
-  for (let left = MOST_DECODINGS; left > 0; left--) {
-    if (values.some(value => callsAnotherHost(value))) return true
-    // Even where the rest can't be decoded, as servers do.
-    values = values.map(value =>
-      value.replace(/%([\da-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16))),
-    )
-  }
-  return values.some(value => callsAnotherHost(value))
+  const fields = address
+    .slice(address.indexOf('?') + 1)
+    .replaceAll('+', ' ')
+    .split(/[&;]/)
+  return fields.some(field => callsAnotherHost(field.slice(field.indexOf('=') + 1)))
 }
 
 /** Null for an id that would be read as another address. */
