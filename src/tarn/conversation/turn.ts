@@ -172,6 +172,9 @@ function textItem({ id, text, streaming }: ThreadMessage, fileScope: FileScope):
   return { type: 'text', id, text, fileScope, ...(streaming && { streaming }) }
 }
 
+/** A reply that names more of them is a list of its own, and the computer is asked about each. */
+const MOST_FILES = 100
+
 /** The files under the answer: those sent with it and those that any reply names. */
 function filesOf(
   shown: ThreadMessage,
@@ -187,6 +190,7 @@ function filesOf(
   ]) {
     const isShown = 'path' in file.ref && inMedia.has(file.ref.path)
     if (!isShown && !files.has(file.id)) files.set(file.id, file)
+    if (files.size === MOST_FILES) break
   }
   return [...files.values()]
 }

@@ -85,7 +85,16 @@ export function extractTurnOutputVideos(
   media: readonly MediaEntry[],
   sourceId: string,
 ): MediaEntry[] {
-  const known = new Set(media.flatMap(entry => (entry.status === 'ready' ? [entry.file.id] : [])))
+  const known = new Set<string>()
+  const sameName = new Map<string, string[]>()
+  const know = (path: string) => {
+    known.add(path)
+    const written = path.replaceAll('\\', '/')
+    const others = sameName.get(baseName(path))
+    if (others) others.push(written)
+    else sameName.set(baseName(path), [written])
+  }
+  for (const entry of media) if (entry.status === 'ready') know(entry.file.id)
   const named = replies.flatMap(({ text }) => [...text.matchAll(VIDEO_NAME)].map(([, name = '']) => name))
   const candidates = [
     ...videosOfWork(activities),
@@ -95,8 +104,9 @@ export function extractTurnOutputVideos(
   const videos: MediaEntry[] = []
   for (const candidate of candidates) {
     const path = cleanPathToken(candidate)
-    if (!path || known.has(path) || (!isAbsolutePath(path) && isEndOf(path, known))) continue
-    known.add(path)
+    if (!path || known.has(path) || (!isAbsolutePath(path) && isEndOf(path, sameName.get(baseName(path)))))
+      continue
+    know(path)
     const file = { id: path, name: baseName(path), ref: { path } }
     videos.push({ id: `video:${path}`, kind: 'video', sourceId, status: 'ready', file })
   }
@@ -113,7 +123,6 @@ const videosOfWork = oncePer((activities: readonly ThreadActivity[]): readonly s
 )
 
 /** "out/demo.mp4" for "/home/me/shop/out/demo.mp4". */
-function isEndOf(path: string, known: ReadonlySet<string>): boolean {
-  const end = `/${path}`
-  return [...known].some(each => each.replaceAll('\\', '/').endsWith(end))
+function isEndOf(path: string, known: readonly string[] = []): boolean {
+  return known.some(each => each.endsWith(`/${path}`))
 }

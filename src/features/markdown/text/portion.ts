@@ -10,6 +10,7 @@ export const PORTION = 8000
 /** What drawing takes, measured against a word in bold. */
 const COST = {
   inline: 1,
+  /** Code too: it may name a file. */
   link: 2,
   cell: 2,
   text: 3,
@@ -92,7 +93,7 @@ class Portion {
       case 'image':
         return this.paid(COST.picture, inline)
       default:
-        return this.paid(inline.type === 'link' ? COST.link : COST.inline, inline)
+        return this.paid(inline.type === 'text' ? COST.inline : COST.link, inline)
     }
   }
 

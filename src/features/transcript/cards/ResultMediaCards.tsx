@@ -11,6 +11,7 @@ import Animated from '@/platform/motion'
 import type { FileEntry, MediaEntry } from '@/tarn/conversation/types'
 import { isAbsolutePath } from '@/tarn/files/paths'
 import { useIdleMotion } from '@/ui/activity/idleMotion'
+import { PillButton } from '@/ui/forms/PillButton'
 import { Icon } from '@/ui/icons/Icon'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
@@ -30,19 +31,29 @@ export interface ResultMediaCardsProps {
   conversationId?: string
 }
 
+/** Some screens of pictures. */
+const AT_ONCE = 24
+
 export function ResultMediaCards({ media, conversationId }: ResultMediaCardsProps) {
+  const t = useT()
+  const [shown, setShown] = useState(AT_ONCE)
   return (
     <View style={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}>
-      {media.map(entry => (
+      {media.slice(0, shown).map(entry => (
         <ResultMediaCard
           key={entry.id}
           entry={entry}
           onOpenImage={file => openResultImages(media, file, conversationId)}
         />
       ))}
+      {media.length > shown && (
+        <PillButton tall label={t('Show more')} onPress={() => setShown(shown + AT_ONCE)} style={MORE} />
+      )}
     </View>
   )
 }
+
+const MORE = { alignSelf: 'flex-start' } as const
 
 /** The viewer gets every finished image, beginning at the pressed one. */
 function openResultImages(media: readonly MediaEntry[], pressed: FileEntry, conversationId?: string): void {
