@@ -14,7 +14,7 @@ import { BlockView } from './blocks/BlockView'
 import { MarkdownMuted, MarkdownSelectable, type WordFade } from './contexts'
 import { useStreamedText } from './reveal/useStreamedText'
 import { useWordFade } from './reveal/useWordFade'
-import { PORTION, portionOf } from './text/portion'
+import { GrowingPortion, PORTION } from './text/portion'
 import { type MarkdownPage, type ReadMarkdown, readMarkdown, StreamedMarkdown } from './text/streamed'
 import { VisualSheetHost } from './visuals/VisualSheet'
 
@@ -57,7 +57,8 @@ function Formatted({
   const [portions, setPortions] = useState(1)
   // What was found may stand in the part that is folded away.
   const isFound = useIsFound()
-  const pages = portionOf(all, PORTION * Math.max(portions, isFound ? PORTIONS_SEARCHED : 1))
+  const [portion] = useState(() => new GrowingPortion())
+  const pages = portion.of(all, shown, PORTION * Math.max(portions, isFound ? PORTIONS_SEARCHED : 1))
   const fade = useWordFade(count, animate || streaming, still)
   return (
     <MarkdownSelectable value={selectable}>

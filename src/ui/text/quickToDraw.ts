@@ -8,10 +8,12 @@ const PILED = new RegExp(`([\\p{M}\\p{Emoji_Modifier}]{${MOST_MARKS}})[\\p{M}\\p
 /** Hebrew or Arabic in one long piece is laid out whole for each of its lines. Where pieces meet, nothing shows. */
 const PIECES = /.{1,1000}\s|.{1,1000}/gsu
 const LONG = 1000
+/** Whatever it holds, a short text is quick. */
+const SHORT = 200
 
 /** The text as a child of a view, drawn in about the time that plain letters take. */
 export function quickToDraw(text: string): string | string[] {
-  if (text.length <= MOST_MARKS) return text
+  if (text.length <= SHORT) return text
   const written = MAY_BE_PILED.test(text) ? text.replace(PILED, '$1') : text
   return written.length > LONG ? (written.match(PIECES) ?? written) : written
 }

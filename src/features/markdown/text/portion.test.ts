@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { portionOf } from './portion'
+import { GrowingPortion, portionOf } from './portion'
 import { readMarkdown } from './streamed'
 
 const ROOM = 400
@@ -49,4 +49,14 @@ test('a long text of ordinary length is drawn whole', () => {
   const text = 'The lamp was lit at dusk and the **water** stood still.\n\n- It rained.\n\n'.repeat(20)
   const { pages } = readMarkdown(text)
   expect(portionOf(pages, 8000)).toBe(pages)
+})
+
+test('a text that grows is cut at the same place as one that is complete', () => {
+  for (const piece of ['- a\n', '```openui\n```\n', '$$\n\n$$\n', '![](a) ', '$x$ ', '**a** b\n\n']) {
+    const portion = new GrowingPortion()
+    for (let text = piece; text.length < 1000; text += piece.repeat(3)) {
+      const { pages } = readMarkdown(text)
+      expect(portion.of(pages, text, ROOM)).toEqual(portionOf(pages, ROOM))
+    }
+  }
 })

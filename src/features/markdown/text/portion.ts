@@ -31,8 +31,28 @@ export function portionOf(pages: readonly MarkdownPage[], room: number): readonl
   return new Portion(room).pages(pages)
 }
 
+/** No text is dearer than this for each of its characters. */
+const DEAREST = 11
+
+/** Counts a growing text again only when it may have outgrown its room, or each word would cost the whole of it. */
+export class GrowingPortion {
+  private counted = ''
+  private room = 0
+  private fitsUpTo = -1
+
+  of(pages: readonly MarkdownPage[], text: string, room: number): readonly MarkdownPage[] {
+    if (text.length <= this.fitsUpTo && room === this.room && text.startsWith(this.counted)) return pages
+    const portion = new Portion(room)
+    const part = portion.pages(pages)
+    this.counted = text
+    this.room = room
+    this.fitsUpTo = part === pages ? text.length + portion.left / DEAREST : -1
+    return part
+  }
+}
+
 class Portion {
-  private left: number
+  left: number
 
   constructor(room: number) {
     this.left = room
