@@ -4,9 +4,9 @@ import { tableLayout } from '@/features/markdown/blocks/tableLayout'
 import { texToSvg } from '@/features/markdown/math/formula'
 import { parseMarkdown } from '@/features/markdown/text/blocks'
 import { StreamedMarkdown } from '@/features/markdown/text/streamed'
+import { visibleAtOnce } from '@/i18n/visibleText'
 import { extractAbsolutePathsFromText, referencedFiles } from '@/tarn/files/mentions'
 import { parseToolDetailString } from '@/tarn/tools/toolInput'
-import { visibleAtOnce } from '@/tarn/words/visibleText'
 import { compare } from './measure'
 
 for (const marker of ['[a](', '![a](/b ', '`']) {
