@@ -24,7 +24,7 @@ export function AppsProvider({ projectId, children }: AppsProviderProps) {
   )
   // At start the stored pairing is still being read.
   useEffect(() => (isPaired ? store.start() : undefined), [store, isPaired])
-  useWhenBack(store.refresh)
+  useWhenBack(true, store.refresh)
   // A browser keeps the page while the user is elsewhere, and the computer's apps change meanwhile.
   const wasLeft = useRef(false)
   useFocusEffect(

@@ -25,7 +25,7 @@ export class CatalogReads {
   /** One at a time: whoever asks during a read waits for that one. */
   refresh(): Promise<void> {
     const pairing = this.connection.pairing.current
-    if (!pairing) return Promise.resolve()
+    if (!pairing || this.connection.value().removed) return Promise.resolve()
     if (this.running?.of !== pairing) {
       const done = this.read(pairing).finally(() => {
         if (this.running?.of === pairing) this.running = null
@@ -46,10 +46,11 @@ export class CatalogReads {
     const adapter = adapters.adapterFor(pairing)
     const { link, live } = adapter
     const isOpen = () => link.currentState === 'open'
+    const isOver = () => connection.pairing.current !== pairing || connection.value().removed
     try {
       const { tarnbots } = connection.value().catalog
       const fresh = await connection.value().command('workspace.list', { tarnbots })
-      if (connection.pairing.current !== pairing) return
+      if (isOver()) return
       const linkOpen = isOpen()
       const ok = linkOpen || !isEmpty(fresh) || isEmpty(connection.value().catalog)
       connection.report({ kind: 'read', ok, linkOpen })
@@ -62,7 +63,7 @@ export class CatalogReads {
       const catalogIsCurrent = live.timesToldWhole > this.toldBeforeLoss
       if (linkOpen) connection.update({ error: null, incompatible: false, catalogIsCurrent })
     } catch (failure) {
-      if (connection.pairing.current !== pairing) return
+      if (isOver()) return
       connection.report({ kind: 'read', ok: false, linkOpen: isOpen() })
       const incompatible = failure instanceof TarnRpcError && failure.code === UPDATE
       connection.update({ error: plainFailure(failure), ...(incompatible && { incompatible }) })

@@ -103,8 +103,9 @@ export class Connection implements ConnectionSource {
       this.stopFollowing?.()
       this.phone.adapters.forgetAdapter(pairing)
     }
-    this.update({ removed: true, catalog: EMPTY_CATALOG, catalogIsCurrent: false })
     this.phone.forgetComputer(desktop.fingerprint)
+    const era = isNews ? {} : this.state.era
+    this.update({ era, removed: true, error: null, catalog: EMPTY_CATALOG, catalogIsCurrent: false })
     this.phone.stored.forgetLists(desktop.fingerprint)
     try {
       this.phone.stored.writeCatalog(desktop.fingerprint, JSON.stringify(EMPTY_CATALOG))

@@ -11,6 +11,7 @@ import type { ConnectionValue } from './useConnection'
 export interface ConnectionState
   extends Pick<
     ConnectionValue,
+    | 'era'
     | 'restoring'
     | 'pairing'
     | 'catalog'
@@ -28,7 +29,8 @@ export interface ConnectionState
   clock: LinkClock
 }
 
-const UNPAIRED = {
+const unpaired = () => ({
+  era: {},
   restoring: false,
   desktop: null,
   pairing: null,
@@ -39,13 +41,13 @@ const UNPAIRED = {
   incompatible: false,
   removed: false,
   pairingOpen: false,
-} satisfies Partial<ConnectionState>
+})
 
 /** The first frame already shows the computer and its lists. */
 export function connectionAtStart(boot: BootSnapshot): ConnectionState {
   const { desktop, catalog, selection, fence, isOpen } = boot
   return {
-    ...UNPAIRED,
+    ...unpaired(),
     restoring: isOpen,
     desktop: fence ? null : desktop,
     catalog,
@@ -63,7 +65,7 @@ export function connectionAfter(state: ConnectionState, event: PairingEvent): Co
     case 'not restored':
       return {
         ...state,
-        ...UNPAIRED,
+        ...unpaired(),
         error: event.error ?? state.error,
         needsSignOutRetry: event.needsSignOut,
       }
@@ -72,7 +74,7 @@ export function connectionAfter(state: ConnectionState, event: PairingEvent): Co
     case 'paired':
       return {
         ...state,
-        ...UNPAIRED,
+        ...unpaired(),
         // The new link's states move it on; starting anew would forget that the phone was ever connected.
         clock: state.clock,
         desktop: event.pairing.desktop,
@@ -83,7 +85,7 @@ export function connectionAfter(state: ConnectionState, event: PairingEvent): Co
     case 'not paired':
       return { ...state, error: event.error }
     case 'signing out':
-      return { ...state, ...UNPAIRED, working: true, error: null, needsSignOutRetry: true }
+      return { ...state, ...unpaired(), working: true, error: null, needsSignOutRetry: true }
     case 'signed out':
       return { ...state, error: null, needsSignOutRetry: false }
     case 'not signed out':

@@ -22,7 +22,7 @@ const UNPAIRED = {
   lostAt: null,
   command,
 } as unknown as ConnectionValue
-let connection = UNPAIRED
+let connection: ConnectionValue
 const source = {
   value: () => connection,
   subscribe(listener: () => void) {
@@ -46,6 +46,12 @@ function Devices() {
   return null
 }
 
+let found: Remote<'project.search'>
+function Search({ query }: { query: string }) {
+  found = useRemote('project.search', query === '' ? null : { projectId: 'lamp', query })
+  return null
+}
+
 let polled: Polled<'project.git'>
 function Git() {
   polled = usePolled('project.git', { projectId: 'lamp' })
@@ -54,7 +60,7 @@ function Git() {
 
 beforeEach(() => {
   asked.length = 0
-  connection = UNPAIRED
+  connection = { ...UNPAIRED, era: {} }
 })
 afterEach(() => act(async () => root.render(null)))
 
@@ -78,6 +84,48 @@ test('two views ask once; a failure leaves what is shown, and a link that comes 
 
   await act(async () => remote.set({ devices: [], pairingLinks: [] }))
   expect(remote).toMatchObject({ data: { devices: [], pairingLinks: [] }, error: null })
+})
+
+test('an answer belongs to its question, and to the pairing in which it was asked', async () => {
+  await become({ pairing, connected: true })
+  await show(<Search query="" />)
+  expect(found).toMatchObject({ data: null, loading: false, error: null })
+  expect(asked).toHaveLength(0)
+  await show(<Search query="fog" />)
+  await show(<Search query="mist" />)
+  expect(asked.map(({ params }) => params)).toEqual([
+    { projectId: 'lamp', query: 'fog' },
+    { projectId: 'lamp', query: 'mist' },
+  ])
+  await act(async () => asked[0]?.answer({ results: ['fog.ts'] }))
+  expect(found).toMatchObject({ data: null, loading: true })
+  await act(async () => asked[1]?.answer({ results: [] }))
+  expect(found).toMatchObject({ data: { results: [] }, loading: false })
+  await show(<Search query="fog" />)
+  expect(found).toMatchObject({ data: { results: ['fog.ts'] }, loading: true })
+
+  await become({ era: {}, connected: false })
+  expect(found).toMatchObject({ data: null, loading: true })
+  await act(async () => asked[2]?.answer({ results: ['fog.ts'] }))
+  expect(found.data).toBe(null)
+})
+
+test('what failed is asked again with the network, and what is asked for after a change knows of it', async () => {
+  await become({ pairing, connected: true })
+  await show(<Devices key="one" />)
+  await act(async () => asked[0]?.fail(new Error('gone')))
+  expect(remote).toMatchObject({ data: null, loading: false, error: 'gone' })
+  await act(async () => void window.dispatchEvent(new Event('online')))
+  expect(asked).toHaveLength(2)
+  let isShown = false
+  await act(async () => void remote.refresh().then(() => (isShown = true)))
+  await act(async () => asked[1]?.answer({ devices: ['removed'] }))
+  expect([remote.data, isShown]).toEqual([null, false])
+  await act(async () => asked[2]?.answer({ devices: [] }))
+  expect(remote).toMatchObject({ data: { devices: [] }, loading: false, error: null })
+  expect(isShown).toBe(true)
+  await act(async () => void window.dispatchEvent(new Event('online')))
+  expect(asked).toHaveLength(3)
 })
 
 test('what is polled waits for pairing and link, is asked at once when the link is back, and survives its screen', async () => {

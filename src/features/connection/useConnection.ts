@@ -9,6 +9,11 @@ import type { Pairing, Selection } from '@/tarn/pairing/records'
 
 /** Rebuilt only when one of its members changed; the operations stay the same for the life of the app. */
 export interface ConnectionValue extends ConnectionOperations {
+  /**
+   * What was read of the computer belongs to this object (`perPairing`). Another one begins with each pairing, and when
+   * the computer has removed this phone.
+   */
+  era: object
   /** Whether there is a pairing is still being read: only where its record is missing. */
   restoring: boolean
   /** The paired computer, or none. */

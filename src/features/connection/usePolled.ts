@@ -1,13 +1,11 @@
-// Something of the computer that changes by itself: the last answer at once, then a fresh one every few seconds
-// while the app is in front and the computer within reach.
-import { useCallback, useEffect, useRef, useState } from 'react'
-import { plainFailure } from '@/i18n/failures/plainFailure'
+// Something of the computer that changes by itself: looked at again every few seconds while the app is in front and the
+// computer within reach.
+import { useEffect } from 'react'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { isAppActive } from '@/ui/activity/appActive'
-import { keepAnswer, questionKey, useAnswer } from './answers'
 import type { Reading } from './reading'
-import { useConnection } from './useConnection'
-import { useWhyMissing } from './useConnectionLine'
+import { useConnected } from './useConnection'
+import { useAnswer, useQuestion } from './useRemote'
 
 const PERIOD_MS = 10_000
 
@@ -18,45 +16,12 @@ export function usePolled<Name extends CommandName>(
   method: Name,
   params: ParamsOf<Name> | null,
 ): Polled<Name> {
-  const { pairing, connected, command } = useConnection()
-  const key = questionKey(pairing, method, params ?? {})
-  const [failed, setFailed] = useState<{ key: string; failure: unknown } | null>(null)
-  const asked = params && JSON.stringify(params)
-  const look = useRef(async () => {})
-
+  const question = useQuestion(method, params)
+  const connected = useConnected()
   useEffect(() => {
-    if (asked === null || !connected) return
-    /** Only the look that began last may show, and has another follow it. */
-    let latest: object | null = null
-    let timer: ReturnType<typeof setTimeout>
-    const poll = async () => {
-      const own = {}
-      latest = own
-      clearTimeout(timer)
-      if (isAppActive()) {
-        const failure = await command(method, JSON.parse(asked) as ParamsOf<Name>).then(
-          answer => {
-            if (latest === own) keepAnswer(key, answer)
-            return null
-          },
-          (failure: unknown) => ({ key, failure: plainFailure(failure) }),
-        )
-        if (latest !== own) return
-        setFailed(failure)
-      }
-      timer = setTimeout(poll, PERIOD_MS)
-    }
-    look.current = poll
-    void poll()
-    return () => {
-      latest = null
-      look.current = async () => {}
-      clearTimeout(timer)
-    }
-  }, [asked, connected, command, method, key])
-
-  const data = useAnswer<Name>(key)
-  const error = useWhyMissing(data !== null, failed?.key === key ? failed.failure : null)
-  const refresh = useCallback(() => look.current(), [])
-  return { data, error, loading: asked !== null && data === null && error === null, refresh }
+    if (!connected) return
+    const timer = setInterval(() => isAppActive() && question.look(), PERIOD_MS)
+    return () => clearInterval(timer)
+  }, [connected, question])
+  return useAnswer(question)
 }

@@ -1,84 +1,64 @@
-// What a screen reads of the computer by one method without parameters: the last answer at once, then a fresh one,
-// and another whenever the link comes back.
-import { useCallback, useEffect, useRef, useState } from 'react'
-import type { Command, CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
-import { useStableCallback } from '@/ui/useStableCallback'
-import { keepAnswer, questionKey, useAnswer } from './answers'
+// What a screen reads of the computer: the last answer at once, then a fresh one, and another whenever the computer is
+// back. Who asks another question never sees the answer to the last.
+import { useEffect, useRef, useSyncExternalStore } from 'react'
+import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
+import { useOfPairing } from './perPairing'
+import { type Question, questionsOf } from './question'
 import type { Reading } from './reading'
-import { useConnection } from './useConnection'
+import { useConnected } from './useConnection'
 import { useWhyMissing } from './useConnectionLine'
 import { useWhenBack } from './useWhenBack'
 
-/** Methods that can be asked without saying more. */
-export type Readable = {
-  [Name in CommandName]: Record<never, never> extends ParamsOf<Name> ? Name : never
-}[CommandName]
+/** What has to be said with a method, if anything. Null asks nothing. */
+type Params<Name extends CommandName> =
+  Record<never, never> extends ParamsOf<Name>
+    ? [params?: ParamsOf<Name> | null]
+    : [params: ParamsOf<Name> | null]
 
-export interface Remote<Name extends Readable> extends Reading<ReplyOf<Name>> {
+export interface Remote<Name extends CommandName> extends Reading<ReplyOf<Name>> {
   /** Also while something known is read anew. */
   loading: boolean
-  refresh: (params?: ParamsOf<Name>) => Promise<void>
+  /** `more` is said besides, and its answer takes the place of the last one. */
+  refresh: (more?: Partial<ParamsOf<Name>>) => Promise<void>
   /** Shows an answer that came another way. */
   set: (data: ReplyOf<Name>) => void
 }
 
-const running = new Map<string, Promise<void>>()
-
-/** The same question, asked twice at once, is sent once. */
-function ask<Name extends Readable>(key: string, command: Command, method: Name, params: ParamsOf<Name>) {
-  const question = `${key}\n${JSON.stringify(params)}`
-  const known = running.get(question)
-  if (known) return known
-  const answer = command(method, params)
-    .then(reply => keepAnswer(key, reply))
-    .finally(() => running.delete(question))
-  running.set(question, answer)
-  return answer
+export function useRemote<Name extends CommandName>(method: Name, ...params: Params<Name>): Remote<Name> {
+  const question = useQuestion(method, ...params)
+  const reading = useAnswer(question)
+  const connected = useConnected()
+  const readAsking = () => question.snapshot().asking
+  const asking = useSyncExternalStore(question.subscribe, readAsking, readAsking)
+  return { ...reading, loading: reading.loading || (asking && connected), set: question.set }
 }
 
-export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
-  const { pairing, connected, command } = useConnection()
-  const isPaired = pairing !== null
-  const key = questionKey(pairing, method)
-  const data = useAnswer<Name>(key)
-  const [{ loading, failure }, setState] = useState<{ loading: boolean; failure: unknown }>({
-    loading: true,
-    failure: null,
-  })
-  const latest = useRef<object | null>(null)
-  const isConnected = useStableCallback(() => connected)
+/** The same object for all who ask the same. */
+export function useQuestion<Name extends CommandName>(
+  method: Name,
+  ...[params = {} as ParamsOf<Name>]: Params<Name>
+): Question<ReplyOf<Name>> {
+  return useOfPairing(questionsOf).of(method, params)
+}
 
-  const refresh = useCallback(
-    async (params: ParamsOf<Name> = {} as ParamsOf<Name>) => {
-      // At start the stored pairing is still being read.
-      // Without a link it would only wait: it is asked when the link is back.
-      if (!isPaired || !isConnected()) return
-      const own = {}
-      latest.current = own
-      setState(now => (now.loading ? now : { loading: true, failure: null }))
-      const failure = await ask(key, command, method, params).then(
-        () => null,
-        (failure: unknown) => failure ?? '',
-      )
-      if (latest.current === own) setState({ loading: false, failure })
-    },
-    [isPaired, isConnected, key, command, method],
-  )
-  useWhenBack(() => void refresh())
+/**
+ * Draws again only when the answer is another one. It is asked anew whenever `news` is another value, and not at all
+ * while that is null.
+ */
+export function useAnswer<Reply>(question: Question<Reply>, news?: unknown): Reading<Reply> {
+  const { subscribe, snapshot, look, refresh, isAsked } = question
+  const readData = () => snapshot().data
+  const readFailure = () => snapshot().failure
+  const data = useSyncExternalStore(subscribe, readData, readData)
+  const failure = useSyncExternalStore(subscribe, readFailure, readFailure)
+  const connected = useConnected()
+  const last = useRef({ look, news })
   useEffect(() => {
-    void refresh()
-    return () => {
-      latest.current = null
-    }
-  }, [refresh])
-
-  const set = useCallback(
-    (answer: ReplyOf<Name>) => {
-      keepAnswer(key, answer)
-      setState({ loading: false, failure: null })
-    },
-    [key],
-  )
+    const isNews = last.current.look === look && last.current.news !== news
+    last.current = { look, news }
+    if (connected && news !== null) void (isNews ? refresh() : look())
+  }, [connected, look, refresh, news])
+  useWhenBack(failure !== null, look)
   const error = useWhyMissing(data !== null, failure)
-  return { data, loading: loading && (connected || (data === null && error === null)), error, refresh, set }
+  return { data, error, loading: isAsked && data === null && error === null, refresh }
 }

@@ -1,14 +1,17 @@
-// For what a screen asks again once the link to the computer is back.
+// What failed for want of the computer is asked again when it is back, and for want of a network when there is one: a
+// link may sleep through that loss, and then never comes back.
 import { useEffect, useRef } from 'react'
+import { onNetworkChange } from '@/platform/networkChange'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useConnected } from './useConnection'
 
-export function useWhenBack(run: () => void): void {
+export function useWhenBack(failed: boolean, again: () => void): void {
   const connected = useConnected()
   const wasConnected = useRef(true)
-  const latest = useStableCallback(run)
+  const latest = useStableCallback(again)
   useEffect(() => {
-    if (connected && !wasConnected.current) latest()
+    if (failed && connected && !wasConnected.current) latest()
     wasConnected.current = connected
-  }, [connected, latest])
+  }, [failed, connected, latest])
+  useEffect(() => (failed ? onNetworkChange(latest) : undefined), [failed, latest])
 }

@@ -46,7 +46,7 @@ export function RemoteImage(props: RemoteImageProps) {
     setReload(reload + 1)
   }
   // Most pictures fail for want of a computer.
-  useWhenBack(() => failed && retry())
+  useWhenBack(failed, retry)
 
   if (failed && variant === 'viewer') return <FailedInViewer style={style} onRetry={retry} />
   const standsIn = (failed || !source) && { role: 'img' as const, 'aria-label': label }

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import type { Reading } from '@/features/connection/reading'
 import { useConnected } from '@/features/connection/useConnection'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
-import { useWhenOnline } from '@/features/connection/useWhenOnline'
+import { useWhenBack } from '@/features/connection/useWhenBack'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { ask, askAhead } from './askedAhead'
 import { useAsker } from './useMediaSource'
@@ -44,7 +44,7 @@ export function useMediaCommand<Name extends CommandName>(
   const whyMissing = useWhyMissing(current?.data !== undefined, current?.error)
   const error = question === null ? null : whyMissing
   const retry = () => setAttempt(attempt + 1)
-  useWhenOnline(current?.error !== undefined, retry)
+  useWhenBack(current?.error !== undefined, retry)
   return {
     data: current?.data ?? null,
     error,

@@ -31,16 +31,22 @@ function Page({ projectId, show }: PageProps) {
   return null
 }
 
-/** A project's page whose answers the test gives. */
-function openPage(projectId: string) {
-  const asked: { offset: number; answer: (page: SessionPage) => Promise<void> }[] = []
-  const listSessions = (_project: string, _query: string, offset: number) =>
+let asked: { offset: number; answer: (page: SessionPage) => Promise<void> }[]
+const phone = {
+  era: {},
+  connected: true,
+  command: (_: string, { offset }: { offset: number }) =>
     new Promise<SessionPage>(resolve => {
       asked.push({ offset, answer: answer => settled(() => resolve(answer)) })
-    })
+    }),
+}
+
+/** A project's page whose answers the test gives. */
+function openPage(projectId: string) {
+  asked = []
   let listed = [chat('a')]
-  const workspace = { subscribe: () => () => {}, value: () => ({ listSessions, sessions: listed }) }
-  const connection = { subscribe: () => () => {}, value: () => ({ connected: true }) }
+  const workspace = { subscribe: () => () => {}, value: () => ({ sessions: listed }) }
+  const connection = { subscribe: () => () => {}, value: () => phone }
   let shown: SessionPages | null = null
   const show: PageProps['show'] = pages => {
     shown = pages

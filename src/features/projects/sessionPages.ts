@@ -1,25 +1,20 @@
 // All chats of a project, page by page: at once as they were seen last, then fresh.
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useRef, useState } from 'react'
+import { useOfPairing } from '@/features/connection/perPairing'
+import { Question, questionsOf } from '@/features/connection/question'
+import { useConnectionSource } from '@/features/connection/useConnection'
+import { useAnswer } from '@/features/connection/useRemote'
+import { SESSION_PAGE } from '@/features/sessions/sessionLists'
 import { useInWorkspace, type WorkspaceLists } from '@/features/sessions/useWorkspace'
 import type { SessionPage, SessionSummary } from '@/tarn/adapter/records'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { createListeners } from '@/ui/listeners'
+import { useAfterPause } from '@/ui/useAfterPause'
 
 /** So long nothing is typed before the computer is asked. */
 const TYPING_PAUSE_MS = 250
 
-/** What was seen in this run of the app, by project and query. */
-const seen = new Map<string, SessionPage>()
-const listeners = createListeners()
-
-function keep(key: string, page: SessionPage): void {
-  seen.set(key, page)
-  listeners.notify()
-}
-
 /** A fresh first page. One that says nothing new leaves the older pages in place. */
-export function acceptFirstPage(held: SessionPage | undefined, fresh: SessionPage): SessionPage {
+export function acceptFirstPage(held: SessionPage | null, fresh: SessionPage): SessionPage {
   const isKnown = (session: SessionSummary, at: number) => structuralEqual(session, held?.sessions[at])
   return held && fresh.sessions.length <= held.sessions.length && fresh.sessions.every(isKnown) ? held : fresh
 }
@@ -40,31 +35,22 @@ export interface SessionPages extends SessionPage {
 
 /** Null until something is known. A failure leaves what is shown. */
 export function useSessionPages(projectId: string, query = '', enabled = true): SessionPages | null {
-  const key = `${projectId}\n${query}`
-  const listSessions = useInWorkspace(workspace => workspace.listSessions)
-  const read = () => seen.get(key)
-  const held = useSyncExternalStore(listeners.subscribe, read, read)
-  const [returns, setReturns] = useState(0)
-  useWhenBack(() => setReturns(returns + 1))
+  const typed = useAfterPause(query, TYPING_PAUSE_MS)
+  const { command } = useConnectionSource().value()
+  const readPage = (offset: number) =>
+    command('sessions.list', { projectId, query, offset, limit: SESSION_PAGE })
+  const question = useOfPairing(questionsOf).named(`chats\n${projectId}\n${query}`, () => {
+    const pages: Question<SessionPage> = new Question(async () =>
+      acceptFirstPage(pages.snapshot().data, await readPage(0)),
+    )
+    return pages
+  })
   // A chat that came or went, here or at the computer.
   const listed = useInWorkspace(({ sessions }) =>
     sessions.flatMap(chat => (chat.projectId === projectId ? chat.id : [])).join('\n'),
   )
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: either asks again
-  useEffect(() => {
-    if (!enabled) return
-    let wanted = true
-    const refresh = async () => {
-      const fresh = await listSessions(projectId, query, 0).catch(() => null)
-      if (fresh && wanted) keep(key, acceptFirstPage(seen.get(key), fresh))
-    }
-    const timer = setTimeout(refresh, query ? TYPING_PAUSE_MS : 0)
-    return () => {
-      wanted = false
-      clearTimeout(timer)
-    }
-  }, [enabled, key, projectId, query, listSessions, returns, listed])
+  const isAsked = enabled && typed === query
+  const { data: held } = useAnswer(question, isAsked ? listed : null)
 
   // The state is drawn too late for the second of two quick presses.
   const loading = useRef(false)
@@ -74,9 +60,9 @@ export function useSessionPages(projectId: string, query = '', enabled = true): 
     if (!held.hasMore || loading.current) return
     loading.current = true
     setLoadingMore(true)
-    const next = await listSessions(projectId, query, held.sessions.length).catch(() => null)
+    const next = await readPage(held.sessions.length).catch(() => null)
     // After a new first page it would leave a gap.
-    if (next && seen.get(key) === held) keep(key, appendPage(held, next))
+    if (next && question.snapshot().data === held) question.set(appendPage(held, next))
     loading.current = false
     setLoadingMore(false)
   }

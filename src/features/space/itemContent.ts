@@ -67,7 +67,7 @@ async function readPage(command: Command, { id, kind }: WantedItem): Promise<Ite
   ])
   const typed =
     first ?? (!isTypedItemKind(kind) && isTypedItemKind(page?.page.kind) ? await readTyped() : undefined)
-  if (!page && !typed) throw reason
+  if (!page && !typed) throw reason ?? new Error("Couldn't open this item")
   return { page: page ?? { page: typed!.page, content: '' }, typed, drafts }
 }
 

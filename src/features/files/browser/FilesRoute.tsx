@@ -32,7 +32,11 @@ export function FilesRoute() {
           headerLeft: () => <LeaveButton onPress={leaveScreen} />,
         }}
       />
-      <FilesView projectId={project.id} {...(worktreePath && { worktreePath })} />
+      <FilesView
+        key={`${project.id} ${worktreePath}`}
+        projectId={project.id}
+        {...(worktreePath && { worktreePath })}
+      />
       <HeaderBlur color={paper} />
     </SheetLayout>
   )

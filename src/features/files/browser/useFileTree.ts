@@ -1,24 +1,23 @@
 // The tree of a folder, as far as it was read since the app began.
 import { useEffect, useSyncExternalStore } from 'react'
-import { useConnected } from '@/features/connection/useConnection'
-import { useAsker } from '@/features/media/useMediaSource'
+import { perPairing, useOfPairing } from '@/features/connection/perPairing'
+import { useConnected, useConnectionSource } from '@/features/connection/useConnection'
+import { useWhenBack } from '@/features/connection/useWhenBack'
 import type { WorkingFolder } from '@/tarn/methods/git'
-import { type FileTreeState, FolderTree, type ReadFolder } from './folderTree'
+import { type FileTreeState, FolderTree } from './folderTree'
 
-const trees = new Map<string, FolderTree>()
+const treesOf = perPairing(() => new Map<string, FolderTree>())
 
 export interface FileTree extends FileTreeState {
   toggle: (path: string) => Promise<void>
   refresh: () => Promise<void>
 }
 
-export function useFileTree({ projectId, worktreePath }: WorkingFolder): FileTree {
-  const { command, deviceKey } = useAsker()
-  const scope = [deviceKey, projectId, worktreePath ?? ''].join('\n')
-  const read: ReadFolder = async path => {
-    const folder = { projectId, ...(worktreePath && { worktreePath }) }
-    return (await command('project.files', { ...folder, path })).entries
-  }
+export function useFileTree(folder: WorkingFolder): FileTree {
+  const { command } = useConnectionSource().value()
+  const trees = useOfPairing(treesOf)
+  const scope = JSON.stringify(folder)
+  const read = async (path: string) => (await command('project.files', { ...folder, path })).entries
   const tree = trees.get(scope) ?? new FolderTree(read)
   trees.set(scope, tree)
   const state = useSyncExternalStore(tree.subscribe, tree.snapshot, tree.snapshot)
@@ -26,5 +25,6 @@ export function useFileTree({ projectId, worktreePath }: WorkingFolder): FileTre
   useEffect(() => {
     if (connected) void tree.refresh()
   }, [tree, connected])
+  useWhenBack(state.error !== undefined, () => void tree.refresh())
   return { ...state, toggle: path => tree.toggle(path), refresh: () => tree.refresh() }
 }

@@ -5,7 +5,6 @@ import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useConnected } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
-import { useWhenOnline } from '@/features/connection/useWhenOnline'
 import { RemotePlayer } from '@/features/media/InlineVideoCard'
 import { openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
@@ -79,9 +78,7 @@ function useSource({ ref }: MediaFile) {
   const connected = useConnected()
   const [reload, setReload] = useState(0)
   const { source, error } = useMediaSource(ref, reload)
-  const again = () => setReload(reload + 1)
-  useWhenBack(() => error !== null && again())
-  useWhenOnline(error !== null, again)
+  useWhenBack(error !== null, () => setReload(reload + 1))
   return { source, error: connected ? error : null }
 }
 

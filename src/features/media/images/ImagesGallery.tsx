@@ -63,7 +63,7 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
   const connected = useConnected()
   const nothingSaved = useNothingSaved()
   useEffect(() => gallery.open(), [gallery])
-  useWhenBack(() => (jobs.length === 0 || failure) && gallery.retry())
+  useWhenBack(jobs.length === 0 || Boolean(failure), gallery.retry)
   useOnReturn(gallery.lookForNews)
   useEffect(() => pictureEdits.onResult(gallery.lookForNews), [gallery])
   const open = useStableCallback((job: MediaJob) => {

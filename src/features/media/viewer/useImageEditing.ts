@@ -22,7 +22,7 @@ export function usePictureEdits(origin: string) {
   const read = () => pictureEdits.of(key)
   const state = useSyncExternalStore(pictureEdits.subscribe, read, read)
   const lookAgain = useStableCallback(() => pictureEdits.lookAgain(key))
-  useWhenBack(lookAgain)
+  useWhenBack(true, lookAgain)
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back to a picture wants to know, too
   useEffect(() => lookAgain(), [key, lookAgain])
   return {

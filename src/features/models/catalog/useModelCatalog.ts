@@ -63,7 +63,7 @@ export function useModelCatalog(
 
   const [failure, setFailure] = useState<{ view: object; message: string } | null>(null)
   const [retries, setRetries] = useState(0)
-  useWhenBack(() => failure && setRetries(retries + 1))
+  useWhenBack(failure !== null, () => setRetries(retries + 1))
   const revision = useModelsRevision(pairing) + retries
   const [firstRevision] = useState(revision)
   useEffect(() => {

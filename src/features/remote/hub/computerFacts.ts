@@ -96,13 +96,6 @@ export class ComputerFactsStore {
     return hasAnswered
   }
 
-  /** The computer removed this phone: what was done there is no longer its business. */
-  forget(): void {
-    this.loads++
-    this.memory.keep(KEPT_AS, null)
-    this.tell(NOTHING)
-  }
-
   /** What says the same as before stays the same object, so that nothing is drawn again. */
   private tell(next: ComputerFacts): void {
     const still = <Part>(was: Part, is: Part) => (structuralEqual(was, is) ? was : is)

@@ -45,11 +45,6 @@ test('what the computer said last is there at once, and no lost answer takes it 
   answers['computerHistory.listHistory'] = new Error('Activity history is disabled.')
   await next.load()
   expect(next.snapshot()).toMatchObject({ status: ready, history: [], historyState: 'disabled' })
-  next.forget()
-  expect([next.snapshot().loaded, new ComputerFactsStore(command, memory).snapshot().loaded]).toEqual([
-    false,
-    false,
-  ])
 })
 
 test('a time that is none costs only itself', () => {

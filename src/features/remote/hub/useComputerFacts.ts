@@ -1,9 +1,9 @@
 // The facts of the paired computer on a screen that is looked at.
 import { useFocusEffect } from 'expo-router'
 import { useCallback, useSyncExternalStore } from 'react'
+import { perPairing, useOfPairing } from '@/features/connection/perPairing'
 import { computerMemory } from '@/features/connection/thisPhone'
-import { useConnection } from '@/features/connection/useConnection'
-import type { Command } from '@/tarn/methods/vocabulary'
+import { useConnected } from '@/features/connection/useConnection'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { useAppActive } from '@/ui/activity/appActive'
 import { ComputerFactsStore } from './computerFacts'
@@ -11,19 +11,14 @@ import { ComputerFactsStore } from './computerFacts'
 /** After a question without an answer. */
 const AGAIN_MS = 5000
 
-let held: { deviceKey: string; facts: ComputerFactsStore } | null = null
-
-export function factsOf(deviceKey: string, computerId: string, command: Command): ComputerFactsStore {
-  if (held?.deviceKey !== deviceKey)
-    held = { deviceKey, facts: new ComputerFactsStore(command, computerMemory.of(computerId)) }
-  return held.facts
-}
+export const factsOf = perPairing(
+  ({ command, computer }) => new ComputerFactsStore(command, computerMemory.of(computer?.id ?? '')),
+)
 
 /** Asked when the screen shows, when the link opens, and when the app comes back: the user may have been there. */
 export function useComputerFacts() {
-  const { deviceKey, computer, command, connected } = useConnection()
-  const facts = factsOf(deviceKey, computer?.id ?? '', command)
-  const isLooking = useAppActive() && connected
+  const facts = useOfPairing(factsOf)
+  const isLooking = [useAppActive(), useConnected()].every(Boolean)
   useFocusEffect(
     useCallback(() => {
       if (!isLooking) return

@@ -54,7 +54,7 @@ const NOTHING: ItemContent = { drafts: [] }
 export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Embedding }) {
   const t = useT()
   const connected = useConnected()
-  const { content, error, loading, reload, pull, adopt } = useItemContent(item)
+  const { data: content, error, loading, refresh, pull, adopt } = useItemContent(item)
   const [sheet, setSheet] = useState<OpenSheet>(null)
   const [previewing, setPreviewing] = useState(false)
   const [boardHtml, setBoardHtml] = useState<string | null>(null)
@@ -147,7 +147,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
         <Waiting />
       ) : (
         <View style={{ paddingHorizontal: space.xxl }}>
-          <Missing reason={error ?? ''} onRetry={reload} />
+          <Missing reason={error ?? ''} onRetry={refresh} />
         </View>
       )
     if (kind === 'slides') return <SlidesDeckView slides={slides} {...pull} />
@@ -228,7 +228,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
             onClose={close}
             onResolved={left => {
               adopt({ drafts: left })
-              return reload()
+              return refresh()
             }}
           />
         </>

@@ -1,15 +1,22 @@
 // What the pages of a Tarnbot's profile share.
 import { View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
-import { tMaybe, useT } from '@/i18n'
+import { useT } from '@/i18n'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { space } from '@/ui/theme/theme'
 
+interface NotReadProps {
+  error: string | null
+  onRetry?: () => unknown
+  cards?: number
+}
+
 /** In place of what is not read yet, or can't be. */
-export function NotRead({ error, cards = 2 }: { error: string | null; cards?: number }) {
-  if (error) return <SettingsNote tone="error">{tMaybe(error)}</SettingsNote>
+export function NotRead({ error, onRetry, cards = 2 }: NotReadProps) {
+  if (error) return <Missing reason={error} onRetry={onRetry} />
   return (
     <View style={{ gap: space.lg }}>
       {Array.from({ length: cards }, (_, place) => (

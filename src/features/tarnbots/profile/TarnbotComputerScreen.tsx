@@ -22,7 +22,7 @@ export function TarnbotComputerScreen() {
   if (!profile) {
     return (
       <SettingsPage>
-        <NotRead error={error} />
+        <NotRead error={error} onRetry={refresh} />
       </SettingsPage>
     )
   }

@@ -1,6 +1,5 @@
 // What a Tarnbot, or a hub, keeps on the computer: folder by folder.
 import { Stack } from 'expo-router'
-import { useConnection } from '@/features/connection/useConnection'
 import { useReading } from '@/features/connection/useReading'
 import { useT } from '@/i18n'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
@@ -14,10 +13,7 @@ import { NotRead } from './ProfilePieces'
 export function TarnbotLibraryScreen() {
   const t = useT()
   const { tarnbotId = '', path = '' } = useAddressParams<{ tarnbotId?: string; path?: string }>()
-  const { command } = useConnection()
-  const { data, error, refresh } = useReading(`${tarnbotId}\n${path}`, () =>
-    command('tarnbot.library', { tarnbotId, path }),
-  )
+  const { data, error, refresh } = useReading('tarnbot.library', { tarnbotId, path })
   const pull = usePull(refresh)
   const folder = path.split('/').at(-1)
   return (
@@ -43,7 +39,7 @@ export function TarnbotLibraryScreen() {
           )}
         </>
       ) : (
-        <NotRead error={error} />
+        <NotRead error={error} onRetry={refresh} />
       )}
     </SettingsPage>
   )

@@ -2,7 +2,6 @@
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { useConnection } from '@/features/connection/useConnection'
 import { useReading } from '@/features/connection/useReading'
 import { useT } from '@/i18n'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
@@ -19,23 +18,17 @@ import { NotRead } from './ProfilePieces'
 export function TarnbotMemoryScreen() {
   const t = useT()
   const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
-  const { command } = useConnection()
   const [typed, setTyped] = useState('')
-  const { data, error, refresh } = useReading(tarnbotId, async () => {
-    const [{ text }, { notes }] = await Promise.all([
-      command('tarnbot.file', { tarnbotId, file: 'memory' }),
-      command('tarnbot.library', { tarnbotId, path: '' }).catch(() => ({ notes: [] })),
-    ])
-    return { text, notes }
-  })
-  const pull = usePull(refresh)
+  const { data, error, refresh } = useReading('tarnbot.file', { tarnbotId, file: 'memory' })
+  const library = useReading('tarnbot.library', { tarnbotId, path: '' })
+  const pull = usePull(() => Promise.all([refresh(), library.refresh()]))
   const query = typed.trim().toLowerCase()
   const text = data?.text ?? ''
   const entries = useMemo(
     () => parseMemoryRecallEntries(text).filter(entry => entry.toLowerCase().includes(query)),
     [text, query],
   )
-  const notes = data?.notes.filter(({ name }) => name.toLowerCase().includes(query)) ?? []
+  const notes = library.data?.notes.filter(({ name }) => name.toLowerCase().includes(query)) ?? []
   return (
     <SettingsPage {...pull}>
       <SearchField
@@ -45,7 +38,7 @@ export function TarnbotMemoryScreen() {
         style={{ marginBottom: space.lg }}
       />
       {!data ? (
-        <NotRead error={error} cards={3} />
+        <NotRead error={error} onRetry={refresh} cards={3} />
       ) : (
         <>
           <SettingsHeading first>{t('Notes for it')}</SettingsHeading>

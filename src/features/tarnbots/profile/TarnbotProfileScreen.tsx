@@ -48,7 +48,7 @@ export function TarnbotProfileScreen() {
           <Actions name={tarnbot.name} paused={profile.paused} onAct={act} onDelete={remove} />
         </>
       ) : (
-        <NotRead error={error} />
+        <NotRead error={error} onRetry={refresh} />
       )}
     </SettingsPage>
   )

@@ -1,0 +1,117 @@
+// The questions that screens have asked the computer, each with its last answer. All who ask the same share it.
+import type { Stop } from '@/tarn/clock'
+import { Listeners } from '@/tarn/listeners'
+import type { Command, CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
+import { structuralEqual } from '@/tarn/structuralEqual'
+import { perPairing } from './perPairing'
+
+/** Some answers are as long as all that changed in a project. What is shown is never too old. */
+const QUESTIONS_KEPT = 60
+
+export interface Told<Reply> {
+  /** Null before the first answer. A later failure leaves it. */
+  data: Reply | null
+  /** Null unless the last reading failed. */
+  failure: unknown
+  /** It is under way, or will be as soon as it is shown. */
+  asking: boolean
+}
+
+type Send<Reply> = (more?: object) => Promise<Reply>
+
+export class Question<Reply> {
+  private told: Told<Reply>
+  /** Only the one that was sent last may tell anything. */
+  private running: Promise<void> | null = null
+  private readonly listeners = new Listeners()
+  private readonly send: Send<Reply> | null
+
+  /** `data` is what is known before it is asked. Without `send` it never is. */
+  constructor(send: Send<Reply> | null, data: Reply | null = null) {
+    this.send = send
+    this.told = { data, failure: null, asking: this.isAsked }
+  }
+
+  get isAsked(): boolean {
+    return this.send !== null
+  }
+
+  get isShown(): boolean {
+    return this.listeners.count > 0
+  }
+
+  readonly snapshot = (): Told<Reply> => this.told
+  /** Whoever shows it again begins anew, with the last answer. */
+  readonly subscribe = (listener: () => void): Stop => {
+    const stop = this.listeners.add(listener)
+    return () => {
+      stop()
+      if (!this.isShown) this.told = { ...this.told, failure: null, asking: this.isAsked }
+    }
+  }
+
+  /** Whoever asks while it is under way waits for that answer. Never rejects. */
+  readonly look = (): Promise<void> => this.running ?? this.ask({})
+
+  /** Sends it now: what is under way may not know of the last change. `more` is said besides. Never rejects. */
+  readonly refresh = (more?: object): Promise<void> => this.ask({ failure: null }, more)
+
+  /** Shows an answer that came another way, as that of a change. */
+  readonly set = (data: Reply): void => {
+    this.running = null
+    this.tell({ data, failure: null, asking: false })
+  }
+
+  private ask(meanwhile: Partial<Told<Reply>>, more?: object): Promise<void> {
+    if (!this.send) return Promise.resolve()
+    const end = (news: Partial<Told<Reply>>) => {
+      if (this.running !== running) return
+      this.running = null
+      this.tell({ ...news, asking: false })
+    }
+    const running = this.send(more).then(
+      data => end({ data, failure: null }),
+      (failure: unknown) => end({ failure: failure ?? '' }),
+    )
+    this.running = running
+    this.tell({ ...meanwhile, asking: true })
+    return running
+  }
+
+  /** An answer that says the same as the last one stays that one. */
+  private tell(news: Partial<Told<Reply>>): void {
+    const { data } = this.told
+    this.told = { ...this.told, ...news }
+    if (structuralEqual(data, this.told.data)) this.told.data = data
+    this.listeners.tell()
+  }
+}
+
+class Questions {
+  // biome-ignore lint/suspicious/noExplicitAny: each answer has the type of its method
+  private readonly known = new Map<string, Question<any>>()
+  private readonly command: Command
+
+  constructor(command: Command) {
+    this.command = command
+  }
+
+  of<Name extends CommandName>(method: Name, params: ParamsOf<Name> | null): Question<ReplyOf<Name>> {
+    const send = (more?: object) => this.command(method, Object.assign({}, params, more))
+    return this.named(`${method}\n${JSON.stringify(params)}`, () => new Question(params && send))
+  }
+
+  /** For one that is asked in a way of its own. */
+  named<Reply>(key: string, make: () => Question<Reply>): Question<Reply> {
+    const question: Question<Reply> = this.known.get(key) ?? make()
+    this.known.delete(key)
+    for (const [old, { isShown }] of this.known) {
+      if (this.known.size < QUESTIONS_KEPT) break
+      if (!isShown) this.known.delete(old)
+    }
+    this.known.set(key, question)
+    return question
+  }
+}
+
+export const questionsOf = perPairing(({ command }) => new Questions(command))
