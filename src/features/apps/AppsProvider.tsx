@@ -1,12 +1,14 @@
 // Lends the computer's apps to the screens inside: they share one list and the actions that run.
 import { useFocusEffect } from 'expo-router'
 import { type ReactNode, useCallback, useEffect, useMemo, useRef } from 'react'
+import { useOfPairing } from '@/features/connection/perPairing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { links } from '@/platform/links'
 import { systemClock } from '@/tarn/clock'
 import { AppsStore } from './appsStore'
+import { rememberedApps } from './rememberedApps'
 import { AppsContext } from './useApps'
 
 export interface AppsProviderProps {
@@ -16,11 +18,12 @@ export interface AppsProviderProps {
 }
 
 export function AppsProvider({ projectId, children }: AppsProviderProps) {
-  const { command, deviceKey, pairing } = useConnection()
+  const { command, pairing } = useConnection()
+  const remembered = useOfPairing(rememberedApps)
   const isPaired = pairing !== null
   const store = useMemo(
-    () => new AppsStore({ ...phone, command }, deviceKey, projectId),
-    [command, deviceKey, projectId],
+    () => new AppsStore({ ...phone, command }, remembered, projectId),
+    [command, remembered, projectId],
   )
   // At start the stored pairing is still being read.
   useEffect(() => (isPaired ? store.start() : undefined), [store, isPaired])

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { AppItem, AppSource, AppsListing, ConnectReply } from '@/tarn/apps/records'
 import { ManualClock, settle } from '@/tarn/manualClock'
 import { AppsStore } from './appsStore'
-import { clearRememberedApps } from './rememberedApps'
+import type { RememberedApps } from './rememberedApps'
 
 const notion: AppItem = {
   id: 'connector:notion',
@@ -27,10 +27,11 @@ class Desk {
   readonly opened: string[] = []
   readonly answers: Record<string, Answer> = {}
   items: Partial<Record<AppSource, AppItem[]>> = { connectors: [notion] }
+  readonly remembered: RememberedApps = new Map()
   private front = 'active'
   private listener: (state: string) => void = () => {}
 
-  store(deviceKey = 'phone', projectId?: string): AppsStore {
+  store(remembered = this.remembered, projectId?: string): AppsStore {
     const command = async (name: string, params: { source?: AppSource }) => {
       this.asked.push(params.source ? `${name} ${params.source}` : name)
       const answer = this.answers[name]
@@ -51,7 +52,7 @@ class Desk {
         },
         open: async url => void this.opened.push(url),
       },
-      deviceKey,
+      remembered,
       projectId,
     )
   }
@@ -69,12 +70,11 @@ class Desk {
 
 let desk: Desk
 beforeEach(() => {
-  clearRememberedApps()
   desk = new Desk()
 })
 
-async function started(deviceKey?: string): Promise<AppsStore> {
-  const store = desk.store(deviceKey)
+async function started(): Promise<AppsStore> {
+  const store = desk.store()
   store.start()
   await settle()
   desk.news()
@@ -87,9 +87,8 @@ test('a store that opens again shows at once what was seen, for this pairing and
   const again = desk.store()
   again.start()
   expect(again.snapshot()).toMatchObject({ loaded: true, loading: false, refreshing: true, items: [notion] })
-  expect(desk.store('phone', 'lighthouse').snapshot()).toMatchObject({ loaded: false, loading: true })
-  clearRememberedApps()
-  expect(desk.store().snapshot().items).toEqual([])
+  expect(desk.store(desk.remembered, 'lighthouse').snapshot()).toMatchObject({ loaded: false, loading: true })
+  expect(desk.store(new Map()).snapshot().items).toEqual([])
 })
 
 test('what fails to load costs only itself, and is told as long as it is missing', async () => {

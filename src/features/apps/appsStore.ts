@@ -19,7 +19,7 @@ import type { Clock, Stop } from '@/tarn/clock'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { createListeners } from '@/ui/listeners'
 import { type MergedListing, mergeListings, SOURCE_OF_KIND } from './appListings'
-import { type Listings, rememberedApps, withKnown } from './rememberedApps'
+import { type Listings, type RememberedApps, withKnown } from './rememberedApps'
 
 const POLL_MS = 2500
 /** One limit for every sign-in that is followed: it begins with the first. */
@@ -65,7 +65,7 @@ export interface AppsSnapshot {
 
 export class AppsStore {
   readonly projectId: string | undefined
-  private readonly key: string
+  private readonly remembered: RememberedApps
   private readonly phone: AppsFacilities
   private readonly listeners = createListeners()
   readonly subscribe = this.listeners.subscribe
@@ -83,12 +83,11 @@ export class AppsStore {
   private running = false
   private now: AppsSnapshot | null = null
 
-  /** `deviceKey` names the pairing. */
-  constructor(phone: AppsFacilities, deviceKey: string, projectId?: string) {
+  constructor(phone: AppsFacilities, remembered: RememberedApps, projectId?: string) {
     this.phone = phone
     this.projectId = projectId
-    this.key = `${deviceKey}\n${projectId ?? ''}`
-    this.listings = rememberedApps.get(this.key) ?? {}
+    this.remembered = remembered
+    this.listings = remembered.get(projectId) ?? {}
   }
 
   /** Loads everything. What is still under way at the end changes nothing any more. */
@@ -210,7 +209,7 @@ export class AppsStore {
       loads.shown = own
       if ('listing' in answer) {
         this.listings = { ...this.listings, [source]: withKnown(answer.listing, this.listings[source]) }
-        rememberedApps.set(this.key, this.listings)
+        this.remembered.set(this.projectId, this.listings)
         this.failures.delete(source)
         this.endFinishedSignIns()
       } else this.failures.set(source, answer.failure)

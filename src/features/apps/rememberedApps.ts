@@ -1,15 +1,16 @@
-// What the phone knows of the computer's apps while it runs. Kept here by itself, so that signing out can empty it
-// without loading anything of the apps' screens.
+// What the phone knows of the computer's apps while it runs.
+import { perPairing } from '@/features/connection/perPairing'
 import { PROVIDER_LABELS } from '@/tarn/agentProviders'
 import type { AppItem, AppSource, AppsListing } from '@/tarn/apps/records'
 
 export type Listings = Readonly<Partial<Record<AppSource, AppsListing>>>
 
-/** By pairing and project: the lists as they were last seen. */
-export const rememberedApps = new Map<string, Listings>()
+/** By project: the lists as they were last seen. */
+export type RememberedApps = Map<string | undefined, Listings>
+export const rememberedApps = perPairing((): RememberedApps => new Map())
 
-/** By computer and project: what the messages of a chat may mention. */
-export const rememberedMentions = new Map<string, KnownMentions>()
+/** By project: what the messages of a chat may mention. */
+export const rememberedMentions = perPairing(() => new Map<string | undefined, KnownMentions>())
 
 export interface KnownMentions {
   askedAt: number
@@ -40,9 +41,4 @@ export function withKnown(fresh: AppsListing, known: AppsListing | undefined): A
       ],
     }),
   }
-}
-
-export function clearRememberedApps(): void {
-  rememberedApps.clear()
-  rememberedMentions.clear()
 }

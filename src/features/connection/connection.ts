@@ -15,6 +15,7 @@ import type { Desktop, Pairing } from '@/tarn/pairing/records'
 import { CatalogReads } from './catalogReads'
 import { type ConnectionState, connectionAfter, connectionAtStart } from './connectionState'
 import { followComputer } from './following'
+import { pairingEnd } from './pairingEnd'
 import type { ConnectionOperations, ConnectionSource, ConnectionValue } from './useConnection'
 
 export interface ConnectionFacilities
@@ -120,6 +121,7 @@ export class Connection implements ConnectionSource {
     const before = this.state
     if (Object.entries(state).every(([field, value]) => Reflect.get(before, field) === value)) return
     this.state = state
+    if (state.era !== before.era) pairingEnd.notify()
     const isOther = state.desktop !== before.desktop
     this.published = { ...this.published, ...shown(state), ...(isOther && computerOf(state.desktop)) }
     this.listeners.tell()

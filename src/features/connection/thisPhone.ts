@@ -1,6 +1,4 @@
 // What this phone lends to its connection: network, time, stores and the user's word.
-import { clearRememberedApps } from '@/features/apps/rememberedApps'
-import { forgetMedia } from '@/features/media/mediaCaches'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { deviceName } from '@/platform/deviceName'
 import { links } from '@/platform/links'
@@ -64,8 +62,6 @@ export const thisPhone: ConnectionFacilities = {
   forgetComputer(fingerprint) {
     turnCache.forget(fingerprint)
     computerMemory.forget(fingerprint)
-    clearRememberedApps()
-    forgetMedia()
   },
   log,
 }

@@ -1,12 +1,12 @@
 // What the computer keeps telling, as screens read it: followed from the first screen on, and shown at once to the
 // next.
 import { useMemo, useSyncExternalStore } from 'react'
-import type { Remembered } from '@/tarn/computerMemory'
 import type { Told } from '@/tarn/live/liveState'
 import type { TarnLive } from '@/tarn/live/tarnLive'
 import type { Pairing } from '@/tarn/pairing/records'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { keepFollowed, readKept } from './keptFollowed'
+import { perPairing, useOfPairing } from './perPairing'
 import type { Reading } from './reading'
 import { adapterFor, computerMemory } from './thisPhone'
 import { useConnection } from './useConnection'
@@ -15,18 +15,12 @@ import { useWhyMissing } from './useConnectionLine'
 export type FollowedName = 'tasks' | 'todos'
 type ToldOf<Name extends FollowedName> = ReturnType<TarnLive[Name]['snapshot']>
 
-/**
- * By computer: a new credential or address begins with an empty picture, and must not show it. Nothing counts whose
- * memory was forgotten.
- */
-const lastKnown = new Map<string, { told: Told<unknown>; memory: Remembered }>()
-
-function lastOf(key: string): Told<unknown> | undefined {
-  const last = lastKnown.get(key)
-  return last?.memory.isForgotten ? undefined : last?.told
-}
-
-const lastKept = new Map<string, unknown>()
+/** What was told last, and what of it is kept for the next start. A new link begins with an empty picture. */
+const lastOf = perPairing(() => ({
+  told: new Map<FollowedName, Told<unknown>>(),
+  kept: new Map<FollowedName, unknown>(),
+}))
+type Last = ReturnType<typeof lastOf>
 
 const nothing: Told<null> = { state: null, known: false, error: null }
 const never = () => () => {}
@@ -50,7 +44,11 @@ export function useFollowedPart<Name extends FollowedName, Value>(
   select: (state: ToldOf<Name>['state'] | null, told: Told<unknown>) => Value,
 ): Value {
   const { pairing } = useConnection()
-  const followed = useMemo(() => (pairing && name ? followedOf(pairing, name) : null), [pairing, name])
+  const last = useOfPairing(lastOf)
+  const followed = useMemo(
+    () => (pairing && name ? followedOf(pairing, name, last) : null),
+    [pairing, name, last],
+  )
   const read = () => {
     const told = followed?.snapshot() ?? nothing
     return select(told.known ? (told.state as ToldOf<Name>['state']) : null, told)
@@ -58,19 +56,18 @@ export function useFollowedPart<Name extends FollowedName, Value>(
   return useSyncExternalStore(followed?.subscribe ?? never, read, read)
 }
 
-function followedOf(pairing: Pairing, name: FollowedName) {
-  const key = `${pairing.desktop.fingerprint}\n${name}`
+function followedOf(pairing: Pairing, name: FollowedName, last: Last) {
   const followed = liveOf(pairing)?.[name]
   if (!followed) return null
   const memory = computerMemory.of(pairing.desktop.fingerprint)
-  if (!lastOf(key)) {
+  if (!last.told.has(name)) {
     const state = readKept(memory, name)
-    if (state) lastKnown.set(key, { told: { state, known: true, error: null }, memory })
+    if (state) last.told.set(name, { state, known: true, error: null })
   }
   const keep = () => {
     const { state, known } = followed.snapshot()
-    if (!known || lastKept.get(key) === state) return
-    lastKept.set(key, state)
+    if (!known || last.kept.get(name) === state) return
+    last.kept.set(name, state)
     keepFollowed(memory, name, state)
   }
   return {
@@ -90,9 +87,9 @@ function followedOf(pairing: Pairing, name: FollowedName) {
     },
     snapshot(): Told<unknown> {
       const told = followed.snapshot()
-      if (told.known) lastKnown.set(key, { told, memory })
-      const last = lastOf(key)
-      return told.known || !last ? told : { ...last, error: told.error }
+      if (told.known) last.told.set(name, told)
+      const known = last.told.get(name)
+      return told.known || !known ? told : { ...known, error: told.error }
     },
   }
 }

@@ -59,6 +59,7 @@ export function useAnswer<Reply>(question: Question<Reply>, news?: unknown): Rea
     if (connected && news !== null) void (isNews ? refresh() : look())
   }, [connected, look, refresh, news])
   useWhenBack(failure !== null, look)
-  const error = useWhyMissing(data !== null, failure)
+  const whyMissing = useWhyMissing(data !== null, failure)
+  const error = isAsked ? whyMissing : null
   return { data, error, loading: isAsked && data === null && error === null, refresh }
 }

@@ -1,5 +1,7 @@
 // What the phone has fetched of the computer's pictures and files, for as long as the app runs. The credential is
 // no part of any key: keys name the pairing.
+
+import { pairingEnd } from '@/features/connection/pairingEnd'
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { mediaFiles } from '@/platform/mediaFiles'
@@ -23,11 +25,11 @@ export const sources = new SharedAnswers<HeldSource>(MEDIA_SOURCE_CACHE_LIMIT)
 /** Pictures on the phone itself. */
 export const copies = new SharedAnswers<HeldSource>(DISK_MEDIA_CACHE_LIMIT, ({ letGo }) => letGo?.())
 
-/** When the phone leaves its computer: nothing of it shall lie on the phone any longer. */
-export function forgetMedia(): void {
+// Nothing of the computer shall lie on the phone any longer.
+pairingEnd.subscribe(() => {
   sources.forgetAll()
   copies.forgetAll()
-}
+})
 
 export function mediaKey(deviceKey: string, ref: MediaRef): string {
   return `${deviceKey}\n${JSON.stringify(ref)}`

@@ -1,6 +1,7 @@
 // The one way in which files open: images in the viewer, side by side with their neighbours, others on their own.
 
 import { router } from 'expo-router'
+import { pairingEnd } from '@/features/connection/pairingEnd'
 import { fileKind, fileViewer } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { agreeToPreview } from './agreedPreviews'
@@ -22,6 +23,9 @@ export interface ViewedImages {
 
 /** The viewer's address has no room for a list: it reads this one when it opens. */
 let viewed: ViewedImages = { files: [], index: 0 }
+pairingEnd.subscribe(() => {
+  viewed = { files: [], index: 0 }
+})
 
 export function viewedImages(): ViewedImages {
   return viewed

@@ -1,9 +1,10 @@
-// One question to the computer for as long as a view is shown, as for the address of a preview.
-import { useEffect, useState } from 'react'
+// One question to the computer for as long as a view is shown, as for the address of a preview: a known answer stays the
+// same until it is asked for again.
+import { useMemo, useState } from 'react'
+import { Question } from '@/features/connection/question'
 import type { Reading } from '@/features/connection/reading'
 import { useConnected } from '@/features/connection/useConnection'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
-import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useAnswer } from '@/features/connection/useRemote'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { ask, askAhead } from './askedAhead'
 import { useAsker } from './useMediaSource'
@@ -20,35 +21,18 @@ export function useMediaCommand<Name extends CommandName>(
 ): MediaCommandState<ReplyOf<Name>> {
   const { command, deviceKey } = useAsker()
   const connected = useConnected()
-  const [attempt, setAttempt] = useState(0)
-  const question = params && JSON.stringify(params)
-  const key = `${deviceKey}\n${name}\n${question}\n${attempt}`
-  const [answer, setAnswer] = useState<{ key: string; data?: ReplyOf<Name>; error?: string } | null>(null)
-  const isAnswered = answer?.key === key && 'data' in answer
   // The first drawing of a view takes longer than many an answer.
   useState(() => params && connected && askAhead({ command, deviceKey }, name, params))
-  // What failed for want of a computer is asked again when it is back.
-  useEffect(() => {
-    if (question === null || isAnswered || !connected) return
-    let wanted = true
-    ask({ command, deviceKey }, name, JSON.parse(question) as ParamsOf<Name>).then(
-      data => wanted && setAnswer({ key, data }),
-      failure =>
-        wanted && setAnswer({ key, error: failure instanceof Error ? failure.message : String(failure) }),
+  const [attempt, setAttempt] = useState(0)
+  const asked = params && JSON.stringify(params)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt begins with nothing
+  const question = useMemo(() => {
+    if (asked === null) return new Question<ReplyOf<Name>>(null)
+    const own: Question<ReplyOf<Name>> = new Question(
+      async () => own.snapshot().data ?? ask({ command, deviceKey }, name, JSON.parse(asked)),
     )
-    return () => {
-      wanted = false
-    }
-  }, [command, deviceKey, name, question, key, isAnswered, connected])
-  const current = answer?.key === key ? answer : null
-  const whyMissing = useWhyMissing(current?.data !== undefined, current?.error)
-  const error = question === null ? null : whyMissing
-  const retry = () => setAttempt(attempt + 1)
-  useWhenBack(current?.error !== undefined, retry)
-  return {
-    data: current?.data ?? null,
-    error,
-    loading: question !== null && !current && error === null,
-    retry,
-  }
+    return own
+  }, [command, deviceKey, name, asked, attempt])
+  const { data, error, loading } = useAnswer(question)
+  return { data, error, loading, retry: () => setAttempt(attempt + 1) }
 }

@@ -1,5 +1,6 @@
 // The size and type of a file on the computer, where they are not known already.
 import { useEffect, useSyncExternalStore } from 'react'
+import { pairingEnd } from '@/features/connection/pairingEnd'
 import { useConnected } from '@/features/connection/useConnection'
 import { fileKind, fileViewer } from '@/tarn/files/kinds'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
@@ -9,6 +10,7 @@ import { mediaKey } from './mediaCaches'
 import { useAsker } from './useMediaSource'
 
 const infos = new SharedAnswers<MediaInfo>(1000)
+pairingEnd.subscribe(() => infos.forgetAll())
 
 /** Null until the computer has told, and when it can't. */
 export function useMediaInfo({ ref, size, mimeType }: Omit<MediaFile, 'id' | 'name'>): MediaInfo | null {

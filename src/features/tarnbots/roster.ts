@@ -1,41 +1,29 @@
 // Tarnbots and rooms as the user has arranged them, for every list that shows them.
 
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
+import { perPairing, useOfPairing } from '@/features/connection/perPairing'
 import { computerMemory } from '@/features/connection/thisPhone'
-import {
-  useComputerId,
-  useConnected,
-  useConnection,
-  useConnectionSource,
-} from '@/features/connection/useConnection'
+import { useComputerId, useConnected } from '@/features/connection/useConnection'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { systemClock } from '@/tarn/clock'
-import type { Remembered } from '@/tarn/computerMemory'
-import type { Command } from '@/tarn/methods/vocabulary'
 import type { TarnbotPrefs } from '@/tarn/tarnbots/preferences'
 import { type RosterSection, rosterSections } from '@/tarn/tarnbots/roster'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { tarnbotPrefsOf, useTarnbotPrefs } from './preferences'
 import { type KnownRooms, ROOMS_POLL_MS, RoomsStore } from './roomsStore'
 
-let held: { deviceKey: string; memory: Remembered; rooms: RoomsStore } | null = null
-
-function roomsOf(deviceKey: string, computerId: string, command: Command): RoomsStore {
-  if (held?.deviceKey !== deviceKey || held.memory.isForgotten) {
-    const memory = computerMemory.of(computerId)
-    const rooms = new RoomsStore({ clock: systemClock, command, isAppActive, memory })
-    held = { deviceKey, memory, rooms }
-  }
-  return held.rooms
-}
+const roomsOf = perPairing(({ command, computer }) => {
+  const memory = computerMemory.of(computer?.id ?? '')
+  return new RoomsStore({ clock: systemClock, command, isAppActive, memory })
+})
 
 /** For a change of a room that the lists shall know of before the screen goes on. */
-export const refreshTarnbotRooms = (): Promise<void> => held?.rooms.refresh() ?? Promise.resolve()
+export const useRefreshRooms = (): RoomsStore['refresh'] => useOfPairing(roomsOf).refresh
 
 export function useTarnbotRooms(): KnownRooms {
-  const { deviceKey, computer, command, connected } = useConnection()
-  const rooms = roomsOf(deviceKey, computer?.id ?? '', command)
+  const rooms = useOfPairing(roomsOf)
+  const connected = useConnected()
   const reads = useAppActive() && connected
   useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])
   return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)
@@ -46,8 +34,8 @@ export function useTarnbotRooms(): KnownRooms {
  * wants to be told.
  */
 export function useRoomsBehind(wanted: boolean): KnownRooms {
-  const { deviceKey, computer, command, connected } = useConnection()
-  const rooms = roomsOf(deviceKey, computer?.id ?? '', command)
+  const rooms = useOfPairing(roomsOf)
+  const connected = useConnected()
   const reads = !useAppActive() && wanted && connected
   useEffect(
     () => (reads ? systemClock.every(ROOMS_POLL_MS, () => void rooms.refresh()) : undefined),
@@ -58,10 +46,8 @@ export function useRoomsBehind(wanted: boolean): KnownRooms {
 
 /** Whether a room waits for the user or has news, for marks that are drawn again only when that changes. */
 export function useAnyRoomNeedsYou(): boolean {
-  const { subscribe, value } = useConnectionSource()
-  const deviceKey = useSyncExternalStore(subscribe, () => value().deviceKey)
   const computerId = useComputerId()
-  const rooms = roomsOf(deviceKey, computerId ?? '', value().command)
+  const rooms = useOfPairing(roomsOf)
   // The first frame waits for no list of rooms.
   const reads = [usePostFirstPaint(), useAppActive(), useConnected()].every(Boolean)
   useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])

@@ -1,13 +1,14 @@
 // Scheduled tasks that agents' own command-line tools keep on the computer, and how they become Tarn's.
-import { useEffect, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import type { ExternalCliTask, TaskTarget } from '@/tarn/methods/automations'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { useStableCallback } from '@/ui/useStableCallback'
+
+const NONE: readonly ExternalCliTask[] = []
 
 export interface ExternalTasks {
   found: readonly ExternalCliTask[]
@@ -27,19 +28,10 @@ interface Place {
 
 export function useExternalTasks({ tarnbotId, targets, onImported }: Place): ExternalTasks {
   const t = useT()
-  const { command, connected } = useConnection()
+  const { command } = useConnection()
   const firstProject = useInWorkspace(({ projects }) => projects[0]?.id)
-  const [found, setFound] = useState<readonly ExternalCliTask[]>([])
+  const { data, refresh: discover } = useRemote('automations.discoverExternal')
   const { busy, run } = useOneAtATime()
-
-  const discover = useStableCallback(async () => {
-    if (!connected) return
-    const answer = await command('automations.discoverExternal', {}).catch(() => null)
-    if (answer) setFound(answer.unimported)
-  })
-  useEffect(() => {
-    if (connected) void discover()
-  }, [connected, discover])
 
   const bringIn = (externalIds?: string[]) =>
     run(t('Could not import tasks'), async () => {
@@ -53,5 +45,5 @@ export function useExternalTasks({ tarnbotId, targets, onImported }: Place): Ext
       await discover()
       if (imported.length > 0) tell(t('Imported {count} scheduled tasks', { count: imported.length }))
     })
-  return { found, importing: busy, discover, bringIn }
+  return { found: data?.unimported ?? NONE, importing: busy, discover, bringIn }
 }

@@ -1,10 +1,7 @@
 // The working copies of a project beside its own folder.
-import { useEffect, useState } from 'react'
-import { useConnection } from '@/features/connection/useConnection'
+import { useConnected } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
 import type { WorktreeRow } from '@/tarn/words/git'
-
-/** By project, for as long as the app runs: a second visit knows them before the computer has answered. */
-const known = new Map<string, readonly WorktreeRow[]>()
 
 export interface ProjectWorktrees {
   worktrees: readonly WorktreeRow[]
@@ -17,32 +14,10 @@ export interface ProjectWorktrees {
 const NONE: readonly WorktreeRow[] = []
 
 export function useProjectWorktrees(projectId: string, enabled = true): ProjectWorktrees {
-  const { command, connected } = useConnection()
-  const [answer, setAnswer] = useState<
-    (Pick<ProjectWorktrees, 'worktrees' | 'complete'> & { projectId: string }) | null
-  >(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a link that is back can say what it couldn't before
-  useEffect(() => {
-    if (!enabled) return
-    let isCurrent = true
-    const show = (worktrees: readonly WorktreeRow[], complete: boolean) =>
-      isCurrent && setAnswer({ projectId, worktrees, complete })
-    command('project.worktrees', { projectId }).then(
-      ({ worktrees }) => {
-        known.set(projectId, worktrees)
-        show(worktrees, true)
-      },
-      () => show(known.get(projectId) ?? NONE, false),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [projectId, enabled, command, connected])
-  const current = answer?.projectId === projectId ? answer : null
-  const worktrees = current?.worktrees ?? known.get(projectId)
+  const { data, error, loading } = useRemote('project.worktrees', enabled ? { projectId } : null)
   return {
-    worktrees: worktrees ?? NONE,
-    loaded: worktrees !== undefined,
-    complete: current?.complete === true,
+    worktrees: data?.worktrees ?? NONE,
+    loaded: data !== null || error !== null,
+    complete: useConnected() && data !== null && error === null && !loading,
   }
 }

@@ -8,7 +8,8 @@ import {
   withKnown,
 } from '@/features/apps/rememberedApps'
 import type { MentionCandidate } from '@/features/composer/mentions/mentions'
-import { useConnection } from '@/features/connection/useConnection'
+import { useOfPairing } from '@/features/connection/perPairing'
+import { useConnected, useConnectionSource } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
 import { t, tMaybe } from '@/i18n'
@@ -32,19 +33,20 @@ export function useMentionCandidates(
   projectId: string | undefined,
   bots?: readonly Named[],
 ): readonly MentionCandidate[] {
-  const { connected, pairing, command, computer } = useConnection()
+  const { command } = useConnectionSource().value()
+  const connected = useConnected()
+  const remembered = useOfPairing(rememberedMentions)
   const everyTarnbot = useInWorkspace(workspace => workspace.tarnbots)
   const tarnbots = bots ?? everyTarnbot
-  const key = `${computer?.id ?? ''}:${projectId ?? ''}`
-  const read = () => (rememberedMentions.get(key) ?? NOTHING).apps
+  const read = () => (remembered.get(projectId) ?? NOTHING).apps
   const apps = useSyncExternalStore(listeners.subscribe, read, read)
 
   useEffect(() => {
-    const { askedAt } = rememberedMentions.get(key) ?? NOTHING
-    if (!connected || !pairing || Date.now() - askedAt < ASK_AGAIN_AFTER_MS) return
+    const { askedAt } = remembered.get(projectId) ?? NOTHING
+    if (!connected || Date.now() - askedAt < ASK_AGAIN_AFTER_MS) return
     const timer = setTimeout(async () => {
-      const before = rememberedMentions.get(key) ?? NOTHING
-      rememberedMentions.set(key, { ...before, askedAt: Date.now() })
+      const before = remembered.get(projectId) ?? NOTHING
+      remembered.set(projectId, { ...before, askedAt: Date.now() })
       const ask = async (source: AppSource) => {
         const known = before.lists[source]
         const asked = command('apps.list', { source, ...(projectId && { projectId }) })
@@ -56,15 +58,13 @@ export function useMentionCandidates(
       }
       const lists: Listings = Object.assign({}, ...(await Promise.all(SOURCES.map(ask))))
       const merged = firstOfEach(SOURCES.flatMap(source => lists[source]?.items ?? []))
-      const known = rememberedMentions.get(key)
-      // The phone was signed out meanwhile.
-      if (!known) return
+      const known = remembered.get(projectId) ?? NOTHING
       const apps = merged.length === 0 || isSameList(merged, known.apps) ? known.apps : merged
-      rememberedMentions.set(key, { ...known, lists, apps })
+      remembered.set(projectId, { ...known, lists, apps })
       if (apps !== known.apps) listeners.notify()
     }, ASK_AFTER_MS)
     return () => clearTimeout(timer)
-  }, [connected, pairing, command, key, projectId])
+  }, [connected, command, remembered, projectId])
 
   return useMemo(() => [...apps.flatMap(candidateOf), ...tarnbots.map(tarnbotCandidate)], [apps, tarnbots])
 }

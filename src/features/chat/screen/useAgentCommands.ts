@@ -1,6 +1,6 @@
 // The commands that an agent itself knows.
-import { startTransition, useEffect, useState } from 'react'
-import { useConnection } from '@/features/connection/useConnection'
+import { useDeferredValue } from 'react'
+import { useAnswer, useQuestion } from '@/features/connection/useRemote'
 import type { ProviderCommand } from '@/tarn/adapter/agentRequests'
 
 interface Agent {
@@ -11,30 +11,19 @@ interface Agent {
 
 const providerName = (harness: string) => (harness === 'claude' ? 'claudeAgent' : harness)
 
-/** The last list stays until the next chat's agent has answered. */
+const NONE: readonly ProviderCommand[] = []
+
 export function useAgentCommands(
   { harness, accountId, projectId }: Agent,
   focused: boolean,
 ): readonly ProviderCommand[] {
-  const { connected, command } = useConnection()
-  const [known, setKnown] = useState<readonly ProviderCommand[]>([])
-  useEffect(() => {
-    if (!connected || !focused || !harness) return
-    let current = true
-    command('provider.listCommands', {
+  const agent = focused &&
+    harness && {
       provider: providerName(harness),
       ...(accountId && accountId !== 'default' && { instanceId: accountId }),
       ...(projectId && { projectId }),
-    }).then(
-      ({ commands }) => {
-        // The chat is still opening, and nobody has typed a slash yet.
-        if (current) startTransition(() => setKnown(commands))
-      },
-      () => {},
-    )
-    return () => {
-      current = false
     }
-  }, [connected, focused, harness, accountId, projectId, command])
-  return known
+  const { data } = useAnswer(useQuestion('provider.listCommands', agent || null))
+  // The chat is still opening, and nobody has typed a slash yet.
+  return useDeferredValue(data?.commands ?? NONE)
 }

@@ -1,7 +1,8 @@
 // The local branches of a folder, to change to one or to begin another.
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
-import { useConnection } from '@/features/connection/useConnection'
+import { Missing } from '@/features/connection/Missing'
+import { useRemote } from '@/features/connection/useRemote'
 import { useLanguage } from '@/i18n'
 import type { BranchRecord } from '@/tarn/adapter/branchLists'
 import type { WorkingFolder } from '@/tarn/methods/git'
@@ -30,7 +31,7 @@ interface BranchSheetProps {
 export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: BranchSheetProps) {
   const language = useLanguage()
   const { inkSecondary } = useColors()
-  const branches = useBranches(folder, open)
+  const { data, error, loading, refresh } = useRemote('project.branches', open ? folder : null)
   const { busy, run } = useOneAtATime()
   const [newName, setNewName] = useState('')
 
@@ -65,11 +66,13 @@ export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: Branc
         busy={busy}
         onCreate={() => change('createBranch', newName)}
       />
-      {branches === null ? (
+      {loading ? (
         <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xl }} />
-      ) : branches.length > 0 ? (
+      ) : error ? (
+        <Missing reason={error} onRetry={refresh} />
+      ) : data && data.branches.length > 0 ? (
         <ChoiceCard>
-          {branches.map(branch => (
+          {data.branches.map(branch => (
             <Branch
               key={branch.name}
               branch={branch}
@@ -85,26 +88,6 @@ export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: Branc
       )}
     </PageSheet>
   )
-}
-
-/** Read anew on every opening; null until then. */
-function useBranches({ projectId, worktreePath }: WorkingFolder, open: boolean): BranchRecord[] | null {
-  const { command } = useConnection()
-  const [branches, setBranches] = useState<BranchRecord[] | null>(null)
-  useEffect(() => {
-    if (!open) return
-    let wanted = true
-    const show = (list: BranchRecord[] | null) => wanted && setBranches(list)
-    show(null)
-    command('project.branches', { projectId, ...(worktreePath && { worktreePath }) }).then(
-      reply => show(reply.branches),
-      () => show([]),
-    )
-    return () => {
-      wanted = false
-    }
-  }, [open, command, projectId, worktreePath])
-  return branches
 }
 
 interface NewBranchProps {

@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
 import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { parseInlineAnnotation } from '@/tarn/space/annotations'
@@ -19,22 +20,17 @@ import { space, tabularNums, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { formatAbsoluteTimestamp } from '../timestamps'
 import { SheetList } from './SheetList'
-import { useAsked } from './useAsked'
 import type { PageSheetProps } from './VersionHistorySheet'
-
-const NONE = { comments: [] }
 
 export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageSheetProps) {
   const t = useT()
   const { command } = useConnection()
-  const { value, loading, error, load } = useAsked(open, async () => {
-    const [{ comments }, notes] = await Promise.all([
-      command('pages.comments', { pageId }),
-      command('pages.textComments', { pageId }).catch(() => NONE),
-    ])
-    return { comments, notes: notes.comments }
-  })
-  const { comments = [], notes = [] } = value ?? {}
+  const asked = open ? { pageId } : null
+  const said = useRemote('pages.comments', asked)
+  const noted = useRemote('pages.textComments', asked)
+  const load = () => Promise.all([said.refresh(), noted.refresh()])
+  const comments = said.data?.comments ?? []
+  const notes = noted.data?.comments ?? []
   const remove = async (commentId: string) => {
     try {
       await command('pages.textCommentMutate', { op: 'delete', pageId, commentId })
@@ -48,8 +44,9 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageSheet
     <PageSheet open={open} onClose={onClose} title={t('Comments')} maxHeight="84%" keyboardAware>
       <NewAnnotation pageId={pageId} onAdded={load} />
       <SheetList
-        {...{ loading, error }}
-        onRetry={() => void load()}
+        loading={[said, noted].some(({ data, error }) => !data && !error)}
+        error={said.error}
+        onRetry={load}
         isEmpty={comments.length + notes.length === 0}
         emptyText={t('No comments yet.')}
       >
@@ -67,7 +64,7 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageSheet
 }
 
 /** Keeps what was written until the computer has it. */
-function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Promise<void> }) {
+function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Promise<unknown> }) {
   const t = useT()
   const { command } = useConnection()
   const [quote, setQuote] = useKeptText(`annotation quote:${pageId}`)

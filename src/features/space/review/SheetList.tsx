@@ -10,7 +10,7 @@ import { space, useColors } from '@/ui/theme/theme'
 export interface SheetListProps {
   loading: boolean
   error: string | null
-  onRetry: () => void
+  onRetry: () => unknown
   isEmpty: boolean
   emptyText: string
   children: ReactNode
@@ -26,7 +26,7 @@ export function SheetList({ loading, error, onRetry, isEmpty, emptyText, childre
         <AppText tone="danger" style={CENTERED_TEXT}>
           {error}
         </AppText>
-        <PillButton label={t('Try again')} onPress={onRetry} />
+        <PillButton label={t('Try again')} onPress={() => void onRetry()} />
       </View>
     )
   if (!isEmpty) return children

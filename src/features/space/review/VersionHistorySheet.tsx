@@ -1,6 +1,6 @@
 // Who changed a page, and when.
 import { View } from 'react-native'
-import { useConnection } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
 import { tMaybe, useT } from '@/i18n'
 import { spaceOperationLabelKey } from '@/tarn/space/items'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -9,7 +9,6 @@ import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
 import { SheetList } from './SheetList'
-import { useAsked } from './useAsked'
 
 const VERSIONS = 30
 
@@ -21,18 +20,16 @@ export interface PageSheetProps {
 
 export function VersionHistorySheet({ pageId, open, onClose }: PageSheetProps) {
   const t = useT()
-  const { command } = useConnection()
-  const { value, loading, error, load } = useAsked(open, () =>
-    command('pages.versions', { pageId, limit: VERSIONS }),
-  )
-  const versions = value?.versions ?? []
+  const { data, error, refresh } = useRemote('pages.versions', open ? { pageId, limit: VERSIONS } : null)
+  const versions = data?.versions ?? []
   const nameOf = (author: string) =>
     author === 'local-user' ? t('You') : author === 'guest' ? t('Guest') : 'Tarn'
   return (
     <PageSheet open={open} onClose={onClose} title={t('Version history')} maxHeight="78%">
       <SheetList
-        {...{ loading, error }}
-        onRetry={() => void load()}
+        loading={!data && !error}
+        error={error}
+        onRetry={refresh}
         isEmpty={versions.length === 0}
         emptyText={t('No version history yet.')}
       >

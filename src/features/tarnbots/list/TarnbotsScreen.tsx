@@ -1,9 +1,10 @@
 // Every Tarnbot and group chat of the computer, as the user has arranged them.
 import { router } from 'expo-router'
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe, useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
@@ -63,7 +64,8 @@ export function TarnbotsScreen() {
   const [search, setSearch] = useState<string | null>(null)
   const [showHidden, setShowHidden] = useState(false)
   const [showArchived, setShowArchived] = useState(false)
-  const [archived, setArchived] = useArchived(showArchived)
+  const archives = useRemote('tarnbot.archived', showArchived ? {} : null)
+  const archived = archives.data?.tarnbots ?? NO_TARNBOTS
   const [folderMode, setFolderMode] = useState<FolderSheetMode | null>(null)
   const [entryMenu, setEntryMenu] = useState<Menu<RosterEntry>>({ open: false, about: null })
   const [folderMenu, setFolderMenu] = useState<Menu<TarnbotFolder>>({ open: false, about: null })
@@ -75,7 +77,7 @@ export function TarnbotsScreen() {
   const unreadTarnbots = useUnreadTarnbots(tarnbots)
   const actions = useRowActions({
     openFolders: setFolderMode,
-    onUnarchived: tarnbotId => setArchived(now => now.filter(({ id }) => id !== tarnbotId)),
+    onUnarchived: archives.refresh,
   })
 
   const isCollapsed = ({ folderId }: RosterSection) =>
@@ -240,31 +242,12 @@ export function TarnbotsScreen() {
 }
 
 const NO_ROWS: Row[] = []
+const NO_TARNBOTS: readonly Tarnbot[] = []
 
 const nameOf = (entry: RosterEntry) => (entry.kind === 'room' ? entry.room : entry.tarnbot).name
 
 const isArchivedEntry = (entry: RosterEntry, archivedIds: ReadonlySet<string>) =>
   entry.kind === 'tarnbot' && archivedIds.has(entry.tarnbot.id)
-
-/** Those that the lists leave out, read as long as they are wanted. */
-function useArchived(wanted: boolean) {
-  const { command, connected } = useConnection()
-  const [archived, setArchived] = useState<Tarnbot[]>([])
-  const reads = wanted && connected
-  useEffect(() => {
-    if (!reads) return
-    let isCurrent = true
-    command('tarnbot.archived', {}).then(
-      reply => isCurrent && setArchived(reply.tarnbots),
-      () => {},
-    )
-    return () => {
-      isCurrent = false
-      setArchived([])
-    }
-  }, [reads, command])
-  return [archived, setArchived] as const
-}
 
 function NewMenu({ onNewGroup }: { onNewGroup: () => void }) {
   const t = useT()

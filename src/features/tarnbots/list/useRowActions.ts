@@ -18,7 +18,7 @@ import type { FolderSheetMode } from './TarnbotFolderSheet'
 interface RowActions {
   openFolders: (mode: FolderSheetMode) => void
   /** One that was archived is back in the list. */
-  onUnarchived: (tarnbotId: string) => void
+  onUnarchived: () => Promise<void>
 }
 
 export function useRowActions({ openFolders, onUnarchived }: RowActions) {
@@ -33,8 +33,7 @@ export function useRowActions({ openFolders, onUnarchived }: RowActions) {
     } catch (failure) {
       return alertFailure(failure)
     }
-    if (isArchived) onUnarchived(tarnbotId)
-    await refresh()
+    await Promise.all([refresh(), isArchived && onUnarchived()])
   }
 
   return {

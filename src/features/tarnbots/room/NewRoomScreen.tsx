@@ -20,7 +20,7 @@ import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { space, typography, useColors } from '@/ui/theme/theme'
 import { useIsShown } from '@/ui/useIsShown'
-import { refreshTarnbotRooms, useTarnbotRooms } from '../roster'
+import { useRefreshRooms, useTarnbotRooms } from '../roster'
 import { TarnbotAvatar } from '../TarnbotAvatar'
 import { TarnbotGroupAvatar } from '../TarnbotGroupAvatar'
 import { alertFailure } from '../texts'
@@ -35,6 +35,7 @@ export function NewRoomScreen() {
   const { bottom } = useSafeAreaInsets()
   const { roomId } = useAddressParams<{ roomId?: string }>()
   const isEdit = Boolean(roomId)
+  const refreshRooms = useRefreshRooms()
   const { command, catalog } = useConnection()
   const room = useTarnbotRooms().rooms.find(({ id }) => id === roomId)
   const [name, setName] = useState('')
@@ -66,13 +67,13 @@ export function NewRoomScreen() {
       expectedMemberIds: [...(expected ?? [])],
       responder: room?.responder ?? 'lead',
     })
-    await refreshTarnbotRooms()
+    await refreshRooms()
     if (isShown()) leaveScreen()
   }
   const create = async () => {
     const wanted = { name, memberIds: [...selected], responder: 'lead' }
     const made = await command('tarnbot.room.create', wanted)
-    await refreshTarnbotRooms()
+    await refreshRooms()
     haptics.success()
     // Whoever left meanwhile stays where he is.
     if (!isShown()) return

@@ -17,7 +17,7 @@ import { GlassMenu } from '@/ui/menus/GlassMenu'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { changeTarnbotPrefs } from '../preferences'
-import { refreshTarnbotRooms, useTarnbotRooms } from '../roster'
+import { useRefreshRooms, useTarnbotRooms } from '../roster'
 import { TarnbotGroupAvatar } from '../TarnbotGroupAvatar'
 import { alertFailure, confirmDeleteRoom, tarnbotErrorText } from '../texts'
 import { atRest } from './keptViews'
@@ -37,6 +37,7 @@ function Room({ roomId }: { roomId: string }) {
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
+  const refreshRooms = useRefreshRooms()
   const { command } = useConnection()
   const room = useTarnbotRoom(roomId)
   const { error, refresh } = room
@@ -55,7 +56,7 @@ function Room({ roomId }: { roomId: string }) {
     if (!view) return
     // It is safe when this returns. A refused one is back in the room's draft.
     await outgoing.outbox.submitMessage(wordsInRoom(view, words))
-    void refreshTarnbotRooms()
+    void refreshRooms()
   }
   const stop = async () => {
     await command('tarnbot.room.cancel', { roomId })
@@ -81,7 +82,7 @@ function Room({ roomId }: { roomId: string }) {
     }
     haptics.success()
     pick([])
-    void refreshTarnbotRooms()
+    void refreshRooms()
     leaveScreen()
   }
   return (

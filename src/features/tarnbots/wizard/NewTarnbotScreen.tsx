@@ -1,12 +1,11 @@
 // The way to a new Tarnbot: what it is, what it shall be, and its making.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { use, useCallback, useEffect, useState } from 'react'
+import { use, useCallback, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useConnection } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
 import { t as translated, useT } from '@/i18n'
-import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { DEFAULT_FACE } from '@/tarn/tarnbots/faces'
 import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/templates'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -55,7 +54,8 @@ export function NewTarnbotScreen() {
   const [wishes, setWishes] = useState(() => firstWishes(templateId, skipsIntro))
   const [revealed, setRevealed] = useState(0)
   const reveal = useCallback((rows: number) => setRevealed(rows), [])
-  const catalog = useModels()
+  // Without it the computer chooses.
+  const { data: catalog } = useRemote('models.list', { projectId: '' })
   const creation = useCreation(wishes)
 
   const step = WIZARD_STEPS[place] ?? 'meet'
@@ -172,25 +172,6 @@ export function NewTarnbotScreen() {
       )}
     </View>
   )
-}
-
-function useModels(): ModelCatalog | null {
-  const { command, connected } = useConnection()
-  const [catalog, setCatalog] = useState<ModelCatalog | null>(null)
-  const isMissing = catalog === null
-  useEffect(() => {
-    if (!isMissing || !connected) return
-    let wanted = true
-    command('models.list', { projectId: '' }).then(
-      models => wanted && setCatalog(models),
-      // The computer then chooses.
-      () => {},
-    )
-    return () => {
-      wanted = false
-    }
-  }, [command, connected, isMissing])
-  return catalog
 }
 
 function Dots({ place }: { place: number }) {

@@ -1,0 +1,5 @@
+// Tells when the phone has nothing more to do with its computer, or begins anew with it. For what holds on to files, and
+// for what one screen hands to the next beside its address; everything else is `perPairing` and just gone.
+import { createListeners } from '@/ui/listeners'
+
+export const pairingEnd = createListeners()
