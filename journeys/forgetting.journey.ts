@@ -87,3 +87,43 @@ onPhones('a phone that was removed shows nothing more of its open chat', async (
   await phone.open('/')
   await phone.seesNoMore('The night watch')
 })
+
+/** Each lists something of the computer. */
+const LISTS = [
+  '/',
+  '/space',
+  '/space/page-festival?kind=slides',
+  '/projects',
+  '/projects/project-lighthouse',
+  '/files?projectId=project-lighthouse',
+  '/changes?projectId=project-lighthouse',
+  '/library',
+  '/tarnbots',
+  '/tarnbot-profile/tarnbot-ada',
+  '/hubs',
+  '/hubs/hub-season',
+  '/automations',
+  '/tasks',
+  '/plugins',
+  '/computer',
+  '/settings',
+  '/settings/devices',
+]
+
+onPhones(
+  'a phone that was removed names nothing of the computer, wherever one looks',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    for (const address of LISTS) {
+      await phone.open(address)
+      await phone.app.rest()
+    }
+    await desktop.ask('server.revokeOtherAuthClients', {})
+    await phone.sees('This phone was removed from your computer.')
+    for (const address of LISTS) {
+      await phone.open(address)
+      await phone.app.rest()
+      await phone.seesNoMore(OF_THE_COMPUTER)
+    }
+  },
+)

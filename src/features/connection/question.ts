@@ -2,6 +2,7 @@
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { Command, CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
+import { oneAtATime } from '@/tarn/oneAtATime'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { perPairing } from './perPairing'
 
@@ -17,12 +18,15 @@ export interface Told<Reply> {
   asking: boolean
 }
 
-type Send<Reply> = (more?: object) => Promise<Reply>
+type Send<Reply> = (more: object) => Promise<Reply>
 
 export class Question<Reply> {
   private told: Told<Reply>
-  /** Only the one that was sent last may tell anything. */
   private running: Promise<void> | null = null
+  /** What the next reading says besides. */
+  private more: object = {}
+  /** How often an answer came another way. */
+  private changes = 0
   private readonly listeners = new Listeners()
   private readonly send: Send<Reply> | null
 
@@ -51,32 +55,41 @@ export class Question<Reply> {
   }
 
   /** Whoever asks while it is under way waits for that answer. Never rejects. */
-  readonly look = (): Promise<void> => this.running ?? this.ask({})
+  readonly look = (): Promise<void> => this.running ?? this.begin()
 
-  /** Sends it now: what is under way may not know of the last change. `more` is said besides. Never rejects. */
-  readonly refresh = (more?: object): Promise<void> => this.ask({ failure: null }, more)
+  /** Settles with an answer that knows of all that has happened until now. `more` is said besides. Never rejects. */
+  readonly refresh = (more?: object): Promise<void> => {
+    this.more = { ...this.more, ...more }
+    this.tell({ failure: null })
+    return this.begin()
+  }
 
   /** Shows an answer that came another way, as that of a change. */
   readonly set = (data: Reply): void => {
-    this.running = null
+    this.changes++
     this.tell({ data, failure: null, asking: false })
   }
 
-  private ask(meanwhile: Partial<Told<Reply>>, more?: object): Promise<void> {
-    if (!this.send) return Promise.resolve()
-    const end = (news: Partial<Told<Reply>>) => {
-      if (this.running !== running) return
-      this.running = null
-      this.tell({ ...news, asking: false })
-    }
-    const running = this.send(more).then(
-      data => end({ data, failure: null }),
-      (failure: unknown) => end({ failure: failure ?? '' }),
-    )
+  private begin(): Promise<void> {
+    const running = this.read()
     this.running = running
-    this.tell({ ...meanwhile, asking: true })
+    running.then(() => {
+      if (this.running === running) this.running = null
+    })
     return running
   }
+
+  private readonly read = oneAtATime(async () => {
+    if (!this.send) return
+    const { more, changes } = this
+    this.more = {}
+    this.tell({ asking: true })
+    const news = await this.send(more).then(
+      data => ({ data, failure: null }),
+      (failure: unknown) => ({ failure: failure ?? '' }),
+    )
+    if (changes === this.changes) this.tell({ ...news, asking: false })
+  })
 
   /** An answer that says the same as the last one stays that one. */
   private tell(news: Partial<Told<Reply>>): void {
@@ -97,7 +110,7 @@ class Questions {
   }
 
   of<Name extends CommandName>(method: Name, params: ParamsOf<Name> | null): Question<ReplyOf<Name>> {
-    const send = (more?: object) => this.command(method, Object.assign({}, params, more))
+    const send = (more: object) => this.command(method, Object.assign({}, params, more))
     return this.named(`${method}\n${JSON.stringify(params)}`, () => new Question(params && send))
   }
 

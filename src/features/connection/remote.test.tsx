@@ -120,7 +120,7 @@ test('what failed is asked again with the network, and what is asked for after a
   let isShown = false
   await act(async () => void remote.refresh().then(() => (isShown = true)))
   await act(async () => asked[1]?.answer({ devices: ['removed'] }))
-  expect([remote.data, isShown]).toEqual([null, false])
+  expect(isShown).toBe(false)
   await act(async () => asked[2]?.answer({ devices: [] }))
   expect(remote).toMatchObject({ data: { devices: [] }, loading: false, error: null })
   expect(isShown).toBe(true)

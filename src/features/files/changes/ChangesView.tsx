@@ -5,6 +5,7 @@ import { Missing } from '@/features/connection/Missing'
 import type { Polled } from '@/features/connection/usePolled'
 import { PageBottomBlur, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { WorkingFolder } from '@/tarn/methods/git'
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
@@ -32,7 +33,8 @@ interface ChangesViewProps {
 export function ChangesView({ folder, changes }: ChangesViewProps) {
   const t = useT()
   const { pageTop, dockBottom, bareBottom } = useSessionInsets()
-  const { data, error } = changes
+  const { data } = changes
+  const error = changes.error && plainFailure(changes.error)
   const git = useProjectGit(folder)
   const { files, busy, stage, stageAll } = useStaging(data?.files ?? NO_FILES, git.run, changes.refresh)
   const [commits, setCommits] = useState(false)
@@ -40,7 +42,8 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const others = files.filter(file => !isStaged(file))
   // A file that was changed again after it was staged goes into the commit as it was then.
   const inCommit = files.filter(file => file.staged)
-  const step = nextStep(files.length, inCommit.length, git.data)
+  // What is not known yet is not empty: nothing is offered that rests on it.
+  const step = data && nextStep(files.length, inCommit.length, git.data)
   const reload = () => Promise.all([changes.refresh(), git.refresh()])
 
   const rows = (list: readonly WorkingFile[]) =>
@@ -93,15 +96,17 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
       ) : (
         <PageBottomBlur />
       )}
-      <CommitSheet
-        open={commits}
-        onClose={() => setCommits(false)}
-        draftScope={`${folder.projectId}:${folder.worktreePath ?? ''}`}
-        git={git}
-        staged={inCommit}
-        changed={files.length}
-        onChanged={reload}
-      />
+      {data && (
+        <CommitSheet
+          open={commits}
+          onClose={() => setCommits(false)}
+          draftScope={`${folder.projectId}:${folder.worktreePath ?? ''}`}
+          git={git}
+          staged={inCommit}
+          changed={files.length}
+          onChanged={reload}
+        />
+      )}
     </View>
   )
 }

@@ -69,9 +69,8 @@ function Overview({ hubId }: { hubId: string }) {
   const { overview, isGone, error, refresh, onNews } = useHub(hubId, { withEveryChat: true })
   // Nothing can be done any more with what was known of one that is gone.
   const hub = isGone ? null : overview
-  const { known: sources, refresh: refreshSources } = useHubSources(hubId, onNews)
-  const { pages, outputs, library } = sources
-  const files = library?.files ?? []
+  const { pages, outputs, library, refresh: refreshSources } = useHubSources(hubId, onNews)
+  const files = library.data?.files ?? []
 
   const [tab, setTab] = useState<OverviewTab>('threads')
   const [query, setQuery] = useState('')
@@ -79,9 +78,16 @@ function Overview({ hubId }: { hubId: string }) {
   const [openedId, setOpenedId] = useState<string | null>(null)
   const [showsSettings, setShowsSettings] = useState(false)
 
-  const artifacts = hub ? hubArtifacts({ hub, pages: pages ?? [], outputs: outputs ?? [], files }) : []
+  const artifacts = hub
+    ? hubArtifacts({
+        hub,
+        pages: pages.data?.pages ?? [],
+        outputs: outputs.data?.outputs ?? [],
+        files,
+      })
+    : []
   const byThread = artifactsByThread(artifacts)
-  const isLoaded = hub !== null && (tab !== 'library' || library !== null)
+  const isLoaded = hub !== null && (tab !== 'library' || library.data !== null)
   const rows = isLoaded ? overviewRows({ tab, threads: hub.threads, files, query, folded }) : []
 
   const readAgain = async () => {
@@ -96,7 +102,7 @@ function Overview({ hubId }: { hubId: string }) {
   const openThread = useOpenThread(hubId)
   // Hubs keep their files as Tarnbots do.
   const openFile = (file: LibraryItem) =>
-    openLibraryItem(file, { tarnbotId: hubId, root: library?.root ?? '', items: files })
+    openLibraryItem(file, { tarnbotId: hubId, root: library.data?.root ?? '', items: files })
   const openSettings = () => {
     haptics.selection()
     setShowsSettings(true)
@@ -106,7 +112,7 @@ function Overview({ hubId }: { hubId: string }) {
     setOpenedId(id)
   }
 
-  const ofTab = { threads: sources.spaceError, library: sources.libraryError, pulls: null }[tab]
+  const ofTab = { threads: pages.error ?? outputs.error, library: library.error, pulls: null }[tab]
   const whyMissing = useWhyMissing(isLoaded, error ?? ofTab)
   const fault = isGone ? error : whyMissing
   const toHubs = () => router.replace('/hubs')

@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HubThread } from '@/tarn/hubs/hubs'
-import type { Command } from '@/tarn/methods/vocabulary'
 import { artifactsByThread, hubArtifacts } from './artifacts'
-import { HubSources } from './hubSources'
 import { pullOpener } from './openPull'
 import { overviewRows } from './overviewRows'
 import type { OverviewThread } from './sections'
@@ -117,26 +115,4 @@ test.each([
   ['', false],
 ])('a pull request at %s can be opened: %s', (url, opens) => {
   expect(pullOpener({ url }) !== undefined).toBe(opens)
-})
-
-test('a hundred changes cost one reading and one more, and what fails keeps what was known of it', async () => {
-  let asked = 0
-  let isBroken = false
-  const command = (async (name: string) => {
-    if (name === 'pages.list') return { pages: [{ id: `page-${++asked}` }] }
-    if (isBroken) throw new Error('The folder is locked')
-    return name === 'pages.outputs'
-      ? { outputs: [] }
-      : { root: '/library', files: [file('plan.md')], notes: [] }
-  }) as Command
-  const sources = new HubSources(command, 'hub')
-  await Promise.all(Array.from({ length: 100 }, sources.refresh))
-  expect(asked).toBe(2)
-  const { library } = sources.snapshot()
-  isBroken = true
-  await sources.refresh()
-  const { pages, spaceError, libraryError, ...now } = sources.snapshot()
-  expect(pages).toMatchObject([{ id: 'page-3' }])
-  expect(now.library).toBe(library)
-  expect([spaceError, libraryError]).not.toContain(null)
 })

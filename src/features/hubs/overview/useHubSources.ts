@@ -1,32 +1,28 @@
-// The space and the library of one hub, read again with everything that happens in it, and when the user comes back from
-// a page where he may have changed them.
+// What the overview of a hub reads beside the hub itself: the space, which knows what its chats made, and its library. Read
+// again with everything that happens in it, and when the user comes back from a page where he may have changed them.
 import { useIsFocused } from 'expo-router'
-import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
+import { useCallback, useEffect } from 'react'
 import { adapterFor } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
-import { perHub } from '../perHub'
+import { useAnswer, useQuestion } from '@/features/connection/useRemote'
 import type { Hub } from '../useHub'
-import { HubSources } from './hubSources'
-
-const sourcesOf = perHub((_adapter, command, hubId) => new HubSources(command, hubId))
 
 export function useHubSources(hubId: string, onNews: Hub['onNews']) {
-  const { pairing, connected, command } = useConnection()
-  const adapter = useMemo(() => pairing && adapterFor(pairing), [pairing])
-  const sources = useMemo(
-    () => (adapter ? sourcesOf(adapter, command, hubId) : new HubSources(command, hubId)),
-    [adapter, command, hubId],
-  )
+  const { pairing, connected } = useConnection()
   const isFocused = useIsFocused()
-  const refresh = useCallback(() => void sources.refresh(), [sources])
+  const looks = isFocused || null
+  const pages = useAnswer(useQuestion('pages.list', { includeTrashed: false }), looks)
+  const outputs = useAnswer(useQuestion('pages.outputs', { includeTrashed: false }), looks)
+  const library = useAnswer(useQuestion('tarnbot.library', { tarnbotId: hubId, path: '' }), looks)
+  const readers = [pages.refresh, outputs.refresh, library.refresh]
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them stays the same
+  const refresh = useCallback(() => Promise.all(readers.map(read => read())), readers)
   useEffect(() => {
-    if (!connected || !adapter || !isFocused) return
-    refresh()
-    const stops = [adapter.live.onShell(refresh), onNews(refresh)]
+    if (!connected || !pairing || !isFocused) return
+    const stops = [adapterFor(pairing).live.onShell(refresh), onNews(refresh)]
     return () => {
       for (const stop of stops) stop()
     }
-  }, [connected, adapter, isFocused, onNews, refresh])
-  const known = useSyncExternalStore(sources.subscribe, sources.snapshot, sources.snapshot)
-  return { known, refresh }
+  }, [connected, pairing, isFocused, onNews, refresh])
+  return { pages, outputs, library, refresh }
 }
