@@ -116,7 +116,7 @@ onPhones(
     await phone.pair()
     for (const address of LISTS) {
       await phone.open(address)
-      await phone.app.rest()
+      await phone.sees(OF_THE_COMPUTER)
     }
     await desktop.ask('server.revokeOtherAuthClients', {})
     await phone.sees('This phone was removed from your computer.')
