@@ -24,7 +24,7 @@ const stored = (page: Page) =>
     return texts.join('\n')
   })
 
-const OF_THE_COMPUTER = /lamp|lighthouse|harbour|dimmer/i
+const OF_THE_COMPUTER = /lamp|lighthouse|harbour|dimmer|demo computer/i
 
 test('a browser that signs out forgets the computer in every window', async ({ phone, page, desktop }) => {
   test.setTimeout(180_000)
@@ -108,6 +108,7 @@ const LISTS = [
   '/computer',
   '/settings',
   '/settings/devices',
+  '/settings/connection',
 ]
 
 onPhones(

@@ -9,7 +9,7 @@ import { Listeners } from '@/tarn/listeners'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { computerList, type LinkEvent, watchLink } from '@/tarn/pairing/connectionLine'
 import { bindPairingScope, pairingScope } from '@/tarn/pairing/pairingScope'
-import { type BootSnapshot, EMPTY_CATALOG, type PairingStore } from '@/tarn/pairing/pairingStore'
+import { type BootSnapshot, EMPTY_CATALOG, newDesktop, type PairingStore } from '@/tarn/pairing/pairingStore'
 import { type PairingEvent, type PairingNeeds, PhonePairing } from '@/tarn/pairing/phonePairing'
 import type { Desktop, Pairing } from '@/tarn/pairing/records'
 import { CatalogReads } from './catalogReads'
@@ -103,12 +103,19 @@ export class Connection implements ConnectionSource {
     if (isNews) {
       this.stopFollowing?.()
       this.phone.adapters.forgetAdapter(pairing)
+      desktop.name = newDesktop(desktop.fingerprint, desktop.deviceId).name
     }
     this.phone.forgetComputer(desktop.fingerprint)
-    const era = isNews ? {} : this.state.era
-    this.update({ era, removed: true, error: null, catalog: EMPTY_CATALOG, catalogIsCurrent: false })
+    this.update({
+      ...(isNews && { era: {}, desktop: { ...desktop } }),
+      removed: true,
+      error: null,
+      catalog: EMPTY_CATALOG,
+      catalogIsCurrent: false,
+    })
     this.phone.stored.forgetLists(desktop.fingerprint)
     try {
+      this.pairing.saveDesktop(pairing)
       this.phone.stored.writeCatalog(desktop.fingerprint, JSON.stringify(EMPTY_CATALOG))
     } catch {
       // The next start is told again.

@@ -107,10 +107,17 @@ test('an app that comes back at once reads nothing again', async () => {
 })
 
 describe('what the link says', () => {
-  test('a phone that was removed stops asking, until the computer takes it back', async () => {
+  test('a phone that was removed knows nothing more and stops asking, until the computer takes it back', async () => {
+    connection.value().rememberName('Studio')
+    const { era } = connection.value()
+    const late = connection.value().refresh()
     computer.link.become('unauthorized')
     await computer.clock.advance(0)
-    expect(connection.value()).toMatchObject({ removed: true, connected: false })
+    await late
+    expect(connection.value()).toMatchObject({ removed: true, connected: false, error: null })
+    expect(connection.value().computer?.name).toBe('desk')
+    expect(connection.value().catalog.sessions).toEqual([])
+    expect(connection.value().era).not.toBe(era)
     const before = reads
     await computer.clock.advance(60_000)
     expect(reads).toBe(before)
