@@ -52,6 +52,13 @@ test('what an agent changed is staged, committed on a new branch and published',
   await sheet.getByRole('button', { name: 'Close' }).click()
   await expect(page.getByText('Synced')).toBeVisible()
   await expect(page.getByRole('checkbox')).toHaveCount(3)
+
+  // While the changes are still being read, nothing is offered as if there were none.
+  await desktop.misbehave('git.readWorkingTreeDiff', { kind: 'late', ms: 4000 }, 3)
+  await page.reload()
+  await expect(page.getByText('Synced')).toBeVisible()
+  expect(await page.getByRole('button', { name: 'Create PR' }).count()).toBe(0)
+  await expect(page.getByRole('checkbox')).toHaveCount(3)
 })
 
 test('a line that was searched for is in sight, however long the lines before it are', async ({ page }) => {
