@@ -1,0 +1,281 @@
+// Diagrams by chance, of every type with lines, as agents write them: 4 to 10 nodes, groups, some labels.
+import { randomFrom } from './random.ts'
+
+const NAMES = [
+  ...['Web app', 'Gateway', 'Orders', 'Billing', 'Customer', 'Cache', 'Job queue', 'Search', 'Mailer'],
+  ...['Ledger', 'Upload', 'Review', 'Login', 'Sync service', 'Report', 'Payment provider', 'Index', 'Stock'],
+]
+const GROUPS = ['Core', 'Data', 'Back office', 'Edge']
+const LABELS = [
+  'reads',
+  'writes',
+  'yes',
+  'no',
+  'events',
+  'on failure',
+  'HTTP',
+  'retry',
+  'every 5 s',
+  'notifies',
+]
+
+export interface Chance {
+  below(count: number): number
+  pick<T>(from: readonly T[]): T
+  /** True in so many of 100 cases. */
+  in100(share: number): boolean
+}
+
+interface Sketch extends Chance {
+  names: string[]
+  /** The group of each node, -1 for none. */
+  groupOf: number[]
+  groups: string[]
+  links: { from: number; to: number; label: string }[]
+}
+
+/** Most nodes are reached from one before them; some links go back or across. */
+function sketch(chance: Chance, groupShare = 60): Sketch {
+  const { below, pick, in100 } = chance
+  const names = [...NAMES]
+  for (let at = names.length - 1; at > 0; at--) {
+    const other = below(at + 1)
+    ;[names[at], names[other]] = [names[other]!, names[at]!]
+  }
+  names.length = 4 + below(7)
+  const groups = in100(groupShare) ? GROUPS.slice(0, 1 + below(2)) : []
+  const groupOf = names.map(() => (groups.length > 0 && in100(60) ? below(groups.length) : -1))
+  const label = () => (in100(35) ? pick(LABELS) : '')
+  const links = names
+    .slice(1)
+    .flatMap((_, at) => (in100(92) ? [{ from: Math.max(0, at - below(3)), to: at + 1, label: label() }] : []))
+  for (let more = below(4); more > 0; more--) {
+    const [from, to] = [below(names.length), below(names.length)]
+    const isKnown = links.some(link => link.from === from && link.to === to)
+    if (from !== to && !isKnown) links.push({ from, to, label: label() })
+  }
+  return { ...chance, names, groupOf, groups, links }
+}
+
+/** Every node in its group, between the lines that open and close it. */
+function inGroups(
+  { names, groupOf, groups }: Sketch,
+  node: (at: number, group: number) => string,
+  open: (name: string, group: number) => string,
+  close: string,
+): string[] {
+  const of = (group: number) => names.flatMap((_, at) => (groupOf[at] === group ? [node(at, group)] : []))
+  return [
+    ...of(-1),
+    ...groups.flatMap((name, group) => {
+      const nodes = of(group)
+      return nodes.length > 0 ? [open(name, group), ...nodes.map(each => `  ${each}`), close] : []
+    }),
+  ]
+}
+
+function flowLike(header: string, chance: Chance, groupWord: string, arrows: readonly string[]): string[] {
+  const drawn = sketch(chance)
+  const shapes = ['[%]', '[%]', '[%]', '(%)', '{%}', '[(%)]', '([%])']
+  const node = (at: number) => `n${at}${chance.pick(shapes).replace('%', drawn.names[at]!)}`
+  return [
+    header,
+    ...inGroups(drawn, node, (name, group) => `${groupWord} g${group} [${name}]`, 'end'),
+    ...drawn.links.map(
+      ({ from, to, label }) => `n${from} ${chance.pick(arrows)}${label ? `|${label}|` : ''} n${to}`,
+    ),
+  ]
+}
+
+const WRITERS: Record<string, (chance: Chance) => string[]> = {
+  flowchart: chance =>
+    flowLike(`flowchart ${chance.pick(['TD', 'LR'])}`, chance, 'subgraph', ['-->', '-->', '-->', '-.->']),
+  agentflow: chance => flowLike('agentflow-beta', chance, 'flow', ['-->']),
+
+  swimlane(chance) {
+    const drawn = sketch(chance, 100)
+    return [
+      `swimlane-beta ${chance.pick(['TD', 'LR'])}`,
+      ...inGroups(
+        { ...drawn, groups: GROUPS.slice(0, 3), groupOf: drawn.names.map(() => chance.below(3)) },
+        at => `n${at}[${drawn.names[at]}]`,
+        (name, group) => `subgraph g${group} [${name}]`,
+        'end',
+      ),
+      ...drawn.links.map(({ from, to, label }) => `n${from} -->${label ? `|${label}|` : ''} n${to}`),
+    ]
+  },
+
+  state(chance) {
+    const drawn = sketch(chance, 50)
+    const { links, groups, groupOf } = drawn
+    const write = ({ from, to, label }: (typeof links)[0]) => `s${from} --> s${to}${label && ` : ${label}`}`
+    const isInside = (link: (typeof links)[0], group: number) =>
+      groupOf[link.from] === group && groupOf[link.to] === group
+    return [
+      'stateDiagram-v2',
+      ...drawn.names.map((name, at) => `state "${name}" as s${at}`),
+      '[*] --> s0',
+      ...groups.flatMap((name, group) => {
+        const nodes = groupOf.flatMap((of, at) => (of === group ? [`  s${at}`] : []))
+        const inner = links.filter(link => isInside(link, group)).map(link => `  ${write(link)}`)
+        return nodes.length > 0 ? [`state "${name}" as g${group} {`, ...nodes, ...inner, '}'] : []
+      }),
+      ...links.filter(link => !groups.some((_, group) => isInside(link, group))).map(write),
+      ...(chance.in100(60) ? [`s${drawn.names.length - 1} --> [*]`] : []),
+    ]
+  },
+
+  class(chance) {
+    const drawn = sketch(chance, 30)
+    const arrows = ['-->', '<|--', '*--', 'o--', '..>', '--']
+    const id = (at: number) => drawn.names[at]!.replace(/\W/g, '')
+    const members = ['+id: int', '+name: String', '-total: float', '+save()', '+find(id) Order']
+    const write = (at: number) => {
+      const own = members.slice(0, chance.below(5)).map(member => `${member}; `)
+      return own.length > 0 ? [`class ${id(at)} {`, ...own.map(each => `  ${each.slice(0, -2)}`), '}'] : []
+    }
+    return [
+      'classDiagram',
+      ...inGroups(
+        drawn,
+        at => `class ${id(at)}`,
+        name => `namespace ${name.replace(/\W/g, '')} {`,
+        '}',
+      ),
+      ...drawn.names.flatMap((_, at) => write(at)),
+      ...drawn.links.map(({ from, to, label }) => {
+        const [many, arrow] = [chance.in100(25) ? ' "1"' : '', chance.pick(arrows)]
+        return `${id(from)}${many} ${arrow}${many && ' "many"'} ${id(to)}${label && ` : ${label}`}`
+      }),
+    ]
+  },
+
+  er(chance) {
+    const drawn = sketch(chance, 0)
+    const id = (at: number) => drawn.names[at]!.replace(/\W/g, '_').toUpperCase()
+    const fields = ['int id PK', 'string name', 'date created', 'int owner FK', 'float total']
+    const arrows = ['||--o{', '||--||', '}o--||', '}|..|{', '|o--o{']
+    return [
+      'erDiagram',
+      ...drawn.names.flatMap((_, at) => {
+        const own = fields.slice(0, chance.below(6))
+        return own.length > 0 ? [`${id(at)} {`, ...own.map(field => `  ${field}`), '}'] : []
+      }),
+      ...drawn.links.map(
+        ({ from, to, label }) => `${id(from)} ${chance.pick(arrows)} ${id(to)} : "${label || 'has'}"`,
+      ),
+    ]
+  },
+
+  requirement(chance) {
+    const drawn = sketch(chance, 0)
+    const id = (at: number) => drawn.names[at]!.replace(/\W/g, '_')
+    const words = ['satisfies', 'traces', 'refines', 'verifies', 'derives', 'contains']
+    return [
+      'requirementDiagram',
+      ...drawn.names.flatMap((name, at) =>
+        chance.in100(65)
+          ? [`requirement ${id(at)} {`, `  id: ${at}`, `  text: ${name} answers in time`, '  risk: high', '}']
+          : [`element ${id(at)} {`, '  type: module', '}'],
+      ),
+      ...drawn.links.map(({ from, to }) => `${id(from)} - ${chance.pick(words)} -> ${id(to)}`),
+    ]
+  },
+
+  block(chance) {
+    const drawn = sketch(chance, 45)
+    const shapes = ['["%"]', '["%"]', '["%"]', '[("%")]', '("%")', '(("%"))']
+    const node = (at: number) => {
+      const shape = chance.pick(shapes).replace('%', drawn.names[at]!)
+      const wide = chance.in100(8) ? ':2' : ''
+      return `${chance.in100(12) ? 'space ' : ''}b${at}${shape}${wide}`
+    }
+    return [
+      'block-beta',
+      `columns ${1 + chance.below(4)}`,
+      ...inGroups(
+        drawn,
+        node,
+        (name, group) => `block:g${group}["${name}"]\n  columns ${1 + chance.below(2)}`,
+        'end',
+      ),
+      ...drawn.links.map(({ from, to, label }) => `b${from} ${label ? `-- "${label}" ` : ''}--> b${to}`),
+    ]
+  },
+
+  architecture(chance) {
+    const drawn = sketch(chance)
+    const icons = ['server', 'database', 'disk', 'cloud', 'internet']
+    const sides = ['R%L', 'R%L', 'R%L', 'R%L', 'B%T', 'B%T', 'B%T', 'L%R', 'T%B', 'R%T', 'B%L']
+    const node = (at: number, group: number) =>
+      `service s${at}(${chance.pick(icons)})[${drawn.names[at]}]${group < 0 ? '' : ` in g${group}`}`
+    return [
+      'architecture-beta',
+      ...drawn.groups.map((name, group) => `group g${group}(cloud)[${name}]`),
+      ...drawn.names.map((_, at) => node(at, drawn.groupOf[at]!)),
+      ...drawn.links.map(({ from, to, label }) => {
+        const [out, into] = chance.pick(sides).split('%')
+        const line = label && chance.in100(50) ? `-[${label}]-` : '--'
+        return `s${from}:${out} ${line}${chance.in100(80) ? '>' : ''} ${into}:s${to}`
+      }),
+    ]
+  },
+
+  c4(chance) {
+    const drawn = sketch(chance)
+    const kinds = ['Container', 'Container', 'ContainerDb', 'System_Ext', 'Person', 'ContainerQueue']
+    return [
+      'C4Container',
+      ...inGroups(
+        drawn,
+        at => {
+          const kind = chance.pick(kinds)
+          const techn = kind.startsWith('Container') ? ', "Go"' : ''
+          return `${kind}(e${at}, "${drawn.names[at]}"${techn}, "Keeps what others need")`
+        },
+        (name, group) => `System_Boundary(g${group}, "${name}") {`,
+        '}',
+      ),
+      ...drawn.links.map(
+        ({ from, to, label }) =>
+          `Rel(e${from}, e${to}, "${label || 'uses'}"${chance.in100(40) ? ', "JSON"' : ''})`,
+      ),
+    ]
+  },
+
+  usecase(chance) {
+    const drawn = sketch(chance, 70)
+    const actors = 1 + chance.below(3)
+    const { names } = drawn
+    const cases = names.slice(actors)
+    const any = () => actors + chance.below(cases.length)
+    const links = cases.map((_, at) => `u${chance.below(actors)} --> u${actors + at}`)
+    for (let more = chance.below(3); more > 0; more--) {
+      const [from, to] = [any(), any()]
+      if (from !== to) links.push(`u${from} ..> : ${chance.pick(['include', 'extend'])} u${to}`)
+    }
+    return [
+      'usecase-beta',
+      ...names.slice(0, actors).map((name, at) => `actor u${at}("${name}")`),
+      ...(drawn.groups.length > 0 ? [`systemBoundary "${drawn.groups[0]}"`] : []),
+      ...cases.map((name, at) => `u${actors + at}("${name}")`),
+      ...(drawn.groups.length > 0 ? ['end'] : []),
+      ...new Set(links),
+    ]
+  },
+}
+
+export const TYPES_WITH_LINES: readonly string[] = Object.keys(WRITERS)
+
+/** The same text for the same seed. */
+export function agentDiagram(type: string, seed: number): string {
+  const random = randomFrom(seed)
+  const below = (count: number) => Math.floor(random() * count)
+  const chance: Chance = {
+    below,
+    pick: from => from[below(from.length)]!,
+    in100: share => random() * 100 < share,
+  }
+  return WRITERS[type]!(chance).join('\n')
+}
