@@ -2,6 +2,7 @@
 import type { IconResolver } from '../contract/options.ts'
 import { decodeAndEscape, withCornerRadius } from '../drawing/escape.ts'
 import { indexPointsByRow, titleBlockedByEdge } from '../layout/cluster/geometry.ts'
+import type { LayoutNode } from '../layout/cluster/records.ts'
 import { rectAt } from '../shapes/outlines.ts'
 import { placeClusterTitleX, writeClusterTitle } from '../svg/regions.ts'
 import { groundOf, hasFillDeclaration, hasVisibleFill, inkFillAttr, type SplitStyle } from '../svg/style.ts'
@@ -45,37 +46,56 @@ export function createGroupWriter(
   padding: number,
   grounds: Grounds,
   icons: IconResolver | undefined,
-): (index: number, look: GroupLook) => { cluster: string; title: string } {
+): (index: number, look: GroupLook) => WrittenGroup {
   const boxes = scene.nodes.map(({ box }) => box)
   const rows = new Map<number, number[]>()
   if (boxes.some(({ isGroup }) => isGroup))
     for (const { link } of scene.edges) indexPointsByRow(rows, link.route)
+  const write = createGroupPainter(boxes, grounds, icons)
 
+  return (index, look) => {
+    const box = boxes[index]!
+    const { title } = look
+    const x = box.isGroup ? placeClusterTitleX(box, title.width, rows, padding) : box.x
+    const y = box.y - box.h / 2 + TITLE_TOP + title.height / 2
+    const isCrossed = box.isGroup && titleBlockedByEdge(box, title.width, x, rows)
+    return write(index, look, { x, y, isCrossed })
+  }
+}
+
+export interface WrittenGroup {
+  cluster: string
+  title: string
+}
+
+/** For groups whose titles have found their places. Groups come before those in them. */
+export function createGroupPainter(
+  boxes: readonly Pick<LayoutNode, 'x' | 'y' | 'w' | 'h' | 'parent'>[],
+  grounds: Grounds,
+  icons: IconResolver | undefined,
+): (index: number, look: GroupLook, place: { x: number; y: number; isCrossed: boolean }) => WrittenGroup {
   // A fill of the user's shines through the groups in it, where muted letters would be lost.
   const tinted = new Set<number>()
 
-  return (index, { id, title, style, kind }) => {
+  return (index, { id, title, style, kind }, { x, y, isCrossed }) => {
     const box = boxes[index]!
     const [left, top] = boxEdges(box)
     addGround(grounds, boxEdges(box), style.shape)
     const isTinted = tinted.has(box.parent)
     if (isTinted || hasVisibleFill(style.shape)) tinted.add(index)
-    const x = box.isGroup ? placeClusterTitleX(box, title.width, rows, padding) : box.x
-    const y = top + TITLE_TOP + title.height / 2
-    const isMoved = box.isGroup && titleBlockedByEdge(box, title.width, x, rows)
     const ground = groundOf(style.shape, style.text)
     // A title that lies on an edge has a halo, which is the app's colour unless the group's own can be told.
     const ink =
-      isMoved && !ground ? ' fill="var(--_m)"' : inkFillAttr(style, isTinted ? 'var(--_fg)' : 'var(--_m)')
+      isCrossed && !ground ? ' fill="var(--_m)"' : inkFillAttr(style, isTinted ? 'var(--_fg)' : 'var(--_m)')
     const attrs = ` class="kiva-cluster-label"${ink}${style.text}`
     const opacity = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.5"'
     const look = ` fill="var(--_a)"${opacity} stroke="var(--_b)"${withCornerRadius(style.shape)}`
     const dataId = decodeAndEscape(id)
-    const text = isMoved ? '' : writeLabelText(title, x, y, attrs, icons)
+    const text = isCrossed ? '' : writeLabelText(title, x, y, attrs, icons)
     const halo = ground?.fill
     return {
       cluster: `<g class="kiva-cluster${kind}" data-id="${dataId}">${rectAt(left, top, box.w, box.h, look)}${text}</g>`,
-      title: isMoved ? writeClusterTitle(title, x, y, attrs, dataId, boxes, index, icons, halo) : '',
+      title: isCrossed ? writeClusterTitle(title, x, y, attrs, dataId, boxes, index, icons, halo) : '',
     }
   }
 }

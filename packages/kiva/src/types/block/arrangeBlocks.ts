@@ -2,7 +2,7 @@
 // them grows, and shrinks again when that didn't help or made a drawing too wide that fitted before.
 import type { RenderOptions } from '../../contract/options.ts'
 import { BoxRows } from '../../layout/boxRows.ts'
-import { boxEdges } from '../../scene/grounds.ts'
+import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import {
   type Extents,
   groupLabels,
@@ -21,7 +21,8 @@ import {
   layoutBlockItems,
   NO_GAPS,
 } from './items.ts'
-import { type JoinedEdge, routeBlockEdge } from './routeEdges.ts'
+import { areaOf, MOST_WORK, routeAll } from './routeAll.ts'
+import type { JoinedEdge } from './routeEdges.ts'
 
 /** Beyond so many tests, edges and labels don't look where blocks are, and gaps stay as they are. */
 const MOST_TESTS = 2_000_000
@@ -41,9 +42,12 @@ export function arrangeBlocks(
   const { gap, compact, smallSize, padding } = settings
   let layout = layoutBlockItems(items, gap)
   let routed: readonly RoutedEdge[] = []
+  /** Whether lines asked for room to pass between blocks. */
+  let isSqueezed = false
   const route = (mayWiden: boolean) => {
     const next = routeAndSpread(edges, layout, smallSize, mayWiden, compact)
     routed = next.routed
+    isSqueezed ||= next.isSqueezed
     return next.hasGrown
   }
   const measure = () => {
@@ -59,7 +63,7 @@ export function arrangeBlocks(
     }
     const after = measure()
     const isTooWide = maxWidth > 0 && Math.ceil(after.width + 2 * padding) > maxWidth
-    if (after.overlap > before.overlap - 1 || (after.width > before.width && isTooWide)) {
+    if ((after.overlap > before.overlap - 1 && !isSqueezed) || (after.width > before.width && isTooWide)) {
       for (const item of items) {
         item.rowGaps = NO_GAPS
         item.colGaps = NO_GAPS
@@ -77,14 +81,23 @@ function routeAndSpread(
   labelSize: number,
   mayWiden: boolean,
   compact: boolean,
-): { routed: readonly RoutedEdge[]; hasGrown: boolean } {
+): { routed: readonly RoutedEdge[]; hasGrown: boolean; isSqueezed: boolean } {
   const isFew = edges.length * blocks.length <= MOST_TESTS
   const obstacles = isFew ? blocks : []
-  const rows = new BoxRows(obstacles, ({ x, y, bw, bh }) => boxEdges({ x, y, w: bw, h: bh }))
-  const routed = edges.map(edge => placeEdgeLabel(edge, routeBlockEdge(edge, labelSize, rows), obstacles))
   const around = isFew ? [...blocks, ...headings] : []
+  const { ways, squeezes } = routeAll(edges, blocks, labelSize, new BoxRows(obstacles, areaOf))
+  const places =
+    edges.length * blocks.length <= MOST_WORK
+      ? new LabelPlaces(
+          around.map(areaOf),
+          ways.map(({ route }) => route),
+        )
+      : undefined
+  const routed = edges.map((edge, index) => placeEdgeLabel(edge, ways[index]!, obstacles, places))
   const baselines = new Map<Gaps, Gaps>()
   let hasGrown = false
+  for (const { first, second, upright, missing } of squeezes)
+    if (mayWiden && widenGridGap(first, second, upright, Math.ceil(missing), baselines)) hasGrown = true
   for (const group of groupLabels(routed)) {
     const missing = spreadParallelLabels(group, around)
     const upright = isUpright(group[0]!)
@@ -92,7 +105,7 @@ function routeAndSpread(
     const { start, end } = group[0]!.joined
     if (widenGridGap(start, end, upright, Math.ceil(missing), baselines)) hasGrown = true
   }
-  return { routed, hasGrown }
+  return { routed, hasGrown, isSqueezed: squeezes.length > 0 }
 }
 
 /** `baselines` holds what the gaps were before this run: several labels share the same new room. */

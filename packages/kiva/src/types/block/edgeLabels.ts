@@ -1,7 +1,9 @@
 // Finds the labels of edges a place: on their line, off the blocks, and off each other.
+import type { LabelPlaces } from '../../scene/labelPlaces.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import type { BlockItem, Obstacle } from './items.ts'
 import { loopArc } from './outline.ts'
+import type { RoutedWay } from './routeAll.ts'
 import type { BlockPair, BlockRoute, JoinedEdge } from './routeEdges.ts'
 
 /** Shares of a leg, the first that is free counts. */
@@ -9,9 +11,8 @@ const PLACES = [0.5, 0.3, 0.7, 0.15, 0.85]
 const LABEL_GAP = 4
 const END_MARGIN = 8
 
-export interface RoutedEdge {
+export interface RoutedEdge extends RoutedWay {
   joined: JoinedEdge
-  route: BlockRoute
   /** The label's centre. */
   lx: number
   ly: number
@@ -37,15 +38,17 @@ function hitsObstacle(
   )
 }
 
+/** `places` only where there is time to look for them. */
 export function placeEdgeLabel(
   joined: JoinedEdge,
-  route: BlockRoute,
+  { route, isPassing }: RoutedWay,
   blocks: readonly BlockItem[],
+  places: LabelPlaces | undefined,
 ): RoutedEdge {
   const { start, label, place } = joined
   if (route.length === 0) {
     const { x, y, radius } = loopArc(start, place + 1)
-    return { joined, route, leg: [], lx: x + radius + 6 + label.width / 2, ly: y - radius / 2 }
+    return { joined, route, isPassing, leg: [], lx: x + radius + 6 + label.width / 2, ly: y - radius / 2 }
   }
   const leg = longerLeg(route)
   const at = (share: number) => {
@@ -53,14 +56,26 @@ export function placeEdgeLabel(
     return [x1 + (x2 - x1) * share, y1 + (y2 - y1) * share] as const
   }
   const isFree = (share: number) => !hitsObstacle(...at(share), joined, blocks)
-  const [lx, ly] = at((label.width > 0 ? PLACES.find(isFree) : undefined) ?? 0.5)
-  return { joined, route, leg, lx, ly }
+  const own = label.width > 0 ? PLACES.find(isFree) : 0.5
+  const [lx, ly] = at(own ?? 0.5)
+  const placed = { joined, route, isPassing, leg, lx, ly }
+  if (label.width === 0 || !places) return placed
+  const size = [boxWidth(label), label.height] as const
+  const isStacked = joined.pair.edges.length > 1 && route.length === 4
+  if (!isStacked && (own === undefined || route.length > 6 || !places.isFree(lx, ly, ...size))) {
+    const found = places.find(route, ...size)
+    if (found) Object.assign(placed, { lx: found.x, ly: found.y, leg: found.leg })
+  }
+  places.take(placed.lx, placed.ly, ...size)
+  return placed
 }
 
 function longerLeg(route: BlockRoute): BlockRoute {
   const lengthAt = (at: number) =>
     Math.abs(route[at + 2]! - route[at]!) + Math.abs(route[at + 3]! - route[at + 1]!)
-  return route.length > 4 && lengthAt(2) > lengthAt(0) ? route.slice(2) : route.slice(0, 4)
+  let longest = 0
+  for (let at = 2; at + 3 < route.length; at += 2) if (lengthAt(at) > lengthAt(longest)) longest = at
+  return route.slice(longest, longest + 4)
 }
 
 /** Labelled edges between the same two blocks, and those that go straight from one to another by themselves. */
@@ -175,6 +190,7 @@ export function measureEdgeExtents(
       const { x, y, radius } = loopArc(start, place + 1)
       add(x, y, 2 * radius + 2, 2 * radius + 2)
     }
+    for (let at = 2; at + 3 < route.length; at += 2) add(route[at]!, route[at + 1]!, 2, 2)
     if (label.width > 0) add(lx, ly, boxWidth(label), label.height)
   }
   return extents

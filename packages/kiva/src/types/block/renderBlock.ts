@@ -1,15 +1,17 @@
 // Draws a block diagram: composites below, then edges, then blocks, then what stands at the edges.
 import type { DiagramConfig, Drawing, IconResolver, RenderOptions } from '../../contract/options.ts'
-import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
+import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { type EdgeLook, type LabelledLink, writeEdges } from '../../scene/edges.ts'
-import { addGround, boxEdges, noGrounds } from '../../scene/grounds.ts'
+import { type Grounds, noGrounds } from '../../scene/grounds.ts'
+import { createGroupPainter } from '../../scene/groups.ts'
+import { placeTitle } from '../../scene/labelPlaces.ts'
 import { writeLayer, writeLayers } from '../../scene/layers.ts'
-import { path, rectAt } from '../../shapes/outlines.ts'
+import { path } from '../../shapes/outlines.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
-import { hasFillDeclaration, inkFillAttr } from '../../svg/style.ts'
+import { inkFillAttr } from '../../svg/style.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { arrangeBlocks } from './arrangeBlocks.ts'
@@ -55,22 +57,16 @@ function drawBlock(
   }
 
   const grounds = noGrounds()
-  let [clusters, nodes] = ['', '']
-  for (const item of items.slice(1)) {
-    if (item.kind === 'composite') {
-      addGround(grounds, boxEdges(item), item.style.shape)
-      clusters += writeComposite(item, settings, icons)
-    } else if (item.kind !== 'space') nodes += writeBlock(item, settings, icons)
-  }
-  const drawn = writeEdges(
-    routed.map(edge => moveEdge(edge, x, y)),
-    lookOf,
-    grounds,
-    icons,
-  )
+  const edges = routed.map(edge => moveEdge(edge, x, y))
+  const { clusters, titles } = writeComposites(items, edges, settings, grounds, icons)
+  const nodes = items.slice(1).map(item => (isBlock(item) ? writeBlock(item, settings, icons) : ''))
+  const drawn = writeEdges(edges, lookOf, grounds, icons)
   const content =
     heading +
-    writeLayers({ clusters, casings: drawn.casings, edges: drawn.edges, nodes }, smallSize) +
+    writeLayers(
+      { clusters, casings: drawn.casings, edges: drawn.edges, titles, nodes: nodes.join('') },
+      smallSize,
+    ) +
     writeLayer('edge-labels', drawn.labels, ` font-size="${smallSize}"`)
   return {
     svg: writeSvgRoot('block', width, height, fontSize, options, {}, content),
@@ -80,18 +76,35 @@ function drawBlock(
   }
 }
 
-function groupAttrs({ block }: BlockItem, kind: string): string {
-  const suffix = classListSuffix(block.classes?.join(' ') ?? '')
-  return `class="${kind}${suffix}" data-id="${decodeAndEscape(block.id)}"`
-}
+const isBlock = ({ kind }: BlockItem) => kind === 'shape' || kind === 'arrow'
+const classSuffix = ({ block }: BlockItem) => classListSuffix(block.classes?.join(' ') ?? '')
 
-function writeComposite(item: BlockItem, { gap }: BlockSettings, icons?: IconResolver): string {
-  const { x, y, w, h, style, label } = item
-  const veil = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.5"'
-  const look = ` fill="var(--_a)"${veil} stroke="var(--_b)"${withCornerRadius(style.shape)}`
-  const ink = ` class="kiva-cluster-label"${inkFillAttr(style, 'var(--_m)')}${style.text}`
-  const text = writeLabelText(label, x, headingY(item, gap), ink, icons)
-  return `<g ${groupAttrs(item, 'kiva-cluster')}>${rectAt(x - w / 2, y - h / 2, w, h, look)}${text}</g>`
+/** A heading stands in the middle, or at a side where an edge would run through it. */
+function writeComposites(
+  items: readonly BlockItem[],
+  edges: readonly MovedEdge[],
+  { gap }: BlockSettings,
+  grounds: Grounds,
+  icons?: IconResolver,
+) {
+  const composites = items.filter(({ kind, parent }) => kind === 'composite' && parent)
+  const indexOf = new Map(composites.map((item, index) => [item, index]))
+  const boxes = composites.map(({ x, y, w, h, parent }) => {
+    return { x, y, w, h, parent: indexOf.get(parent!) ?? -1 }
+  })
+  const lines = edges.map(({ routed }) => routed.route)
+  const write = createGroupPainter(boxes, grounds, icons)
+  let [clusters, titles] = ['', '']
+  composites.forEach((item, index) => {
+    const { x, w, block, label: title, style } = item
+    const aside = Math.max(0, (w - title.width) / 2 - gap)
+    const y = headingY(item, gap)
+    const place = placeTitle([x, x - aside, x + aside], y, title, lines)
+    const written = write(index, { id: block.id, title, style, kind: classSuffix(item) }, { ...place, y })
+    clusters += written.cluster
+    titles += written.title
+  })
+  return { clusters, titles }
 }
 
 function writeBlock(item: BlockItem, settings: BlockSettings, icons?: IconResolver): string {
@@ -109,8 +122,8 @@ function writeBlock(item: BlockItem, settings: BlockSettings, icons?: IconResolv
     ` class="kiva-label"${ink}${style.text}`,
     icons,
   )
-  const attrs = groupAttrs(item, `kiva-node kiva-shape-${isArrow ? 'block-arrow' : shape}`)
-  return `<g ${attrs} ${path`transform="translate(${x},${y})"`}>${outline}${text}</g>`
+  const classes = `kiva-node kiva-shape-${isArrow ? 'block-arrow' : shape}${classSuffix(item)}`
+  return `<g class="${classes}" data-id="${decodeAndEscape(item.block.id)}" ${path`transform="translate(${x},${y})"`}>${outline}${text}</g>`
 }
 
 /** A block that was stretched over several columns has room for longer lines. */

@@ -34,7 +34,7 @@ export interface JoinedEdge {
   place: number
 }
 
-/** Coordinates, x and y in turn: of two or three points. Empty for an edge from a block to itself. */
+/** Coordinates, x and y in turn. Empty for an edge from a block to itself. */
 export type BlockRoute = readonly number[]
 
 /** Edges that name no block are left out. */
@@ -146,13 +146,14 @@ function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: BoxRows<
   return best
 }
 
-/** Stops when there are `enough`. */
-function countCrossedBlocks(
+/** Stops when there are `enough`. `own` are left out besides both ends. */
+export function countCrossedBlocks(
   route: BlockRoute,
   start: BlockItem,
   end: BlockItem,
   obstacles: BoxRows<BlockItem>,
   enough = Number.POSITIVE_INFINITY,
+  own?: ReadonlySet<BlockItem | undefined>,
 ): number {
   const isOn = (at: number, block: BlockItem) =>
     segmentHitsBox(route[at]!, route[at + 1]!, route[at + 2]!, route[at + 3]!, block)
@@ -161,7 +162,8 @@ function countCrossedBlocks(
     const [x1, y1, x2, y2] = [route[at]!, route[at + 1]!, route[at + 2]!, route[at + 3]!]
     const near = obstacles.near(Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
     for (const block of near) {
-      if (block === start || block === end || !isOn(at, block) || (at > 0 && isOn(0, block))) continue
+      if (block === start || block === end || own?.has(block)) continue
+      if (!isOn(at, block) || (at > 0 && isOn(0, block))) continue
       count++
       if (count >= enough) return count
     }
@@ -188,18 +190,27 @@ export function segmentHitsBox(
 
 /** The trims leave room for the marks at both ends. */
 export function routePathData(route: BlockRoute, startTrim: number, endTrim: number): EdgeEnds {
-  const [sx, sy, nextX, nextY] = route as [number, number, number, number]
-  const [beforeX, beforeY, ex, ey] = route.slice(-4) as [number, number, number, number]
-  const [ux, uy, first] = directionOf(nextX - sx, nextY - sy)
-  const [vx, vy, last] = directionOf(ex - beforeX, ey - beforeY)
-  const isStraight = route.length === 4
-  const scale = isStraight && startTrim + endTrim > first ? first / (startTrim + endTrim) : 1
-  const [atStart, atEnd] = [Math.min(startTrim * scale, first), Math.min(endTrim * scale, last)]
+  const last = route.length / 2 - 2
+  const legs = Array.from({ length: last + 1 }, (_, leg) => {
+    const [x1, y1, x2, y2] = route.slice(2 * leg, 2 * leg + 4) as [number, number, number, number]
+    return directionOf(x2 - x1, y2 - y1)
+  })
+  const [sx, sy] = route as [number, number]
+  const [ex, ey] = route.slice(-2) as [number, number]
+  const [ux, uy, first] = legs[0]!
+  const [vx, vy, final] = legs[last]!
+  const scale = last === 0 && startTrim + endTrim > first ? first / (startTrim + endTrim) : 1
+  const [atStart, atEnd] = [Math.min(startTrim * scale, first), Math.min(endTrim * scale, final)]
   let d = path`M${sx + atStart * ux},${sy + atStart * uy}`
-  if (!isStraight) {
-    const radius = Math.max(0, Math.min(CORNER_RADIUS, first - atStart, last - atEnd))
-    d += path`L${nextX - radius * ux},${nextY - radius * uy}`
-    d += path`Q${nextX},${nextY} ${nextX + radius * vx},${nextY + radius * vy}`
+  for (let leg = 0; leg < last; leg++) {
+    const [x, y] = [route[2 * leg + 2]!, route[2 * leg + 3]!]
+    const [[inX, inY, into], [outX, outY, out]] = [legs[leg]!, legs[leg + 1]!]
+    // Two corners share the stretch between them.
+    const before = leg === 0 ? into - atStart : into / 2
+    const after = leg + 1 === last ? out - atEnd : out / 2
+    const radius = Math.max(0, Math.min(CORNER_RADIUS, before, after))
+    d += path`L${x - radius * inX},${y - radius * inY}`
+    d += path`Q${x},${y} ${x + radius * outX},${y + radius * outY}`
   }
   d += path`L${ex - atEnd * vx},${ey - atEnd * vy}`
   return { d, sx, sy, sdx: -ux, sdy: -uy, ex, ey, edx: vx, edy: vy }

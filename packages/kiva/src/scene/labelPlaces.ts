@@ -1,0 +1,109 @@
+// Finds labels a place on their lines, off all names and off each other.
+
+import type { Area } from '../layout/ways.ts'
+import { polylineCrossesBox } from '../svg/polyline.ts'
+
+export interface Place {
+  x: number
+  y: number
+  /** The stretch of the line that it stands on. */
+  leg: readonly number[]
+}
+
+/** Along a stretch, the best place first. */
+const SHARES = [0.5, 0.3, 0.7, 0.15, 0.85]
+/** What of a label stays over an upright line that has no room for its middle. */
+const OVER_LINE = 8
+const ENDS = 6
+const AROUND_TITLE = 4
+
+export class LabelPlaces {
+  private readonly taken: Area[]
+  private readonly lines: readonly (readonly number[])[]
+
+  /** `boxes` are never covered. Lines are, where there is no other place. */
+  constructor(boxes: readonly Area[], lines: readonly (readonly number[])[]) {
+    this.taken = [...boxes]
+    this.lines = lines
+  }
+
+  take(x: number, y: number, w: number, h: number): void {
+    this.taken.push(around(x, y, w, h))
+  }
+
+  isFree(x: number, y: number, w: number, h: number): boolean {
+    const own = around(x, y, w, h)
+    return !this.taken.some(other => overlap(own, other))
+  }
+
+  /** `line` is the very one that the places know. Nothing where no stretch of it has room. */
+  find(line: readonly number[], w: number, h: number): Place | undefined {
+    const legs = legsOf(line)
+    const others = this.lines.filter(other => other !== line).flatMap(legsOf)
+    const isAlone = (x: number, y: number) => {
+      const own = around(x, y, w, h)
+      return !others.some(leg => overlap(own, areaOfLeg(leg)))
+    }
+    const lengthOf = ([x1, y1, x2, y2]: readonly number[]) => Math.abs(x2! - x1!) + Math.abs(y2! - y1!)
+    const isUpright = (leg: readonly number[]) => leg[0] === leg[2]
+    const isFitting = (leg: readonly number[]) => lengthOf(leg) >= (isUpright(leg) ? h : w) + ENDS
+    const fitting = legs.filter(isFitting).sort((a, b) => lengthOf(b) - lengthOf(a))
+    // A level stretch shows more of itself beside a label.
+    const ordered = [...fitting.filter(leg => !isUpright(leg)), ...fitting.filter(isUpright)]
+    let crossing: Place | undefined
+    for (const lean of [0, 1, -1])
+      for (const leg of ordered) {
+        if (lean !== 0 && !isUpright(leg)) continue
+        const half = (isUpright(leg) ? h : w) / 2
+        for (const share of SHARES) {
+          const [x1, y1, x2, y2] = leg as [number, number, number, number]
+          if (Math.min(share, 1 - share) * lengthOf(leg) < half) continue
+          const x = x1 + (x2 - x1) * share + lean * (w / 2 - OVER_LINE)
+          const y = y1 + (y2 - y1) * share
+          if (!this.isFree(x, y, w, h)) continue
+          if (isAlone(x, y)) return { x, y, leg }
+          crossing ??= { x, y, leg }
+        }
+      }
+    return crossing
+  }
+}
+
+/** The first of these middles where no line runs through a title, else the one with the fewest. */
+export function placeTitle(
+  middles: readonly number[],
+  y: number,
+  { width, height }: { width: number; height: number },
+  lines: readonly (readonly number[])[],
+): { x: number; isCrossed: boolean } {
+  let [x, fewest] = [middles[0]!, Number.POSITIVE_INFINITY]
+  for (const middle of middles) {
+    const [left, top, right, bottom] = around(middle, y, width + 2 * AROUND_TITLE, height)
+    const count = lines.filter(line => polylineCrossesBox(line, left, top, right, bottom)).length
+    if (count >= fewest) continue
+    x = middle
+    fewest = count
+    if (count === 0) break
+  }
+  return { x, isCrossed: fewest > 0 }
+}
+
+function legsOf(line: readonly number[]): (readonly number[])[] {
+  const legs: (readonly number[])[] = []
+  for (let at = 0; at + 3 < line.length; at += 2) legs.push(line.slice(at, at + 4))
+  return legs
+}
+
+function areaOfLeg([x1, y1, x2, y2]: readonly number[]): Area {
+  return [Math.min(x1!, x2!), Math.min(y1!, y2!), Math.max(x1!, x2!), Math.max(y1!, y2!)]
+}
+
+const around = (x: number, y: number, w: number, h: number): Area => [
+  x - w / 2,
+  y - h / 2,
+  x + w / 2,
+  y + h / 2,
+]
+
+/** To touch isn't enough. */
+const overlap = (a: Area, b: Area) => a[0] < b[2] && a[2] > b[0] && a[1] < b[3] && a[3] > b[1]

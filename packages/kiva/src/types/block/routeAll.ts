@@ -1,0 +1,160 @@
+// Routes all edges of a diagram. What would run behind a block, through a group or on another edge finds a way past.
+import { BoxRows } from '../../layout/boxRows.ts'
+import { type Area, BEND_ROOM, type Door, runTogether, TRACK, Ways } from '../../layout/ways.ts'
+import { boxEdges } from '../../scene/grounds.ts'
+import type { BlockItem, Obstacle } from './items.ts'
+import { outlineXAt, outlineYAt } from './outline.ts'
+import { type BlockRoute, countCrossedBlocks, type JoinedEdge, routeBlockEdge } from './routeEdges.ts'
+
+export interface RoutedWay {
+  route: BlockRoute
+  /** No way leads past what stands there: the line is drawn above it. */
+  isPassing: boolean
+}
+
+/** Blocks between which a line has too little room. */
+export interface Squeeze {
+  first: BlockItem
+  second: BlockItem
+  upright: boolean
+  missing: number
+}
+
+/** Of edges against boxes: beyond it, all run as if they were alone. */
+export const MOST_WORK = 10_000
+/** Of a door from the next one on its side. */
+const DOOR_GAP = 14
+const DOOR_MARGIN = 8
+
+export const areaOf = ({ x, y, bw, bh }: Obstacle): Area => boxEdges({ x, y, w: bw, h: bh })
+
+export function routeAll(
+  edges: readonly JoinedEdge[],
+  blocks: readonly BlockItem[],
+  labelSize: number,
+  obstacles: BoxRows<BlockItem>,
+): { ways: RoutedWay[]; squeezes: Squeeze[] } {
+  const ways = edges.map((edge): RoutedWay => {
+    return { route: routeBlockEdge(edge, labelSize, obstacles), isPassing: false }
+  })
+  if (edges.length * blocks.length > MOST_WORK) return { ways, squeezes: [] }
+
+  const groups = groupsAround(blocks)
+  const groupRows = new BoxRows(groups, areaOf)
+  const clear: number[] = []
+  const lost: number[] = []
+  edges.forEach((edge, index) => {
+    const { start, end } = edge
+    const { route } = ways[index]!
+    if (start === end) return
+    const isHidden =
+      countCrossedBlocks(route, start, end, obstacles, 1) > 0 ||
+      crossesGroup(route, edge, groupRows) ||
+      clear.some(other => {
+        const { start: from, end: to } = edges[other]!
+        return from !== start && to !== end && runTogether(ways[other]!.route, route)
+      })
+    ;(isHidden ? lost : clear).push(index)
+  })
+  if (lost.length === 0) return { ways, squeezes: [] }
+
+  const ids = new Map<BlockItem, number>()
+  const idOf = (item: BlockItem) => {
+    const id = ids.get(item) ?? ids.size
+    ids.set(item, id)
+    return id
+  }
+  const endsOf = ({ start, end }: JoinedEdge) => ({ from: idOf(start), to: idOf(end) })
+  const doors = new Map<BlockItem, Door[]>()
+  for (const index of lost)
+    for (const item of [edges[index]!.start, edges[index]!.end])
+      if (!doors.has(item)) doors.set(item, doorsOf(item))
+  const search = new Ways(blocks.map(areaOf), groups.map(areaOf), [...doors.values()].flat())
+  for (const index of clear) search.take(ways[index]!.route, endsOf(edges[index]!))
+
+  const squeezes: Squeeze[] = []
+  const all = new BoxRows([...blocks, ...groups], areaOf)
+  for (const index of lost) {
+    const edge = edges[index]!
+    const { start, end } = edge
+    const way = search.find(doors.get(start)!, doors.get(end)!, endsOf(edge))
+    if (!way) {
+      ways[index]!.isPassing = true
+      continue
+    }
+    search.take(way.points, endsOf(edge))
+    squeezes.push(...squeezesOf(way.points, way.isForced, all))
+    ways[index] = { route: onOutlines(way.points, start, end), isPassing: false }
+  }
+  return { ways, squeezes }
+}
+
+/** Each before those that it holds. */
+function groupsAround(blocks: readonly BlockItem[]): BlockItem[] {
+  const found = new Set<BlockItem>()
+  for (const block of blocks)
+    for (let at = block.parent; at?.parent && !found.has(at); at = at.parent) found.add(at)
+  return [...found].sort((a, b) => b.w * b.h - a.w * a.h)
+}
+
+function crossesGroup(route: BlockRoute, { start, end }: JoinedEdge, groups: BoxRows<BlockItem>): boolean {
+  const own = new Set<BlockItem | undefined>()
+  for (const item of [start, end]) for (let at: BlockItem | undefined = item; at; at = at.parent) own.add(at)
+  return countCrossedBlocks(route, start, end, groups, 1, own) > 0
+}
+
+/** In the middle of each side, and beside it. */
+function doorsOf({ x, y, bw, bh }: BlockItem): Door[] {
+  const shifts = (size: number) =>
+    [0, DOOR_GAP, -DOOR_GAP].filter(shift => Math.abs(shift) <= Math.max(0, size / 2 - DOOR_MARGIN))
+  const cost = (shift: number) => Math.abs(shift)
+  return [-1, 1].flatMap(side => [
+    ...shifts(bw).map(shift => {
+      return { x: x + shift, y: y + (side * bh) / 2, dx: 0, dy: side, cost: cost(shift) }
+    }),
+    ...shifts(bh).map(shift => {
+      return { x: x + (side * bw) / 2, y: y + shift, dx: side, dy: 0, cost: cost(shift) }
+    }),
+  ])
+}
+
+/** From the boxes around both blocks to what is drawn in them. */
+function onOutlines(points: readonly number[], start: BlockItem, end: BlockItem): number[] {
+  const route = [...points]
+  const put = (at: number, next: number, item: BlockItem) => {
+    const [x, y] = [route[at]!, route[at + 1]!]
+    if (x === route[next]) route[at + 1] = outlineYAt(item, x, y > item.y ? 1 : -1)
+    else route[at] = outlineXAt(item, y, x > item.x ? 1 : -1)
+  }
+  put(0, 2, start)
+  put(route.length - 2, route.length - 4, end)
+  return route
+}
+
+/** The gaps in which a stretch runs too close to what stands on both sides. */
+function squeezesOf(points: readonly number[], isForced: boolean, boxes: BoxRows<BlockItem>): Squeeze[] {
+  const squeezes: Squeeze[] = []
+  const need = 2 * BEND_ROOM + (isForced ? TRACK : 0)
+  for (let at = 0; at + 3 < points.length; at += 2) {
+    const [x1, y1, x2, y2] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
+    const upright = y1 === y2
+    const [left, right] = [Math.min(x1, x2), Math.max(x1, x2)]
+    const [top, bottom] = [Math.min(y1, y2), Math.max(y1, y2)]
+    const near = upright
+      ? boxes.near(left, top - need, right, bottom + need)
+      : boxes.near(left - need, top, right + need, bottom)
+    /** Of each side, the nearest one. */
+    let [first, second]: (BlockItem | undefined)[] = []
+    const sideOf = (item: BlockItem, side: number) =>
+      upright ? item.y + (side * item.bh) / 2 : item.x + (side * item.bw) / 2
+    const line = upright ? top : left
+    for (const item of near) {
+      if (sideOf(item, 1) <= line && !(first && sideOf(first, 1) >= sideOf(item, 1))) first = item
+      if (sideOf(item, -1) >= line && !(second && sideOf(second, -1) <= sideOf(item, -1))) second = item
+    }
+    if (!first || !second) continue
+    const missing = need - (sideOf(second, -1) - sideOf(first, 1))
+    if (missing > 0) squeezes.push({ first, second, upright, missing })
+  }
+  return squeezes
+}
