@@ -19,31 +19,28 @@ export interface Ends {
   to: number
 }
 
-export interface Way {
-  /** x and y in turn, from door to door. */
-  points: number[]
-  /** It found no way of its own: it runs on another line, or through a group. */
-  isForced: boolean
-}
-
 /** Between lines, and from a box to the first bend behind an arrow. */
 export const TRACK = 8
 export const BEND_ROOM = 14
+const ARROW_ROOM = 11
 /** Lines nearer than this look like one. */
 const NEAR = 6
 const OUTER_TRACKS = 6
 const MOST_TRACKS = 5
 const LEAST_GAP = 5
 
-const BEND = 24
+const BEND = 32
 const CROSSING = 40
 const TOUCH = 150
 const JOINED = 30
-/** Before a line runs on another one, or through a group, it goes a very long way. */
-const FORCED = 100_000
+/** So far a line goes before it runs on another one, or through a group. */
+const FORCED = 1200
+/** For all lines of a drawing. What is left when they are used up finds no way. */
+const MOST_STEPS = 10_000
 
-/** Nearer to a box, each step counts twice. */
+/** Nearer to a box, each step costs more. */
 const CLOSE = 10
+const CLOSE_COST = 1.2
 const IS_BLOCKED = 1
 const IS_CLOSE = 2
 
@@ -94,8 +91,15 @@ interface Entry {
   door: Door
 }
 
+interface Arrival {
+  door: Door
+  /** The last vertex, and how the line came there. */
+  state: number
+}
+
 export class Ways {
-  private readonly lines: readonly [xs: Float64Array, ys: Float64Array]
+  private readonly xs: Float64Array
+  private readonly ys: Float64Array
   private readonly columns: number
   private readonly groups: readonly Area[]
   /** Of the stretch from a vertex to the next one, level and upright. */
@@ -108,6 +112,8 @@ export class Ways {
   private readonly costs: Float64Array
   private readonly before: Int32Array
   private readonly heap = new Heap()
+  /** How long it may still look. */
+  private steps = MOST_STEPS
 
   /** `doors` are all that will be asked for. Groups hold those that come after them. */
   constructor(
@@ -124,7 +130,8 @@ export class Ways {
       sides.flatMap(([, top, , bottom]) => [top, bottom]),
       doors.flatMap(({ y, dx }) => (dx === 0 ? [] : [y])),
     )
-    this.lines = [xs, ys]
+    this.xs = xs
+    this.ys = ys
     this.columns = xs.length
     this.groups = groups
     const count = xs.length * ys.length
@@ -143,7 +150,7 @@ export class Ways {
 
   /** Lines may not run along a box either, and better keep some room. */
   private block([left, top, right, bottom]: Area): void {
-    const [xs, ys] = this.lines
+    const { xs, ys } = this
     const { columns } = this
     const [level, upright] = this.blocked
     const stretches = (lines: Float64Array, low: number, high: number) =>
@@ -162,17 +169,18 @@ export class Ways {
     mark(2, IS_BLOCKED)
   }
 
-  /** Keeps later lines off this one. Slanted stretches are left out. */
-  take(points: readonly number[], ends: Ends): void {
+  /** Keeps later lines off this one, and says whether it runs on another. Slanted stretches are left out. */
+  take(points: readonly number[], ends: Ends): boolean {
     this.ends.push(ends)
     const id = this.ends.length
+    let isShared = false
     for (let at = 0; at + 3 < points.length; at += 2) {
       const isLevel = Math.abs(points[at + 1]! - points[at + 3]!) < 0.01
       if (!isLevel && Math.abs(points[at]! - points[at + 2]!) >= 0.01) continue
       const axis = isLevel ? 0 : 1
       const across = points[at + 1 - axis]!
       const [start, end] = [points[at + axis]!, points[at + 2 + axis]!]
-      const [along, beside] = isLevel ? this.lines : [this.lines[1], this.lines[0]]
+      const [along, beside] = isLevel ? [this.xs, this.ys] : [this.ys, this.xs]
       const [step, jump] = isLevel ? [1, this.columns] : [this.columns, 1]
       const taken = this.taken[axis]
       const [low, high] = [Math.min(start, end), Math.max(start, end)]
@@ -180,23 +188,25 @@ export class Ways {
       for (let line = firstFrom(beside, across - NEAR + 0.01); beside[line]! < across + NEAR; line++)
         for (let place = first; place < along.length && along[place]! < high - 0.01; place++) {
           const stretch = place * step + line * jump
-          taken[stretch] = taken[stretch] === FREE || taken[stretch] === id ? id : SHARED
+          if (taken[stretch] === id) continue
+          if (taken[stretch] !== FREE) isShared = true
+          taken[stretch] = taken[stretch] === FREE ? id : SHARED
         }
     }
+    return isShared
   }
 
-  /** Nothing where boxes leave no way at all. */
-  find(from: readonly Door[], to: readonly Door[], ends: Ends): Way | undefined {
-    const starts = from.flatMap(door => this.entry(door, ends))
-    const targets = to.flatMap(door => this.entry(door, ends))
-    if (starts.length === 0 || targets.length === 0) return undefined
+  /** x and y in turn, from door to door. Nothing where boxes leave no way at all. */
+  find(from: readonly Door[], to: readonly Door[], ends: Ends): number[] | undefined {
     const own = this.groupsAround([...from, ...to])
+    const starts = from.flatMap(door => this.entry(door, ends, own))
+    const targets = to.flatMap(door => this.entry(door, ends, own))
+    if (starts.length === 0 || targets.length === 0) return undefined
     const last = this.search(starts, targets, own, ends)
     if (!last) return undefined
-    const [xs, ys] = this.lines
+    const { xs, ys } = this
     const points = [last.door.x, last.door.y]
-    let state = 2 * last.vertex + last.axis
-    const isForced = this.costs[state]! + last.cost >= FORCED
+    let { state } = last
     for (;;) {
       const vertex = state >> 1
       points.unshift(xs[vertex % this.columns]!, ys[Math.floor(vertex / this.columns)]!)
@@ -204,7 +214,7 @@ export class Ways {
       if (previous < 0) {
         const { door } = starts[-previous - 1]!
         points.unshift(door.x, door.y)
-        return { points: withoutStraightPoints(points), isForced }
+        return withoutStraightPoints(points)
       }
       state = previous
     }
@@ -221,112 +231,139 @@ export class Ways {
     return own
   }
 
-  private entry(door: Door, ends: Ends): Entry[] {
-    const [xs, ys] = this.lines
+  /** The first place where a line may turn behind its arrow. */
+  private entry(door: Door, ends: Ends, own: Uint8Array): Entry[] {
+    const { xs, ys } = this
     const { x, y, dx, dy, cost = 0 } = door
     const axis = dx === 0 ? 1 : 0
     const [along, beside, at, across, way] = axis === 0 ? [xs, ys, x, y, dx] : [ys, xs, y, x, dy]
-    const line = firstFrom(beside, across - 0.001)
-    const ahead = way > 0 ? firstFrom(along, at + 2.5) : firstFrom(along, at - 2.5) - 1
+    const [step, jump] = axis === 0 ? [1, this.columns] : [this.columns, 1]
+    const line = firstFrom(beside, across - 0.001) * jump
+    let ahead = way > 0 ? firstFrom(along, at + LEAST_GAP / 2) : firstFrom(along, at - LEAST_GAP / 2) - 1
     if (ahead < 0 || ahead >= along.length) return []
-    const vertex = axis === 0 ? line * this.columns + ahead : ahead * this.columns + line
-    const behind = vertex - (way > 0 ? (axis === 0 ? 1 : this.columns) : 0)
-    const room = Math.abs(along[ahead]! - at)
-    const other = behind < 0 ? FREE : this.taken[axis][behind]!
-    return [{ vertex, axis, cost: cost + room + this.sharingCost(other, ends), door }]
+    const stretchBefore = (place: number) => line + (way > 0 ? place - 1 : place) * step
+    const sharing = (place: number) =>
+      place > 0 ? this.sharingCost(this.taken[axis][stretchBefore(place)]!, ends) : 0
+    let price = cost + sharing(ahead)
+    while (Math.abs(along[ahead]! - at) < ARROW_ROOM) {
+      const next = ahead + way
+      if (next < 0 || next >= along.length || this.blocked[axis][stretchBefore(next)]! & IS_BLOCKED) break
+      if (!own[this.around[line + next * step]!]) break
+      ahead = next
+      price += sharing(ahead)
+    }
+    return [{ vertex: line + ahead * step, axis, cost: price + Math.abs(along[ahead]! - at), door }]
+  }
+
+  /** The next vertex towards the box. */
+  private boxSide({ vertex, door: { dx, dy } }: Entry): number {
+    return vertex - dx - dy * this.columns
   }
 
   private sharingCost(other: number, { from, to }: Ends): number {
     if (other === FREE) return 0
     const known = other === SHARED ? undefined : this.ends[other - 1]!
-    return known && (known.from === from || known.to === to) ? JOINED : FORCED
+    return known && mayJoin(known, { from, to }) ? JOINED : FORCED
   }
 
+  /** Plain loops: this is where the time goes. */
   private search(
     starts: readonly Entry[],
     targets: readonly Entry[],
     own: Uint8Array,
     ends: Ends,
-  ): Entry | undefined {
+  ): Arrival | undefined {
     const { columns, costs, before, heap, around, blocked, taken } = this
-    const [xs, ys] = this.lines
+    const { xs, ys } = this
     const rows = ys.length
+    const sharing = this.ends.map(other => (mayJoin(other, ends) ? JOINED : FORCED))
     costs.fill(Number.POSITIVE_INFINITY)
     heap.clear()
-    /** As far as any way still has to go. */
-    let [minX, minY, maxX, maxY] = [Infinity, Infinity, -Infinity, -Infinity]
+    let minX = Number.POSITIVE_INFINITY
+    let minY = Number.POSITIVE_INFINITY
+    let maxX = Number.NEGATIVE_INFINITY
+    let maxY = Number.NEGATIVE_INFINITY
     for (const { vertex } of targets) {
-      const [x, y] = [xs[vertex % columns]!, ys[Math.floor(vertex / columns)]!]
-      ;[minX, minY, maxX, maxY] = [Math.min(minX, x), Math.min(minY, y), Math.max(maxX, x), Math.max(maxY, y)]
+      const x = xs[vertex % columns]!
+      const y = ys[Math.floor(vertex / columns)]!
+      minX = Math.min(minX, x)
+      minY = Math.min(minY, y)
+      maxX = Math.max(maxX, x)
+      maxY = Math.max(maxY, y)
     }
-    const reach = (state: number, cost: number, previous: number) => {
+    const reach = (vertex: number, x: number, y: number, axis: number, cost: number, previous: number) => {
+      const state = 2 * vertex + axis
       if (cost >= costs[state]!) return
       costs[state] = cost
       before[state] = previous
-      const [x, y] = [xs[(state >> 1) % columns]!, ys[Math.floor((state >> 1) / columns)]!]
-      heap.push(state, cost + Math.max(0, minX - x, x - maxX) + Math.max(0, minY - y, y - maxY))
+      // What is left at least.
+      const [atX, atY] = [xs[x]!, ys[y]!]
+      const left = atX < minX ? minX - atX : atX > maxX ? atX - maxX : 0
+      const up = atY < minY ? minY - atY : atY > maxY ? atY - maxY : 0
+      const turns = (left > 0 && (up > 0 || axis === 1)) || (up > 0 && axis === 0)
+      heap.push(state, cost + left + up + (turns ? BEND : 0))
     }
     starts.forEach(({ vertex, axis, cost }, index) => {
-      reach(2 * vertex + axis, cost, -index - 1)
+      reach(vertex, vertex % columns, Math.floor(vertex / columns), axis, cost, -index - 1)
     })
-    const isForeign = (stretch: number, axis: 0 | 1) => taken[axis][stretch] !== FREE
-    let found: Entry | undefined
+    let found: Arrival | undefined
     let least = Number.POSITIVE_INFINITY
-    while (heap.size > 0 && heap.least < least) {
+    while (heap.size > 0 && heap.least < least && this.steps > 0) {
+      this.steps--
       const state = heap.pop()
-      const [vertex, axis] = [state >> 1, (state & 1) as 0 | 1]
+      const vertex = state >> 1
+      const axis = state & 1
       const cost = costs[state]!
+      const previous = before[state]!
+      // Ways don't turn back on themselves.
+      const behind = previous < 0 ? this.boxSide(starts[-previous - 1]!) : previous >> 1
       for (const target of targets) {
-        if (target.vertex !== vertex) continue
+        if (target.vertex !== vertex || behind === this.boxSide(target)) continue
         const whole = cost + target.cost + (target.axis === axis ? 0 : BEND)
         if (whole >= least) continue
         least = whole
-        found = target
-        if (target.axis !== axis) {
-          // The way turns here, so the last stretch is noted as one of its own.
-          const turned = 2 * vertex + target.axis
-          if (cost + BEND < costs[turned]!) {
-            costs[turned] = cost + BEND
-            before[turned] = state
-          }
-        }
+        found = { door: target.door, state }
       }
-      const [x, y] = [vertex % columns, Math.floor(vertex / columns)]
-      for (const next of [0, 1] as const) {
-        const step = next === 0 ? 1 : columns
-        const [place, count, line] = next === 0 ? [x, columns, xs] : [y, rows, ys]
-        const across = next === 0 ? 1 : 0
-        const acrossStep = next === 0 ? columns : 1
-        for (const way of [-1, 1]) {
-          const to = place + way
-          if (to < 0 || to >= count) continue
-          const stretch = way > 0 ? vertex : vertex - step
-          if (blocked[next][stretch]! & IS_BLOCKED) continue
-          const neighbour = vertex + way * step
-          const length = Math.abs(line[to]! - line[place]!)
-          let price =
-            (blocked[next][stretch] ? 2 * length : length) + this.sharingCost(taken[next][stretch]!, ends)
-          if (next !== axis) {
-            price += BEND
-            if (isForeign(vertex, next) || isForeign(vertex, axis)) price += TOUCH
-          }
-          if (
-            taken[across][neighbour] !== FREE &&
-            neighbour >= acrossStep &&
-            taken[across][neighbour - acrossStep] !== FREE
-          )
-            price += CROSSING
-          if (around[vertex] !== around[neighbour] && !own[around[neighbour]!]) price += FORCED
-          reach(2 * neighbour + next, cost + price, state)
-        }
+      const x = vertex % columns
+      const y = (vertex - x) / columns
+      const turn = taken[0][vertex] !== FREE || taken[1][vertex] !== FREE ? BEND + TOUCH : BEND
+      for (let way = 0; way < 4; way++) {
+        const next = way & 1
+        const sign = way < 2 ? -1 : 1
+        const toX = next === 0 ? x + sign : x
+        const toY = next === 0 ? y : y + sign
+        if (toX < 0 || toY < 0 || toX >= columns || toY >= rows) continue
+        const neighbour = toY * columns + toX
+        const stretch = sign > 0 ? vertex : neighbour
+        const room = next === 0 ? blocked[0][stretch]! : blocked[1][stretch]!
+        if (neighbour === behind || room & IS_BLOCKED) continue
+        let price = next === 0 ? sign * (xs[toX]! - xs[x]!) : sign * (ys[toY]! - ys[y]!)
+        if (room !== 0) price *= CLOSE_COST
+        if (next !== axis) price += turn
+        const other = next === 0 ? taken[0][stretch]! : taken[1][stretch]!
+        if (other !== FREE) price += other === SHARED ? FORCED : sharing[other - 1]!
+        const isCrossed =
+          next === 0
+            ? taken[1][neighbour] !== FREE && toY > 0 && taken[1][neighbour - columns] !== FREE
+            : taken[0][neighbour] !== FREE && toX > 0 && taken[0][neighbour - 1] !== FREE
+        if (isCrossed) price += CROSSING
+        const group = around[neighbour]!
+        if (group !== around[vertex] && !own[group]) price += FORCED
+        reach(neighbour, toX, toY, next, cost + price, state)
       }
     }
     return found
   }
 }
 
+/** Whether two lines may part or join on their way. */
+export const mayJoin = (a: Ends, b: Ends) => (a.from === b.from) !== (a.to === b.to)
+
 /** Whether two lines share a stretch that makes them look like one. */
 export function runTogether(a: readonly number[], b: readonly number[]): boolean {
+  const isAt = (i: number, j: number) => Math.hypot(a[i]! - b[j]!, a[i + 1]! - b[j + 1]!) < NEAR
+  if (a.length === 4 && b.length === 4 && ((isAt(0, 0) && isAt(2, 2)) || (isAt(0, 2) && isAt(2, 0))))
+    return true
   for (let i = 0; i + 3 < a.length; i += 2)
     for (let j = 0; j + 3 < b.length; j += 2)
       for (const [along, across] of [

@@ -4,7 +4,14 @@ import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
 import type { LayoutLink } from '../layout/cluster/records.ts'
 import type { EdgeEnds } from '../svg/edgePath.ts'
 import { routeSelfLoop, writeEdgeLabel } from '../svg/edges.ts'
-import { CASING_INK, edgeInk, findEnclosingRegion, regionFillAttrs, writeEdgeStroke } from '../svg/regions.ts'
+import {
+  CASING_INK,
+  edgeInk,
+  findEnclosingRegion,
+  regionFillAttrs,
+  writeCasings,
+  writeEdgeStroke,
+} from '../svg/regions.ts'
 import type { SplitStyle } from '../svg/style.ts'
 import type { LabelBlock } from '../text/label.ts'
 import { type Grounds, groundAt } from './grounds.ts'
@@ -22,6 +29,8 @@ export interface EdgeLook {
   /** Attributes of the line alone, such as its dashes. */
   line?: string
   isThick?: boolean
+  /** No way led past the boxes between its ends, so it is drawn above them, with a halo. */
+  isPassing?: boolean
   /** Its label says less than others, such as what kind of link it is. */
   hasMutedLabel?: boolean
   /** What stands at its ends. `stroke` is for marks that are filled. */
@@ -40,15 +49,18 @@ export function writeEdges<Link extends LabelledLink>(
   grounds: Grounds,
   icons: IconResolver | undefined,
 ) {
-  let [casings, lines, labels] = ['', '', '']
+  let [casings, lines, passing, labels] = ['', '', '', '']
   for (const edge of edges) {
     const { label, link } = edge
     const look = lookOf(edge)
     const { id, path, style } = look
     if (path) {
       const written = writeEdge(look, path, grounds)
-      casings += written.casing
-      lines += written.line
+      if (look.isPassing) passing += writeCasings(written.casing) + written.line
+      else {
+        casings += written.casing
+        lines += written.line
+      }
     }
     if (label.width === 0) continue
     const ground = groundAt(link.labelX, link.labelY, grounds, style?.text)
@@ -56,11 +68,11 @@ export function writeEdges<Link extends LabelledLink>(
     const attrs = muted + (style?.text ?? '')
     labels += writeEdgeLabel(id, label, link.labelX, link.labelY, attrs, icons, ground)
   }
-  return { casings, edges: lines, labels }
+  return { casings, edges: lines, passing, labels }
 }
 
 function writeEdge(
-  { id, style, kind, ink: ownInk, line, isThick, writeMarks }: EdgeLook,
+  { id, style, kind, ink: ownInk, line, isThick, isPassing, writeMarks }: EdgeLook,
   path: EdgeEnds,
   grounds: Grounds,
 ) {
@@ -68,7 +80,9 @@ function writeEdge(
   const region = findEnclosingRegion(d, [sx, sy, ex, ey], grounds.filled)
   const ink = edgeInk(region, style?.line)
   const casing =
-    ink === '' ? writeEdgeStroke(d, writeMarks(path, CASING_INK, CASING_INK), style?.line, isThick) : ''
+    ink === '' || isPassing
+      ? writeEdgeStroke(d, writeMarks(path, CASING_INK, CASING_INK), style?.line, isThick)
+      : ''
   let marks = writeMarks(path, ink || (style?.stroke === undefined ? 'var(--_l)' : escapeXml(style.stroke)))
   if (ink && region) marks = regionFillAttrs(marks, region)
   const stroke = ink || ownInk

@@ -3,6 +3,11 @@
 import type { Area } from '../layout/ways.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
 
+interface Size {
+  width: number
+  height: number
+}
+
 export interface Place {
   x: number
   y: number
@@ -11,7 +16,7 @@ export interface Place {
 }
 
 /** Along a stretch, the best place first. */
-const SHARES = [0.5, 0.3, 0.7, 0.15, 0.85]
+const SHARES = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8, 0.12, 0.88]
 /** What of a label stays over an upright line that has no room for its middle. */
 const OVER_LINE = 8
 const ENDS = 6
@@ -44,9 +49,12 @@ export class LabelPlaces {
       const own = around(x, y, w, h)
       return !others.some(leg => overlap(own, areaOfLeg(leg)))
     }
-    const lengthOf = ([x1, y1, x2, y2]: readonly number[]) => Math.abs(x2! - x1!) + Math.abs(y2! - y1!)
     const isUpright = (leg: readonly number[]) => leg[0] === leg[2]
-    const isFitting = (leg: readonly number[]) => lengthOf(leg) >= (isUpright(leg) ? h : w) + ENDS
+    const lengthOf = ([x1, y1, x2, y2]: readonly number[]) => Math.hypot(x2! - x1!, y2! - y1!)
+    /** How much of a stretch the label hides on each side of its middle. */
+    const hiddenOf = (leg: readonly number[]) =>
+      (lengthOf(leg) / 2) * Math.min(w / Math.abs(leg[2]! - leg[0]!), h / Math.abs(leg[3]! - leg[1]!))
+    const isFitting = (leg: readonly number[]) => lengthOf(leg) >= 2 * hiddenOf(leg) + ENDS
     const fitting = legs.filter(isFitting).sort((a, b) => lengthOf(b) - lengthOf(a))
     // A level stretch shows more of itself beside a label.
     const ordered = [...fitting.filter(leg => !isUpright(leg)), ...fitting.filter(isUpright)]
@@ -54,10 +62,10 @@ export class LabelPlaces {
     for (const lean of [0, 1, -1])
       for (const leg of ordered) {
         if (lean !== 0 && !isUpright(leg)) continue
-        const half = (isUpright(leg) ? h : w) / 2
+        const hidden = hiddenOf(leg)
         for (const share of SHARES) {
           const [x1, y1, x2, y2] = leg as [number, number, number, number]
-          if (Math.min(share, 1 - share) * lengthOf(leg) < half) continue
+          if (Math.min(share, 1 - share) * lengthOf(leg) < hidden) continue
           const x = x1 + (x2 - x1) * share + lean * (w / 2 - OVER_LINE)
           const y = y1 + (y2 - y1) * share
           if (!this.isFree(x, y, w, h)) continue
@@ -69,11 +77,17 @@ export class LabelPlaces {
   }
 }
 
+/** The outline of a label, as a line that titles keep off. */
+export function outlineOfLabel(x: number, y: number, { width, height }: Size): number[] {
+  const [left, top, right, bottom] = around(x, y, width + 8, height)
+  return [left, top, right, top, right, bottom, left, bottom, left, top]
+}
+
 /** The first of these middles where no line runs through a title, else the one with the fewest. */
 export function placeTitle(
   middles: readonly number[],
   y: number,
-  { width, height }: { width: number; height: number },
+  { width, height }: Size,
   lines: readonly (readonly number[])[],
 ): { x: number; isCrossed: boolean } {
   let [x, fewest] = [middles[0]!, Number.POSITIVE_INFINITY]

@@ -13,6 +13,9 @@ export interface Layers {
   /** Over the edges, with a group of its own. */
   marks?: string
   nodes: string
+  /** Lines above what they pass, and the names that they would cross. */
+  passing?: string
+  passed?: string
 }
 
 /** Nothing when the layer is empty. */
@@ -20,15 +23,19 @@ export function writeLayer(name: string, content = '', attrs = ''): string {
   return content && `<g class="kiva-${name}"${attrs}>${content}</g>`
 }
 
+const LINES = ' fill="none" stroke="var(--_l)" stroke-linecap="round"'
+
 export function writeLayers(layers: Layers, labelSize: number): string {
   return [
     writeLayer('clusters', layers.clusters),
     layers.dividers ?? '',
     writeCasings(layers.casings ?? ''),
-    writeLayer('edges', layers.edges, ' fill="none" stroke="var(--_l)" stroke-linecap="round"'),
+    writeLayer('edges', layers.edges, LINES),
     writeLayer('cluster-titles', layers.titles),
     writeLayer('edge-labels', layers.labels, ` font-size="${labelSize}"`),
     layers.marks ?? '',
     `<g class="kiva-nodes">${layers.nodes}</g>`,
+    writeLayer('passing', layers.passing, LINES),
+    writeLayer('passed', layers.passed),
   ].join('')
 }

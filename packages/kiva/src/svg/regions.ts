@@ -161,10 +161,19 @@ export function writeClusterTitle(
 ): string {
   let depth = 1
   for (let at = nodes[index]!.parent; at >= 0 && depth < DEEPEST; at = nodes[at]!.parent) depth++
-  const halo = fill ?? groupShade(depth)
+  const text = writeTextWithHalo(label, x, y, textAttrs, fill ?? groupShade(depth), icons)
+  return `<g class="kiva-cluster-title" data-id="${dataId}">${text}</g>`
+}
+
+/** `halo` is the colour of what the text stands on. */
+export function writeTextWithHalo(
+  label: LabelBlock,
+  x: number,
+  y: number,
+  textAttrs: string,
+  halo: string,
+  icons?: IconResolver,
+): string {
   const haloAttrs = ` fill="none" stroke="${halo}" stroke-width="5" stroke-linejoin="round"`
-  return (
-    `<g class="kiva-cluster-title" data-id="${dataId}">` +
-    `${writeLabelText(label, x, y, haloAttrs, icons)}${writeLabelText(label, x, y, textAttrs, icons)}</g>`
-  )
+  return writeLabelText(label, x, y, haloAttrs, icons) + writeLabelText(label, x, y, textAttrs, icons)
 }

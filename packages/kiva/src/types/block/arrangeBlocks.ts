@@ -85,7 +85,7 @@ function routeAndSpread(
   const isFew = edges.length * blocks.length <= MOST_TESTS
   const obstacles = isFew ? blocks : []
   const around = isFew ? [...blocks, ...headings] : []
-  const { ways, squeezes } = routeAll(edges, blocks, labelSize, new BoxRows(obstacles, areaOf))
+  const { ways, squeezes } = routeAll(edges, blocks, labelSize, new BoxRows(obstacles, areaOf), mayWiden)
   const places =
     edges.length * blocks.length <= MOST_WORK
       ? new LabelPlaces(

@@ -5,13 +5,15 @@ import { narrowestDrawing } from '../../render/narrowest.ts'
 import { type EdgeLook, type LabelledLink, writeEdges } from '../../scene/edges.ts'
 import { type Grounds, noGrounds } from '../../scene/grounds.ts'
 import { createGroupPainter } from '../../scene/groups.ts'
-import { placeTitle } from '../../scene/labelPlaces.ts'
+import { outlineOfLabel, placeTitle } from '../../scene/labelPlaces.ts'
 import { writeLayer, writeLayers } from '../../scene/layers.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
+import { polylineCrossesBox } from '../../svg/polyline.ts'
+import { writeTextWithHalo } from '../../svg/regions.ts'
 import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
-import { inkFillAttr } from '../../svg/style.ts'
+import { groundOf, inkFillAttr } from '../../svg/style.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { arrangeBlocks } from './arrangeBlocks.ts'
@@ -64,7 +66,14 @@ function drawBlock(
   const content =
     heading +
     writeLayers(
-      { clusters, casings: drawn.casings, edges: drawn.edges, titles, nodes: nodes.join('') },
+      {
+        ...drawn,
+        labels: '',
+        clusters,
+        titles,
+        nodes: nodes.join(''),
+        passed: writePassed(items, edges, settings, icons),
+      },
       smallSize,
     ) +
     writeLayer('edge-labels', drawn.labels, ` font-size="${smallSize}"`)
@@ -92,7 +101,9 @@ function writeComposites(
   const boxes = composites.map(({ x, y, w, h, parent }) => {
     return { x, y, w, h, parent: indexOf.get(parent!) ?? -1 }
   })
-  const lines = edges.map(({ routed }) => routed.route)
+  const lines = edges.flatMap(({ routed, label, link }) =>
+    label.width > 0 ? [routed.route, outlineOfLabel(link.labelX, link.labelY, label)] : [routed.route],
+  )
   const write = createGroupPainter(boxes, grounds, icons)
   let [clusters, titles] = ['', '']
   composites.forEach((item, index) => {
@@ -107,6 +118,11 @@ function writeComposites(
   return { clusters, titles }
 }
 
+function nameAttrs({ kind, shape, style }: BlockItem): string {
+  const ink = kind === 'arrow' || shapeHasOutline(shape) ? inkFillAttr(style) : ''
+  return ` class="kiva-label"${ink}${style.text}`
+}
+
 function writeBlock(item: BlockItem, settings: BlockSettings, icons?: IconResolver): string {
   const { kind, shape, mask, x, y, bw, bh, dx, dy, style } = item
   const isArrow = kind === 'arrow'
@@ -114,16 +130,30 @@ function writeBlock(item: BlockItem, settings: BlockSettings, icons?: IconResolv
   const outline = isArrow
     ? blockArrowPolygon(mask, bw, bh, look)
     : drawShape(shape, bw, bh, look, ` stroke="var(--_b)"${style.line}`)
-  const ink = isArrow || shapeHasOutline(shape) ? inkFillAttr(style) : ''
-  const text = writeLabelText(
-    shownLabel(item, settings),
-    dx,
-    dy,
-    ` class="kiva-label"${ink}${style.text}`,
-    icons,
-  )
+  const text = writeLabelText(shownLabel(item, settings), dx, dy, nameAttrs(item), icons)
   const classes = `kiva-node kiva-shape-${isArrow ? 'block-arrow' : shape}${classSuffix(item)}`
   return `<g class="${classes}" data-id="${decodeAndEscape(item.block.id)}" ${path`transform="translate(${x},${y})"`}>${outline}${text}</g>`
+}
+
+/** Once more, the names of blocks that an edge passes above. */
+function writePassed(
+  items: readonly BlockItem[],
+  edges: readonly MovedEdge[],
+  settings: BlockSettings,
+  icons?: IconResolver,
+): string {
+  const lines = edges.filter(({ routed }) => routed.isPassing).map(({ routed }) => routed.route)
+  if (lines.length === 0) return ''
+  const names = items.filter(isBlock).map(item => {
+    const { x, y, bw, bh, dx, dy, style } = item
+    const isPassed = lines.some(line =>
+      polylineCrossesBox(line, x - bw / 2, y - bh / 2, x + bw / 2, y + bh / 2),
+    )
+    if (!isPassed) return ''
+    const halo = groundOf(style.shape, style.text)?.fill ?? 'var(--_s)'
+    return writeTextWithHalo(shownLabel(item, settings), x + dx, y + dy, nameAttrs(item), halo, icons)
+  })
+  return names.join('')
 }
 
 /** A block that was stretched over several columns has room for longer lines. */
@@ -146,7 +176,7 @@ function moveEdge(routed: RoutedEdge, x: number, y: number): MovedEdge {
   }
 }
 
-function lookOf({ routed: { joined, route } }: MovedEdge): EdgeLook {
+function lookOf({ routed: { joined, route, isPassing } }: MovedEdge): EdgeLook {
   const { start, place, edge } = joined
   const { id, arrowTypeStart, arrowTypeEnd, thickness, pattern } = edge
   const trims = [markerLength(arrowTypeStart), markerLength(arrowTypeEnd)] as const
@@ -155,6 +185,7 @@ function lookOf({ routed: { joined, route } }: MovedEdge): EdgeLook {
     id,
     path: route.length > 0 ? routePathData(route, ...trims) : loopPathData(start, place + 1, ...trims),
     isThick,
+    isPassing,
     line: (isThick ? ' stroke-width="2.5"' : '') + (pattern === 'dotted' ? ' stroke-dasharray="3 4"' : ''),
     writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }, ink, stroke) =>
       writeMarker(arrowTypeStart, sx, sy, sdx, sdy, ink, stroke) +

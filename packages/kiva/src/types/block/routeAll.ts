@@ -1,6 +1,6 @@
 // Routes all edges of a diagram. What would run behind a block, through a group or on another edge finds a way past.
 import { BoxRows } from '../../layout/boxRows.ts'
-import { type Area, BEND_ROOM, type Door, runTogether, TRACK, Ways } from '../../layout/ways.ts'
+import { type Area, BEND_ROOM, type Door, mayJoin, runTogether, TRACK, Ways } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import type { BlockItem, Obstacle } from './items.ts'
 import { outlineXAt, outlineYAt } from './outline.ts'
@@ -20,8 +20,8 @@ export interface Squeeze {
   missing: number
 }
 
-/** Of edges against boxes: beyond it, all run as if they were alone. */
-export const MOST_WORK = 10_000
+/** Of edges against blocks: beyond it, there is no time to look for ways. */
+export const MOST_WORK = 1500
 /** Of a door from the next one on its side. */
 const DOOR_GAP = 14
 const DOOR_MARGIN = 8
@@ -33,12 +33,27 @@ export function routeAll(
   blocks: readonly BlockItem[],
   labelSize: number,
   obstacles: BoxRows<BlockItem>,
+  mayWiden: boolean,
 ): { ways: RoutedWay[]; squeezes: Squeeze[] } {
   const ways = edges.map((edge): RoutedWay => {
     return { route: routeBlockEdge(edge, labelSize, obstacles), isPassing: false }
   })
-  if (edges.length * blocks.length > MOST_WORK) return { ways, squeezes: [] }
+  const isCrossing = ({ start, end }: JoinedEdge, { route }: RoutedWay) =>
+    start !== end && countCrossedBlocks(route, start, end, obstacles, 1) > 0
+  if (edges.length * blocks.length > MOST_WORK) {
+    edges.forEach((edge, index) => {
+      ways[index]!.isPassing = isCrossing(edge, ways[index]!)
+    })
+    return { ways, squeezes: [] }
+  }
 
+  const ids = new Map<BlockItem, number>()
+  const idOf = (item: BlockItem) => {
+    const id = ids.get(item) ?? ids.size
+    ids.set(item, id)
+    return id
+  }
+  const endsOf = ({ start, end }: JoinedEdge) => ({ from: idOf(start), to: idOf(end) })
   const groups = groupsAround(blocks)
   const groupRows = new BoxRows(groups, areaOf)
   const clear: number[] = []
@@ -48,23 +63,15 @@ export function routeAll(
     const { route } = ways[index]!
     if (start === end) return
     const isHidden =
-      countCrossedBlocks(route, start, end, obstacles, 1) > 0 ||
+      isCrossing(edge, ways[index]!) ||
       crossesGroup(route, edge, groupRows) ||
-      clear.some(other => {
-        const { start: from, end: to } = edges[other]!
-        return from !== start && to !== end && runTogether(ways[other]!.route, route)
-      })
+      clear.some(
+        other => !mayJoin(endsOf(edges[other]!), endsOf(edge)) && runTogether(ways[other]!.route, route),
+      )
     ;(isHidden ? lost : clear).push(index)
   })
   if (lost.length === 0) return { ways, squeezes: [] }
 
-  const ids = new Map<BlockItem, number>()
-  const idOf = (item: BlockItem) => {
-    const id = ids.get(item) ?? ids.size
-    ids.set(item, id)
-    return id
-  }
-  const endsOf = ({ start, end }: JoinedEdge) => ({ from: idOf(start), to: idOf(end) })
   const doors = new Map<BlockItem, Door[]>()
   for (const index of lost)
     for (const item of [edges[index]!.start, edges[index]!.end])
@@ -79,12 +86,12 @@ export function routeAll(
     const { start, end } = edge
     const way = search.find(doors.get(start)!, doors.get(end)!, endsOf(edge))
     if (!way) {
-      ways[index]!.isPassing = true
+      ways[index]!.isPassing = isCrossing(edge, ways[index]!)
       continue
     }
-    search.take(way.points, endsOf(edge))
-    squeezes.push(...squeezesOf(way.points, way.isForced, all))
-    ways[index] = { route: onOutlines(way.points, start, end), isPassing: false }
+    const isShared = search.take(way, endsOf(edge))
+    if (mayWiden) squeezes.push(...squeezesOf(way, isShared, all))
+    ways[index] = { route: onOutlines(way, start, end), isPassing: false }
   }
   return { ways, squeezes }
 }
@@ -132,9 +139,9 @@ function onOutlines(points: readonly number[], start: BlockItem, end: BlockItem)
 }
 
 /** The gaps in which a stretch runs too close to what stands on both sides. */
-function squeezesOf(points: readonly number[], isForced: boolean, boxes: BoxRows<BlockItem>): Squeeze[] {
+function squeezesOf(points: readonly number[], isShared: boolean, boxes: BoxRows<BlockItem>): Squeeze[] {
   const squeezes: Squeeze[] = []
-  const need = 2 * BEND_ROOM + (isForced ? TRACK : 0)
+  const need = 2 * BEND_ROOM + (isShared ? TRACK : 0)
   for (let at = 0; at + 3 < points.length; at += 2) {
     const [x1, y1, x2, y2] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
     const upright = y1 === y2
