@@ -16,10 +16,9 @@ export interface Place {
 }
 
 /** Along a stretch, the best place first. */
-const SHARES = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8, 0.12, 0.88]
+const SHARES = [0.5, 0.3, 0.7, 0.15, 0.85, 0.4, 0.6, 0.22, 0.78]
 /** What of a label stays over an upright line that has no room for its middle. */
 const OVER_LINE = 8
-const ENDS = 6
 const AROUND_TITLE = 4
 
 export class LabelPlaces {
@@ -54,8 +53,9 @@ export class LabelPlaces {
     /** How much of a stretch the label hides on each side of its middle. */
     const hiddenOf = (leg: readonly number[]) =>
       (lengthOf(leg) / 2) * Math.min(w / Math.abs(leg[2]! - leg[0]!), h / Math.abs(leg[3]! - leg[1]!))
-    const isFitting = (leg: readonly number[]) => lengthOf(leg) >= 2 * hiddenOf(leg) + ENDS
-    const fitting = legs.filter(isFitting).sort((a, b) => lengthOf(b) - lengthOf(a))
+    const fitting = legs
+      .filter(leg => lengthOf(leg) >= 2 * hiddenOf(leg))
+      .sort((a, b) => lengthOf(b) - lengthOf(a))
     // A level stretch shows more of itself beside a label.
     const ordered = [...fitting.filter(leg => !isUpright(leg)), ...fitting.filter(isUpright)]
     let crossing: Place | undefined

@@ -15,7 +15,7 @@ import { writeClusterTitle } from '../../svg/regions.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { drawArchitectureEdges, JUNCTION_RADIUS, type VerticalSegment } from './drawArchitectureEdges.ts'
+import { drawArchitectureEdges, type VerticalSegment } from './drawArchitectureEdges.ts'
 import { ellipsizeLabel } from './ellipsizeLabel.ts'
 import { writeArchitectureIcon } from './icons.ts'
 import {
@@ -27,6 +27,7 @@ import {
 } from './layoutArchitecture.ts'
 import type { ArchitectureGroup, ArchitectureModel, ArchitectureNode, ArchitectureService } from './model.ts'
 import { placeArchitectureGrid } from './placeArchitectureGrid.ts'
+import { JUNCTION_RADIUS } from './routeEdges.ts'
 
 const ROUNDED = ' style="rx:var(--_r)"'
 const TITLE_GAP = 12
@@ -54,7 +55,7 @@ function drawArchitecture(
     model.layoutHints,
   )
   const layout = layoutArchitecture(model, config, options, compact, grid)
-  const { edges, labels, verticals, bounds } = drawArchitectureEdges(model, layout, grid, icons)
+  const { edges, passing, labels, verticals, bounds } = drawArchitectureEdges(model, layout, grid, icons)
   const parents = grid.groupParent.map(parent => ({ parent }))
   let [clusters, titles] = ['', '']
   Array.from(model.groups.values()).forEach((group, index) => {
@@ -82,7 +83,8 @@ function drawArchitecture(
     layer('edges', ink, edges) +
     layer('cluster-titles', '', titles) +
     layer('edge-labels', ` font-size="${smallSize}"`, labels) +
-    layer('nodes', '', nodes.join(''))
+    layer('nodes', '', nodes.join('')) +
+    layer('passing', ink, passing)
   const content =
     writeTitle(title, width / 2, padding + title.height / 2) +
     (body && `<g transform="translate(${x},${y})">${body}</g>`)

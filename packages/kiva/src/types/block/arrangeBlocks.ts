@@ -21,11 +21,12 @@ import {
   layoutBlockItems,
   NO_GAPS,
 } from './items.ts'
-import { areaOf, MOST_WORK, routeAll } from './routeAll.ts'
+import { areaOf, routeAll } from './routeAll.ts'
 import type { JoinedEdge } from './routeEdges.ts'
 
 /** Beyond so many tests, edges and labels don't look where blocks are, and gaps stay as they are. */
 const MOST_TESTS = 2_000_000
+const MOST_PLACES = 10_000
 const MOST_REPETITIONS = 3
 
 export interface ArrangedBlocks {
@@ -85,9 +86,9 @@ function routeAndSpread(
   const isFew = edges.length * blocks.length <= MOST_TESTS
   const obstacles = isFew ? blocks : []
   const around = isFew ? [...blocks, ...headings] : []
-  const { ways, squeezes } = routeAll(edges, blocks, labelSize, new BoxRows(obstacles, areaOf), mayWiden)
+  const { ways, squeezes } = routeAll(edges, blocks, labelSize, new BoxRows(obstacles, areaOf))
   const places =
-    edges.length * blocks.length <= MOST_WORK
+    edges.length * blocks.length <= MOST_PLACES
       ? new LabelPlaces(
           around.map(areaOf),
           ways.map(({ route }) => route),

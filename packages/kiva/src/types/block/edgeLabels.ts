@@ -1,9 +1,10 @@
 // Finds the labels of edges a place: on their line, off the blocks, and off each other.
+
 import type { LabelPlaces } from '../../scene/labelPlaces.ts'
+import type { Led } from '../../scene/leadAround.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import type { BlockItem, Obstacle } from './items.ts'
 import { loopArc } from './outline.ts'
-import type { RoutedWay } from './routeAll.ts'
 import type { BlockPair, BlockRoute, JoinedEdge } from './routeEdges.ts'
 
 /** Shares of a leg, the first that is free counts. */
@@ -11,7 +12,7 @@ const PLACES = [0.5, 0.3, 0.7, 0.15, 0.85]
 const LABEL_GAP = 4
 const END_MARGIN = 8
 
-export interface RoutedEdge extends RoutedWay {
+export interface RoutedEdge extends Pick<Led, 'route' | 'isPassing'> {
   joined: JoinedEdge
   /** The label's centre. */
   lx: number
@@ -41,7 +42,7 @@ function hitsObstacle(
 /** `places` only where there is time to look for them. */
 export function placeEdgeLabel(
   joined: JoinedEdge,
-  { route, isPassing }: RoutedWay,
+  { route, isPassing }: Led,
   blocks: readonly BlockItem[],
   places: LabelPlaces | undefined,
 ): RoutedEdge {

@@ -1,16 +1,11 @@
 // Routes all edges of a diagram. What would run behind a block, through a group or on another edge finds a way past.
 import { BoxRows } from '../../layout/boxRows.ts'
-import { type Area, BEND_ROOM, type Door, mayJoin, runTogether, TRACK, Ways } from '../../layout/ways.ts'
+import { type Area, BEND_ROOM, type Door, TRACK } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
+import { type Led, leadAround } from '../../scene/leadAround.ts'
 import type { BlockItem, Obstacle } from './items.ts'
 import { outlineXAt, outlineYAt } from './outline.ts'
-import { type BlockRoute, countCrossedBlocks, type JoinedEdge, routeBlockEdge } from './routeEdges.ts'
-
-export interface RoutedWay {
-  route: BlockRoute
-  /** No way leads past what stands there: the line is drawn above it. */
-  isPassing: boolean
-}
+import { type JoinedEdge, routeBlockEdge } from './routeEdges.ts'
 
 /** Blocks between which a line has too little room. */
 export interface Squeeze {
@@ -20,8 +15,6 @@ export interface Squeeze {
   missing: number
 }
 
-/** Of edges against blocks: beyond it, there is no time to look for ways. */
-export const MOST_WORK = 1500
 /** Of a door from the next one on its side. */
 const DOOR_GAP = 14
 const DOOR_MARGIN = 8
@@ -33,66 +26,37 @@ export function routeAll(
   blocks: readonly BlockItem[],
   labelSize: number,
   obstacles: BoxRows<BlockItem>,
-  mayWiden: boolean,
-): { ways: RoutedWay[]; squeezes: Squeeze[] } {
-  const ways = edges.map((edge): RoutedWay => {
-    return { route: routeBlockEdge(edge, labelSize, obstacles), isPassing: false }
-  })
-  const isCrossing = ({ start, end }: JoinedEdge, { route }: RoutedWay) =>
-    start !== end && countCrossedBlocks(route, start, end, obstacles, 1) > 0
-  if (edges.length * blocks.length > MOST_WORK) {
-    edges.forEach((edge, index) => {
-      ways[index]!.isPassing = isCrossing(edge, ways[index]!)
-    })
-    return { ways, squeezes: [] }
-  }
-
+): { ways: readonly Led[]; squeezes: Squeeze[] } {
   const ids = new Map<BlockItem, number>()
   const idOf = (item: BlockItem) => {
     const id = ids.get(item) ?? ids.size
     ids.set(item, id)
     return id
   }
-  const endsOf = ({ start, end }: JoinedEdge) => ({ from: idOf(start), to: idOf(end) })
+  const standing = (item: BlockItem) => ({ id: idOf(item), area: areaOf(item) })
   const groups = groupsAround(blocks)
-  const groupRows = new BoxRows(groups, areaOf)
-  const clear: number[] = []
-  const lost: number[] = []
-  edges.forEach((edge, index) => {
-    const { start, end } = edge
-    const { route } = ways[index]!
-    if (start === end) return
-    const isHidden =
-      isCrossing(edge, ways[index]!) ||
-      crossesGroup(route, edge, groupRows) ||
-      clear.some(
-        other => !mayJoin(endsOf(edges[other]!), endsOf(edge)) && runTogether(ways[other]!.route, route),
-      )
-    ;(isHidden ? lost : clear).push(index)
-  })
-  if (lost.length === 0) return { ways, squeezes: [] }
-
-  const doors = new Map<BlockItem, Door[]>()
-  for (const index of lost)
-    for (const item of [edges[index]!.start, edges[index]!.end])
-      if (!doors.has(item)) doors.set(item, doorsOf(item))
-  const search = new Ways(blocks.map(areaOf), groups.map(areaOf), [...doors.values()].flat())
-  for (const index of clear) search.take(ways[index]!.route, endsOf(edges[index]!))
-
-  const squeezes: Squeeze[] = []
+  const led = leadAround(
+    edges.map(edge => {
+      const { start, end } = edge
+      return {
+        from: idOf(start),
+        to: idOf(end),
+        route: routeBlockEdge(edge, labelSize, obstacles),
+        doors: () => [doorsOf(start), doorsOf(end)] as const,
+      }
+    }),
+    blocks.map(standing),
+    groups.map(standing),
+  )
+  if (!led.some(({ isLed }) => isLed)) return { ways: led, squeezes: [] }
   const all = new BoxRows([...blocks, ...groups], areaOf)
-  for (const index of lost) {
-    const edge = edges[index]!
-    const { start, end } = edge
-    const way = search.find(doors.get(start)!, doors.get(end)!, endsOf(edge))
-    if (!way) {
-      ways[index]!.isPassing = isCrossing(edge, ways[index]!)
-      continue
-    }
-    const isShared = search.take(way, endsOf(edge))
-    if (mayWiden) squeezes.push(...squeezesOf(way, isShared, all))
-    ways[index] = { route: onOutlines(way, start, end), isPassing: false }
-  }
+  const squeezes: Squeeze[] = []
+  const ways = led.map((way, index) => {
+    if (!way.isLed) return way
+    squeezes.push(...squeezesOf(way, all))
+    const { start, end } = edges[index]!
+    return { ...way, route: onOutlines(way.route, start, end) }
+  })
   return { ways, squeezes }
 }
 
@@ -102,12 +66,6 @@ function groupsAround(blocks: readonly BlockItem[]): BlockItem[] {
   for (const block of blocks)
     for (let at = block.parent; at?.parent && !found.has(at); at = at.parent) found.add(at)
   return [...found].sort((a, b) => b.w * b.h - a.w * a.h)
-}
-
-function crossesGroup(route: BlockRoute, { start, end }: JoinedEdge, groups: BoxRows<BlockItem>): boolean {
-  const own = new Set<BlockItem | undefined>()
-  for (const item of [start, end]) for (let at: BlockItem | undefined = item; at; at = at.parent) own.add(at)
-  return countCrossedBlocks(route, start, end, groups, 1, own) > 0
 }
 
 /** In the middle of each side, and beside it. */
@@ -139,7 +97,7 @@ function onOutlines(points: readonly number[], start: BlockItem, end: BlockItem)
 }
 
 /** The gaps in which a stretch runs too close to what stands on both sides. */
-function squeezesOf(points: readonly number[], isShared: boolean, boxes: BoxRows<BlockItem>): Squeeze[] {
+function squeezesOf({ route: points, isShared }: Led, boxes: BoxRows<BlockItem>): Squeeze[] {
   const squeezes: Squeeze[] = []
   const need = 2 * BEND_ROOM + (isShared ? TRACK : 0)
   for (let at = 0; at + 3 < points.length; at += 2) {

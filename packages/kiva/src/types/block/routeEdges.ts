@@ -146,14 +146,13 @@ function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: BoxRows<
   return best
 }
 
-/** Stops when there are `enough`. `own` are left out besides both ends. */
-export function countCrossedBlocks(
+/** Stops when there are `enough`. */
+function countCrossedBlocks(
   route: BlockRoute,
   start: BlockItem,
   end: BlockItem,
   obstacles: BoxRows<BlockItem>,
   enough = Number.POSITIVE_INFINITY,
-  own?: ReadonlySet<BlockItem | undefined>,
 ): number {
   const isOn = (at: number, block: BlockItem) =>
     segmentHitsBox(route[at]!, route[at + 1]!, route[at + 2]!, route[at + 3]!, block)
@@ -162,8 +161,7 @@ export function countCrossedBlocks(
     const [x1, y1, x2, y2] = [route[at]!, route[at + 1]!, route[at + 2]!, route[at + 3]!]
     const near = obstacles.near(Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
     for (const block of near) {
-      if (block === start || block === end || own?.has(block)) continue
-      if (!isOn(at, block) || (at > 0 && isOn(0, block))) continue
+      if (block === start || block === end || !isOn(at, block) || (at > 0 && isOn(0, block))) continue
       count++
       if (count >= enough) return count
     }

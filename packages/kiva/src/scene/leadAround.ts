@@ -1,0 +1,95 @@
+// Leads lines around what stands between their ends, for drawings whose boxes are placed before anything joins them.
+import { BoxRows } from '../layout/boxRows.ts'
+import { type Area, type Door, type Ends, mayJoin, runTogether, Ways } from '../layout/ways.ts'
+import { polylineCrossesBox } from '../svg/polyline.ts'
+
+/** A box or a group, under the number by which lines name it as their end. */
+export interface Standing {
+  id: number
+  area: Area
+}
+
+export interface Lead extends Ends {
+  /** How it runs as long as nothing is in its way. Empty for a loop. */
+  route: readonly number[]
+  /** Where it may leave its start and enter its end. */
+  doors(): readonly [from: readonly Door[], to: readonly Door[]]
+}
+
+export interface Led {
+  route: readonly number[]
+  /** It was led around something. */
+  isLed: boolean
+  /** It runs on another line. */
+  isShared: boolean
+  /** There was no way past the boxes on its route, so it has to be seen to pass them. */
+  isPassing: boolean
+}
+
+/** Of lines against boxes: beyond it there is no time to look for ways, and beyond the other not even for boxes. */
+const MOST_WAYS = 1500
+const MOST_TESTS = 2_000_000
+/** A line may touch a box. */
+const TOUCH = 1
+
+/** Lines that disturb nobody stay as they are. Groups come before those in them. */
+export function leadAround(
+  lines: readonly Lead[],
+  boxes: readonly Standing[],
+  groups: readonly Standing[],
+): Led[] {
+  const led = lines.map(({ route }): Led => ({ route, isLed: false, isShared: false, isPassing: false }))
+  if (lines.length * boxes.length > MOST_TESTS) return led
+  const rows = new BoxRows(boxes, ({ area }) => area)
+  const isCrossing = (line: Lead) => meets(line, rows)
+  if (lines.length * boxes.length > MOST_WAYS) {
+    lines.forEach((line, index) => {
+      led[index]!.isPassing = isCrossing(line)
+    })
+    return led
+  }
+
+  const groupRows = new BoxRows(groups, ({ area }) => area)
+  const clear: Lead[] = []
+  const lost = new Map<number, ReturnType<Lead['doors']>>()
+  lines.forEach((line, index) => {
+    if (line.route.length === 0) return
+    const isHidden =
+      isCrossing(line) ||
+      meets(line, groupRows, true) ||
+      clear.some(other => !mayJoin(other, line) && runTogether(other.route, line.route))
+    if (isHidden) lost.set(index, line.doors())
+    else clear.push(line)
+  })
+  if (lost.size === 0) return led
+
+  const areaOf = ({ area }: Standing) => area
+  const ways = new Ways(boxes.map(areaOf), groups.map(areaOf), [...lost.values()].flat(2))
+  for (const line of clear) ways.take(line.route, line)
+  for (const [index, [from, to]] of lost) {
+    const line = lines[index]!
+    const route = ways.find(from, to, line)
+    led[index] = route
+      ? { route, isLed: true, isShared: ways.take(route, line), isPassing: false }
+      : { ...led[index]!, isPassing: isCrossing(line) }
+  }
+  return led
+}
+
+function meets({ route, from, to }: Lead, rows: BoxRows<Standing>, areGroups = false): boolean {
+  const holds = ([left, top, right, bottom]: Area, x: number, y: number) =>
+    x > left + TOUCH && x < right - TOUCH && y > top + TOUCH && y < bottom - TOUCH
+  const isOwn = ({ id, area }: Standing) =>
+    id === from ||
+    id === to ||
+    (areGroups && (holds(area, route[0]!, route[1]!) || holds(area, route.at(-2)!, route.at(-1)!)))
+  for (let at = 0; at + 3 < route.length; at += 2) {
+    const leg = route.slice(at, at + 4)
+    const [x1, y1, x2, y2] = leg as [number, number, number, number]
+    const near = rows.near(Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
+    const isMet = ({ area: [left, top, right, bottom] }: Standing) =>
+      polylineCrossesBox(leg, left + TOUCH, top + TOUCH, right - TOUCH, bottom - TOUCH)
+    if (near.some(each => !isOwn(each) && isMet(each))) return true
+  }
+  return false
+}
