@@ -32,7 +32,7 @@ const LEAST_GAP = 5
 const BEND = 32
 const CROSSING = 40
 const TOUCH = 150
-const JOINED = 30
+const JOINED = 5
 /** So far a line goes before it runs on another one, or through a group. */
 const FORCED = 1200
 /** For all lines of a drawing. What is left when they are used up finds no way. */
@@ -43,6 +43,9 @@ const CLOSE = 10
 const CLOSE_COST = 1.2
 const IS_BLOCKED = 1
 const IS_CLOSE = 2
+/** The title of a group, which may have to step aside. */
+const IS_TITLE = 4
+const TITLE = 60
 
 const FREE = 0
 const SHARED = -1
@@ -120,6 +123,7 @@ export class Ways {
     boxes: readonly Area[],
     groups: readonly Area[],
     doors: readonly Pick<Door, 'x' | 'y' | 'dx'>[],
+    titles: readonly Area[] = [],
   ) {
     const sides = [...boxes, ...groups]
     const xs = linesAcross(
@@ -140,7 +144,11 @@ export class Ways {
     this.around = new Int32Array(count)
     this.costs = new Float64Array(2 * count)
     this.before = new Int32Array(2 * count)
-    for (const box of boxes) this.block(box)
+    for (const box of boxes) {
+      this.mark(box, CLOSE, IS_CLOSE)
+      this.mark(box, 2, IS_BLOCKED)
+    }
+    for (const title of titles) this.mark(title, 2, IS_TITLE)
     groups.forEach(([left, top, right, bottom], group) => {
       const [firstX, lastX] = [firstFrom(xs, left), firstFrom(xs, right)]
       for (let y = firstFrom(ys, top); y < ys.length && ys[y]! < bottom; y++)
@@ -148,25 +156,18 @@ export class Ways {
     })
   }
 
-  /** Lines may not run along a box either, and better keep some room. */
-  private block([left, top, right, bottom]: Area): void {
-    const { xs, ys } = this
-    const { columns } = this
+  /** All stretches that run through an area, or along it within some room. */
+  private mark([left, top, right, bottom]: Area, room: number, value: number): void {
+    const { xs, ys, columns } = this
     const [level, upright] = this.blocked
-    const stretches = (lines: Float64Array, low: number, high: number) =>
-      [Math.max(0, firstFrom(lines, low) - 1), firstFrom(lines, high)] as const
-    const mark = (room: number, value: number) => {
-      const [firstX, endX] = [firstFrom(xs, left - room), firstFrom(xs, right + room)]
-      const [firstY, endY] = [firstFrom(ys, top - room), firstFrom(ys, bottom + room)]
-      const [fromX, toX] = stretches(xs, left, right)
-      const [fromY, toY] = stretches(ys, top, bottom)
-      for (let y = firstY; y < endY; y++)
-        for (let at = y * columns + fromX; at < y * columns + toX; at++) level[at]! |= value
-      for (let y = fromY; y < toY; y++)
-        for (let at = y * columns + firstX; at < y * columns + endX; at++) upright[at]! |= value
-    }
-    mark(CLOSE, IS_CLOSE)
-    mark(2, IS_BLOCKED)
+    const [firstX, endX] = [firstFrom(xs, left - room), firstFrom(xs, right + room)]
+    const [firstY, endY] = [firstFrom(ys, top - room), firstFrom(ys, bottom + room)]
+    const [fromX, toX] = [Math.max(0, firstFrom(xs, left) - 1), firstFrom(xs, right)]
+    const [fromY, toY] = [Math.max(0, firstFrom(ys, top) - 1), firstFrom(ys, bottom)]
+    for (let y = firstY; y < endY; y++)
+      for (let at = y * columns + fromX; at < y * columns + toX; at++) level[at]! |= value
+    for (let y = fromY; y < toY; y++)
+      for (let at = y * columns + firstX; at < y * columns + endX; at++) upright[at]! |= value
   }
 
   /** Keeps later lines off this one, and says whether it runs on another. Slanted stretches are left out. */
@@ -339,6 +340,7 @@ export class Ways {
         if (neighbour === behind || room & IS_BLOCKED) continue
         let price = next === 0 ? sign * (xs[toX]! - xs[x]!) : sign * (ys[toY]! - ys[y]!)
         if (room !== 0) price *= CLOSE_COST
+        if (room & IS_TITLE) price += TITLE
         if (next !== axis) price += turn
         const other = next === 0 ? taken[0][stretch]! : taken[1][stretch]!
         if (other !== FREE) price += other === SHARED ? FORCED : sharing[other - 1]!

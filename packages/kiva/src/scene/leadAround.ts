@@ -32,11 +32,12 @@ const MOST_TESTS = 2_000_000
 /** A line may touch a box. */
 const TOUCH = 1
 
-/** Lines that disturb nobody stay as they are. Groups come before those in them. */
+/** Lines that disturb nobody stay as they are. Groups come before those in them; `titles` are theirs. */
 export function leadAround(
   lines: readonly Lead[],
   boxes: readonly Standing[],
   groups: readonly Standing[],
+  titles: readonly Area[],
 ): Led[] {
   const led = lines.map(({ route }): Led => ({ route, isLed: false, isShared: false, isPassing: false }))
   if (lines.length * boxes.length > MOST_TESTS) return led
@@ -64,7 +65,7 @@ export function leadAround(
   if (lost.size === 0) return led
 
   const areaOf = ({ area }: Standing) => area
-  const ways = new Ways(boxes.map(areaOf), groups.map(areaOf), [...lost.values()].flat(2))
+  const ways = new Ways(boxes.map(areaOf), groups.map(areaOf), [...lost.values()].flat(2), titles)
   for (const line of clear) ways.take(line.route, line)
   for (const [index, [from, to]] of lost) {
     const line = lines[index]!

@@ -9,7 +9,7 @@ import type { LabelBlock } from '../../text/label.ts'
 import type { ArchitectureLayout, Box } from './layoutArchitecture.ts'
 import type { ArchitectureModel } from './model.ts'
 import type { GridPlacement } from './placeArchitectureGrid.ts'
-import { type RoutedEdge, routeEdges, standingsOf } from './routeEdges.ts'
+import { headerArea, type RoutedEdge, routeEdges, standingsOf } from './routeEdges.ts'
 import { type ArchitecturePort, type Route, roundedRoutePath } from './routes.ts'
 
 const ARROW = 'arrow_point'
@@ -29,6 +29,7 @@ export interface DrawnEdges {
   labels: string
   /** The titles of groups keep clear of these. */
   verticals: VerticalSegment[]
+  routes: Route[]
   /** Of the whole drawing. */
   bounds: Box
 }
@@ -44,6 +45,7 @@ export function drawArchitectureEdges(
     passing: '',
     labels: '',
     verticals: [],
+    routes: [],
     bounds: { left: 0, top: 0, right: layout.width, bottom: layout.height },
   }
   const routed = routeEdges(model, layout, grid)
@@ -58,6 +60,7 @@ export function drawArchitectureEdges(
     if (isPassing) drawn.passing += writeCasings(writeEdgeStroke(d, heads(CASING_INK))) + line
     else drawn.edges += line
     noteRoute(route, drawn)
+    drawn.routes.push(route)
   }
   writeLabels(routed, layout, drawn, icons)
   return drawn
@@ -129,12 +132,7 @@ function writeLabels(
 
 /** Services with their names, and the titles of groups where they stand if no edge moves them. */
 function namesIn({ nodes, groups, iconSize }: ArchitectureLayout): Area[] {
-  return [
-    ...nodes.flatMap(node => standingsOf(node, iconSize)),
-    ...groups.map(({ box: { left, top }, headerWidth, headerHeight }): Area => {
-      return [left + 10, top + 6, left + 10 + headerWidth, top + 6 + headerHeight]
-    }),
-  ]
+  return [...nodes.flatMap(node => standingsOf(node, iconSize)), ...groups.map(headerArea)]
 }
 
 /** Of the longest leg. */

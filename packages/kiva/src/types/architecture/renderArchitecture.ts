@@ -11,11 +11,12 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
+import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { writeClusterTitle } from '../../svg/regions.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { drawArchitectureEdges, type VerticalSegment } from './drawArchitectureEdges.ts'
+import { type DrawnEdges, drawArchitectureEdges, type VerticalSegment } from './drawArchitectureEdges.ts'
 import { ellipsizeLabel } from './ellipsizeLabel.ts'
 import { writeArchitectureIcon } from './icons.ts'
 import {
@@ -55,11 +56,12 @@ function drawArchitecture(
     model.layoutHints,
   )
   const layout = layoutArchitecture(model, config, options, compact, grid)
-  const { edges, passing, labels, verticals, bounds } = drawArchitectureEdges(model, layout, grid, icons)
+  const drawn = drawArchitectureEdges(model, layout, grid, icons)
+  const { edges, passing, labels, bounds } = drawn
   const parents = grid.groupParent.map(parent => ({ parent }))
   let [clusters, titles] = ['', '']
   Array.from(model.groups.values()).forEach((group, index) => {
-    const written = writeGroup(group, layout.groups[index]!, verticals, parents, index, icons)
+    const written = writeGroup(group, layout.groups[index]!, drawn, parents, index, icons)
     clusters += written.group
     titles += written.title
   })
@@ -96,7 +98,7 @@ function drawArchitecture(
 function writeGroup(
   { id, icon }: ArchitectureGroup,
   group: PlacedGroup,
-  verticals: readonly VerticalSegment[],
+  { verticals, routes }: DrawnEdges,
   parents: readonly { parent: number }[],
   index: number,
   icons?: IconResolver,
@@ -108,14 +110,16 @@ function writeGroup(
   let content = rectAt(left, top, right - left, bottom - top, attrs)
   let above = ''
   if (headerWidth > 0) {
-    const { crossing, start } = placeHeader(group, verticals)
+    const start = placeHeader(group, verticals)
     const middle = top + 6 + headerHeight / 2
     if (icon) content += writeArchitectureIcon(icon, start, middle - iconSize / 2, iconSize, icons)
     const textStart = start + (icon ? iconSize + 6 : 0)
     const x = textStart + title.width / 2
     const look = ' class="kiva-cluster-label" fill="var(--_m)"'
-    if (crossing.some(each => each > textStart - 3 && each < textStart + title.width + 3))
-      above = writeClusterTitle(title, x, middle, look, dataId, parents, index, icons)
+    const isCrossed = routes.some(route =>
+      polylineCrossesBox(route, textStart - 3, top + 6, textStart + title.width + 3, top + 6 + headerHeight),
+    )
+    if (isCrossed) above = writeClusterTitle(title, x, middle, look, dataId, parents, index, icons)
     else content += writeLabelText(title, x, middle, look, icons)
   }
   return { group: `<g class="kiva-cluster" data-id="${dataId}">${content}</g>`, title: above }
@@ -125,7 +129,7 @@ function writeGroup(
 function placeHeader(
   { box: { left, top, right }, headerWidth, headerHeight }: PlacedGroup,
   verticals: readonly VerticalSegment[],
-): { crossing: readonly number[]; start: number } {
+): number {
   const below = top + headerHeight + 12
   const crossing = verticals
     .filter(each => each.top < below && each.bottom > top && each.x > left && each.x < right)
@@ -137,7 +141,7 @@ function placeHeader(
     if (x - 6 - start >= headerWidth) break
     start = Math.max(start, x + 6)
   }
-  return { crossing, start: start + headerWidth > right - 4 ? first : start }
+  return start + headerWidth > right - 4 ? first : start
 }
 
 function writeNode(

@@ -3,7 +3,7 @@
 import type { Area, Door } from '../../layout/ways.ts'
 import { leadAround } from '../../scene/leadAround.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import type { ArchitectureLayout, Box, PlacedNode } from './layoutArchitecture.ts'
+import type { ArchitectureLayout, Box, PlacedGroup, PlacedNode } from './layoutArchitecture.ts'
 import { LABEL_GAP } from './layoutArchitecture.ts'
 import type { ArchitectureEdge, ArchitectureModel } from './model.ts'
 import { type GridPlacement, SIDE_STEPS, sideIndex } from './placeArchitectureGrid.ts'
@@ -61,6 +61,7 @@ export function routeEdges(
     }),
     nodes.flatMap((node, id) => standingsOf(node, iconSize).map(area => ({ id, area }))),
     borders.map((box, index) => ({ id: nodes.length + index, area: areaOf(box) })),
+    groups.map(headerArea),
   )
   return planned.flatMap(({ edge, from, to, pa, pb }, index) => {
     const { route: way, isLed, isPassing } = led[index]!
@@ -86,6 +87,11 @@ export function standingsOf({ x, top, w, h, isJunction, label }: PlacedNode, ico
   if (isJunction) return [[x - 1, top + half - 1, x + 1, top + half + 1]]
   const icon: Area = [x - half, top, x + half, top + iconSize]
   return label.height > 0 ? [icon, [x - w / 2, top + iconSize + LABEL_GAP, x + w / 2, top + h]] : [icon]
+}
+
+/** Where a group's title stands as long as no edge moves it. */
+export function headerArea({ box: { left, top }, headerWidth, headerHeight }: PlacedGroup): Area {
+  return [left + 10, top + 6, left + 10 + headerWidth, top + 6 + headerHeight]
 }
 
 function doorsOf({ x, y, dx, dy, gap }: ArchitecturePort): Door[] {

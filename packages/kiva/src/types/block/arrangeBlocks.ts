@@ -78,15 +78,16 @@ export function arrangeBlocks(
 
 function routeAndSpread(
   edges: readonly JoinedEdge[],
-  { blocks, headings }: BlockLayout,
+  layout: BlockLayout,
   labelSize: number,
   mayWiden: boolean,
   compact: boolean,
 ): { routed: readonly RoutedEdge[]; hasGrown: boolean; isSqueezed: boolean } {
+  const { blocks, headings } = layout
   const isFew = edges.length * blocks.length <= MOST_TESTS
   const obstacles = isFew ? blocks : []
   const around = isFew ? [...blocks, ...headings] : []
-  const { ways, squeezes } = routeAll(edges, blocks, labelSize, new BoxRows(obstacles, areaOf))
+  const { ways, squeezes } = routeAll(edges, layout, labelSize, new BoxRows(obstacles, areaOf))
   const places =
     edges.length * blocks.length <= MOST_PLACES
       ? new LabelPlaces(

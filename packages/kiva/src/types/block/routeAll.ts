@@ -3,7 +3,7 @@ import { BoxRows } from '../../layout/boxRows.ts'
 import { type Area, BEND_ROOM, type Door, TRACK } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { type Led, leadAround } from '../../scene/leadAround.ts'
-import type { BlockItem, Obstacle } from './items.ts'
+import type { BlockItem, BlockLayout, Obstacle } from './items.ts'
 import { outlineXAt, outlineYAt } from './outline.ts'
 import { type JoinedEdge, routeBlockEdge } from './routeEdges.ts'
 
@@ -23,7 +23,7 @@ export const areaOf = ({ x, y, bw, bh }: Obstacle): Area => boxEdges({ x, y, w: 
 
 export function routeAll(
   edges: readonly JoinedEdge[],
-  blocks: readonly BlockItem[],
+  { blocks, headings }: BlockLayout,
   labelSize: number,
   obstacles: BoxRows<BlockItem>,
 ): { ways: readonly Led[]; squeezes: Squeeze[] } {
@@ -47,6 +47,7 @@ export function routeAll(
     }),
     blocks.map(standing),
     groups.map(standing),
+    headings.map(areaOf),
   )
   if (!led.some(({ isLed }) => isLed)) return { ways: led, squeezes: [] }
   const all = new BoxRows([...blocks, ...groups], areaOf)
