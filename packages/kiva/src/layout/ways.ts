@@ -361,6 +361,9 @@ export class Ways {
 /** Whether two lines may part or join on their way. */
 export const mayJoin = (a: Ends, b: Ends) => (a.from === b.from) !== (a.to === b.to)
 
+/** Whether two lines lead there and back: on one line they still tell the truth. */
+export const isReturn = (a: Ends, b: Ends) => a.from === b.to && a.to === b.from
+
 /** Whether two lines share a stretch that makes them look like one. */
 export function runTogether(a: readonly number[], b: readonly number[]): boolean {
   const isAt = (i: number, j: number) => Math.hypot(a[i]! - b[j]!, a[i + 1]! - b[j + 1]!) < NEAR

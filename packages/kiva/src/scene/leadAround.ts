@@ -1,6 +1,6 @@
 // Leads lines around what stands between their ends, for drawings whose boxes are placed before anything joins them.
 import { BoxRows } from '../layout/boxRows.ts'
-import { type Area, type Door, type Ends, mayJoin, runTogether, Ways } from '../layout/ways.ts'
+import { type Area, type Door, type Ends, isReturn, mayJoin, runTogether, Ways } from '../layout/ways.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
 
 /** A box or a group, under the number by which lines name it as their end. */
@@ -12,6 +12,8 @@ export interface Standing {
 export interface Lead extends Ends {
   /** How it runs as long as nothing is in its way. Empty for a loop. */
   route: readonly number[]
+  /** Its own way is of no use, for instance because its label would cover names there. */
+  isRefused?: boolean
   /** Where it may leave its start and enter its end. */
   doors(): readonly [from: readonly Door[], to: readonly Door[]]
 }
@@ -56,9 +58,12 @@ export function leadAround(
   lines.forEach((line, index) => {
     if (line.route.length === 0) return
     const isHidden =
+      line.isRefused ||
       isCrossing(line) ||
       meets(line, groupRows, true) ||
-      clear.some(other => !mayJoin(other, line) && runTogether(other.route, line.route))
+      clear.some(
+        other => !mayJoin(other, line) && !isReturn(other, line) && runTogether(other.route, line.route),
+      )
     if (isHidden) lost.set(index, line.doors())
     else clear.push(line)
   })

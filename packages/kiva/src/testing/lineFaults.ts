@@ -32,6 +32,7 @@ interface Line {
 }
 
 const STEP = 2
+const ARROW = 6
 /** So much of a line may lie in a box before one sees it vanish. */
 const MOST_HIDDEN = 5
 /** Lines so close together look like one, */
@@ -91,7 +92,12 @@ function isIn({ outline, area }: Item, x: number, y: number): boolean {
 }
 
 /** What a line would meet next if it went on: arrows stand between it and its node. */
-function endsAt(items: readonly Item[], points: Line['points'], isStart: boolean): Item[] {
+function endsAt(
+  items: readonly Item[],
+  points: Line['points'],
+  isStart: boolean,
+  marks: readonly Area[],
+): Item[] {
   const [end, before] = isStart
     ? [points[0]!, points[2] ?? points.at(-1)!]
     : [points.at(-1)!, points.at(-3) ?? points[0]!]
@@ -105,7 +111,7 @@ function endsAt(items: readonly Item[], points: Line['points'], isStart: boolean
       !holds({ left: left + 2, top: top + 2, right: right - 2, bottom: bottom - 2 }, x, y)
     )
   }
-  for (let ahead = 0; ahead <= 24; ahead++) {
+  for (let ahead = marks.some(mark => holds(mark, end.x, end.y, 1)) ? ARROW : 0; ahead <= 24; ahead++) {
     const met = items.filter(item => isMet(item, end.x + dx * ahead, end.y + dy * ahead))
     if (met.length > 0) return met
   }
@@ -122,7 +128,8 @@ function linesOf(svg: SVGSVGElement, items: readonly Item[]): Line[] {
       path.getPointAtLength(Math.min(length, at * STEP)).matrixTransform(matrix),
     ).map(({ x, y }) => ({ x, y }))
     const isAbove = element.closest('.kiva-passing') !== null
-    const [from, to] = [endsAt(items, points, true), endsAt(items, points, false)]
+    const marks = [...element.querySelectorAll('.kiva-marker')].map(areaOf)
+    const [from, to] = [endsAt(items, points, true, marks), endsAt(items, points, false, marks)]
     return [{ id: element.dataset.id ?? '', points, from, to, isAbove }]
   })
 }

@@ -9,7 +9,7 @@ import type { LabelBlock } from '../../text/label.ts'
 import type { ArchitectureLayout, Box } from './layoutArchitecture.ts'
 import type { ArchitectureModel } from './model.ts'
 import type { GridPlacement } from './placeArchitectureGrid.ts'
-import { headerArea, type RoutedEdge, routeEdges, standingsOf } from './routeEdges.ts'
+import { headerArea, type RoutedEdge, routeEdges } from './routeEdges.ts'
 import { type ArchitecturePort, type Route, roundedRoutePath } from './routes.ts'
 
 const ARROW = 'arrow_point'
@@ -132,7 +132,13 @@ function writeLabels(
 
 /** Services with their names, and the titles of groups where they stand if no edge moves them. */
 function namesIn({ nodes, groups, iconSize }: ArchitectureLayout): Area[] {
-  return [...nodes.flatMap(node => standingsOf(node, iconSize)), ...groups.map(headerArea)]
+  return [
+    ...nodes.map(
+      ({ x, top, w, h, isJunction }): Area =>
+        isJunction ? [x, top + iconSize / 2, x, top + iconSize / 2] : [x - w / 2, top, x + w / 2, top + h],
+    ),
+    ...groups.map(headerArea),
+  ]
 }
 
 /** Of the longest leg. */

@@ -45,8 +45,8 @@ export function arrangeBlocks(
   let routed: readonly RoutedEdge[] = []
   /** Whether lines asked for room to pass between blocks. */
   let isSqueezed = false
-  const route = (mayWiden: boolean) => {
-    const next = routeAndSpread(edges, layout, smallSize, mayWiden, compact)
+  const route = (growth: Growth) => {
+    const next = routeAndSpread(edges, layout, smallSize, growth, compact)
     routed = next.routed
     isSqueezed ||= next.isSqueezed
     return next.hasGrown
@@ -55,39 +55,52 @@ export function arrangeBlocks(
     const extents = measureEdgeExtents(layout, routed)
     return { overlap: labelOverlapArea(routed), width: extents.right - extents.left }
   }
-  const mayWiden = edges.length ** 2 <= MOST_TESTS
-  if (route(mayWiden)) {
+  /** Whether the result may stay. */
+  const grow = (growth: Growth) => {
+    if (!route(growth)) return true
     const before = measure()
     for (let repetition = 1; repetition <= MOST_REPETITIONS; repetition++) {
       layout = layoutBlockItems(items, gap)
-      if (!route(repetition < MOST_REPETITIONS)) break
+      if (!route(repetition < MOST_REPETITIONS ? growth : 'none')) break
     }
     const after = measure()
     const isTooWide = maxWidth > 0 && Math.ceil(after.width + 2 * padding) > maxWidth
-    if ((after.overlap > before.overlap - 1 && !isSqueezed) || (after.width > before.width && isTooWide)) {
-      for (const item of items) {
-        item.rowGaps = NO_GAPS
-        item.colGaps = NO_GAPS
-      }
-      layout = layoutBlockItems(items, gap)
-      route(false)
+    return (isSqueezed || after.overlap <= before.overlap - 1) && !(after.width > before.width && isTooWide)
+  }
+  const shrink = () => {
+    for (const item of items) {
+      item.rowGaps = NO_GAPS
+      item.colGaps = NO_GAPS
+    }
+    layout = layoutBlockItems(items, gap)
+  }
+  if (edges.length ** 2 > MOST_TESTS) route('none')
+  else if (!grow('any')) {
+    shrink()
+    // Where columns have no room to grow, rows mostly do.
+    if (!isSqueezed || !grow('rows')) {
+      shrink()
+      route('none')
     }
   }
   return { routed, extents: measureEdgeExtents(layout, routed) }
 }
 
+/** Which gaps may grow. */
+type Growth = 'any' | 'rows' | 'none'
+
 function routeAndSpread(
   edges: readonly JoinedEdge[],
   layout: BlockLayout,
   labelSize: number,
-  mayWiden: boolean,
+  growth: Growth,
   compact: boolean,
 ): { routed: readonly RoutedEdge[]; hasGrown: boolean; isSqueezed: boolean } {
   const { blocks, headings } = layout
   const isFew = edges.length * blocks.length <= MOST_TESTS
   const obstacles = isFew ? blocks : []
   const around = isFew ? [...blocks, ...headings] : []
-  const { ways, squeezes } = routeAll(edges, layout, labelSize, new BoxRows(obstacles, areaOf))
+  const { ways, squeezes } = routeAll(edges, layout, labelSize, new BoxRows(obstacles, areaOf), compact)
   const places =
     edges.length * blocks.length <= MOST_PLACES
       ? new LabelPlaces(
@@ -98,12 +111,14 @@ function routeAndSpread(
   const routed = edges.map((edge, index) => placeEdgeLabel(edge, ways[index]!, obstacles, places))
   const baselines = new Map<Gaps, Gaps>()
   let hasGrown = false
+  const mayWiden = (upright: boolean) => growth === 'any' || (growth === 'rows' && upright)
   for (const { first, second, upright, missing } of squeezes)
-    if (mayWiden && widenGridGap(first, second, upright, Math.ceil(missing), baselines)) hasGrown = true
+    if (mayWiden(upright) && widenGridGap(first, second, upright, Math.ceil(missing), baselines))
+      hasGrown = true
   for (const group of groupLabels(routed)) {
     const missing = spreadParallelLabels(group, around)
     const upright = isUpright(group[0]!)
-    if (!mayWiden || missing <= 0 || (compact && !upright)) continue
+    if (!mayWiden(upright) || missing <= 0 || (compact && !upright)) continue
     const { start, end } = group[0]!.joined
     if (widenGridGap(start, end, upright, Math.ceil(missing), baselines)) hasGrown = true
   }

@@ -5,7 +5,7 @@ import { boxEdges } from '../../scene/grounds.ts'
 import { type Led, leadAround } from '../../scene/leadAround.ts'
 import type { BlockItem, BlockLayout, Obstacle } from './items.ts'
 import { outlineXAt, outlineYAt } from './outline.ts'
-import { type JoinedEdge, routeBlockEdge } from './routeEdges.ts'
+import { type BlockRoute, type JoinedEdge, routeBlockEdge } from './routeEdges.ts'
 
 /** Blocks between which a line has too little room. */
 export interface Squeeze {
@@ -26,6 +26,7 @@ export function routeAll(
   { blocks, headings }: BlockLayout,
   labelSize: number,
   obstacles: BoxRows<BlockItem>,
+  compact: boolean,
 ): { ways: readonly Led[]; squeezes: Squeeze[] } {
   const ids = new Map<BlockItem, number>()
   const idOf = (item: BlockItem) => {
@@ -38,11 +39,16 @@ export function routeAll(
   const led = leadAround(
     edges.map(edge => {
       const { start, end } = edge
+      const route = routeBlockEdge(edge, labelSize, obstacles)
+      // Columns that may not grow leave a label no room between them, but rows do.
+      const isRefused = compact && coversNames(edge, route)
+      const doors = (item: BlockItem) => doorsOf(item).filter(({ dy }) => !isRefused || dy !== 0)
       return {
         from: idOf(start),
         to: idOf(end),
-        route: routeBlockEdge(edge, labelSize, obstacles),
-        doors: () => [doorsOf(start), doorsOf(end)] as const,
+        route,
+        isRefused,
+        doors: () => [doors(start), doors(end)] as const,
       }
     }),
     blocks.map(standing),
@@ -67,6 +73,18 @@ function groupsAround(blocks: readonly BlockItem[]): BlockItem[] {
   for (const block of blocks)
     for (let at = block.parent; at?.parent && !found.has(at); at = at.parent) found.add(at)
   return [...found].sort((a, b) => b.w * b.h - a.w * a.h)
+}
+
+/** Whether the label of a level edge would reach into the names at its ends. */
+function coversNames({ start, end, label }: JoinedEdge, route: BlockRoute): boolean {
+  if (label.width === 0 || route.length !== 4 || route[1] !== route[3]) return false
+  const middle = (route[0]! + route[2]!) / 2
+  return [start, end].some(
+    item =>
+      item.kind !== 'composite' &&
+      Math.abs(item.x + item.dx - middle) < (label.width + item.label.width) / 2 + 4 &&
+      Math.abs(item.y + item.dy - route[1]!) < (label.height + item.label.height) / 2,
+  )
 }
 
 /** In the middle of each side, and beside it. */
