@@ -36,7 +36,8 @@ const JOINED = 5
 /** So far a line goes before it runs on another one, or through a group. */
 const FORCED = 1200
 /** For all lines of a drawing. What is left when they are used up finds no way. */
-const MOST_STEPS = 10_000
+const MOST_STEPS = 6000
+const EAGER = 1.4
 
 /** Nearer to a box, each step costs more. */
 const CLOSE = 10
@@ -114,6 +115,7 @@ export class Ways {
   private readonly around: Int32Array
   private readonly costs: Float64Array
   private readonly before: Int32Array
+  private readonly done: Uint8Array
   private readonly heap = new Heap()
   /** How long it may still look. */
   private steps = MOST_STEPS
@@ -144,6 +146,7 @@ export class Ways {
     this.around = new Int32Array(count)
     this.costs = new Float64Array(2 * count)
     this.before = new Int32Array(2 * count)
+    this.done = new Uint8Array(2 * count)
     for (const box of boxes) {
       this.mark(box, CLOSE, IS_CLOSE)
       this.mark(box, 2, IS_BLOCKED)
@@ -274,11 +277,12 @@ export class Ways {
     own: Uint8Array,
     ends: Ends,
   ): Arrival | undefined {
-    const { columns, costs, before, heap, around, blocked, taken } = this
+    const { columns, costs, before, done, heap, around, blocked, taken } = this
     const { xs, ys } = this
     const rows = ys.length
     const sharing = this.ends.map(other => (mayJoin(other, ends) ? JOINED : FORCED))
     costs.fill(Number.POSITIVE_INFINITY)
+    done.fill(0)
     heap.clear()
     let minX = Number.POSITIVE_INFINITY
     let minY = Number.POSITIVE_INFINITY
@@ -294,15 +298,15 @@ export class Ways {
     }
     const reach = (vertex: number, x: number, y: number, axis: number, cost: number, previous: number) => {
       const state = 2 * vertex + axis
-      if (cost >= costs[state]!) return
+      if (cost >= costs[state]! || done[state] === 1) return
       costs[state] = cost
       before[state] = previous
-      // What is left at least.
+      // What is left at least. To count more than that ends the search sooner, on a way that is hardly longer.
       const [atX, atY] = [xs[x]!, ys[y]!]
       const left = atX < minX ? minX - atX : atX > maxX ? atX - maxX : 0
       const up = atY < minY ? minY - atY : atY > maxY ? atY - maxY : 0
       const turns = (left > 0 && (up > 0 || axis === 1)) || (up > 0 && axis === 0)
-      heap.push(state, cost + left + up + (turns ? BEND : 0))
+      heap.push(state, cost + EAGER * (left + up + (turns ? BEND : 0)))
     }
     starts.forEach(({ vertex, axis, cost }, index) => {
       reach(vertex, vertex % columns, Math.floor(vertex / columns), axis, cost, -index - 1)
@@ -312,6 +316,8 @@ export class Ways {
     while (heap.size > 0 && heap.least < least && this.steps > 0) {
       this.steps--
       const state = heap.pop()
+      if (done[state] === 1) continue
+      done[state] = 1
       const vertex = state >> 1
       const axis = state & 1
       const cost = costs[state]!
