@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
@@ -142,6 +143,14 @@ describe('the drawing', () => {
     const svg = draw('service a[A very long name]', 'service b', 'a:R -- R:b')
     // The name reaches to 82.
     expect(svg).toContain('data-id="a-b"><path d="M65,24L88,24Q94,24 94,30L94,152')
+  })
+
+  it('leads an edge around a service between its ends', () => {
+    const svg = draw('service a', 'service b', 'service c', 'a:R --> L:b', 'a:R -[far]-> L:c')
+    const [, d] = /data-id="a-c"><path d="([^"]*)"/.exec(svg)!
+    expect(polylineCrossesBox(parsePathData(d!), 88, 0, 136, 48)).toBe(false)
+    // The first edge stays as it is.
+    expect(svg).toMatch(/data-id="a-b"><path d="M48,24L[\d.]+,24"/)
   })
 
   it('moves a label off the edge that crosses its middle', () => {

@@ -113,14 +113,36 @@ describe('edges', () => {
   })
 
   it('show their line beside a single label', () => {
-    const lengthOf = (compact: boolean) => {
-      const { route, joined } = arrange(['a b', 'a -- "a long label" --> b'], compact).routed[0]!
-      return { length: route[2]! - route[0]!, label: joined.label.width }
-    }
-    const wide = lengthOf(false)
-    expect(wide.length).toBeGreaterThanOrEqual(wide.label + 24)
-    // Where room is scarce, columns stay as they are.
-    expect(lengthOf(true).length).toBe(6)
+    const lines = ['a b', 'a -- "a long label" --> b']
+    const { route, joined } = arrange(lines).routed[0]!
+    expect(route[2]! - route[0]!).toBeGreaterThanOrEqual(joined.label.width + 24)
+    // Where room is scarce, columns stay as they are, and the edge leads around so that no name is hidden.
+    const { byId, routed } = arrange(lines, true)
+    const [a, b] = [byId.get('a')!, byId.get('b')!]
+    expect(b.x - b.bw / 2 - (a.x + a.bw / 2)).toBe(6)
+    expect(Math.abs(routed[0]!.ly - a.y)).toBeGreaterThan(a.bh / 2)
+  })
+
+  it('lead around a block between their ends, and so does their label', () => {
+    const { routed, byId } = arrange(['a b c', 'a --> b', 'b --> c', 'c -- "back" --> a'])
+    const { route, ly } = routed[2]!
+    const { y, bh } = byId.get('b')!
+    expect(Math.max(...route.map((at, index) => (index % 2 ? Math.abs(at - y) : 0)))).toBeGreaterThan(
+      bh / 2 + 5,
+    )
+    expect(Math.abs(ly - y)).toBeGreaterThan(bh / 2)
+  })
+
+  it('never run on as another one', () => {
+    const [first, second] = linesOf('columns 3', 'a space b', 'space d space', 'a --> b', 'b --> d')
+    const height = first!.split(',')[1]
+    expect(second).not.toContain(`,${height},`)
+  })
+
+  it('are drawn above blocks where there are too many to look for ways, and names above the edges', () => {
+    const blocks = Array.from({ length: 60 }, (_, at) => `b${at}`)
+    const svg = draw('columns 60', blocks.join(' '), ...blocks.slice(2).map((id, at) => `b${at} --> ${id}`))
+    expect(svg).toMatch(/<g class="kiva-passing".*<g class="kiva-passed">.*>b1<\/text>/)
   })
 
   it('are drawn as they are written, and legible on a group that the user filled', () => {
