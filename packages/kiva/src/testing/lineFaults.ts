@@ -136,7 +136,9 @@ function linesOf(svg: SVGSVGElement, items: readonly Item[]): Line[] {
 
 const share = (a: readonly Item[], b: readonly Item[]) => a.some(item => b.includes(item))
 
-function hiddenLines(items: readonly Item[], lines: readonly Line[]): Fault[] {
+function hiddenLines(svg: SVGSVGElement, items: readonly Item[], lines: readonly Line[]): Fault[] {
+  // Names that are written once more, above the lines.
+  const passed = [...svg.querySelectorAll('.kiva-passed')].flatMap(lettersOf)
   return lines.flatMap(({ id, points, from, to, isAbove }) => {
     const ends = [...from, ...to]
     const isAround = ({ area }: Item) =>
@@ -149,7 +151,9 @@ function hiddenLines(items: readonly Item[], lines: readonly Line[]): Fault[] {
       const hidden =
         !isOwn && !(isGroup && isAround(item)) && inside((x, y) => isIn(item, x, y)) > MOST_HIDDEN
       if (hidden && !isAbove) return [`${isGroup ? 'through group' : 'behind'}: ${id}, ${item.id}`]
-      const cuts = names.some(name => inside((x, y) => holds(name, x, y)) > 2 * STEP)
+      const cuts = names
+        .filter(name => !isAbove || !passed.some(other => overlap(name, other)))
+        .some(name => inside((x, y) => holds(name, x, y)) > 2 * STEP)
       return cuts ? [`through name: ${id}, ${item.id}`] : []
     })
   })
@@ -219,5 +223,5 @@ function misplacedLabels(svg: SVGSVGElement, items: readonly Item[], lines: read
 export function lineFaults(svg: SVGSVGElement): Fault[] {
   const items = itemsOf(svg, '.kiva-node, .kiva-cluster:not(.kiva-lane), .kiva-note')
   const lines = linesOf(svg, items)
-  return [...hiddenLines(items, lines), ...sharedStretches(lines), ...misplacedLabels(svg, items, lines)]
+  return [...hiddenLines(svg, items, lines), ...sharedStretches(lines), ...misplacedLabels(svg, items, lines)]
 }

@@ -24,8 +24,8 @@ export interface VerticalSegment {
 
 export interface DrawnEdges {
   edges: string
-  /** Those that found no way past services, above these. */
-  passing: string
+  /** Those that found no way past services, and run above them. */
+  passing: { lines: string; routes: Route[] }
   labels: string
   /** The titles of groups keep clear of these. */
   verticals: VerticalSegment[]
@@ -42,7 +42,7 @@ export function drawArchitectureEdges(
 ): DrawnEdges {
   const drawn: DrawnEdges = {
     edges: '',
-    passing: '',
+    passing: { lines: '', routes: [] },
     labels: '',
     verticals: [],
     routes: [],
@@ -57,8 +57,10 @@ export function drawArchitectureEdges(
     const d = roundedRoutePath(route, insetOf(pa, lhsInto), insetOf(pb, rhsInto))
     const heads = (ink: string) => (lhsInto ? writeHead(pa, ink) : '') + (rhsInto ? writeHead(pb, ink) : '')
     const line = `<g class="kiva-edge" data-id="${decodeAndEscape(id)}"><path d="${d}"/>${heads('var(--_l)')}</g>`
-    if (isPassing) drawn.passing += writeCasings(writeEdgeStroke(d, heads(CASING_INK))) + line
-    else drawn.edges += line
+    if (isPassing) {
+      drawn.passing.lines += writeCasings(writeEdgeStroke(d, heads(CASING_INK))) + line
+      drawn.passing.routes.push(route)
+    } else drawn.edges += line
     noteRoute(route, drawn)
     drawn.routes.push(route)
   }

@@ -12,7 +12,7 @@ import { narrowestDrawing } from '../../render/narrowest.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
-import { writeClusterTitle } from '../../svg/regions.ts'
+import { writeClusterTitle, writeTextWithHalo } from '../../svg/regions.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -29,6 +29,7 @@ import {
 import type { ArchitectureGroup, ArchitectureModel, ArchitectureNode, ArchitectureService } from './model.ts'
 import { placeArchitectureGrid } from './placeArchitectureGrid.ts'
 import { JUNCTION_RADIUS } from './routeEdges.ts'
+import type { Route } from './routes.ts'
 
 const ROUNDED = ' style="rx:var(--_r)"'
 const TITLE_GAP = 12
@@ -86,7 +87,8 @@ function drawArchitecture(
     layer('cluster-titles', '', titles) +
     layer('edge-labels', ` font-size="${smallSize}"`, labels) +
     layer('nodes', '', nodes.join('')) +
-    layer('passing', ink, passing)
+    layer('passing', ink, passing.lines) +
+    layer('passed', '', writePassedNames(layout, passing.routes, icons))
   const content =
     writeTitle(title, width / 2, padding + title.height / 2) +
     (body && `<g transform="translate(${x},${y})">${body}</g>`)
@@ -169,6 +171,22 @@ function writeNode(
   )
   const picture = writePicture(node, layout, measurer, icons)
   return `<g class="kiva-node kiva-service"${place}>${square}${picture}${title}</g>`
+}
+
+/** Once more, the names that edges pass above. */
+function writePassedNames(
+  { nodes, iconSize }: ArchitectureLayout,
+  routes: readonly Route[],
+  icons?: IconResolver,
+): string {
+  const names = nodes.map(({ x, top, w, h, label }) => {
+    const name = top + iconSize + LABEL_GAP
+    const isPassed =
+      label.height > 0 && routes.some(route => polylineCrossesBox(route, x - w / 2, name, x + w / 2, top + h))
+    const look = ' class="kiva-label"'
+    return isPassed ? writeTextWithHalo(label, x, name + label.height / 2, look, 'var(--_bg)', icons) : ''
+  })
+  return names.join('')
 }
 
 function writePicture(
