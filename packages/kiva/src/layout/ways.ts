@@ -23,6 +23,8 @@ export interface Ends {
 export const TRACK = 8
 export const BEND_ROOM = 14
 const ARROW_ROOM = 11
+/** So much longer a way may be before a line ends where its arrow has no room. */
+const NARROW = 200
 /** Lines nearer than this look like one. */
 const NEAR = 6
 const OUTER_TRACKS = 6
@@ -36,8 +38,8 @@ const JOINED = 5
 /** So far a line goes before it runs on another one, or through a group. */
 const FORCED = 1200
 /** For all lines of a drawing. What is left when they are used up finds no way. */
-const MOST_STEPS = 6000
-const EAGER = 1.4
+const MOST_STEPS = 8000
+const EAGER = 1.2
 
 /** Nearer to a box, each step costs more. */
 const CLOSE = 10
@@ -256,7 +258,9 @@ export class Ways {
       ahead = next
       price += sharing(ahead)
     }
-    return [{ vertex: line + ahead * step, axis, cost: price + Math.abs(along[ahead]! - at), door }]
+    const room = Math.abs(along[ahead]! - at)
+    if (room < ARROW_ROOM) price += NARROW
+    return [{ vertex: line + ahead * step, axis, cost: price + room, door }]
   }
 
   /** The next vertex towards the box. */

@@ -41,8 +41,9 @@ export function routeAll(
       const { start, end } = edge
       const route = routeBlockEdge(edge, labelSize, obstacles)
       // Columns that may not grow leave a label no room between them, but rows do.
-      const isRefused = compact && coversNames(edge, route)
-      const doors = (item: BlockItem) => doorsOf(item).filter(({ dy }) => !isRefused || dy !== 0)
+      const isCovering = compact && coversNames(edge, route)
+      const isRefused = isCovering || hidesLabelOrLine(edge, route)
+      const doors = (item: BlockItem) => doorsOf(item).filter(({ dy }) => !isCovering || dy !== 0)
       return {
         from: idOf(start),
         to: idOf(end),
@@ -85,6 +86,19 @@ function coversNames({ start, end, label }: JoinedEdge, route: BlockRoute): bool
       Math.abs(item.x + item.dx - middle) < (label.width + item.label.width) / 2 + 4 &&
       Math.abs(item.y + item.dy - route[1]!) < (label.height + item.label.height) / 2,
   )
+}
+
+/** What a slanted line shows beside its label. */
+const LEAST_SHOWN = 20
+
+/** Slanted lines and those with a corner don't run side by side, nor do gaps grow for their labels. */
+function hidesLabelOrLine({ label, pair, place }: JoinedEdge, route: BlockRoute): boolean {
+  if (label.width === 0) return false
+  const [w, h] = [Math.abs(route[2]! - route[0]!), Math.abs(route[3]! - route[1]!)]
+  const isSlanted = route.length === 4 && w > 0 && h > 0
+  if (place > 0 && (isSlanted || route.length === 6))
+    return pair.edges.slice(0, place).some(other => other.label.width > 0)
+  return isSlanted && Math.hypot(w, h) * (1 - Math.min((label.width + 8) / w, label.height / h)) < LEAST_SHOWN
 }
 
 /** In the middle of each side, and beside it. */
