@@ -397,7 +397,7 @@ export function runTogether(a: readonly number[], b: readonly number[]): boolean
   return false
 }
 
-export function withoutStraightPoints(points: readonly number[]): number[] {
+function withoutStraightPoints(points: readonly number[]): number[] {
   const kept: number[] = []
   for (let at = 0; at < points.length; at += 2) {
     const [x, y] = [points[at]!, points[at + 1]!]

@@ -85,9 +85,11 @@ export function leadAround(
 function meets({ route, from, to }: Lead, rows: BoxRows<Standing>, areGroups = false): boolean {
   const holds = ([left, top, right, bottom]: Area, x: number, y: number) =>
     x > left + TOUCH && x < right - TOUCH && y > top + TOUCH && y < bottom - TOUCH
-  const isOwn = ({ id, area }: Standing) =>
-    id === from ||
-    id === to ||
+  const last = route.length - 4
+  // A line leaves its own box with its first stretch, and comes back through it with none.
+  const isOwn = ({ id, area }: Standing, at: number) =>
+    (id === from && (areGroups || at === 0)) ||
+    (id === to && (areGroups || at === last)) ||
     (areGroups && (holds(area, route[0]!, route[1]!) || holds(area, route.at(-2)!, route.at(-1)!)))
   for (let at = 0; at + 3 < route.length; at += 2) {
     const leg = route.slice(at, at + 4)
@@ -95,7 +97,7 @@ function meets({ route, from, to }: Lead, rows: BoxRows<Standing>, areGroups = f
     const near = rows.near(Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
     const isMet = ({ area: [left, top, right, bottom] }: Standing) =>
       polylineCrossesBox(leg, left + TOUCH, top + TOUCH, right - TOUCH, bottom - TOUCH)
-    if (near.some(each => !isOwn(each) && isMet(each))) return true
+    if (near.some(each => !isOwn(each, at) && isMet(each))) return true
   }
   return false
 }

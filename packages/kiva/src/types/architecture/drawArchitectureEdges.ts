@@ -27,7 +27,7 @@ export interface DrawnEdges {
   /** Those that found no way past services, and run above them. */
   passing: { lines: string; routes: Route[] }
   labels: string
-  /** The titles of groups keep clear of these. */
+  /** Of edges and around their labels: the titles of groups keep clear of these. */
   verticals: VerticalSegment[]
   routes: Route[]
   /** Of the whole drawing. */
@@ -127,7 +127,10 @@ function writeLabels(
     const size = [label.width + 8, label.height] as const
     const { x, y } = places.find(route, ...size) ?? middleOf(route)
     if (isFew) places.take(x, y, ...size)
-    extend(drawn.bounds, labelBox(label, x, y))
+    const box = labelBox(label, x, y)
+    extend(drawn.bounds, box)
+    for (const side of [box.left, x, box.right])
+      drawn.verticals.push({ x: side, top: box.top, bottom: box.bottom })
     drawn.labels += writeEdgeLabel(id, label, x, y, '', icons)
   }
 }
