@@ -40,7 +40,7 @@ export function endsBySide(nodes: readonly SceneBox[], links: readonly LayoutLin
 
 const SIDE_MARGIN = 28
 
-/** Ends that share a side stand `most` apart, or closer where the side is short. Routes keep their other points. */
+/** Ends that share a side stand `most` apart, or closer where the side is short. What runs straight to its bend still does. */
 export function spreadEnds(nodes: readonly SceneBox[], links: readonly LayoutLink[], most: number): void {
   for (const ends of endsBySide(nodes, links)) {
     if (ends.length < 2) continue
@@ -50,8 +50,13 @@ export function spreadEnds(nodes: readonly SceneBox[], links: readonly LayoutLin
     const length = isLeftOrRight(side) ? height : width
     const gap = Math.min(most, Math.max(0, (length - SIDE_MARGIN) / (ends.length - 1)))
     const middle = isLeftOrRight(side) ? box.y : box.x
-    ends.forEach(({ link, at }, index) => {
-      link.route[at + (side & 1)] = middle + (index - (ends.length - 1) / 2) * gap
+    ends.forEach(({ link: { route }, at }, index) => {
+      const end = at + (side & 1)
+      const step = at === 0 ? 3 : -3
+      const place = middle + (index - (ends.length - 1) / 2) * gap
+      const leaves = (point: number) => Math.abs((route[point] ?? route[end]!) - route[end]!) >= 0.5
+      if (!leaves(end + step) && leaves(end + 2 * step)) route[end + step] = place
+      route[end] = place
     })
   }
 }

@@ -56,7 +56,8 @@ export function drawRanks(
   }
   const bands = placeBands(chains, gaps)
   placeVertices(graph, vertices, xs, bands, ports)
-  writeEdgePoints({ graph, chains, xs, bands, straightened, tracks, curved }, vertices, edges)
+  const straight = options.straight === true
+  writeEdgePoints({ graph, chains, xs, bands, straightened, tracks, curved, straight }, vertices, edges)
   return { width, height: bands.bottom[graph.maxRank]! }
 }
 

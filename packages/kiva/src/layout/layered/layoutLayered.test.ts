@@ -148,3 +148,17 @@ it('a long edge runs straight down from a wide vertex to another', () => {
   expect([long.tailDx, long.headDx]).toEqual([expect.any(Number), long.tailDx])
   expect(long.tailDx).not.toBe(0)
 })
+
+it.each(['below', 'above'])('a line clears a taller neighbour %s its low end before it bends', side => {
+  const all = [vertex(), vertex(), vertex({ h: 150 }), vertex(), vertex()]
+  const pairs = [edge(0, 1), edge(0, 2), edge(1, 3), edge(1, 4), edge(2, 4)]
+  // The same graph upside down.
+  if (side === 'above') for (const each of pairs) [each.tail, each.head] = [each.head, each.tail]
+  layoutLayered(all, pairs, gaps)
+  const past = pairs[3]!
+  const [x, y, leadX, leadY] =
+    side === 'below' ? past.points : [...past.points.slice(-2), ...past.points.slice(-4, -2)]
+  expect([x, Math.abs(leadY! - all[2]!.y)]).toEqual([leadX, 75])
+  expect(Math.abs(leadY! - y!)).toBe(60)
+  expect(pairs[2]!.points).toHaveLength(4)
+})

@@ -3,6 +3,7 @@ import type { EdgeChains } from '../chains.ts'
 import type { Bands } from '../gaps.ts'
 import type { LayerGraph, LayoutEdge, LayoutVertex } from '../records.ts'
 import type { EdgeRuns, RunGaps } from './edgeRuns.ts'
+import { depthAfter } from './runCurves.ts'
 import { trackY } from './tracks.ts'
 
 /** A graph whose vertices have their places. */
@@ -17,7 +18,12 @@ export interface PlacedGraph {
   /** Without them edges go from one made vertex to the next. */
   tracks: { runs: EdgeRuns; gaps: RunGaps } | undefined
   curved: boolean
+  /** Slants aren't bent. */
+  straight: boolean
 }
+
+/** Nearer than this a line seems to end at a box that it passes. */
+const CLEAR = 4
 
 export function writeEdgePoints(
   placed: PlacedGraph,
@@ -57,9 +63,41 @@ export function writeEdgePoints(
       }
     }
     points.push(below.x + (reversed ? tailDx : headDx), below.y - below.h / 2)
+    const last = points.length - 2
+    const [nextX, nextY, beforeX, beforeY] = [points[2]!, points[3]!, points[last - 2]!, points[last - 1]!]
+    if (hitsNeighbour(placed, vertices, reversed ? tail : head, points[last]!, beforeX, beforeY))
+      points.splice(last, 0, points[last]!, bands.top[below.rank]!)
+    if (hitsNeighbour(placed, vertices, reversed ? head : tail, points[0]!, nextX, nextY))
+      points.splice(2, 0, points[0]!, bands.bottom[above.rank]!)
     edge.points = reversed ? turnAround(points) : points
     placeLabel(placed, edge, chains.labelVertex[e]!)
   }
+}
+
+/** Whether a line that bends at once, from its end at `x`, runs under a taller vertex of the same rank. */
+function hitsNeighbour(
+  { graph: { order, pos, layerStart }, straight }: PlacedGraph,
+  vertices: readonly LayoutVertex[],
+  end: number,
+  x: number,
+  toX: number,
+  toY: number,
+): boolean {
+  const { rank, y, h } = vertices[end]!
+  const way = Math.abs(toX - x)
+  const height = Math.abs(toY - y) - h / 2
+  const step = toX < x ? -1 : 1
+  const first = layerStart[rank]! + pos[end]! + step
+  for (let at = first; at >= layerStart[rank]! && at < layerStart[rank + 1]!; at += step) {
+    const other = vertices[order[at]!]
+    if (!other) continue
+    const part = (Math.abs(other.x - x) - other.w / 2 - CLEAR) / way
+    if (part >= 1) return false
+    const reach = other.h / 2 + (toY > y ? other.y - y : y - other.y) - h / 2 + CLEAR
+    const depth = straight ? part * height : depthAfter(Math.max(0, part), way, height)
+    if (reach > CLEAR && depth < reach) return true
+  }
+  return false
 }
 
 /** What a run adds between both its ends. */

@@ -25,16 +25,29 @@ export function compareCurves(runs: EdgeRuns, height: number): (a: number, b: nu
 }
 
 function sampleRunCurve(from: number, to: number, height: number): Curve {
-  const amplitude = Math.max(height / 2, height - 24)
-  const bend = Math.min(0.5, Math.max(0.25, (4 * amplitude) / (Math.abs(to - from) || 1)))
+  const depthAt = depthOfCurve(to - from, height)
   const curve = new Float64Array(2 * PIECES + 2)
   for (let at = 0; at <= PIECES; at++) {
     const t = at / PIECES
-    const rest = 1 - t
     curve[2 * at] = from + (to - from) * t * t * (3 - 2 * t)
-    curve[2 * at + 1] = amplitude * (3 * bend * t * rest * rest + 3 * (1 - bend) * t * t * rest + t * t * t)
+    curve[2 * at + 1] = depthAt(t)
   }
   return curve
+}
+
+/** How far down a curve is that travels `way` sideways within `height`; its marks take some of that. */
+function depthOfCurve(way: number, height: number): (t: number) => number {
+  const amplitude = Math.max(height / 2, height - 24)
+  const bend = Math.min(0.5, Math.max(0.25, (4 * amplitude) / (Math.abs(way) || 1)))
+  return t => {
+    const rest = 1 - t
+    return amplitude * (3 * bend * t * rest * rest + 3 * (1 - bend) * t * t * rest + t * t * t)
+  }
+}
+
+/** How far down it is after a part of its way sideways. */
+export function depthAfter(part: number, way: number, height: number): number {
+  return depthOfCurve(way, height)(0.5 - Math.sin(Math.asin(1 - 2 * part) / 3))
 }
 
 /** Whether a point of one curve lies nearer than `near` to the other. */
