@@ -4,6 +4,7 @@ import type { RenderOptions } from '../../contract/options.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
+import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutStateDiagram } from './layoutStateDiagram.ts'
@@ -145,6 +146,29 @@ describe('a transition', () => {
     expect([path.sx, path.sy, path.ex]).toEqual([box.x + 8, box.y + h / 2, box.x - 8])
     expect(transitions[0]!.loop).toBe(0)
     expect(scene.transitions[0]!.link.labelY).toBeGreaterThan(box.y + h / 2 + 19)
+  })
+
+  it.each([
+    ['a state', []],
+    ['a composite state', ['state A {', 'B --> C', '}']],
+  ])('to itself leaves room for the lines to notes: %s', (_, lines) => {
+    for (const sides of [['right'], ['left'], ['left', 'right']])
+      for (const direction of ['TB', 'LR']) {
+        const notes = sides.map(side => `note ${side} of A : why`)
+        const scene = layoutOf(`direction ${direction}`, ...lines, 'A --> A : on', ...notes)
+        const pathOf = transitionPaths(scene)
+        const lineOf = (each: (typeof scene.transitions)[number]) => parsePathData(pathOf(each)!.d)
+        const loop = scene.transitions.find(each => each.loop === 0)!
+        const at = lineOf(loop)
+        const { labelX, labelY } = loop.link
+        const xs = [...at.filter((_, index) => index % 2 === 0), labelX]
+        const ys = [...at.filter((_, index) => index % 2 === 1), labelY]
+        const area = [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)] as const
+        const through = scene.transitions.filter(
+          each => each.edge.pattern && polylineCrossesBox(lineOf(each), ...area),
+        )
+        expect(through).toEqual([])
+      }
   })
 })
 

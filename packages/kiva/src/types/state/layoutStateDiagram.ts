@@ -13,7 +13,7 @@ import { layoutLabel } from '../../text/layoutLabel.ts'
 import { measureState, newGroupLayoutNode, newItem, type StateItem, type TextRoom } from './measureStates.ts'
 import type { StateDiagramModel } from './model.ts'
 import { partEnds } from './partEnds.ts'
-import { encloses, planStates, type StatePlan } from './planStates.ts'
+import { encloses, type NoteSides, planStates, type StatePlan } from './planStates.ts'
 import type { StateGraphEdge } from './stateGraph.ts'
 
 export interface Transition extends SceneLink {
@@ -27,6 +27,7 @@ export interface StateScene {
   transitions: Transition[]
   /** By item: whether transitions run past it from top to bottom, or back. */
   isUpright: boolean[]
+  notes: NoteSides[]
   curve: string | undefined
   /** Of the drawing, with its padding. */
   width: number
@@ -48,7 +49,7 @@ export function layoutStateDiagram(
   const direction = topDown ? 'TB' : normalizeDirection(model.direction)
 
   const plan = planStates(model.graph, !isSideways(direction))
-  const { isUpright } = plan
+  const { isUpright, notes } = plan
   const styleOf = styleReader()
   const items = plan.nodes.map((node, index) => {
     const style = styleOf(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
@@ -81,7 +82,7 @@ export function layoutStateDiagram(
   partEnds(items, transitions)
   const width = Math.ceil(size.width + 2 * padding)
   const height = Math.ceil(size.height + 2 * padding)
-  return { items, transitions, isUpright, curve, width, height }
+  return { items, transitions, isUpright, notes, curve, width, height }
 }
 
 /** Hidden items for ends of transitions between a composite state and what it holds are added to `items`. */
@@ -118,11 +119,12 @@ function joinStates(plan: StatePlan, items: StateItem[], room: TextRoom): Transi
  * composite states, whose own size isn't known yet.
  */
 function placeInGroups(plan: StatePlan, items: StateItem[], transitions: readonly Transition[]): void {
-  const { parents, noteTargets, hasNote, isUpright } = plan
+  const { parents, noteTargets, notes, isUpright } = plan
   const widestLabels = new Map<number, number>()
   for (const { link, loop } of transitions)
     if (loop >= 0) widestLabels.set(link.src, Math.max(widestLabels.get(link.src) ?? 0, link.labelW))
 
+  const noteGroups = parents.slice()
   parents.forEach((parent, index) => {
     if (noteTargets[index]! >= 0) return
     const item = items[index]!
@@ -140,14 +142,23 @@ function placeInGroups(plan: StatePlan, items: StateItem[], transitions: readonl
         room = 0
       }
     }
-    if (!hasNote[index] && room === 0) return
-    const group = isUpright[index] ? newGroupLayoutNode(room, 0, 0) : newGroupLayoutNode(0, room, room)
-    group.dir = isUpright[index] ? 'LR' : 'TB'
-    group.parent = parent
-    box.parent = items.push({ ...newItem('hidden', group), order: item.order }) - 1
+    const enclose = (padding: number) => {
+      const group = isUpright[index]
+        ? newGroupLayoutNode(padding, 0, 0)
+        : newGroupLayoutNode(0, padding, padding)
+      group.dir = isUpright[index] ? 'LR' : 'TB'
+      group.parent = box.parent
+      box.parent = items.push({ ...newItem('hidden', group), order: item.order }) - 1
+    }
+    // Between notes on both sides the loops need their room within the notes' group.
+    const isBetween = notes[index] === 3 && room > 0
+    if (isBetween) enclose(0)
+    const outer = box.parent
+    if (notes[index] || room > 0) enclose(room)
+    noteGroups[index] = isBetween ? outer : box.parent
   })
   noteTargets.forEach((target, index) => {
-    if (target >= 0) items[index]!.box.parent = items[target]!.box.parent
+    if (target >= 0) items[index]!.box.parent = noteGroups[target]!
   })
 }
 

@@ -2,6 +2,9 @@
 import { isSideways, normalizeDirection } from '../../layout/cluster/geometry.ts'
 import type { StateGraph, StateGraphEdge, StateGraphNode } from './stateGraph.ts'
 
+/** 1 before, 2 after, 3 both. */
+export type NoteSides = 0 | 1 | 2 | 3
+
 /** Lists by item. */
 export interface StatePlan {
   nodes: StateGraphNode[]
@@ -9,7 +12,8 @@ export interface StatePlan {
   parents: number[]
   /** The state that a note belongs to, -1 for all that are no notes. */
   noteTargets: number[]
-  hasNote: boolean[]
+  /** Where its notes stand: before it, after it, on both sides or nowhere. */
+  notes: NoteSides[]
   /** Transitions run past it from top to bottom, or back. */
   isUpright: boolean[]
   /** How many transitions leave it or enter it, whichever is more. */
@@ -43,14 +47,15 @@ export function planStates(graph: StateGraph, isRootUpright: boolean): StatePlan
     const [start, end] = [find(edge.start), find(edge.end)]
     return start < 0 || end < 0 ? [] : [{ edge, start, end }]
   })
-  const hasNote = nodes.map(() => false)
+  const notes = nodes.map((): NoteSides => 0)
   const order = nodes.map(() => Number.POSITIVE_INFINITY)
   const leaving = nodes.map(() => 0)
   const entering = nodes.map(() => 0)
   let position = 0
   for (const { edge, start, end } of edges) {
     if (edge.pattern) {
-      hasNote[noteTargets[start]! < 0 ? start : end] = true
+      if (noteTargets[start]! < 0) notes[start]! |= 2
+      else notes[end]! |= 1
       continue
     }
     leaving[start]!++
@@ -58,7 +63,7 @@ export function planStates(graph: StateGraph, isRootUpright: boolean): StatePlan
     for (const each of [start, end]) order[each] = Math.min(order[each]!, position++)
   }
   const degree = leaving.map((count, index) => Math.max(count, entering[index]!))
-  return { nodes, parents, noteTargets, hasNote, isUpright, degree, order, edges }
+  return { nodes, parents, noteTargets, notes, isUpright, degree, order, edges }
 }
 
 /** Two composite states may lie in each other. The first that is met again on the way out becomes an outermost one. */

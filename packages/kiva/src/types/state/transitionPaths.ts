@@ -11,12 +11,14 @@ import { loopReach, type StateScene, type Transition } from './layoutStateDiagra
 import { isBar, type StateItem } from './measureStates.ts'
 
 const BAR_END = 6
+/** Where a note's line passes loops: how far from the state's corner it leaves, and from the note it bends back. */
+const PAST_LOOPS = { corner: 4, bend: 24 }
 
 export const markerOf = ({ edge }: Transition) => (edge.pattern ? undefined : 'arrow_point')
 
 /** All transitions that end at one side of a state begin their last bends at one distance. */
 export function transitionPaths(scene: StateScene): (transition: Transition) => EdgeEnds | undefined {
-  const { items, transitions, curve } = scene
+  const { items, transitions, isUpright, notes, curve } = scene
   const insets = createMarkerInsets()
   const sideAt = ({ route }: LayoutLink, at: number, item: number) =>
     nodeSideOfPoint(route, at, items[item]!.box)
@@ -26,21 +28,28 @@ export function transitionPaths(scene: StateScene): (transition: Transition) => 
       insets.add(link.dst, sideAt(link, link.route.length - 3, link.dst), markerOf(transition))
   }
   return transition => {
-    const { link, loop } = transition
+    const { link, loop, edge } = transition
     const { src, dst, route } = link
     if (loop >= 0) return loopPath(transition, scene)
     if (route.length < 6) return undefined
     const start = insets.of(src, sideAt(link, 0, src))
     const end = insets.of(dst, sideAt(link, route.length - 3, dst))
-    return buildEdgePath(
-      drawnRoute(transition, items),
-      curve,
-      0,
-      markerLength(markerOf(transition)),
-      start,
-      end,
-    )
+    const drawn = drawnRoute(transition, items)
+    if (edge.pattern && notes[src] === 3) passLoops(drawn, items[src]!, isUpright[src]!)
+    return buildEdgePath(drawn, curve, 0, markerLength(markerOf(transition)), start, end)
   }
+}
+
+/** A note's line can't go through the loops on its side. */
+function passLoops(route: number[], { w, h, box, loops, loopLabels }: StateItem, isBeside: boolean): void {
+  if (loops === 0) return
+  const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
+  const along = isBeside ? 1 : 0
+  const corner = (isBeside ? height : width) / 2 - PAST_LOOPS.corner
+  const place = route[along]! - (isBeside ? Math.min(corner, loopReach(loops - 1) + loopLabels / 2) : corner)
+  const bend = route[route.length - 2 - along]! - PAST_LOOPS.bend
+  route[along] = place
+  route.splice(3, route.length - 6, ...(isBeside ? [bend, place] : [place, bend]), route[2]!)
 }
 
 function drawnRoute({ link, within }: Transition, items: readonly StateItem[]): number[] {
@@ -81,8 +90,11 @@ function borderPoint({ box, titleH }: StateItem, route: readonly number[], at: n
   }
 }
 
-/** Stands on the side where other transitions don't: on the right, or below where these run from side to side. */
-function loopPath(transition: Transition, { items, isUpright }: StateScene): EdgeEnds {
+/**
+ * Stands on the side where other transitions don't: on the right, or below where these run from side to side. It
+ * leaves that side to notes when they leave it the other one.
+ */
+function loopPath(transition: Transition, { items, isUpright, notes }: StateScene): EdgeEnds {
   const { link, loop, label, labelsBefore } = transition
   const { w, h, box, loops, loopLabels } = items[link.src]!
   const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
@@ -91,9 +103,12 @@ function loopPath(transition: Transition, { items, isUpright }: StateScene): Edg
   const out = loopReach(loop)
   const length = Math.hypot(out, foot)
   const share = markerLength(markerOf(transition)) / length
+  const way = notes[link.src] === 2 ? -1 : 1
   /** `away` from the state's side, `along` it. */
   const at = (away: number, along: number): [x: number, y: number] =>
-    isBeside ? [box.x + width / 2 + away, box.y + along] : [box.x - along, box.y + height / 2 + away]
+    isBeside
+      ? [box.x + way * (width / 2 + away), box.y + along]
+      : [box.x - along, box.y + way * (height / 2 + away)]
 
   const [sx, sy] = at(0, -foot)
   const [x1, y1] = at(out, -2 * foot)
@@ -111,11 +126,11 @@ function loopPath(transition: Transition, { items, isUpright }: StateScene): Edg
     d: path`M${sx},${sy}C${x1},${y1} ${x2},${y2} ${x3},${y3}`,
     sx,
     sy,
-    sdx: isBeside ? -1 : 0,
-    sdy: isBeside ? 0 : -1,
+    sdx: isBeside ? -way : 0,
+    sdy: isBeside ? 0 : -way,
     ex,
     ey,
-    edx: (isBeside ? -out : foot) / length,
-    edy: (isBeside ? -foot : -out) / length,
+    edx: (isBeside ? -out * way : foot) / length,
+    edy: (isBeside ? -foot : -out * way) / length,
   }
 }
