@@ -192,6 +192,20 @@ it('turns where it is too wide', () => {
   expect(drawn(lines, { maxWidth: 500, autoDirection: false }).width).toBe(wide)
 })
 
+it.each([
+  ['has a state in its way', ['X --> A', 'A --> Y', 'B --> Y'], 1],
+  ['runs free', ['X --> A', 'B --> Y'], 2],
+])(
+  'a composite state turns along with what is around it when a transition through it %s',
+  (_, lines, columns) => {
+    const svg = draw('direction LR', 'state S {', 'A', 'B', '}', ...lines)
+    const places = ['A', 'B'].map(
+      id => new RegExp(`data-id="${id}" transform="translate\\(([^,]*),`).exec(svg)![1],
+    )
+    expect(new Set(places).size).toBe(columns)
+  },
+)
+
 /** States, some within others, with transitions between any two, and notes. */
 function randomText(random: () => number): string[] {
   const below = (most: number) => Math.floor(random() * most)

@@ -1,6 +1,6 @@
 // From the graph of a state diagram to its places.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
-import { isSideways, normalizeDirection, translateLayout } from '../../layout/cluster/geometry.ts'
+import { normalizeDirection, translateLayout } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { newLayoutLink, newLayoutNode } from '../../layout/cluster/records.ts'
 import { configSection, configSize, configValue } from '../../reading/config.ts'
@@ -28,6 +28,7 @@ export interface StateScene {
   /** By item: whether transitions run past it from top to bottom, or back. */
   isUpright: boolean[]
   notes: NoteSides[]
+  isCrossedSideways: boolean
   curve: string | undefined
   /** Of the drawing, with its padding. */
   width: number
@@ -41,6 +42,7 @@ export function layoutStateDiagram(
   config: DiagramConfig,
   options: RenderOptions,
   topDown: boolean,
+  alongFlow = false,
 ): StateScene {
   const section = configSection(config, 'state')
   const { measurer, fontSize, smallSize, padding } = drawingBasics(options)
@@ -48,12 +50,13 @@ export function layoutStateDiagram(
   const room = { measurer, fontSize, smallSize, wrappingWidth }
   const direction = topDown ? 'TB' : normalizeDirection(model.direction)
 
-  const plan = planStates(model.graph, !isSideways(direction))
-  const { isUpright, notes } = plan
+  const plan = planStates(model.graph, direction, alongFlow)
+  const { isUpright, notes, isCrossedSideways } = plan
   const styleOf = styleReader()
   const items = plan.nodes.map((node, index) => {
     const style = styleOf(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
     const item = measureState(node, style, isUpright[index]!, plan.degree[index]!, room)
+    if (item.box.isGroup) item.box.dir = plan.directions[index]
     return { ...item, order: plan.order[index]! }
   })
   const joined = plan.edges.map(({ start, end }) => [start, end] as const)
@@ -82,7 +85,7 @@ export function layoutStateDiagram(
   partEnds(items, transitions)
   const width = Math.ceil(size.width + 2 * padding)
   const height = Math.ceil(size.height + 2 * padding)
-  return { items, transitions, isUpright, notes, curve, width, height }
+  return { items, transitions, isUpright, notes, isCrossedSideways, curve, width, height }
 }
 
 /** Hidden items for ends of transitions between a composite state and what it holds are added to `items`. */

@@ -1,7 +1,6 @@
 // How large what a state diagram shows is, and what stands in it.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
-import { normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { type LayoutNode, newLayoutNode } from '../../layout/cluster/records.ts'
 import { clampToRange } from '../../reading/config.ts'
 import type { SceneBox } from '../../scene/scene.ts'
@@ -99,12 +98,11 @@ export function measureState(
     // Transitions that come, go or pass through meet its border side by side.
     const span = Number.POSITIVE_INFINITY
     const minW = label.width + 2 * COMPOSITE_PAD_PX
-    Object.assign(box, { dir: normalizeDirection(node.dir), minW, span })
+    Object.assign(box, { minW, span })
     return { ...newItem(kind, box), node, style, label, titleH }
   }
   if (kind === 'region') {
     const box = newGroupLayoutNode(REGION_PAD_PX, REGION_PAD_PX, REGION_PAD_PX)
-    box.dir = normalizeDirection(node.dir)
     return { ...newItem(kind, box), node, style }
   }
   if (kind === 'note') {

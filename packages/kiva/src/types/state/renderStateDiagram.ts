@@ -5,9 +5,11 @@ import { decodeAndSanitizeUrl, wrapLink } from '../../drawing/links.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
 import { addGround, boxEdges, type Grounds, noGrounds } from '../../scene/grounds.ts'
+import { hidingBoxes } from '../../scene/hidden.ts'
 import { type Layers, writeLayer, writeLayers } from '../../scene/layers.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
+import type { EdgeEnds } from '../../svg/edgePath.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
 import { layoutStateDiagram, type StateScene, type Transition } from './layoutStateDiagram.ts'
@@ -42,6 +44,19 @@ export function renderStateDiagram(
   return narrowestDrawing(options, isLevel, draw, { mayCompact: false })
 }
 
+/** A transition that leaves a composite state beside its flow may have other states in its way. */
+function hasHiddenTransition(
+  { items, transitions }: StateScene,
+  pathOf: (transition: Transition) => EdgeEnds | undefined,
+): boolean {
+  const findHiding = hidingBoxes(items, ({ kind }) => kind !== 'hidden')
+  return transitions.some(transition => {
+    const path = pathOf(transition)
+    const { src, dst } = transition.link
+    return path !== undefined && findHiding(path.d, src, dst).length > 0
+  })
+}
+
 function drawStateDiagram(
   model: StateDiagramModel,
   config: DiagramConfig,
@@ -49,10 +64,14 @@ function drawStateDiagram(
   topDown: boolean,
 ): Drawing {
   const { measurer, fontSize, smallSize, padding } = drawingBasics(options)
-  const scene = layoutStateDiagram(model, config, options, topDown)
+  let scene = layoutStateDiagram(model, config, options, topDown)
+  let pathOf = transitionPaths(scene)
+  if (scene.isCrossedSideways && hasHiddenTransition(scene, pathOf)) {
+    scene = layoutStateDiagram(model, config, options, topDown, true)
+    pathOf = transitionPaths(scene)
+  }
   const links: DiagramLink[] = []
   const grounds = noGrounds()
-  const pathOf = transitionPaths(scene)
   const layers = {
     ...writeItems(scene, model, links, grounds, options),
     ...writeEdges(scene.transitions, each => lookOf(each, pathOf(each)), grounds, options.icons),
