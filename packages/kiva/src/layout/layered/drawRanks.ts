@@ -11,6 +11,7 @@ import { removeSmallJogs } from './ports/smallJogs.ts'
 import type { LayeredResult, LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
 import { collectRuns, joinGaps } from './routes/edgeRuns.ts'
 import { type PlacedGraph, writeEdgePoints } from './routes/points.ts'
+import { sharesStretch } from './routes/sharedStretches.ts'
 import { straightenAcrossLabelRanks, straightenPassThroughBundles } from './routes/straighten.ts'
 import { assignEdgeTracks, growGaps } from './routes/tracks.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
@@ -36,11 +37,35 @@ export function drawRanks(
     takePortOffsets(graph, chains, edges)
   }
   alignPinnedEndNodes(graph, xs, passRanks)
+  const draw = (mayCrossLabels: boolean) =>
+    drawEdges(graph, chains, vertices, edges, xs.slice(), passRanks, step, options, mayCrossLabels)
+  const { size, acrossLabels } = draw(true)
+  const mayPart = curved && ports && !options.straight
+  const markRoom = 2 * (options.headRoom ?? 0)
+  return mayPart && sharesStretch(edges, acrossLabels, markRoom) ? draw(false).size : size
+}
+
+/** With `mayCrossLabels`, long edges run straight past labels. Such an edge has no level of its own in a crowded gap. */
+function drawEdges(
+  graph: LayerGraph,
+  chains: EdgeChains,
+  vertices: readonly LayoutVertex[],
+  edges: readonly LayoutEdge[],
+  xs: Float64Array,
+  passRanks: Uint8Array | undefined,
+  step: 1 | 2,
+  options: LayoutOptions,
+  mayCrossLabels: boolean,
+): { size: LayeredResult; acrossLabels: number[] } {
+  const { ports } = chains
+  const curved = !options.tracks
   const straightened = new Uint8Array(graph.n)
+  let acrossLabels: number[] = []
   if (curved) {
     const spread = options.apart ? 0 : options.edgeSep
     if (passRanks) straightenPassThroughBundles(graph, xs, passRanks, chains, spread, straightened)
-    straightenAcrossLabelRanks(graph, xs, chains, options.edgeSep, straightened)
+    if (mayCrossLabels)
+      acrossLabels = straightenAcrossLabelRanks(graph, xs, chains, options.edgeSep, straightened)
   }
   const width = beginAtZero(graph, xs)
 
@@ -58,7 +83,7 @@ export function drawRanks(
   placeVertices(graph, vertices, xs, bands, ports)
   const straight = options.straight === true
   writeEdgePoints({ graph, chains, xs, bands, straightened, tracks, curved, straight }, vertices, edges)
-  return { width, height: bands.bottom[graph.maxRank]! }
+  return { size: { width, height: bands.bottom[graph.maxRank]! }, acrossLabels }
 }
 
 /** Tells the edges where the layout has put their ends. */

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { randomFrom, seeds } from '../../testing/random.ts'
 import { buildLayerGraph } from './chains.ts'
 import { layoutLayered } from './layoutLayered.ts'
 import { assignRanks, breakCycles } from './ranks.ts'
@@ -9,6 +10,7 @@ import {
   makeLayoutEdge,
   newGraphNode,
 } from './records.ts'
+import { sharesStretch } from './routes/sharedStretches.ts'
 
 const gaps: LayoutOptions = { nodeSep: 50, edgeSep: 20, rankSep: 50, portSep: 30 }
 
@@ -161,4 +163,17 @@ it.each(['below', 'above'])('a line clears a taller neighbour %s its low end bef
   expect([x, Math.abs(leadY! - all[2]!.y)]).toEqual([leadX, 75])
   expect(Math.abs(leadY! - y!)).toBe(60)
   expect(pairs[2]!.points).toHaveLength(4)
+})
+
+it.each(seeds(60))('no two edges read as one (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const count = 5 + Math.floor(5 * random())
+  const all = vertices(count, { w: 90, span: 66 })
+  const ends = (at: number) => [Math.floor(random() * Math.min(at + 1, count)), Math.floor(random() * count)]
+  const pairs = Array.from({ length: 2 * count }, (_, at) =>
+    at < count - 1 ? [Math.floor(random() * (at + 1)), at + 1] : ends(at),
+  ).filter(([tail, head]) => tail !== head)
+  const edges = pairs.map(([tail, head]) => edge(tail!, head!, random() < 0.6 ? label : {}))
+  layoutLayered(all, edges, { ...gaps, headRoom: 7 })
+  expect(sharesStretch(edges, [...edges.keys()], 14)).toBe(false)
 })

@@ -64,16 +64,17 @@ export function straightenPassThroughBundles(
   }
 }
 
-/** Straight lines across ranks of labels, where these leave room for them. */
+/** Straight lines across ranks of labels, where these leave room for them. Returns the edges that got some. */
 export function straightenAcrossLabelRanks(
   graph: LayerGraph,
   xs: Float64Array,
   chains: EdgeChains,
   edgeSep: number,
   straightened: Uint8Array,
-): void {
+): number[] {
   const { W, KIND, RANK } = graph
   const labels = findLabels(graph)
+  const edges: number[] = []
   for (let e = 0; e < chains.firstDummy.length; e++) {
     const firstDummy = chains.firstDummy[e]!
     const lastDummy = firstDummy + chains.span[e]! - 2
@@ -92,11 +93,13 @@ export function straightenAcrossLabelRanks(
       if (inTheWay.some(label => xs[label]! + W[label]! / 2 > left && xs[label]! - W[label]! / 2 < right))
         continue
       straightened[dummy] = 1
+      if (edges.at(-1) !== e) edges.push(e)
       for (let at = first; at <= last; at++) {
         xs[at] = start + ((end - start) * (at - first + 1)) / (last - first + 2)
       }
     }
   }
+  return edges
 }
 
 /** The labels of each inner rank that holds only labels and edges that pass. */
