@@ -45,6 +45,11 @@ export function buildEdgePath(
   const isStep = STEPS.has(curve ?? '')
   const isLinear = curve === 'linear'
   const points = isStep ? steppedPoints(route, curve!) : pointsOf(route)
+  // A line that begins beyond its next point would run back into its marker.
+  while (points.length > 2 && isWithinInset(points[0]!, points[1]!, points[2]!, startInset))
+    points.splice(1, 1)
+  while (points.length > 2 && isWithinInset(points.at(-1)!, points.at(-2)!, points.at(-3)!, endInset))
+    points.splice(-2, 1)
   const last = points.length - 1
   const first = points[0]!
   const end = points[last]!
@@ -77,6 +82,11 @@ export function buildEdgePath(
     edx: arriving.x,
     edy: arriving.y,
   }
+}
+
+/** Whether a line runs straight on from its end over a point that lies nearer than the inset. */
+function isWithinInset(end: Point, point: Point, next: Point, inset: number): boolean {
+  return lengthOf(end, point) < inset && isAligned(end, point) && goesStraightOn(end, point, next)
 }
 
 /** A unit vector: how a line arrives at `to`. Slants are curves, which arrive as the flow does. */
