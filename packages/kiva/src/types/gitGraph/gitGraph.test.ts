@@ -128,6 +128,11 @@ describe('its drawing', () => {
     ])
   })
 
+  it('joins a commit to its parent when a later one has taken the parent’s id', () => {
+    const lines = ['commit id: "x"', 'branch dev', 'commit', 'checkout main', 'commit id: "x"']
+    expect(draw(lines).svg.match(/class="kiva-edge"/g)).toHaveLength(1)
+  })
+
   it('draws lines in the colour of the branch that they belong to', () => {
     const { svg } = drawText(
       'gitGraph\ncommit id: "a"\nbranch dev\ncommit\ncheckout main\nmerge dev\ncheckout dev\ncommit id: "c"\ncheckout main\ncherry-pick id: "c"',

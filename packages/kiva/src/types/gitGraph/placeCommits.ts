@@ -38,8 +38,8 @@ export interface PlacedCommit {
   half: number
   /** The room before it in which an edge from above would meet its tags. */
   clearance: number
-  /** Those that were made before it. */
-  parents: readonly { at: PlacedCommit; isFirst: boolean }[]
+  /** One that shares its id with an earlier commit may stand after its children. */
+  parents: { at: PlacedCommit; isFirst: boolean }[]
 }
 
 export const tagBoxWidth = (tag: LabelBlock) => 11 + tag.width + 6
@@ -72,22 +72,24 @@ export function placeCommits(
     lane.before = Math.max(lane.before, isLevel ? room.tags : room.label)
     lane.after = Math.max(lane.after, isLevel ? room.label : room.tags)
 
-    const parents = commit.parents.flatMap((id, place) => {
-      const at = placed.get(id)
-      return at ? [{ at, isFirst: place === 0 }] : []
-    })
     const own = laneOf.get(commit.branch)!
-    const comesFromAbove = parents.some(({ at }) => at.lane < own)
+    const comesFromAbove = commit.parents.some(id => laneOf.get(model.commits.get(id)!.branch)! < own)
     const clearance = isLevel && room.tagHalf > 0 && comesFromAbove ? room.tagHalf + 4 : 0
     const spacingFrom = ({ half, along }: PlacedCommit) =>
       along + Math.max(COMMIT_STEP, half + room.half + GAP, clearance && half + BEND + clearance)
     let along = previous ? spacingFrom(previous) : 0
-    if (settings.parallelCommits) along = parents.reduce((most, { at }) => Math.max(most, spacingFrom(at)), 0)
-    previous = { commit, lane: own, along, label, tags, half: room.half, clearance, parents }
+    if (settings.parallelCommits) {
+      const earlier = commit.parents.flatMap(id => placed.get(id) ?? [])
+      along = earlier.reduce((most, parent) => Math.max(most, spacingFrom(parent)), 0)
+    }
+    previous = { commit, lane: own, along, label, tags, half: room.half, clearance, parents: [] }
     placed.set(commit.id, previous)
     lane.stops.push(along)
     last = Math.max(last, along)
   }
+  for (const { commit, parents } of placed.values())
+    for (const [place, id] of commit.parents.entries())
+      if (id !== commit.id) parents.push({ at: placed.get(id)!, isFirst: place === 0 })
   placeLanes(lanes, isLevel)
   return { lanes, commits: [...placed.values()], last }
 }

@@ -45,6 +45,7 @@ function changeLane(
     const middle = (start + end) / 2
     return `C${point(middle, old)} ${point(middle, next)} ${point(end, next)}`
   }
+  if (to <= from) return bend(from, to, source.across, target.across)
   if (!isMerge && !hasCommitBetween(target, from, to)) {
     const end = from + Math.min(BEND, to - from)
     return `${bend(from, end, source.across, target.across)}L${point(to, target.across)}`
