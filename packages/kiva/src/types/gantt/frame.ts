@@ -6,13 +6,14 @@ import { widestOf } from '../../svg/legend.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { formatAxisDate } from './axis/formatAxisDate.ts'
 import type { GanttModel } from './model.ts'
-import type { DatedTask, GanttRows } from './rows.ts'
+import type { DatedTask } from './rows.ts'
 import type { GanttSettings } from './settings.ts'
 
 const MIN_PLOT = 240
 const MIN_WIDTH = 280
 
-export interface GanttFrame {
+/** All that doesn't depend on how many rows there are. */
+export interface GanttScale {
   /** The earliest start and the latest end. */
   start: number
   end: number
@@ -24,22 +25,24 @@ export interface GanttFrame {
   /** Where the lines of the grid begin, at or above the rows. */
   gridTop: number
   rowsTop: number
-  rowsBottom: number
   hasTopAxis: boolean
   tickLabel: (time: number) => string
   tickLabelWidth: number
 }
 
-export function layoutFrame(
+export interface GanttFrame extends GanttScale {
+  rowsBottom: number
+}
+
+export function layoutScale(
   model: GanttModel,
   dated: readonly DatedTask[],
-  rows: GanttRows,
   sectionLabels: ReadonlyMap<string, LabelBlock>,
   titleRoom: number,
   settings: GanttSettings,
   { measurer, padding }: Basics,
   options: RenderOptions,
-): GanttFrame {
+): GanttScale {
   let [start, end] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
   for (const { startTime, endTime } of dated) {
     start = Math.min(start, startTime.getTime())
@@ -78,7 +81,6 @@ export function layoutFrame(
     xOf: time => plotLeft + (scale ? (time - start) * scale : plotWidth / 2),
     gridTop: rowsTop - gridLift,
     rowsTop,
-    rowsBottom: rowsTop + Math.max(rows.sections.length, 1) * settings.rowStep,
     hasTopAxis,
     tickLabel,
     tickLabelWidth,

@@ -109,6 +109,21 @@ describe('the drawing', () => {
     expect(drawText(text + compact, { now }).height).toBe(draw(compact).height - 30)
   })
 
+  it('packs no task over a name that stands beside its bar', () => {
+    const text = (name: string) =>
+      `---\ndisplayMode: compact\n---\n${dated}A : 2024-01-01, 2d\n${name} : 2024-01-03, 2d\nB : 2024-01-05, 30d`
+    expect(drawText(text('C'), { now }).height).toBe(
+      drawText(text('A name of some length'), { now }).height - 30,
+    )
+  })
+
+  it('gives a name beside its bar a halo where today passes', () => {
+    const halos = (name: string) =>
+      draw(`${name} : 2024-01-01, 1d\nB : 2024-01-01, 18d`).svg.match(/stroke-width="5"/g)
+    expect(halos('A')).toBeNull()
+    expect(halos('A name that reaches as far as today and on')).toHaveLength(1)
+  })
+
   it('draws a chart without dates as its title', () => {
     expect(drawText('gantt')).toMatchObject({ width: 17, height: 17 })
     expect(drawText('gantt\ntitle Plan').svg).toContain('>Plan<')

@@ -5,12 +5,12 @@ import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { resolveNow } from './dates/calendar.ts'
-import { layoutFrame } from './frame.ts'
+import { layoutScale } from './frame.ts'
 import type { GanttModel } from './model.ts'
-import { arrangeRows, hasDates } from './rows.ts'
+import { arrangeRows, hasDates, type SpanOf } from './rows.ts'
 import { GanttSchedule } from './schedule.ts'
 import { readSettings } from './settings.ts'
-import { writeDaysOff, writeMarkers, writeTicks, writeToday } from './writeAxis.ts'
+import { todayX, writeDaysOff, writeMarkers, writeTicks, writeToday } from './writeAxis.ts'
 import { layoutSectionLabels, writeSections } from './writeSections.ts'
 import { layoutBar, writeTask } from './writeTasks.ts'
 
@@ -41,24 +41,32 @@ export function renderGantt(model: GanttModel, config: DiagramConfig, options: R
 
   const tasks = schedule.tasks.filter(({ vert }) => !vert)
   const sectionLabels = layoutSectionLabels(tasks, settings, measurer)
-  const rows = arrangeRows(tasks, model.displayMode === 'compact', section =>
+  const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0
+  const scale = layoutScale(model, dated, sectionLabels, titleRoom, settings, basics, options)
+  const bars = new Map(tasks.map(task => [task, layoutBar(task, scale, settings, measurer)]))
+  const spanOf: SpanOf = task => bars.get(task)!.span!
+  const rows = arrangeRows(tasks, model.displayMode === 'compact' ? spanOf : undefined, section =>
     Math.ceil((sectionLabels.get(section)!.height - LABEL_OVERLAP) / settings.rowStep),
   )
-  const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0
-  const frame = layoutFrame(model, dated, rows, sectionLabels, titleRoom, settings, basics, options)
-  const { plotLeft, plotRight, gridTop, rowsBottom } = frame
-  const bars = tasks.map(task => layoutBar(task, rows, frame, settings, measurer))
+  const rowsBottom = scale.rowsTop + Math.max(rows.sections.length, 1) * settings.rowStep
+  const frame = { ...scale, rowsBottom }
+  const { plotLeft, plotRight, gridTop } = frame
   const ticks = writeTicks(model, frame, settings, measurer)
   const verticals = dated.filter(({ vert }) => vert)
   const markers = writeMarkers(verticals, frame, settings, measurer, padding)
 
   let right = Math.max(frame.rightEdge, ticks.right, markers.right, padding + title.width)
-  for (const { label, labelX, isLabelInside } of bars)
+  for (const { label, labelX, isLabelInside } of bars.values())
     if (!isLabelInside) right = Math.max(right, labelX + label.width / 2)
   const width = Math.ceil(right + padding)
   const height = Math.ceil(rowsBottom + settings.axisBand + markers.height + padding)
 
   const { bands, labels } = writeSections(rows, sectionLabels, frame, settings, width, padding, options.icons)
+  const today = todayX(model, frame, now)
+  const uprights = [
+    ...verticals.map(({ startTime }) => frame.xOf(startTime.getTime())),
+    ...(today === undefined ? [] : [today]),
+  ]
   const axes =
     path`M${plotLeft},${rowsBottom}H${plotRight}` +
     (frame.hasTopAxis ? path`M${plotLeft},${gridTop}H${plotRight}` : '')
@@ -75,11 +83,13 @@ export function renderGantt(model: GanttModel, config: DiagramConfig, options: R
       ' fill="none" stroke="var(--_l)" stroke-width="1.5" stroke-dasharray="4 3"',
       markers.lines,
     ),
-    writeToday(model, frame, now),
+    today === undefined ? '' : writeToday(model, frame, today),
     layer(
       'tasks',
       size(settings.fontSize),
-      bars.map(bar => writeTask(bar, model, frame, settings, links, options)).join(''),
+      Array.from(bars.values(), bar =>
+        writeTask(bar, model, frame, rows, uprights, settings, links, options),
+      ).join(''),
     ),
     layer('section-labels', size(settings.sectionFontSize), labels),
     layer('axis', `${size(settings.axisFontSize)} fill="var(--_m)"`, ticks.svg),

@@ -18,13 +18,16 @@ export interface GanttRows {
   colorOf: ReadonlyMap<string, number>
 }
 
+/** From where to where a task with its name takes its row. */
+export type SpanOf = (task: DatedTask) => readonly [from: number, to: number]
+
 /**
- * `tasks` without the vertical markers, which have no row. A section has at least the rows that its name needs, so that
- * names of several lines don't lie on each other.
+ * `tasks` without the vertical markers, which have no row. With `spanOf`, those that leave each other room share one. A
+ * section has at least the rows that its name needs, so that names of several lines don't lie on each other.
  */
 export function arrangeRows(
   tasks: readonly ScheduledTask[],
-  isCompact: boolean,
+  spanOf: SpanOf | undefined,
   rowsForName: (section: string) => number,
 ): GanttRows {
   const rowOf = new Map<ScheduledTask, number>()
@@ -33,7 +36,7 @@ export function arrangeRows(
   for (const task of tasks) {
     const { section } = task
     if (!colorOf.has(section)) colorOf.set(section, colorOf.size)
-    const run = isCompact ? runs[colorOf.get(section)!] : runs.at(-1)
+    const run = spanOf ? runs[colorOf.get(section)!] : runs.at(-1)
     if (run?.[0] === section) run[1].push(task)
     else runs.push([section, [task]])
   }
@@ -41,25 +44,26 @@ export function arrangeRows(
   for (const [section, run] of runs) {
     const first = sections.length
     let count = run.length
-    if (isCompact) count = assignCompactLanes(run, first, rowOf)
+    if (spanOf) count = assignCompactLanes(run, first, rowOf, spanOf)
     else for (const [at, task] of run.entries()) rowOf.set(task, first + at)
     for (let row = 0; row < Math.max(count, rowsForName(section)); row++) sections.push(section)
   }
   return { rowOf, sections, colorOf }
 }
 
-/** Tasks that don't overlap share a row. Returns how many rows the section takes. */
+/** Returns how many rows the section takes. */
 function assignCompactLanes(
   group: readonly ScheduledTask[],
   firstRow: number,
   rowOf: Map<ScheduledTask, number>,
+  spanOf: SpanOf,
 ): number {
   const dated = group.filter(hasDates)
   dated.sort((a, b) => a.startTime.getTime() - b.startTime.getTime() || a.order - b.order)
   const takeLane = createLanes(dated.length)
   let lanes = 0
   for (const task of dated) {
-    const lane = takeLane(task.startTime.getTime(), task.endTime.getTime())
+    const lane = takeLane(...spanOf(task))
     rowOf.set(task, firstRow + lane)
     lanes = Math.max(lanes, lane + 1)
   }

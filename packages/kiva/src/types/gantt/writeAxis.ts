@@ -120,10 +120,18 @@ export function writeDaysOff(
   return shades
 }
 
-export function writeToday({ todayMarker }: GanttModel, frame: GanttFrame, now: number): string {
-  const { start, end, gridTop, rowsBottom } = frame
-  if (todayMarker === 'off' || !(start <= now && now <= end && end > start)) return ''
-  const x = frame.xOf(now)
+/** Nothing when today isn't marked. */
+export function todayX({ todayMarker }: GanttModel, frame: GanttFrame, now: number): number | undefined {
+  const { start, end } = frame
+  const isShown = todayMarker !== 'off' && start <= now && now <= end && end > start
+  return isShown ? frame.xOf(now) : undefined
+}
+
+export function writeToday(
+  { todayMarker }: GanttModel,
+  { gridTop, rowsBottom }: GanttFrame,
+  x: number,
+): string {
   const { line } = splitStyle(todayMarker.split(','))
   const color = 'var(--_c)'
   const head = outlinePath(path`M${x - 4},${gridTop - 5}H${x + 4}L${x},${gridTop + 1}Z`, ` fill="${color}"`)

@@ -23,6 +23,16 @@ export function layoutSectionLabels(
   )
 }
 
+const BAND = 'var(--_s)'
+
+const isPlain = (colorOf: GanttRows['colorOf']) => colorOf.size === 1 && colorOf.has('')
+
+/** What the names of a section's tasks stand on. */
+export function sectionGround({ colorOf }: GanttRows, section: string, { sectionStyles }: GanttSettings) {
+  const style = colorOf.get(section)! % sectionStyles
+  return style % 2 === 0 && !isPlain(colorOf) ? BAND : 'var(--_bg)'
+}
+
 export function writeSections(
   { sections, colorOf }: GanttRows,
   sectionLabels: ReadonlyMap<string, LabelBlock>,
@@ -33,7 +43,6 @@ export function writeSections(
   icons: IconResolver | undefined,
 ): { bands: string; labels: string } {
   let [bands, labels] = ['', '']
-  const isPlain = colorOf.size === 1 && colorOf.has('')
   for (let from = 0; from < sections.length; ) {
     const name = sections[from]!
     let to = from
@@ -41,10 +50,10 @@ export function writeSections(
     const top = frame.rowsTop + from * rowStep
     const height = (to - from) * rowStep
     const style = colorOf.get(name)! % sectionStyles
-    if (!isPlain)
+    if (!isPlain(colorOf))
       bands +=
         `<rect class="kiva-section kiva-section-${style}" x="0" ${path`y="${top}" width="`}${width}` +
-        `" ${path`height="${height}"`} fill="${style % 2 === 0 ? 'var(--_s)' : 'none'}"/>`
+        `" ${path`height="${height}"`} fill="${style % 2 === 0 ? BAND : 'none'}"/>`
     const label = sectionLabels.get(name)!
     const attrs = ` class="kiva-section-label" data-id="${decodeAndEscape(name)}"`
     labels += writeLabelText(label, padding + 8 + label.width / 2, top + height / 2, attrs, icons)

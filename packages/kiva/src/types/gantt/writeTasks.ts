@@ -3,14 +3,16 @@ import type { DiagramLink, RenderOptions, TextMeasurer } from '../../contract/op
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { wrapLink } from '../../drawing/links.ts'
 import { outlinePath, path, rectAt } from '../../shapes/outlines.ts'
+import { writeTextWithHalo } from '../../svg/regions.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel, sliceLabelLine } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { GanttFrame } from './frame.ts'
+import type { GanttFrame, GanttScale } from './frame.ts'
 import type { GanttModel } from './model.ts'
 import { type GanttRows, hasDates } from './rows.ts'
 import type { ScheduledTask } from './schedule.ts'
 import type { GanttSettings } from './settings.ts'
+import { sectionGround } from './writeSections.ts'
 
 const LABEL_GAP = 8
 const MIN_BAR = 2
@@ -18,9 +20,10 @@ const MIN_BAR = 2
 export interface TaskBar {
   task: ScheduledTask
   label: LabelBlock
-  row: number
   /** Absent without dates. */
   sides?: readonly [left: number, right: number]
+  /** From its start to its end, and over a name beside the bar. */
+  span?: readonly [from: number, to: number]
   labelX: number
   isLabelInside: boolean
 }
@@ -33,46 +36,55 @@ export function oneLineLabel(text: string, measurer: TextMeasurer, size: number)
 
 export function layoutBar(
   task: ScheduledTask,
-  rows: GanttRows,
-  frame: GanttFrame,
+  frame: GanttScale,
   { fontSize, barHeight }: GanttSettings,
   measurer: TextMeasurer,
 ): TaskBar {
   const label = oneLineLabel(task.task, measurer, fontSize)
   const { width } = label
-  const row = rows.rowOf.get(task)!
-  const besides = { task, label, row, isLabelInside: false }
+  const besides = { task, label, isLabelInside: false }
   if (!hasDates(task)) return { ...besides, labelX: frame.plotLeft + LABEL_GAP + width / 2 }
 
   const start = frame.xOf(task.startTime.getTime())
   const end = frame.xOf((task.renderEndTime ?? task.endTime).getTime())
+  const taken = frame.xOf(task.endTime.getTime())
   let [left, right] = [start, Math.max(end, start + MIN_BAR)]
   if (task.milestone) {
-    const middle = (start + frame.xOf(task.endTime.getTime())) / 2
+    const middle = (start + taken) / 2
     ;[left, right] = [middle - barHeight / 2, middle + barHeight / 2]
   }
   const sides = [left, right] as const
   if (!task.milestone && width + 2 * LABEL_GAP <= right - left)
-    return { ...besides, sides, labelX: (left + right) / 2, isLabelInside: true }
+    return { ...besides, sides, span: [start, taken], labelX: (left + right) / 2, isLabelInside: true }
   const fitsRight = right + LABEL_GAP + width <= frame.rightEdge
   const fitsLeft = left - LABEL_GAP - width >= frame.plotLeft
   const isLeft = !fitsRight && fitsLeft
   const labelX = isLeft ? left - LABEL_GAP - width / 2 : right + LABEL_GAP + width / 2
-  return { ...besides, sides, labelX }
+  const span = isLeft
+    ? ([labelX - width / 2, taken] as const)
+    : ([start, Math.max(taken, labelX + width / 2)] as const)
+  return { ...besides, sides, span, labelX }
 }
 
+/** `uprights` are the lines across all rows. A name that one of them crosses has a halo. */
 export function writeTask(
   bar: TaskBar,
   { links: targets }: GanttModel,
   frame: GanttFrame,
+  rows: GanttRows,
+  uprights: readonly number[],
   settings: GanttSettings,
   links: DiagramLink[],
   options: RenderOptions,
 ): string {
   const { task, label, labelX } = bar
-  const middle = frame.rowsTop + (bar.row + 0.5) * settings.rowStep
+  const middle = frame.rowsTop + (rows.rowOf.get(task)! + 0.5) * settings.rowStep
   const fill = labelFill(bar)
-  const text = writeLabelText(label, labelX, middle, ` class="kiva-label"${fill && ` fill="${fill}"`}`)
+  const attrs = ` class="kiva-label"${fill && ` fill="${fill}"`}`
+  const isCrossed = !bar.isLabelInside && uprights.some(x => Math.abs(x - labelX) < label.width / 2)
+  const text = isCrossed
+    ? writeTextWithHalo(label, labelX, middle, attrs, sectionGround(rows, task.section, settings))
+    : writeLabelText(label, labelX, middle, attrs)
   let content = writeBar(bar, middle, settings.barHeight) + text
   const target = targets.get(task.id)
   if (target !== undefined) content = wrapLink(content, target, task.id, links, options)

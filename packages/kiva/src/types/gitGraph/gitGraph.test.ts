@@ -129,8 +129,8 @@ describe('its drawing', () => {
   })
 
   it('joins a commit to its parent when a later one has taken the parent’s id', () => {
-    const lines = ['commit id: "x"', 'branch dev', 'commit', 'checkout main', 'commit id: "x"']
-    expect(draw(lines).svg.match(/class="kiva-edge"/g)).toHaveLength(1)
+    const text = 'gitGraph\ncommit id: "x"\nbranch dev\ncommit\ncheckout main\ncommit id: "x"'
+    expect(drawText(text).svg.match(/class="kiva-edge"/g)).toHaveLength(1)
   })
 
   it('draws lines in the colour of the branch that they belong to', () => {
