@@ -47,6 +47,17 @@ const LIGHT_NAMES = words(`
   yellow yellowgreen
 `)
 
+/** Those of both lists that can be read on any page. */
+const MIDDLE_NAMES = new Set(
+  words(`
+    blueviolet cadetblue chocolate cornflowerblue crimson darkcyan darkgoldenrod darkolivegreen darkorchid darkviolet
+    deeppink dimgray dodgerblue forestgreen fuchsia gray green hotpink indianred lightcoral lightseagreen
+    lightslategray magenta mediumorchid mediumpurple mediumseagreen mediumslateblue mediumvioletred olive olivedrab
+    orangered orchid palevioletred peru red rosybrown royalblue salmon seagreen sienna slateblue slategray steelblue
+    teal tomato
+  `),
+)
+
 const luminanceOfNames = new Map<string, 0 | 1>([
   ...DARK_NAMES.map(name => [name, 0] as const),
   ...LIGHT_NAMES.map(name => [name, 1] as const),
@@ -121,6 +132,19 @@ export function parseColor(text: string): [luminance: number, alpha: number] | u
   const [red, green, blue, alpha] = read
   const luminance = relativeLuminance(red, green, blue)
   return Number.isNaN(luminance + alpha) ? undefined : [luminance, alpha]
+}
+
+/** Of a page in the dark, and of dark ink. */
+export const DARKEST = relativeLuminance(31 / 255, 31 / 255, 31 / 255)
+/** The least contrast of a text with its page. */
+const READABLE = 2.5
+
+/** Whether text in this colour can be read on a white page and on an almost black one, as far as one can tell. */
+export function isReadableAnywhere(color: string): boolean {
+  const name = color.trim().toLowerCase().replace('grey', 'gray')
+  const [luminance] = parseColor(name) ?? []
+  if (luminance === undefined || MIDDLE_NAMES.has(name)) return true
+  return 1.05 / (luminance + 0.05) >= READABLE && (luminance + 0.05) / (DARKEST + 0.05) >= READABLE
 }
 
 type Channels = readonly [red: number, green: number, blue: number, alpha: number]

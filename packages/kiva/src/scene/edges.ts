@@ -63,9 +63,9 @@ export function writeEdges<Link extends LabelledLink>(
       }
     }
     if (label.width === 0) continue
-    const ground = groundAt(link.labelX, link.labelY, grounds, style?.text)
+    const ground = groundAt(link.labelX, link.labelY, grounds, style?.beside)
     const muted = look.hasMutedLabel && !ground?.ink ? ' fill="var(--_m)"' : ''
-    const attrs = muted + (style?.text ?? '')
+    const attrs = muted + (style?.beside ?? '')
     labels += writeEdgeLabel(id, label, link.labelX, link.labelY, attrs, icons, ground)
   }
   return { casings, edges: lines, passing, labels }

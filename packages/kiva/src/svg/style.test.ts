@@ -84,3 +84,15 @@ it('a title takes its room above the drawing', () => {
   expect([width, height]).toEqual([61, 56])
   expect(content).toContain('<g transform="translate(25.5,36)">X</g>')
 })
+
+it.each<[declarations: string[], text: string, beside: string]>([
+  [['fill:#1d4ed8', 'color:#fff'], 'fill:#fff;', ''],
+  [['fill:#1d4ed8', 'fill-opacity:0.2', 'color:#fff'], '', ''],
+  [['color:#000', 'font-style:italic'], 'font-style:italic;', 'font-style:italic;'],
+  [['color:red'], 'fill:red;', 'fill:red;'],
+  [['color:navy'], '', ''],
+  [['color:var(--mine)'], 'fill:var(--mine);', 'fill:var(--mine);'],
+])('%j colours text only where it can be read in any theme', (declarations, text, beside) => {
+  const attribute = (style: string) => style && ` style="${style}"`
+  expect(splitStyle(declarations)).toMatchObject({ text: attribute(text), beside: attribute(beside) })
+})

@@ -1,5 +1,5 @@
 // What a user's style declarations become, and which ink stays readable on them.
-import { parseAlpha, parseColor, relativeLuminance } from '../drawing/colors.ts'
+import { DARKEST, isReadableAnywhere, parseAlpha, parseColor } from '../drawing/colors.ts'
 import { refuseLongOutput } from '../drawing/current.ts'
 import { escapeXml } from '../drawing/escape.ts'
 
@@ -8,7 +8,9 @@ export interface SplitStyle {
   /** Attribute text for filled shapes, for lines and for labels: empty, or a space and a `style` attribute. */
   readonly shape: string
   readonly line: string
+  /** For text on the fill, and for text beside it, where the page may be light or dark. */
   readonly text: string
+  readonly beside: string
   /** As the user wrote it. It may hold a quote: escape it wherever it becomes an attribute of its own. */
   readonly stroke?: string
   readonly bold: boolean
@@ -16,7 +18,7 @@ export interface SplitStyle {
   readonly fontSize?: number
 }
 
-const NO_STYLE: SplitStyle = { shape: '', line: '', text: '', bold: false, italic: false }
+const NO_STYLE: SplitStyle = { shape: '', line: '', text: '', beside: '', bold: false, italic: false }
 
 const SHAPE_PROPERTIES = new Set([
   ...['fill', 'fill-opacity', 'stroke', 'stroke-width', 'stroke-dasharray', 'stroke-dashoffset'],
@@ -77,10 +79,15 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
   const size = /^[\d.]+(?:px)?$/i.test(text.get('font-size') ?? '')
     ? Number.parseFloat(text.get('font-size')!)
     : 0
+  const fill = styleAttribute([...shape])
+  const written = styleAttribute([...text])
+  const isSafe = isReadableAnywhere(text.get('fill') ?? '')
+  const beside = isSafe ? written : styleAttribute([...text].filter(([property]) => property !== 'fill'))
   return {
-    shape: styleAttribute([...shape]),
+    shape: fill,
     line: styleAttribute(line),
-    text: styleAttribute([...text]),
+    text: isSolid(fill) ? written : beside,
+    beside,
     ...(stroke !== undefined && { stroke }),
     bold: weight === 'bold' || weight === 'bolder' || Number(weight) >= 600,
     italic: text.get('font-style') === 'italic',
@@ -132,9 +139,15 @@ export interface Ground {
   ink: string | undefined
 }
 
+/** Whether a text stands on the fill rather than on what shines through it. One that can't be read counts as solid. */
+export function isSolid(shapeStyle: string): boolean {
+  if (!hasVisibleFill(shapeStyle)) return false
+  const alpha = parseColor(fillOf(shapeStyle) ?? '')?.[1] ?? 1
+  return !(alpha * opacityProduct(shapeStyle) < 0.5)
+}
+
 const DARK_INK = 'var(--kiva-fg-on-light,#1f1f1f)'
 const LIGHT_INK = 'var(--kiva-fg-on-dark,#fff)'
-const DARKEST = relativeLuminance(31 / 255, 31 / 255, 31 / 255)
 /** On a fill of this luminance both inks are as easy to read. */
 const INK_THRESHOLD = Math.sqrt(1.05 * (DARKEST + 0.05)) - 0.05
 

@@ -174,7 +174,7 @@ function itemMaker(model: BlockModel, settings: BlockSettings) {
   }
 }
 
-const PLAIN: SplitStyle = { shape: '', line: '', text: '', bold: false, italic: false }
+const PLAIN: SplitStyle = { shape: '', line: '', text: '', beside: '', bold: false, italic: false }
 
 /** As one literal: a text may ask for 100,000 spaces, and to spread parts into each takes most of their time. */
 function newItem(block: BlockRecord, parent: BlockItem | undefined): BlockItem {

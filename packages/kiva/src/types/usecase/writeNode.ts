@@ -32,7 +32,7 @@ function writeActor(measured: UsecaseBox, { fontSize }: Basics, icons?: IconReso
   const figure = `<g class="kiva-actor-figure" transform="${place}">${usecaseActorFigure(measured, icons)}</g>`
   const kindAttrs = ` class="kiva-stereotype" font-size="${stereotypeSize(fontSize)}" fill="var(--_m)"`
   const kind = writeLabelText(stereotype, 0, FIGURE_ROOM + (stereotype.height - h) / 2, kindAttrs)
-  const attrs = ` class="kiva-label"${style.text}`
+  const attrs = ` class="kiva-label"${style.beside}`
   return figure + kind + writeLabelText(label, 0, (h - label.height) / 2, attrs, icons)
 }
 

@@ -4,7 +4,7 @@ import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
-import { contrastInk, type SplitStyle } from '../../svg/style.ts'
+import { contrastInk, isSolid, type SplitStyle } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -134,7 +134,8 @@ function writeRegion(
   if (lines.length === 0) return ''
   let top = y - lines.reduce((sum, { block }) => sum + block.height, 0) / 2
   const texts = lines.map(({ id, size, block }) => {
-    const textStyle = id === undefined ? style.text : styleFor(id).text
+    const own = id === undefined ? style : styleFor(id)
+    const textStyle = isSolid(base) ? own.text : own.beside
     const ink = contrastInk(base, textStyle)
     const fill = ink ? ` fill="${ink}"` : ''
     const attrs =
