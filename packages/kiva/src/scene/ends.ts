@@ -80,10 +80,11 @@ export function moveEnd({ link, at, side, node }: LinkEnd, place: number, nodes:
     last += step
     isAtBorder = onEnclosingGroupBorder(node, route[last]!, route[last + 1]!, nodes)
   }
+  // A line that only leaves its rank before it bends may be longer.
   const isFirstBend =
     route[last + step] !== undefined &&
     isOnRun(at) &&
-    Math.abs(route[last + across]! - route[at + across]!) <= LONGEST_LEAD
+    (last === at + step || Math.abs(route[last + across]! - route[at + across]!) <= LONGEST_LEAD)
   if ((isAtBorder || isFirstBend) && Math.abs(neighbour - place) <= MOST_MOVE)
     for (let point = at + step; point !== last + step; point += step) route[point + along] = place
   route[at + along] = place

@@ -165,6 +165,10 @@ export function writeClusterTitle(
   return `<g class="kiva-cluster-title" data-id="${dataId}">${text}</g>`
 }
 
+/** For a copy below a text, in the colour of what it stands on. */
+export const haloAttrs = (ground: string) =>
+  ` fill="none" stroke="${ground}" stroke-width="5" stroke-linejoin="round"`
+
 /** `halo` is the colour of what the text stands on. */
 export function writeTextWithHalo(
   label: LabelBlock,
@@ -174,6 +178,5 @@ export function writeTextWithHalo(
   halo: string,
   icons?: IconResolver,
 ): string {
-  const haloAttrs = ` fill="none" stroke="${halo}" stroke-width="5" stroke-linejoin="round"`
-  return writeLabelText(label, x, y, haloAttrs, icons) + writeLabelText(label, x, y, textAttrs, icons)
+  return writeLabelText(label, x, y, haloAttrs(halo), icons) + writeLabelText(label, x, y, textAttrs, icons)
 }

@@ -4,6 +4,7 @@ import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
 import { endsBySide, type LinkEnd, moveEnd, routeOnShapes } from '../../scene/ends.ts'
 import { loopLabelStart } from '../../scene/scene.ts'
 import { isLeftOrRight } from '../../shapes/entry.ts'
+import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import type { ClassScene, Relation } from './layoutClassDiagram.ts'
 import type { SmallText } from './measureClasses.ts'
 
@@ -21,6 +22,11 @@ export interface CardinalityLabel {
   text: SmallText
   x: number
   y: number
+  /** How far away its place on the other side of the line is. */
+  otherX: number
+  otherY: number
+  /** A line runs through it. */
+  isCut: boolean
   /** Index of the box that it stands at. */
   node: number
 }
@@ -181,8 +187,33 @@ function placeCardinality(
   const { width, height } = text
   const [dx, dy] = OUTWARDS[side]
   const beside = after ? 1 : -1
-  const place = isLeftOrRight(side)
-    ? { x: x + dx * (5 + width / 2), y: y + beside * (7 + height / 2) }
-    : { x: x + beside * (9 + width / 2), y: y + dy * (3 + height / 2) }
+  const [outX, outY] = isLeftOrRight(side) ? [0, beside * (7 + height / 2)] : [beside * (9 + width / 2), 0]
+  const [awayX, awayY] = [dx * (5 + width / 2), dy * (3 + height / 2)]
+  const place = {
+    x: x + awayX + outX,
+    y: y + awayY + outY,
+    otherX: -2 * outX,
+    otherY: -2 * outY,
+    isCut: false,
+  }
   return [{ text, node, ...place }]
+}
+
+/** Cardinalities that a line cuts move to the other side of their own, where that is free. */
+export function leaveLines(cardinalities: readonly CardinalityLabel[], paths: readonly string[]): void {
+  const lines = paths.map(parsePathData)
+  const areaOf = ({ text, x, y }: CardinalityLabel) =>
+    [x - text.width / 2, y - text.height / 3, x + text.width / 2, y + text.height / 3] as const
+  const isCut = (label: CardinalityLabel) => lines.some(line => polylineCrossesBox(line, ...areaOf(label)))
+  for (const label of cardinalities) {
+    if (!isCut(label)) continue
+    const moved = { ...label, x: label.x + label.otherX, y: label.y + label.otherY }
+    const [left, top, right, bottom] = areaOf(moved)
+    const isTaken = cardinalities.some(other => {
+      const area = areaOf(other)
+      return other !== label && area[0] < right && area[2] > left && area[1] < bottom && area[3] > top
+    })
+    if (isTaken || isCut(moved)) label.isCut = true
+    else Object.assign(label, { x: moved.x, y: moved.y })
+  }
 }

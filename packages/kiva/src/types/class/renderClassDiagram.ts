@@ -4,18 +4,19 @@ import { translateLayout } from '../../layout/cluster/geometry.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
 import { type DrawingForm, narrowestDrawing } from '../../render/narrowest.ts'
 import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
-import { noGrounds } from '../../scene/grounds.ts'
+import { groundAt, noGrounds } from '../../scene/grounds.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { writeLayer, writeLayers } from '../../scene/layers.ts'
 import { LOOP_REACH } from '../../scene/scene.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
+import { haloAttrs } from '../../svg/regions.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
 import { type ClassScene, layoutClassDiagram, type Relation } from './layoutClassDiagram.ts'
 import type { ClassDiagramModel } from './model.ts'
 import { packClassComponents } from './packComponents.ts'
-import { type CardinalityLabel, loopPlace, placeRelationEnds } from './relationEnds.ts'
+import { type CardinalityLabel, leaveLines, loopPlace, placeRelationEnds } from './relationEnds.ts'
 import { drawRelationMarker, relationMarkerInset } from './relationMarkers.ts'
 import { writeBox, writeSmallText } from './writeClassBox.ts'
 
@@ -41,6 +42,11 @@ function drawClassDiagram(
   const { nodes, edges, fonts } = scene
   const cardinalities = placeRelationEnds(scene)
   const size = placeOnPage(scene, cardinalities, options)
+  if (cardinalities.length > 0)
+    leaveLines(
+      cardinalities,
+      edges.map(relation => pathOf(relation, scene)?.d ?? ''),
+    )
 
   const links: DiagramLink[] = []
   const grounds = noGrounds()
@@ -55,9 +61,13 @@ function drawClassDiagram(
       titles += written.title
     }
   })
-  const labels = cardinalities.map(({ text, x, y }) =>
-    writeSmallText(text, x, y, ' class="kiva-cardinality"', fonts, options),
-  )
+  const labels = cardinalities.map(({ text, x, y, isCut }) => {
+    const halo = haloAttrs(groundAt(x, y, grounds)?.fill ?? 'var(--_bg)')
+    return (
+      (isCut ? writeSmallText(text, x, y, halo, fonts, options) : '') +
+      writeSmallText(text, x, y, ' class="kiva-cardinality"', fonts, options)
+    )
+  })
   const layers = {
     clusters,
     titles,
