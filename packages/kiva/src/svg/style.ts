@@ -195,6 +195,14 @@ export function inkFillAttr(style: SplitStyle, ink?: string): string {
   return chosen ? ` fill="${chosen}"` : ''
 }
 
+/** For lines that are pale on the page, and would be lost on a colour of the user's. */
+export const strokeOn = (ink: string | undefined) => (ink ? ` stroke="${ink}" stroke-opacity="0.5"` : '')
+
+/** Of the lines within a shape. */
+export function innerStroke({ shape, stroke }: SplitStyle): string {
+  return (stroke === undefined && strokeOn(contrastInk(shape))) || ' stroke="var(--_b)"'
+}
+
 export function opacityProduct(shapeStyle: string): number {
   let product = 1
   for (const [, value = ''] of shapeStyle.matchAll(/[";](?:fill-)?opacity:([^;"]*)/g))

@@ -3,7 +3,7 @@ import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { wrapLink } from '../../drawing/links.ts'
 import { foldedNote, path, rectAt } from '../../shapes/outlines.ts'
-import { inkFillAttr } from '../../svg/style.ts'
+import { inkFillAttr, innerStroke } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import {
@@ -49,7 +49,7 @@ function writeClassBox(
   if (h > titleH) {
     const d = path`M${left},${top + titleH}H${w / 2}M${left},${top + titleH + attributesH}H${w / 2}`
     const stroke = style.stroke === undefined ? '' : ` style="stroke:${escapeXml(style.stroke)}"`
-    content += `<path class="kiva-divider" d="${d}" fill="none" stroke="var(--_b)"${stroke}/>`
+    content += `<path class="kiva-divider" d="${d}" fill="none"${innerStroke(style)}${stroke}/>`
   }
   let y = top + 8
   for (const stereotype of annotations) {

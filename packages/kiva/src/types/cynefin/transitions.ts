@@ -45,7 +45,8 @@ interface Curve {
   start: Point
   control: Point
   end: Point
-  middle: Point
+  /** At a part of its way. */
+  pointAt: (part: number) => Point
   /** Of length 1, to the side to which it bows. */
   normal: Point
 }
@@ -100,7 +101,7 @@ function curveBetween(
     start: pointAt(t0),
     control: weigh((1 - t0) * (1 - t1), (1 - t0) * t1 + t0 * (1 - t1), t0 * t1),
     end: pointAt(t1),
-    middle: pointAt((t0 + t1) / 2),
+    pointAt: part => pointAt(t0 + (t1 - t0) * part),
     normal,
   }
 }
@@ -115,11 +116,14 @@ function writeArrow({ start, control, end }: Curve): string {
   return `<path d="${data}" fill="none" stroke="var(--_l)"/>${marker}`
 }
 
-/** On the outer side of its arrow, and never beyond the framework. */
+/** The middle of an arrow first, then towards its ends. */
+const PARTS = [0.5, 0.35, 0.65, 0.2, 0.8]
+
+/** On the outer side of its arrow, or else where it covers no domain's text. Never beyond the framework. */
 function writeTransitionLabel(
   text: string,
-  { middle, normal }: Curve,
-  { left, right }: Framework,
+  { pointAt, normal }: Curve,
+  { left, right, blocks }: Framework,
   { measurer, fontSize }: Basics,
   icons?: IconResolver,
 ): string {
@@ -127,8 +131,19 @@ function writeTransitionLabel(
   const label = layoutLabel(text, false, measurer, size, ITEM_WIDTH)
   const away = (Math.abs(normal.x) * label.width) / 2 + (Math.abs(normal.y) * label.height) / 2 + LABEL_GAP
   const half = label.width / 2 + 4
-  const x = Math.min(Math.max(middle.x + normal.x * away, left + half), Math.max(right - half, left + half))
-  const y = middle.y + normal.y * away
+  const places = [away, 0, -away].flatMap(distance =>
+    PARTS.map(part => {
+      const at = pointAt(part)
+      const x = at.x + normal.x * distance
+      const y = at.y + normal.y * distance
+      return { x: Math.min(Math.max(x, left + half), Math.max(right - half, left + half)), y }
+    }),
+  )
+  const isFree = ({ x, y }: Point) =>
+    blocks.every(
+      ({ cx, cy, w, h }) => Math.abs(x - cx) >= w / 2 + half || Math.abs(y - cy) >= (h + label.height) / 2,
+    )
+  const { x, y } = places.find(isFree) ?? places[0]!
   // Halfway between two domains runs their boundary.
   const plate = rectAt(x - half, y - label.height / 2, 2 * half, label.height, ' rx="3" fill="var(--_bg)"')
   return plate + writeLabelText(label, x, y, ` class="kiva-edge-label" font-size="${size}"`, icons)

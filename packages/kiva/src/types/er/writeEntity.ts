@@ -3,7 +3,7 @@ import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { wrapInternalLink } from '../../drawing/links.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
-import { hasFillDeclaration, inkBehindText, inkFillAttr } from '../../svg/style.ts'
+import { hasFillDeclaration, inkBehindText, inkFillAttr, innerStroke } from '../../svg/style.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import { type ErBox, ROW_PADDING, rowLineHeight } from './measureEntities.ts'
 
@@ -28,13 +28,13 @@ export function writeEntity(entity: ErBox, links: DiagramLink[], options: Render
   const body = `${frame} fill="var(--_s)" stroke="var(--_b)"${withCornerRadius(style.shape)}/>`
   let content = body + header
   if (rows.length > 0) {
-    const stroke = style.stroke === undefined ? 'var(--_b)' : escapeXml(style.stroke)
+    const stroke = style.stroke === undefined ? innerStroke(style) : ` stroke="${escapeXml(style.stroke)}"`
     const divider = path`M${left},${top + headHeight}H${-left}`
     const outline = `${frame} fill="none" stroke="var(--_b)"${withCornerRadius(style.line)}/>`
     content =
       body +
       writeStripes(entity) +
-      `<path class="kiva-er-divider" d="${divider}" stroke="${stroke}"/>` +
+      `<path class="kiva-er-divider" d="${divider}"${stroke}/>` +
       outline +
       header +
       writeAttributes(entity, ink, options)

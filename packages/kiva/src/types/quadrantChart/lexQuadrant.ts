@@ -43,7 +43,7 @@ const CLASS_DEF = /classdef(?!\w)/iy
 const SPACES = / */y
 const SPACE = /\s*/y
 const WORD = /\w+/y
-const COORDINATE = /1|0(?:.\d+)?/y
+const COORDINATE = /1|0(?:\.\d+)?/y
 const RUNS: readonly (readonly [RegExp, QuadrantKind])[] = [
   [/[a-z]+/iy, 'ALPHA'],
   [/[\u0080-\uffff]+/y, 'UNICODE_TEXT'],

@@ -44,14 +44,18 @@ export function placeLabels(
   return points.map(point => {
     const size = labelSize(point.label)
     const boxAt = ([x, y]: readonly [number, number]) => boxAround(x, y, size.halfWidth, size.halfHeight)
-    const candidates = candidatesFor(point, size, matrix, texts, padding)
-    const usable = candidates.filter(candidate => isWithin(boxAt(candidate), matrix))
+    const isUsable = (candidate: readonly [number, number]) => isWithin(boxAt(candidate), matrix)
+    const usable = candidatesFor(point, size, matrix, texts, padding).filter(isUsable)
     const isFree = (from: number) => (candidate: readonly [number, number]) => {
       const box = boxAt(candidate)
       for (let at = from; at < obstacles.length; at++) if (overlaps(box, obstacles[at]!)) return false
       return true
     }
-    const free = keepsApart ? (usable.find(isFree(0)) ?? usable.find(isFree(gaps.length))) : undefined
+    const free = keepsApart
+      ? (usable.find(isFree(0)) ??
+        usable.find(isFree(gaps.length)) ??
+        fartherPlaces(point, size, padding).filter(isUsable).find(isFree(0)))
+      : undefined
     const place = free ?? usable[0] ?? [point.cx, point.cy + point.reach + padding + size.halfHeight]
     if (keepsApart) obstacles.push(boxAt(place))
     return place
@@ -89,6 +93,25 @@ function candidatesFor(
     [cx - gap - halfWidth, cy],
     [within(inset), Math.max(cy + gap, texts[slot]!.bottom + padding) + halfHeight],
   ]
+}
+
+const MOST_ROWS = 4
+
+/** Beside the point, in the rows above and below it. */
+function fartherPlaces(
+  { cx, cy, reach }: PlacedPoint,
+  { halfWidth, halfHeight }: LabelSize,
+  padding: number,
+): [x: number, y: number][] {
+  const away = reach + padding + halfWidth
+  return Array.from({ length: MOST_ROWS }, (_, row) => 2 * halfHeight * (row + 1)).flatMap(
+    (down): [number, number][] => [
+      [cx + away, cy + down],
+      [cx - away, cy + down],
+      [cx + away, cy - down],
+      [cx - away, cy - down],
+    ],
+  )
 }
 
 export function boxAround(x: number, y: number, halfWidth: number, halfHeight: number): Box {

@@ -2,7 +2,7 @@
 import type { IconResolver } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { path, rectOutline } from '../../shapes/outlines.ts'
-import { inkFillAttr } from '../../svg/style.ts'
+import { inkFillAttr, innerStroke } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import type { RequirementBox } from './measureRequirements.ts'
@@ -37,7 +37,7 @@ export function writeRequirement(each: RequirementBox, icons: IconResolver | und
       return keyText + valueText
     })
     content +=
-      `<path class="kiva-divider" d="${d}" stroke="var(--_b)"${style.line}/>` +
+      `<path class="kiva-divider" d="${d}"${innerStroke(style)}${style.line}/>` +
       `<g class="kiva-fields"${sizeOf(first.key)}>${fields.join('')}</g>`
   }
   const userClasses = classListSuffix(node.cssClasses.slice('default '.length))

@@ -12,6 +12,7 @@ import { drawingBasics } from '../../svg/basics.ts'
 import type { EdgeEnds } from '../../svg/edgePath.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
+import { hasVisibleFill, innerStroke } from '../../svg/style.ts'
 import { layoutStateDiagram, type StateScene, type Transition } from './layoutStateDiagram.ts'
 import type { StateItem, StateKind } from './measureStates.ts'
 import type { StateDiagramModel } from './model.ts'
@@ -120,7 +121,9 @@ function writeItems(
       const { cluster, title } = writeComposite(item, boxes, crossings, icons)
       clusters += `<g ${attrs}>${linked(cluster, node.id, model, links, options)}</g>`
       titles += title
-      dividers += drawRegionDividers(content, [left, top + titleH, right, bottom])
+      const between = drawRegionDividers(content, [left, top + titleH, right, bottom])
+      if (between && hasVisibleFill(style.shape)) dividers += `<g${innerStroke(style)}>${between}</g>`
+      else dividers += between
       continue
     }
     const body = linked(writeState(item, smallSize, icons), node.id, model, links, options)

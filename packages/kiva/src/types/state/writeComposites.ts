@@ -6,7 +6,7 @@ import type { LayoutNode } from '../../layout/cluster/records.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { writeClusterTitle } from '../../svg/regions.ts'
-import { groundOf, hasFillDeclaration, inkFillAttr } from '../../svg/style.ts'
+import { groundOf, hasFillDeclaration, inkFillAttr, innerStroke } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { StateScene } from './layoutStateDiagram.ts'
 import type { StateItem } from './measureStates.ts'
@@ -34,7 +34,7 @@ export function writeComposite(
   const look = ` rx="${STATE_CORNER_RADIUS_PX}" fill="var(--_a)"${opacity} stroke="var(--_b)"${style.shape}`
   const outline = rectAt(left, top, box.w, box.h, look)
   if (titleH === 0) return { cluster: outline, title: '' }
-  const line = `<path d="${path`M${left},${top + titleH}H${right}`}" fill="none" stroke="var(--_b)"${style.line}/>`
+  const line = `<path d="${path`M${left},${top + titleH}H${right}`}" fill="none"${innerStroke(style)}${style.line}/>`
   const x = placeStateTitleX(box, label.width, crossings)
   const y = top + titleH / 2
   const attrs = ` class="kiva-cluster-label"${inkFillAttr(style)}${style.text}`

@@ -1,7 +1,7 @@
 // Writes the states and notes of a diagram, each around its own middle.
 import type { IconResolver } from '../../contract/options.ts'
 import { circle, foldedNote, path, polygonOutline, rectOutline } from '../../shapes/outlines.ts'
-import { inkFillAttr } from '../../svg/style.ts'
+import { inkFillAttr, innerStroke } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { isBar, type StateItem } from './measureStates.ts'
@@ -32,7 +32,7 @@ export function writeState(item: StateItem, smallSize: number, icons: IconResolv
   if (kind === 'state') return outline + writeLabelText(label, 0, 0, labelAttrs, icons)
 
   const below = TITLE_TOP - h / 2 + label.height
-  const line = `<path d="${path`M${-w / 2},${below + 6}H${w / 2}`}" fill="none"${border}${style.line}/>`
+  const line = `<path d="${path`M${-w / 2},${below + 6}H${w / 2}`}" fill="none"${innerStroke(style)}${style.line}/>`
   let y = below + 14
   const lineAttrs = ` class="kiva-state-description" font-size="${smallSize}"${ink}`
   const lines = item.lines.map(each => {

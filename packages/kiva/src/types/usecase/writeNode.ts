@@ -3,7 +3,7 @@ import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { foldedNote, linePath, path, rectOutline } from '../../shapes/outlines.ts'
 import type { Basics } from '../../svg/basics.ts'
-import { inkFillAttr } from '../../svg/style.ts'
+import { inkFillAttr, innerStroke } from '../../svg/style.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import { usecaseActorFigure } from './actorFigure.ts'
 import { FIGURE_HEIGHT, FIGURE_ROOM, stereotypeSize, type UsecaseBox } from './measureUsecase.ts'
@@ -79,7 +79,7 @@ function writeTable(measured: UsecaseBox, { smallSize }: Basics, icons?: IconRes
   const attrs = ` class="kiva-label" font-weight="var(--_hw)"${ink}${style.text}`
   return (
     rectOutline(w, h, withCornerRadius(BODY + style.shape)) +
-    linePath(grid, ` class="kiva-json-lines" stroke="var(--_b)"${style.line}`) +
+    linePath(grid, ` class="kiva-json-lines"${innerStroke(style)}${style.line}`) +
     writeLabelText(label, 0, (headHeight - h) / 2, attrs, icons) +
     `<g font-size="${smallSize}">${content}</g>`
   )

@@ -1,13 +1,13 @@
 // Notes, the frames of blocks, and coloured grounds.
 import { withCornerRadius } from '../../../drawing/escape.ts'
 import { path, rectAt } from '../../../shapes/outlines.ts'
-import { splitStyle } from '../../../svg/style.ts'
+import { splitStyle, strokeOn } from '../../../svg/style.ts'
 import { writeLabelText } from '../../../text/writeLabel.ts'
 import { TAB_HEIGHT } from '../layout/measures.ts'
 import { TITLE_GAP } from '../layout/placeHorizontally.ts'
 import { type BlockFrame, type MessageRow, widenBounds } from '../layout/scene.ts'
 import { NotePlacement, type SequenceMessage } from '../records.ts'
-import { strokeOn, writeMaskedLabel } from './labels.ts'
+import { writeMaskedLabel } from './labels.ts'
 import { barEdge } from './messages.ts'
 import { inkBehind, type Stage } from './stage.ts'
 

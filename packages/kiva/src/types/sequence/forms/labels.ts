@@ -5,10 +5,10 @@ import { writeLabelText } from '../../../text/writeLabel.ts'
 import { countUpTo } from '../layout/scene.ts'
 import { crossesBoxEdge, inkBehind, type Stage } from './stage.ts'
 
-export const inkAttr = (ink: string | undefined) => (ink ? ` fill="${ink}"` : '')
+/** Of the plate around the letters. A lifeline there would touch them. */
+const MARGIN = 3
 
-/** For outlines that are pale on the page, and would be lost on a colour of the user's. */
-export const strokeOn = (ink: string | undefined) => (ink ? ` stroke="${ink}" stroke-opacity="0.5"` : '')
+export const inkAttr = (ink: string | undefined) => (ink ? ` fill="${ink}"` : '')
 
 export function writeMaskedLabel(
   stage: Stage,
@@ -20,10 +20,16 @@ export function writeMaskedLabel(
   const { width, height } = label
   if (width === 0) return ''
   const [left, right] = [x - width / 2, x + width / 2]
-  const nextLine = stage.lifelines[countUpTo(stage.lifelines, left)]
-  const isMasked = (nextLine !== undefined && nextLine < right) || crossesBoxEdge(stage, left, right)
+  const nextLine = stage.lifelines[countUpTo(stage.lifelines, left - MARGIN)]
+  const isMasked = (nextLine !== undefined && nextLine < right + MARGIN) || crossesBoxEdge(stage, left, right)
   const plate = isMasked
-    ? rectAt(left - 3, y - height / 2 + 2, width + 6, height - 4, ' rx="3" fill="var(--_bg)" stroke="none"')
+    ? rectAt(
+        left - MARGIN,
+        y - height / 2 + 2,
+        width + 2 * MARGIN,
+        height - 4,
+        ' rx="3" fill="var(--_bg)" stroke="none"',
+      )
     : ''
   const ink = isMasked ? undefined : inkBehind(stage, left, right)
   // Frames have a stroke, which their letters would inherit.

@@ -1,13 +1,14 @@
 // Participants, their lifelines, and what ends and holds them.
 import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../../drawing/escape.ts'
 import { linePath, outlinePath, path, rectAt } from '../../../shapes/outlines.ts'
+import { strokeOn } from '../../../svg/style.ts'
 import { writeLabelText } from '../../../text/writeLabel.ts'
 import { FIGURE_HEIGHT, FIGURE_LABEL_GAP, STACK_OFFSET } from '../layout/columns.ts'
 import { ACTIVATION_STEP, ACTIVATION_WIDTH } from '../layout/measures.ts'
 import { type BoxSpan, type ParticipantColumn, spanExtent, widenBounds } from '../layout/scene.ts'
 import { FIGURE_KINDS } from '../participantKinds.ts'
 import { groundAttrs } from './blocks.ts'
-import { inkAttr, strokeOn } from './labels.ts'
+import { inkAttr } from './labels.ts'
 import type { Stage } from './stage.ts'
 
 const BORDER = ' stroke="var(--_b)"'
