@@ -89,9 +89,9 @@ describe('its drawing', () => {
     const without = draw(texts)
     expect([yOf(without, 'Now'), yOf(without, 'Left')]).toEqual([153.1, 23.4])
     expect(without).not.toContain('kiva-points')
-    const outside = draw(`${texts}\nA: [0x9, 0]`)
-    expect(outside).not.toContain('kiva-points')
-    expect([yOf(outside, 'Now'), yOf(outside, 'Left')]).toEqual([30.6, 486.4])
+    const pointed = draw(`${texts}\nA: [0,0.9]`)
+    expect(pointed).toContain('kiva-points')
+    expect([yOf(pointed, 'Now'), yOf(pointed, 'Left')]).toEqual([30.6, 486.4])
     expect(yOf(draw(texts, { xAxisPosition: 'bottom' }), 'Left')).toBe(486.4)
   })
 

@@ -74,10 +74,17 @@ function parseTreeViewGrammar(text: string, frontMatterTitle?: string): TreeView
   while (parser.kind !== -1) {
     const level = parser.kind === INDENTATION ? parser.take().length : 0
     if (parser.kind !== QUOTED && parser.kind !== BARE) parser.fail('a name')
-    const name = parser.kind === QUOTED ? parser.take().slice(1, -1) : parser.take().replace(/[\t ]+$/, '')
+    const name = parser.kind === QUOTED ? parser.take().slice(1, -1) : withoutBlanksBehind(parser.take())
     model.addNode(level, name, readNotes(parser))
   }
   return model
+}
+
+/** An expression would try again at each of many blanks within. */
+function withoutBlanksBehind(name: string): string {
+  let end = name.length
+  while (end > 0 && isBlankChar(name.charCodeAt(end - 1))) end--
+  return name.slice(0, end)
 }
 
 function readTexts(parser: TokenParser): OwnTexts {
