@@ -94,10 +94,10 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
     return lineFeed >= this.at ? this.take(lineBreak, lineFeed + 1, mode) : this.skip(end - this.at)
   }
 
-  /** It takes the line breaks behind it along. */
-  protected skipCommentLine(): true {
+  /** The line break behind it stays: it may end a statement before the comment. */
+  protected skipCommentText(): true {
     const end = this.text.indexOf('\n', this.at)
-    return this.skip((end < 0 ? this.text.length : this.match(/[\n\r]+/y, end)) - this.at)
+    return this.skip((end < 0 ? this.text.length : end) - this.at)
   }
 
   protected upToLineEnd(kind: Kind): true {

@@ -46,7 +46,7 @@ class C4Lexer extends AccessibleTextLexer<C4Token, Mode> {
     if (direction) return this.take(`direction_${direction.word.toLowerCase()}` as C4Token, direction.end)
     if (char === 't' && this.title()) return true
     if (char === 'a' && (this.toLineEnd('accDescription') || this.accessibleText())) return true
-    if (this.starts('%%')) return this.skipCommentLine()
+    if (this.starts('%%')) return this.skipCommentText()
     if (this.lineBreakOrSpace('NEWLINE')) return true
     if (char === '{') return this.take('LBRACE', at + 1)
     if (char === '}') return this.take('RBRACE', at + 1)

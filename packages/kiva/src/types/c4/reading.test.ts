@@ -66,7 +66,7 @@ it.each<[string, string | RegExp]>([
   ['C4Contexts', 'Lexical error on line 1. Unrecognized text.'],
   ['C4Context\nPerson(a, "A")\ndirection LR', /'NEWLINE', 'EOF', got 'direction_lr'$/],
   ['C4Context\nRel(a, b, "direction LR")', /got 'direction_lr'$/],
-  ['C4Context\nPerson(a, "A") %% c\nPerson(b, "B")', /line 3: Expecting 'NEWLINE', 'EOF', got 'PERSON'$/],
+  ['C4Context\nPerson(a, "A") %% c\nPerson(b, "B")', /^none$/],
   ['C4Context\nPerson (a, "A")', /^Lexical error on line 2/],
   ['C4Context\nPerson(a, "A"); Person(b, "B")', /^Lexical/],
   ['C4Context\ntitle a # b', /^Lexical/],

@@ -230,7 +230,7 @@ class ClassLexer extends AccessibleTextLexer<ClassToken, Mode> {
     const direction = this.findDirection(this.at)
     if (direction) return this.take(`direction_${direction.word.toLowerCase()}` as ClassToken, direction.end)
     if (this.lineBreakOrSpace('NEWLINE')) return true
-    if (this.starts('%%')) return this.skipCommentLine()
+    if (this.starts('%%')) return this.skipCommentText()
     if (this.accessibleText() || this.oneOf(INITIAL_KEYWORDS)) return true
     const { char, at } = this
     if (this.starts('call') && isSpaceChar(this.text.charCodeAt(at + 4)))

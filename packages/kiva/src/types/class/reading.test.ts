@@ -34,7 +34,7 @@ it.each([
   ['note ""', 'NOTE'],
   ['click A call go()', 'CLICK ALPHA CALLBACK_NAME'],
   ['click A call go(1, 2)', 'CLICK ALPHA CALLBACK_NAME CALLBACK_ARGS'],
-  ['A --> B %% note\nclass C', 'ALPHA LINE DEPENDENCY ALPHA CLASS ALPHA'],
+  ['A --> B %% note\nclass C', 'ALPHA LINE DEPENDENCY ALPHA NEWLINE CLASS ALPHA'],
   ['A ;', 'ALPHA INVALID'],
   [
     'namespace A { namespace B { class C } }',

@@ -172,7 +172,8 @@ class UsecaseParser extends UsecaseSyntax {
     },
     CLASS: () => {
       this.take()
-      const targets = this.spansOf(this.parseIdentifierList()).map(span => ({ id: this.slice(span), span }))
+      const written = this.parseIdentifierList(() => this.expectTarget())
+      const targets = this.spansOf(written).map(span => ({ id: this.slice(span), span }))
       const names = this.spansOf(this.parseIdentifierList())
       this.parsed.classes.push({ targets, classes: names.map(span => this.slice(span)) })
       const nodes = targets.map(({ id, span }) => mentionOf(id, span))
@@ -180,7 +181,7 @@ class UsecaseParser extends UsecaseSyntax {
     },
     STYLE: () => {
       this.take()
-      const span = this.span(this.expect('IDENTIFIER'))
+      const span = this.span(this.expectTarget())
       const target = this.slice(span)
       this.parsed.styles.push({ target, span, styles: this.parseStyles() })
       return this.ended({ kind: 'style', nodes: [mentionOf(target, span)] })

@@ -185,6 +185,7 @@ describe('a use case diagram', () => {
       'a e@--> b',
       'e@{ animation: slow }',
       'class A,e hot',
+      'class edge-0 big',
       'A --> b',
       'style A font-family:a\\, b, --mine: 1px',
       'classDef hot,big fill:#f90, stroke-width:2px',
@@ -197,7 +198,7 @@ describe('a use case diagram', () => {
     })
     expect(relationships).toMatchObject([
       { id: 'e', animate: true, animation: 'slow', classes: ['hot'] },
-      { id: 'edge-0', classes: [] },
+      { id: 'edge-0', classes: ['big'] },
     ])
     expect(systemBoundaries.get('S')!.type).toBe('package')
     expect(statements.find(({ kind }) => kind === 'edgeMetadata')).toMatchObject({ edges: [{ id: 'e' }] })

@@ -142,11 +142,16 @@ export class UsecaseSyntax {
     }
   }
 
-  protected parseIdentifierList(): number[] {
+  protected parseIdentifierList(expectNext = () => this.expect('IDENTIFIER')): number[] {
     const tokens: number[] = []
-    do tokens.push(this.expect('IDENTIFIER'))
+    do tokens.push(expectNext())
     while (this.accept('COMMA'))
     return tokens
+  }
+
+  /** What gets a style. Relationships that the text gives no id are "edge-0", "edge-1" and so on. */
+  protected expectTarget(): number {
+    return this.type === 'CSS_IDENTIFIER' ? this.take() : this.expect('IDENTIFIER')
   }
 
   protected parseStyles(): string[] {

@@ -22,7 +22,7 @@ const LINK_ARROW = {
   first: '->+',
 }
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
-const WORD = '(?:[\\w()&]|-(?!>))*'
+const WORD = '(?:[\\w()&]|-(?!-?>|\\.->))*'
 const ID = {
   name: 'ID',
   pattern: /\w(?:[\w-]*\w)?/,

@@ -80,6 +80,15 @@ describe('a map', () => {
     expect(linesOf('evolution A @0.9 -> B')).toEqual([52])
   })
 
+  it.each(['->', '-->', '-.->', '>'])('needs no blanks around %s', arrow => {
+    const links = (link: string) =>
+      drawText(`wardley-beta\ncomponent A [0.9,0.5]\ncomponent B [0.5,0.5]\n${link}`).svg.match(
+        /class="kiva-edge[ "]/g,
+      )
+    expect(links(`A${arrow}B`)).toEqual(links(`A ${arrow} B`))
+    expect(links(`A${arrow}B`)).toHaveLength(1)
+  })
+
   it('draws links from rim to rim, and none between a pipeline and its parts', () => {
     const two = 'size [200, 200]\ncomponent A [0.5, 0.0]\ncomponent B [0.5, 1.0]\n'
     expect(draw(`${two}A -> B`).svg).toContain('d="M6,52L98,52"')
