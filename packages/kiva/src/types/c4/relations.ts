@@ -1,11 +1,14 @@
 // Routes all relations of a diagram, each after those before it.
 import { KivaError } from '../../contract/error.ts'
+import type { Door } from '../../layout/ways.ts'
+import { leadAround } from '../../scene/leadAround.ts'
 import { markerLength } from '../../svg/edges.ts'
-import type { C4Box, C4Layout } from './boxes.ts'
+import { type C4Box, type C4Layout, endOf, otherAxis, sizeOf } from './boxes.ts'
 import type { C4Model } from './model.ts'
 import { ObstacleRows, type Obstacles } from './obstacles.ts'
+import { boxContains } from './outline.ts'
 import type { C4Rel } from './records.ts'
-import { type C4Route, type Insets, loopRoute, placeLoop } from './route.ts'
+import { type C4Route, footOf, type Insets, ledRoute, loopRoute, placeLoop } from './route.ts'
 import { c4RelationPath } from './routeRelation.ts'
 import { C4EdgeTracks } from './tracks.ts'
 
@@ -14,6 +17,8 @@ export interface RoutedRelation {
   route: C4Route
   startArrow: boolean
   endArrow: boolean
+  /** There is no way past the elements that it crosses. */
+  isPassing: boolean
 }
 
 /** What answers where a relation may run. Tests compare it with a plain one. */
@@ -33,10 +38,11 @@ const PAIR_OFFSET = 7
 /** `squeezed` counts those that run through an element or on each other. */
 export function routeRelations(
   model: C4Model,
-  { order, boxes }: C4Layout,
+  layout: C4Layout,
   walksAround: boolean,
   search = quickSearch,
 ): { relations: RoutedRelation[]; squeezed: number } {
+  const { order, boxes } = layout
   const ends = model.rels.map(rel => endsOf(rel, model, boxes))
   const targets = new Map<C4Box, Set<C4Box>>()
   for (const [from, to] of ends) targets.set(from, (targets.get(from) ?? new Set()).add(to))
@@ -49,10 +55,93 @@ export function routeRelations(
     const [startArrow, endArrow] = [rel.type === 'birel' || rel.type === 'rel_b', rel.type !== 'rel_b']
     const offset = from !== to && targets.get(to)?.has(from) ? PAIR_OFFSET : 0
     const insets = insetsOf(startArrow, endArrow)
-    return { rel, startArrow, endArrow, route: c4RelationPath(from, to, offset, obstacles, tracks, insets) }
+    const route = c4RelationPath(from, to, offset, obstacles, tracks, insets)
+    return { rel, startArrow, endArrow, route, isPassing: false }
   })
-  if (walksAround) moveLoops(relations, ends)
-  return { relations, squeezed: tracks.squeezed }
+  if (!walksAround) return { relations, squeezed: tracks.squeezed }
+  const squeezed = leadPast(relations, ends, layout)
+  moveLoops(relations, ends)
+  return { relations, squeezed }
+}
+
+/** Relations that no simple way was free for are led around all that stands in theirs. Returns how many still don't run free. */
+function leadPast(
+  relations: readonly RoutedRelation[],
+  ends: readonly (readonly [C4Box, C4Box])[],
+  { order }: C4Layout,
+): number {
+  const elements = order.flatMap(({ nodes }) => nodes)
+  const boundaries = order.filter(({ boundary }) => boundary.parent)
+  const ids = new Map<C4Box, number>([...elements, ...boundaries].map((box, id) => [box, id]))
+  const standingAt = (box: C4Box) => ({
+    id: ids.get(box)!,
+    area: [box.x, box.y, endOf(box, 'x'), endOf(box, 'y')] as const,
+  })
+  const led = leadAround(
+    relations.map(({ route }, index) => {
+      const [from, to] = ends[index]!
+      const isNested = boxContains(from, to) || boxContains(to, from)
+      return {
+        from: ids.get(from)!,
+        to: ids.get(to)!,
+        route: isNested ? [] : route.points,
+        doors: () => [doorsOf(from), doorsOf(to)] as const,
+      }
+    }),
+    elements.map(standingAt),
+    boundaries.map(standingAt),
+    boundaries.map(({ x, y, head, headW }) => [x, y, x + headW, y + head] as const),
+  )
+  relations.forEach((relation, index) => {
+    const { route, isLed, isPassing } = led[index]!
+    relation.isPassing = isPassing
+    if (isLed) relation.route = ledRoute(route, insetsOf(relation.startArrow, relation.endArrow))
+  })
+  relations.forEach((relation, index) => {
+    if (led[index]!.isLed) relation.route = keepLabelClear(relation.route, relations)
+  })
+  return led.filter(({ isShared, isPassing }) => isShared || isPassing).length
+}
+
+/** The stretch for its label, as far as no other relation crosses it. */
+function keepLabelClear(route: C4Route, relations: readonly RoutedRelation[]): C4Route {
+  const { x0, y0, x1, y1 } = route
+  const isUpright = x0 === x1
+  const [level, from, to] = isUpright ? [x0, y0, y1] : [y0, x0, x1]
+  const cuts = [from, to]
+  for (const { points } of relations.map(other => other.route)) {
+    if (points === route.points) continue
+    for (let at = isUpright ? 0 : 1; at + 2 < points.length; at += 2) {
+      const part = (level - points[at]!) / (points[at + 2]! - points[at]!)
+      const along = isUpright ? at + 1 : at - 1
+      const cut = points[along]! + part * (points[along + 2]! - points[along]!)
+      if (part > 0 && part < 1 && cut > Math.min(from, to) && cut < Math.max(from, to)) cuts.push(cut)
+    }
+  }
+  cuts.sort((a, b) => a - b)
+  const gaps = cuts.slice(1).map((cut, index) => [cuts[index]!, cut] as const)
+  const [low, high] = gaps.reduce((widest, gap) => (gap[1] - gap[0] > widest[1] - widest[0] ? gap : widest))
+  return { ...route, ...(isUpright ? { y0: low, y1: high } : { x0: low, x1: high }) }
+}
+
+/** Parts of a side. */
+const DOORS = [0.5, 0.25, 0.75]
+
+function doorsOf(box: C4Box): Door[] {
+  const doors: Door[] = []
+  for (const axis of ['x', 'y'] as const)
+    for (const far of [false, true])
+      for (const part of DOORS) {
+        const across = otherAxis(axis)
+        const at = box[across] + part * sizeOf(box, across)
+        const way = far ? 1 : -1
+        const foot = footOf(box, axis, far ? endOf(box, axis) + 1 : box[axis] - 1, at)
+        const cost = Math.abs(part - 0.5) * sizeOf(box, across)
+        doors.push(
+          axis === 'x' ? { x: foot, y: at, dx: way, dy: 0, cost } : { x: at, y: foot, dx: 0, dy: way, cost },
+        )
+      }
+  return doors
 }
 
 const insetsOf = (...arrows: [start: boolean, end: boolean]): Insets => {

@@ -47,6 +47,7 @@ interface C4Drawing {
 const MOST_WORK = 2_000_000
 const UNSET_WIDTH = 320
 const BELOW_TITLE = 12
+const LINES = ' fill="none" stroke="var(--_l)" stroke-linecap="round"'
 
 export function drawC4(
   model: C4Model,
@@ -87,15 +88,14 @@ export function drawC4(
   const [left, top, right, bottom] = boundsOf(layout, relations, labels)
   const bounds = { left, top, right, bottom }
   const { x, y, heading, ...size } = frameUnderTitle(title, BELOW_TITLE, padding, bounds)
+  const linesOf = (passing: boolean) => edges.filter((_, index) => relations[index]!.isPassing === passing)
+  const [below, above] = [linesOf(false), linesOf(true)]
   const layers = [
     writeLayer('clusters', clusters),
-    writeCasings(edges.map(({ casing }) => casing).join('')),
-    writeLayer(
-      'edges',
-      edges.map(({ edge }) => edge).join(''),
-      ' fill="none" stroke="var(--_l)" stroke-linecap="round"',
-    ),
+    writeCasings(below.map(({ casing }) => casing).join('')),
+    writeLayer('edges', below.map(({ edge }) => edge).join(''), LINES),
     writeLayer('nodes', nodes),
+    writeLayer('passing', above.map(({ edge, casing }) => writeCasings(casing) + edge).join(''), LINES),
     writeLayer('edge-labels', labelTexts.join(''), ` font-size="${sizes.smallSize}"`),
   ].join('')
   const content = `${heading}<g transform="${path`translate(${x},${y})`}">${layers}</g>`

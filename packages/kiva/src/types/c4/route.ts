@@ -117,6 +117,18 @@ export function straightRoute(
   }
 }
 
+/** With any number of bends. Its label stands at the longest stretch. */
+export function ledRoute(points: readonly number[], insets: Insets): C4Route {
+  if (points.length === 4)
+    return straightRoute(points as unknown as [number, number, number, number], insets, false)
+  const lengthAt = (at: number) =>
+    Math.abs(points[at + 2]! - points[at]!) + Math.abs(points[at + 3]! - points[at + 1]!)
+  let longest = 0
+  for (let at = 2; at + 4 <= points.length; at += 2) if (lengthAt(at) > lengthAt(longest)) longest = at
+  const [x0, y0, x1, y1] = points.slice(longest, longest + 4) as [number, number, number, number]
+  return orthogonalPath(points, insets, { x0, y0, x1, y1, room: x0 === x1 ? UPRIGHT_ROOM : LEVEL_ROOM })
+}
+
 const LOOP_REACH = 28
 const LOOP_ROOM = 64
 const LOOP_MARGIN = 4

@@ -54,7 +54,7 @@ const idOf = ({ from, to }: C4Rel) => `${from}-${to}`
 
 /** `casing` lies under all relations, and keeps one that leaves a filled boundary apart from the fill. */
 export function writeRelation(
-  { rel, route, startArrow, endArrow }: RoutedRelation,
+  { rel, route, startArrow, endArrow, isPassing }: RoutedRelation,
   filled: readonly FilledRegion[],
 ): { edge: string; casing: string } {
   const { d, sx, sy, sdx, sdy, ex, ey, edx, edy } = route
@@ -67,7 +67,7 @@ export function writeRelation(
   const fill = ink || (style.stroke && escapeXml(style.stroke)) || 'var(--_l)'
   return {
     edge: `<g class="kiva-edge" data-id="${decodeAndEscape(idOf(rel))}"${attrs}><path d="${d}"/>${arrows(fill)}</g>`,
-    casing: ink === '' ? writeEdgeStroke(d, arrows(CASING_INK, CASING_INK), style.line) : '',
+    casing: ink === '' || isPassing ? writeEdgeStroke(d, arrows(CASING_INK, CASING_INK), style.line) : '',
   }
 }
 
