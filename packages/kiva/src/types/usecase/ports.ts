@@ -1,7 +1,9 @@
 // Where relationships meet actors and use cases: on the outline that is drawn.
 import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
-import { endsBySide } from '../../scene/ends.ts'
+import { endsBySide, type LinkEnd } from '../../scene/ends.ts'
 import { isLeftOrRight } from '../../shapes/entry.ts'
+import { buildEdgePath } from '../../svg/edgePath.ts'
+import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import { FIGURE_HEIGHT, type UsecaseBox } from './measureUsecase.ts'
 
 const MOST_APART = 14
@@ -39,7 +41,8 @@ export function usecasePortPoint(
 }
 
 export function spreadUsecasePorts(nodes: readonly UsecaseBox[], links: readonly LayoutLink[]): void {
-  for (const ends of endsBySide(nodes, links)) {
+  const sides = endsBySide(nodes, links)
+  for (const ends of sides) {
     const { node, side } = ends[0]!
     const measured = nodes[node]!
     if (measured.box.isGroup) continue
@@ -50,5 +53,29 @@ export function spreadUsecasePorts(nodes: readonly UsecaseBox[], links: readonly
       link.route[at] = x
       link.route[at + 1] = y
     })
+  }
+  for (const ends of sides) passActorName(nodes[ends[0]!.node]!, ends)
+}
+
+/** From a name to the first bend of a line. */
+const BESIDE_NAME = 4
+
+/** Lines that leave beside an actor's figure bend only when they have passed the name below it. */
+function passActorName({ kind, label, h, box }: UsecaseBox, ends: readonly LinkEnd[]): void {
+  const { side } = ends[0]!
+  if (kind !== 'actor' || label.width === 0 || !isLeftOrRight(side)) return
+  const half = label.width / 2
+  const [top, bottom] = [box.y + h / 2 - label.height, box.y + h / 2]
+  const isCut = ends.some(({ link }) => {
+    const line = parsePathData(buildEdgePath(link.route, undefined, 0, 0).d)
+    return polylineCrossesBox(line, box.x - half, top, box.x + half, bottom)
+  })
+  if (!isCut) return
+  const bend = box.x + (side === 1 ? 1 : -1) * (half + BESIDE_NAME)
+  // All of them, or they would cross each other.
+  for (const { link, at } of ends) {
+    const { route } = link
+    const end = at === 0 ? 0 : route.length - 3
+    route.splice(at === 0 ? 3 : end, 0, bend, route[end + 1]!, 1)
   }
 }
