@@ -41,7 +41,7 @@ export function placeBoundaryTitle(
   { x, y, w, head, headW }: C4BoundaryBox,
   relations: readonly RoutedRelation[],
   obstacles: LabelObstacles,
-): number {
+): { x: number; isCrossed: boolean } {
   const bandAt = (offset: number): Rect => [
     ...([x + offset - TITLE_ROOM, y + HEAD_TOP] as const),
     ...([x + offset + headW + TITLE_ROOM, y + head - BELOW_TITLE] as const),
@@ -56,7 +56,7 @@ export function placeBoundaryTitle(
     if (count === 0) break
   }
   obstacles.add(...bandAt(best))
-  return best
+  return { x: best, isCrossed: fewest > 0 }
 }
 
 /** Where it stands along its stretch, the best place first. */

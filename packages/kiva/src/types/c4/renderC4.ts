@@ -66,7 +66,9 @@ export function drawC4(
 
   const obstacles = hasTime ? labelObstacles(layout, relations) : undefined
   const titles = order.map(box =>
-    obstacles && box.headW > 0 ? placeBoundaryTitle(box, relations, obstacles) : HEAD_MARGIN,
+    obstacles && box.headW > 0
+      ? placeBoundaryTitle(box, relations, obstacles)
+      : { x: HEAD_MARGIN, isCrossed: false },
   )
   const labels = relations.map((relation, index) => {
     const { label } = relation.rel
@@ -78,9 +80,13 @@ export function drawC4(
   const filled = filledRegions(layout)
   const edges = relations.map(relation => writeRelation(relation, filled))
   const labelTexts = labels.map((label, index) => label && writeRelationLabel(label, rels[index]!, writing))
-  let [clusters, nodes] = ['', '']
+  let [clusters, crossed, nodes] = ['', '', '']
   order.forEach((box, index) => {
-    if (box.boundary.parent) clusters += writeBoundary(box, titles[index]!, writing)
+    if (box.boundary.parent) {
+      const { cluster, title } = writeBoundary(box, titles[index]!, writing)
+      clusters += cluster
+      crossed += title
+    }
     for (const node of box.nodes) nodes += writeElement(node, writing)
   })
 
@@ -94,6 +100,7 @@ export function drawC4(
     writeLayer('clusters', clusters),
     writeCasings(below.map(({ casing }) => casing).join('')),
     writeLayer('edges', below.map(({ edge }) => edge).join(''), LINES),
+    writeLayer('cluster-titles', crossed),
     writeLayer('nodes', nodes),
     writeLayer('passing', above.map(({ edge, casing }) => writeCasings(casing) + edge).join(''), LINES),
     writeLayer('edge-labels', labelTexts.join(''), ` font-size="${sizes.smallSize}"`),

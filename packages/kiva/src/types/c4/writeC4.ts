@@ -11,9 +11,10 @@ import {
   edgeInk,
   type FilledRegion,
   findEnclosingRegion,
+  haloAttrs,
   writeEdgeStroke,
 } from '../../svg/regions.ts'
-import { hasVisibleFill, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/style.ts'
+import { fillOf, hasVisibleFill, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/style.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import type { C4BoundaryBox, C4ElementBox } from './boxes.ts'
 import { HEAD_TOP } from './layoutC4.ts'
@@ -98,11 +99,12 @@ function groundOf({ parent }: C4Boundary, { shape }: SplitStyle, grounds: C4Writ
   return hasVisibleFill(shape) ? shape : ((parent && grounds.get(parent)) ?? '')
 }
 
+/** A title that relations cross comes apart, for it lies over them and has a halo. */
 export function writeBoundary(
   { boundary, labels, x, y, w, h }: C4BoundaryBox,
-  titleX: number,
+  { x: titleX, isCrossed }: { x: number; isCrossed: boolean },
   writing: C4Writing,
-): string {
+): { cluster: string; title: string } {
   const { alias, nodeType, bgColor, borderColor, fontColor, link } = boundary
   const style = c4ColorStyle(bgColor, borderColor, fontColor)
   const ground = { ...style, shape: groundOf(boundary, style, writing.grounds) }
@@ -115,15 +117,22 @@ export function writeBoundary(
     ` class="kiva-c4-type"${muted}`,
     ` class="kiva-c4-descr"${muted}`,
   ]
+  const halo = isCrossed ? haloAttrs(fillOf(ground.shape)?.trim() ?? CASING_INK) : ''
   let top = y + HEAD_TOP
   const texts = labels.map((label, index) => {
+    const size = index === 0 ? ' font-weight="var(--_hw)"' : ` font-size="${writing.smallSize}"`
+    const rim = halo && writeTextBlock(label, x + titleX, top, halo + size)
     const text = writeTextBlock(label, x + titleX, top, looks[index]! + style.text)
     top += label.height
-    return text
+    return rim + text
   })
   const classes = `kiva-cluster kiva-c4-${nodeType ? 'node' : 'boundary'}`
   const content = wrapC4Link(texts.join(''), link, alias, writing)
-  return `<g class="${classes}" data-id="${decodeAndEscape(alias)}">${frame}${content}</g>`
+  const id = ` data-id="${decodeAndEscape(alias)}"`
+  return {
+    cluster: `<g class="${classes}"${id}>${frame}${isCrossed ? '' : content}</g>`,
+    title: isCrossed ? `<g class="kiva-cluster-title"${id}>${content}</g>` : '',
+  }
 }
 
 export function writeElement(box: C4ElementBox, writing: C4Writing): string {
