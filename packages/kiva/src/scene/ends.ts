@@ -1,6 +1,8 @@
 // Where links meet their boxes: on the outline that is drawn, and apart from each other.
-import { nodeSideOfPoint } from '../layout/cluster/geometry.ts'
-import type { LayoutLink, LayoutNode, Side } from '../layout/cluster/records.ts'
+import { isSideways, nodeSideOfPoint } from '../layout/cluster/geometry.ts'
+import type { Direction, LayoutLink, LayoutNode, Side } from '../layout/cluster/records.ts'
+import { makeLayoutEdge } from '../layout/layered/records.ts'
+import { sharesStretch } from '../layout/layered/routes/sharedStretches.ts'
 import { isLeftOrRight } from '../shapes/entry.ts'
 import { insetPortOnShape } from '../shapes/shapes.ts'
 import type { SceneBox } from './scene.ts'
@@ -59,6 +61,23 @@ export function spreadEnds(nodes: readonly SceneBox[], links: readonly LayoutLin
       route[end] = place
     })
   }
+}
+
+/** Whether lines run so close to each other that they read as one. `markRoom` is how far they run straight at their ends. */
+export function haveMerged(links: readonly LayoutLink[], direction: Direction, markRoom: number): boolean {
+  const [across, along] = isSideways(direction) ? [1, 0] : [0, 1]
+  const edges = links
+    .filter(({ src, dst, route }) => src !== dst && route.length >= 6)
+    .map(({ src, dst, route }) => {
+      const points: number[] = []
+      for (let at = 0; at < route.length; at += 3) points.push(route[at + across]!, route[at + along]!)
+      const reversed = points.at(-1)! < points[1]!
+      const lead = reversed ? -markRoom : markRoom
+      points.splice(2, 0, points[0]!, points[1]! + lead)
+      points.splice(-2, 0, points.at(-2)!, points.at(-1)! - lead)
+      return { ...makeLayoutEdge(src, dst), points, reversed }
+    })
+  return sharesStretch(edges, [...edges.keys()], 0)
 }
 
 const MOST_MOVE = 24

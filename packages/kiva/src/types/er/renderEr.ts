@@ -4,7 +4,7 @@ import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { configSection, configSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
-import { spreadEnds } from '../../scene/ends.ts'
+import { haveMerged, spreadEnds } from '../../scene/ends.ts'
 import { noGrounds } from '../../scene/grounds.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { writeLayers } from '../../scene/layers.ts'
@@ -18,6 +18,9 @@ import type { ErModel } from './model.ts'
 import { relationshipPath } from './relationshipPaths.ts'
 import { classSuffixOf, writeEntity } from './writeEntity.ts'
 
+/** Between ranks where relationships would read as one otherwise. */
+const MORE_ROOM = 1.6
+const MARK_ROOM = 20
 const MOST_APART = 18
 
 export function renderEr(model: ErModel, config: DiagramConfig, options: RenderOptions): Drawing {
@@ -57,6 +60,7 @@ export function layoutEr(
   config: DiagramConfig,
   options: RenderOptions,
   topDown: boolean,
+  rankRoom = 1,
 ): ErScene & { width: number; height: number } {
   const section = configSection(config, 'er')
   const scene = measureEr(model, options, topDown)
@@ -69,11 +73,13 @@ export function layoutEr(
     {
       nodeSep: configSize(section, 'nodeSpacing', 48),
       edgeSep: 20,
-      rankSep: configSize(section, 'rankSpacing', 64),
+      rankSep: rankRoom * configSize(section, 'rankSpacing', 64),
       portSep: 24,
     },
   )
   spreadEnds(nodes, links, MOST_APART)
+  if (rankRoom === 1 && haveMerged(links, direction, MARK_ROOM))
+    return layoutEr(model, config, options, topDown, MORE_ROOM)
   placeLoops(scene)
   const width = edges.reduce((most, { link, label }) => {
     const { box } = nodes[link.src]!

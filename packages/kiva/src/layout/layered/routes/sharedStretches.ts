@@ -3,7 +3,7 @@ import type { LayoutEdge } from '../records.ts'
 import { type Curve, reaches, sampleCurve } from './runCurves.ts'
 
 const NEAR = 3
-const LONG = 50
+const LONG = 40
 /** Edges of larger graphs aren't compared. */
 const MOST_EDGES = 400
 
