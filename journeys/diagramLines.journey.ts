@@ -10,7 +10,7 @@ const FIRST = Number(process.env.FIRST ?? 1)
 /** Of 100. */
 const MOST = 1
 /** Here more is still wrong. */
-const ONLY_MEASURED = new Set(['c4', 'state', 'class', 'er', 'usecase', 'swimlane'])
+const ONLY_MEASURED = new Set(['swimlane'])
 
 type Tools = typeof import('kiva') &
   typeof import('../packages/kiva/src/testing/agentDiagrams.ts') &

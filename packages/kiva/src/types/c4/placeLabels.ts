@@ -84,6 +84,7 @@ export function placeRelationLabel(
   { measurer, smallSize }: TextSizes,
   takesOffset: boolean,
   obstacles?: LabelObstacles,
+  relations: readonly RoutedRelation[] = [],
 ): RelationLabel | undefined {
   const label = layoutLabel(text, false, measurer, smallSize, route.room)
   const techn = layoutLabel(rel.techn && `[${rel.techn}]`, false, measurer, smallSize, route.room, ITALIC)
@@ -104,7 +105,13 @@ export function placeRelationLabel(
       for (const fraction of labelSlotFractions) {
         if (least === 0) break
         const [x, y] = placeAt(fraction, offset)
-        const area = obstacles.overlapArea(x, y, x + w, y + h)
+        // Beside its own line it would seem to belong to the one that it lies on. Other texts are worse.
+        const isOnOther =
+          (route.nx !== 0 || route.ny !== 0) &&
+          relations.some(
+            ({ route: { points } }) => points !== route.points && polylineHitsBox(points, x, y, x + w, y + h),
+          )
+        const area = obstacles.overlapArea(x, y, x + w, y + h) + (isOnOther ? 1 : 0)
         if (area >= least) continue
         least = area
         place = [x, y]

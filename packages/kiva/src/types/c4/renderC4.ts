@@ -73,7 +73,7 @@ export function drawC4(
   const labels = relations.map((relation, index) => {
     const { label } = relation.rel
     const text = model.c4Type === 'C4Dynamic' ? `${index + 1}: ${label}` : label
-    return placeRelationLabel(text, relation, sizes, !compact, obstacles)
+    return placeRelationLabel(text, relation, sizes, !compact, obstacles, relations)
   })
 
   const writing: C4Writing = { options, smallSize: sizes.smallSize, links: [], grounds: new Map() }
