@@ -199,20 +199,43 @@ function placeCardinality(
   return [{ text, node, ...place }]
 }
 
+/** A line's route, which it keeps within, and its path, which takes longer to find. */
+export interface RoutedLine {
+  route: readonly number[]
+  pathOf(): string
+}
+
 /** Cardinalities that a line cuts move to the other side of their own, where that is free. */
-export function leaveLines(cardinalities: readonly CardinalityLabel[], paths: readonly string[]): void {
-  const lines = paths.map(parsePathData)
+export function leaveLines(cardinalities: readonly CardinalityLabel[], lines: readonly RoutedLine[]): void {
+  const extents = lines.map(({ route }) => {
+    const extent = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, -Infinity, -Infinity]
+    for (let at = 0; at < route.length; at += 3)
+      for (const axis of [0, 1]) {
+        extent[axis] = Math.min(extent[axis]!, route[at + axis]!)
+        extent[axis + 2] = Math.max(extent[axis + 2]!, route[at + axis]!)
+      }
+    return extent
+  })
+  const drawn = new Map<number, readonly number[]>()
+  const drawnLine = (index: number) => {
+    const line = drawn.get(index) ?? parsePathData(lines[index]!.pathOf())
+    drawn.set(index, line)
+    return line
+  }
   const areaOf = ({ text, x, y }: CardinalityLabel) =>
     [x - text.width / 2, y - text.height / 3, x + text.width / 2, y + text.height / 3] as const
-  const isCut = (label: CardinalityLabel) => lines.some(line => polylineCrossesBox(line, ...areaOf(label)))
+  const meet = (a: readonly number[], b: readonly number[]) =>
+    a[0]! < b[2]! && a[2]! > b[0]! && a[1]! < b[3]! && a[3]! > b[1]!
+  const isCut = (label: CardinalityLabel) => {
+    const area = areaOf(label)
+    return extents.some(
+      (extent, index) => meet(extent, area) && polylineCrossesBox(drawnLine(index), ...area),
+    )
+  }
   for (const label of cardinalities) {
     if (!isCut(label)) continue
     const moved = { ...label, x: label.x + label.otherX, y: label.y + label.otherY }
-    const [left, top, right, bottom] = areaOf(moved)
-    const isTaken = cardinalities.some(other => {
-      const area = areaOf(other)
-      return other !== label && area[0] < right && area[2] > left && area[1] < bottom && area[3] > top
-    })
+    const isTaken = cardinalities.some(other => other !== label && meet(areaOf(other), areaOf(moved)))
     if (isTaken || isCut(moved)) label.isCut = true
     else Object.assign(label, { x: moved.x, y: moved.y })
   }

@@ -42,11 +42,13 @@ function drawClassDiagram(
   const { nodes, edges, fonts } = scene
   const cardinalities = placeRelationEnds(scene)
   const size = placeOnPage(scene, cardinalities, options)
-  if (cardinalities.length > 0)
-    leaveLines(
-      cardinalities,
-      edges.map(relation => pathOf(relation, scene)?.d ?? ''),
-    )
+  leaveLines(
+    cardinalities,
+    edges.map(relation => ({
+      route: relation.link.route,
+      pathOf: () => pathOf(relation, scene)?.d ?? '',
+    })),
+  )
 
   const links: DiagramLink[] = []
   const grounds = noGrounds()

@@ -66,7 +66,8 @@ function passActorName({ kind, label, h, box }: UsecaseBox, ends: readonly LinkE
   if (kind !== 'actor' || label.width === 0 || !isLeftOrRight(side)) return
   const half = label.width / 2
   const [top, bottom] = [box.y + h / 2 - label.height, box.y + h / 2]
-  const isCut = ends.some(({ link }) => {
+  const isCut = ends.some(({ link, toward }) => {
+    if (half <= FIGURE_REACH || toward <= top) return false
     const line = parsePathData(buildEdgePath(link.route, undefined, 0, 0).d)
     return polylineCrossesBox(line, box.x - half, top, box.x + half, bottom)
   })
