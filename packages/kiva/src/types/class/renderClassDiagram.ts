@@ -42,11 +42,16 @@ function drawClassDiagram(
   const { nodes, edges, fonts } = scene
   const cardinalities = placeRelationEnds(scene)
   const size = placeOnPage(scene, cardinalities, options)
+  const paths = new Map<Relation, EdgeEnds | undefined>()
+  const drawnPath = (relation: Relation) => {
+    if (!paths.has(relation)) paths.set(relation, pathOf(relation, scene))
+    return paths.get(relation)
+  }
   leaveLines(
     cardinalities,
     edges.map(relation => ({
       route: relation.link.route,
-      pathOf: () => pathOf(relation, scene)?.d ?? '',
+      pathOf: () => drawnPath(relation)?.d ?? '',
     })),
   )
 
@@ -73,7 +78,7 @@ function drawClassDiagram(
   const layers = {
     clusters,
     titles,
-    ...writeEdges(edges, relation => lookOf(relation, scene), grounds, options.icons),
+    ...writeEdges(edges, relation => lookOf(relation, drawnPath(relation)), grounds, options.icons),
     marks: writeLayer('cardinalities', labels.join(''), ` font-size="${fonts.smallSize}" fill="var(--_m)"`),
     nodes: boxes,
   }
@@ -127,11 +132,11 @@ function placeOnPage(
   return { width: Math.ceil(right - left + 2 * padding), height: Math.ceil(bottom - top + 2 * padding) }
 }
 
-function lookOf(relation: Relation, scene: ClassScene): EdgeLook {
+function lookOf(relation: Relation, path: EdgeEnds | undefined): EdgeLook {
   const { id, arrowTypeStart, arrowTypeEnd, pattern } = relation.edge
   return {
     id,
-    path: pathOf(relation, scene),
+    path,
     kind: pattern === 'dotted' ? 'kiva-note-edge' : 'kiva-relation',
     line: DASHES[pattern],
     writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }, ink) =>
