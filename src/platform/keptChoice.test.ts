@@ -56,3 +56,19 @@ test('each owner has its own', () => {
   expect([toneOf('a').get(), toneOf('b').get(), store.keys()]).toEqual(['loud', 'calm', ['tone.a']])
   expect(toneOf('a')).toBe(toneOf('a'))
 })
+
+test('two windows share it: who changes a part of it leaves what the other one wrote', () => {
+  const here = keptChoice('seen', numbers, [])
+  const heard = vi.fn()
+  here.subscribe(heard)
+  here.set([1])
+  store.set('seen', '[1,2]')
+  here.set([...here.latest(), 3])
+  expect([store.get('seen'), heard.mock.calls.length]).toEqual(['[1,2,3]', 3])
+  // One that found no room holds all the same.
+  vi.spyOn(store, 'set').mockImplementation(() => {
+    throw new Error('full')
+  })
+  here.set([4])
+  expect(here.latest()).toEqual([4])
+})

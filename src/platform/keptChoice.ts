@@ -3,11 +3,14 @@
 //   const density = keptChoice('density', oneOf('roomy', 'tight'), 'roomy')
 //   const [now, choose] = useKept(density)
 import { useSyncExternalStore } from 'react'
+import { otherWindows } from './otherWindows'
 import { store } from './store'
 
 export interface KeptChoice<Value> {
   /** The same object until it changes. */
   get(): Value
+  /** For whoever changes a part of it: what another window of the browser has just written stays. */
+  latest(): Value
   set(next: Value): void
   /** Back to the default, whatever that is in later versions. */
   forget(): void
@@ -17,6 +20,13 @@ export interface KeptChoice<Value> {
 /** Makes the choice of what was kept, in this version or an earlier one: JSON, or else the text itself. Null when
  * nothing usable is there. `source` names it to developers. */
 export type ReadChoice<Value> = (kept: unknown, source: string) => Value | null
+
+/** Of every choice that was read: each looks whether another window has changed it. */
+const readAgain: (() => void)[] = []
+
+function followOtherWindows(): void {
+  for (const read of readAgain) read()
+}
 
 /** A choice between words, which are kept as they are. */
 export function oneOf<const Word extends string>(...words: readonly Word[]): ReadChoice<Word> {
@@ -34,34 +44,58 @@ export function keptChoice<Value>(
   plain: (value: Value) => unknown = value => value,
 ): KeptChoice<Value> {
   const listeners = new Set<{ tell: () => void }>()
-  let held: { value: Value } | undefined
+  /** With the text that was stored when it was read or set. */
+  let held: { value: Value; text: string | null } | undefined
 
-  function stored(): Value {
+  function stored(): string | null {
     try {
-      const text = store.get(key)
+      return store.get(key)
+    } catch {
+      return null
+    }
+  }
+
+  function valueIn(text: string | null): Value {
+    try {
       return (text === null ? null : read(parsed(text), key)) ?? fallback
     } catch {
       return fallback
     }
   }
 
+  function tellAll(): void {
+    for (const { tell } of [...listeners]) tell()
+  }
+
   function change(value: Value, keep: () => void): void {
-    held = { value }
     try {
       keep()
     } catch {
       // It holds until the app ends.
     }
-    for (const { tell } of [...listeners]) tell()
+    hold(value, stored())
+    tellAll()
   }
 
-  const get = () => {
-    held ??= { value: stored() }
-    return held.value
+  function hold(value: Value, text: string | null): void {
+    if (!held && readAgain.push(latest) === 1) otherWindows.onStored(followOtherWindows)
+    held = { value, text }
+  }
+
+  const get = () => (held ? held.value : latest())
+
+  function latest(): Value {
+    const text = stored()
+    if (held?.text === text) return held.value
+    const isNews = held !== undefined
+    hold(valueIn(text), text)
+    if (isNews) tellAll()
+    return get()
   }
 
   return {
     get,
+    latest,
     set(next) {
       const kept = plain(next)
       change(next, () => store.set(key, typeof kept === 'string' ? kept : JSON.stringify(kept)))

@@ -26,8 +26,9 @@ export function isProjectPinned(projectId: string): boolean {
 }
 
 export function setProjectPinned(projectId: string, wanted: boolean): void {
-  if (!projectId || isProjectPinned(projectId) === wanted) return
-  const others = pinned.get().filter(one => one !== projectId)
+  const pinnedIds = pinned.latest()
+  if (!projectId || pinnedIds.includes(projectId) === wanted) return
+  const others = pinnedIds.filter(one => one !== projectId)
   pinned.set(wanted ? [projectId, ...others] : others)
 }
 
@@ -46,7 +47,7 @@ function modeIn(modes: ProjectPrefs['notifications'], projectId: string): Projec
 }
 
 export function setProjectNotificationMode(projectId: string, mode: ProjectNotificationMode): void {
-  if (projectId) notifications.set({ ...notifications.get(), [projectId]: mode })
+  if (projectId) notifications.set({ ...notifications.latest(), [projectId]: mode })
 }
 
 export function shouldNotifyForProjectMode(

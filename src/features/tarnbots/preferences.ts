@@ -17,7 +17,7 @@ export function changeTarnbotPrefs(
   change: (prefs: TarnbotPrefs) => TarnbotPrefs | null,
 ): boolean {
   if (!computerId) return false
-  const before = readTarnbotPrefs(computerId)
+  const before = tarnbotPrefsOf(computerId).latest()
   const prefs = change(before)
   if (prefs && prefs !== before) tarnbotPrefsOf(computerId).set(prefs)
   return prefs !== null

@@ -38,7 +38,7 @@ const defaultsOf = keptChoices('defaultModel:', reading(defaultsShape), NONE)
 
 export function changeDefaults(deviceId: string, change: (now: DefaultModels) => DefaultModels): void {
   const defaults = defaultsOf(deviceId)
-  defaults.set(change(defaults.get()))
+  defaults.set(change(defaults.latest()))
 }
 
 export const forgetDefaults = (deviceId: string) => defaultsOf(deviceId).forget()

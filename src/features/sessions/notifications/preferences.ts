@@ -39,7 +39,7 @@ export function isNotificationEnabled(id: NotificationCategoryId): boolean {
 }
 
 export function setNotificationEnabled(id: NotificationCategoryId, enabled: boolean): void {
-  const others = disabled.get().filter(one => one !== id)
+  const others = disabled.latest().filter(one => one !== id)
   disabled.set(enabled ? others : [...others, id])
 }
 

@@ -23,13 +23,14 @@ export function getDeletedMessageIds(threadId: string): ReadonlySet<string> {
 }
 
 export function deleteLocalMessage(threadId: string, messageId: string): void {
-  const ids = getDeletedMessageIds(threadId)
+  const threads = hidden.latest()
+  const ids = threads.get(threadId) ?? NONE
   if (!threadId || !messageId || ids.has(messageId)) return
-  hidden.set(new Map(hidden.get()).set(threadId, new Set([...ids, messageId])))
+  hidden.set(new Map(threads).set(threadId, new Set([...ids, messageId])))
 }
 
 export function clearThreadDeletedMessages(threadId: string): void {
-  const others = new Map(hidden.get())
+  const others = new Map(hidden.latest())
   if (!others.delete(threadId)) return
   if (others.size > 0) hidden.set(others)
   else hidden.forget()

@@ -69,15 +69,15 @@ export interface PinnedTabs {
 
 const changes: Pick<PinnedTabs, 'pin' | 'unpin' | 'move' | 'reorder'> = {
   pin(id) {
-    const { tabs } = currentTabs()
+    const { tabs } = kept.latest()
     if (isPinned(tabs, id)) return true
     if (tabsFull(tabs)) return false
     setTabs(pinTab(tabs, id))
     return true
   },
-  unpin: id => setTabs(unpinTab(currentTabs().tabs, id)),
-  move: (id, direction) => setTabs(moveTab(currentTabs().tabs, id, direction)),
-  reorder: (from, to) => setTabs(reorderTabs(currentTabs().tabs, from, to)),
+  unpin: id => setTabs(unpinTab(kept.latest().tabs, id)),
+  move: (id, direction) => setTabs(moveTab(kept.latest().tabs, id, direction)),
+  reorder: (from, to) => setTabs(reorderTabs(kept.latest().tabs, from, to)),
 }
 
 function recordOf(tabs: Tabs): PinnedTabs {
