@@ -1,37 +1,68 @@
 // The address of the chat home, which says where the next chat will work.
-import { useNavigation, useRouter } from 'expo-router'
-import { useEffect } from 'react'
+import { useIsFocused, useNavigation, useRouter } from 'expo-router'
+import { useEffect, useSyncExternalStore } from 'react'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
+import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { onProjectPick } from '@/ui/projects/projectPick'
 import type { NewChatPlace } from './home/workspaceCues'
 import { useProjectWorktrees } from './menu/useProjectWorktrees'
 import type { RouteParams } from './navigate'
+import { changeMeaning, type Meaning, useMeaning } from './screen/meaning'
 import { NewChatScreen } from './screen/NewChatScreen'
 
 export function Home() {
   const router = useRouter()
   const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
-  const { projectId, copy: asked } = useAddressParams<Record<string, string>>()
+  const { projectId, copy: asked } = useChosenPlace()
   const projects = useInWorkspace(workspace => workspace.projects)
   const project = homeProject(projects, projectId)
   const copy = useCopy(project?.id ?? '', asked)
+  const draftKey = useDraftKey()
   useEffect(
     () =>
       onProjectPick(id => {
         const picked = id === NO_PROJECT_ID ? undefined : id
+        changeMeaning(draftKey, { projectId: picked, copy: undefined })
         // The picker still lies on top, and the router would change its address instead of this one. A copy of one
         // project is none of another.
         navigation.setParams({ projectId: picked, copy: undefined })
       }),
-    [navigation],
+    [navigation, draftKey],
   )
   const pickProject = () => {
     const current = project && { current: project.id }
     router.push({ pathname: '/projects', params: { pick: '1', ...current } })
   }
   return <NewChatScreen project={project} {...(project && copy)} onPickProject={pickProject} />
+}
+
+/**
+ * What the address names, or else what was chosen for the words that stand in the field: they may have been left for
+ * another tab, or come from another window.
+ */
+function useChosenPlace(): Pick<Meaning, 'projectId' | 'copy'> {
+  const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
+  const { projectId, copy } = useAddressParams<Record<string, string>>()
+  const draftKey = useDraftKey()
+  const kept = useMeaning(draftKey)
+  const { drafts } = outgoing
+  const readHasWords = () => drafts.hasWords(draftKey)
+  const hasWords = useSyncExternalStore(drafts.subscribe, readHasWords, readHasWords)
+  const isFocused = useIsFocused()
+  useEffect(() => {
+    // Words that another screen puts here are not meant for the project that was left.
+    if (!isFocused) return
+    if (!hasWords) changeMeaning(draftKey, { projectId: undefined, copy: undefined })
+    else if (projectId) changeMeaning(draftKey, { projectId, copy })
+  }, [isFocused, hasWords, draftKey, projectId, copy])
+  const isForgotten = !projectId && hasWords && kept.projectId !== undefined
+  const { projectId: keptProject, copy: keptCopy } = kept
+  useEffect(() => {
+    if (isForgotten) navigation.setParams({ projectId: keptProject, copy: keptCopy })
+  }, [isForgotten, navigation, keptProject, keptCopy])
+  return isForgotten ? kept : { projectId, copy }
 }
 
 /**

@@ -105,9 +105,9 @@ export function useTarnbotTools(): boolean {
 
 /** Which computer it is, for those who need not be drawn whenever one of its lists changes. */
 export function useComputerId(): string | undefined {
-  const { subscribe, value } = useConnectionSource()
-  const read = () => value().computer?.id
-  return useSyncExternalStore(subscribe, read, read)
+  const source = use(ConnectionContext)
+  const read = () => source?.value().computer?.id
+  return useSyncExternalStore(source?.subscribe ?? neverChanges, read, read)
 }
 
 /** For those whom nothing else of the connection concerns. */

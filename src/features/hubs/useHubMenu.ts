@@ -1,10 +1,12 @@
 // What every menu of a hub offers: its pin, its name, and how much it may ask for attention.
+
 import { useConnection } from '@/features/connection/useConnection'
 import {
   type ProjectNotificationMode,
   usePinnedProjectIds,
   useProjectNotificationPrefs,
 } from '@/features/projects/projectPreferences'
+import { keptText } from '@/features/sessions/keptFields'
 import { type TextKey, useT } from '@/i18n'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
@@ -31,15 +33,18 @@ export function useHubMenu({ id, name }: { id: string; name: string }, onRenamed
   const { modeOf, setMode } = useProjectNotificationPrefs()
 
   const rename = async () => {
+    const words = keptText(`hub name:${id}`)
     const wanted = await promptText({
       title: t('Rename project'),
       initial: name,
       confirm: t('Save'),
       placeholder: t('Project name'),
+      words,
     })
     if (!wanted || wanted === name) return
     try {
       await command('projectHubs.configure', { hubId: id, name: wanted })
+      words.write('')
     } catch (failure) {
       return reportFailure(t('Couldn’t rename project'), failure)
     }

@@ -1,6 +1,8 @@
-// What is typed outside of chats, into the fields of cards, sheets and pages: like a draft it stays until it has
-// arrived, whatever becomes of the screen. Who has sent it empties the field.
+// What is typed outside of chats, into the fields of cards, sheets and pages. Like a draft it stays until it has arrived
+// or the user throws it away, whatever becomes of the screen: every field of the app keeps its words here, and forms in
+// `keptForms`. Passwords, keys and codes are never kept.
 import { useSyncExternalStore } from 'react'
+import { useComputerId } from '@/features/connection/useConnection'
 import { FIELD, fieldKey } from '@/tarn/outgoing/drafts'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
 import { readJson, type Shape } from '@/tarn/shapes/shapes'
@@ -19,17 +21,55 @@ export function fieldNames(): string[] {
   return chats.flatMap(chat => (chat?.startsWith(FIELD) ? chat.slice(FIELD.length) : []))
 }
 
-export function useKeptText(name: string): readonly [text: string, write: (text: string) => void] {
-  const key = ownField(name)
-  const read = () => drafts.readDraft(key)
-  const text = useSyncExternalStore(drafts.subscribe, read, read)
-  return [text, next => drafts.writeDraft(key, next)]
+/** `takeSent` is for what has arrived: what was written since stays. */
+export type KeptText = readonly [
+  text: string,
+  write: (text: string) => void,
+  takeSent: (sent: string) => void,
+]
+
+/** What has arrived or was thrown away is gone at once, also for an app that is killed right after. */
+export function keep(key: string, text: string): void {
+  if (text) drafts.writeDraft(key, text)
+  else drafts.clearDraft(key)
 }
 
-/** For what is more than a text. Null empties it. */
-export function keptValue<Value>(key: string, shape: Shape<Value>) {
+/** The key of a field for whom it is drawn: right after the start the pairing is still being read. */
+export const useField = (name: string): string => fieldKey(useComputerId(), name)
+
+export function useStored(key: string): string {
+  const read = () => drafts.readDraft(key)
+  return useSyncExternalStore(drafts.subscribe, read, read)
+}
+
+export function useKeptText(name: string): KeptText {
+  const key = useField(name)
+  return [useStored(key), text => keep(key, text), sent => drafts.takeSent(key, sent)]
+}
+
+export type KeptSource = ReturnType<typeof keptText>
+
+/** The same for a prompt, and for who shouldn't be drawn with every letter. */
+export function keptText(name: string) {
+  const key = ownField(name)
   return {
-    read: (): Value | null => readJson(shape, drafts.readDraft(key) || null, 'kept field'),
-    write: (value: Value | null): void => drafts.writeDraft(key, value === null ? '' : JSON.stringify(value)),
+    subscribe: drafts.subscribe,
+    read: () => drafts.readDraft(key),
+    write: (text: string) => keep(key, text),
+    takeSent: (sent: string) => drafts.takeSent(key, sent),
+  }
+}
+
+export interface KeptValue<Value> {
+  read: () => Value | null
+  /** Null empties it. */
+  write: (value: Value | null) => void
+}
+
+/** For what is more than a text. */
+export function keptValue<Value>(key: string, shape: Shape<Value>): KeptValue<Value> {
+  return {
+    read: () => readJson(shape, drafts.readDraft(key) || null, 'kept field'),
+    write: value => keep(key, value === null ? '' : JSON.stringify(value)),
   }
 }

@@ -7,14 +7,8 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 
 const { drafts } = outgoing
 
-/** After what stands there already. */
-function addToDraft(key: string, wish: string): void {
-  // It names things as their pages call themselves.
-  const text = visibleAtOnce(wish)
-  const before = drafts.readDraft(key).trim()
-  drafts.writeDraft(key, before ? `${before}\n\n${text}` : text)
-  drafts.flushDrafts()
-}
+/** A wish names things as their pages call themselves. */
+const addToDraft = (key: string, wish: string) => drafts.addToDraft(key, visibleAtOnce(wish))
 
 export function askInNewChat(computerId: string | undefined, text: string): void {
   addToDraft(draftKey(computerId), text)

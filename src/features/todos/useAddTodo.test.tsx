@@ -26,6 +26,9 @@ test('a to-do waits for the computer whatever becomes of the screen, and one tha
   await act(async () => root.render(null))
   outgoing.outbox.cancelOutgoing(outgoing.outbox.messages.own()[0]?.id ?? '')
   await act(async () => root.render(<Line />))
-  expect([line.entry, waiting()]).toEqual(['Buy oil\n\nand wicks', []])
+  // They stay two to-dos, one after the other.
+  expect([line.entry, waiting()]).toEqual(['and wicks', []])
+  await act(async () => line.add())
+  expect([line.entry, waiting()]).toEqual(['Buy oil', ['and wicks']])
   await act(async () => root.unmount())
 })

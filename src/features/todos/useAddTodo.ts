@@ -7,7 +7,11 @@ import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 
 export function useAddTodo() {
-  const [entry, write] = useKeptText(NEW_TODO.slice(FIELD.length))
+  const [text, writeAll] = useKeptText(NEW_TODO.slice(FIELD.length))
+  // What was refused comes back before what is being written. They are two to-dos: the line shows one after the other.
+  const waiting = text.split('\n\n')
+  const entry = waiting.pop() ?? ''
+  const write = (line: string) => writeAll([...waiting, line].filter(Boolean).join('\n\n'))
   const add = () => {
     const text = entry.trim()
     if (!text) return

@@ -1,4 +1,5 @@
 // What can be done to a chat wherever it is listed, with the questions that come first and what is told of a failure.
+import { keptText } from '@/features/sessions/keptFields'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
@@ -26,13 +27,15 @@ export function useSessionActions(onGone: (session: SessionSummary) => void = ()
   }
   return {
     async rename(session) {
+      const words = keptText(`chat name:${session.id}`)
       const title = await promptText({
         title: t('Rename chat'),
         initial: session.title,
         confirm: t('Rename'),
+        words,
       })
       if (!title || title === session.title) return
-      await attempt(t('Could not rename the chat'), () => renameSession(session, title))
+      if (await attempt(t('Could not rename the chat'), () => renameSession(session, title))) words.write('')
     },
     async togglePin({ id, pinned }) {
       const failure = pinned ? t('Could not unpin the chat') : t('Could not pin the chat')

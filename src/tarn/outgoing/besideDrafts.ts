@@ -38,6 +38,8 @@ export function wordsOf(answers: Shaped<typeof answersShape> | null): string {
 /** Places by the names of their fields. */
 const PLACES = [/^quote:(.+)$/, /^answers:((?:tarnbot(?:-room)?:)?[^:]+):/]
 
+export const isBesideDraft = (name: string): boolean => PLACES.some(pattern => pattern.test(name))
+
 interface Field {
   readonly key: string
   readonly place: string

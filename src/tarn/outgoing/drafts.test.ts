@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { DRAFT_SAVE_MS, draftKey } from './drafts'
+import { quoteField } from './besideDrafts'
+import { DRAFT_SAVE_MS, draftKey, FIELD_DAYS, fieldKey, MOST_FIELDS } from './drafts'
 import { file, OutgoingPhone } from './outgoingPhone'
 
 const key = draftKey('desk', 'room:1')
@@ -61,4 +62,49 @@ test('only files that nobody needs are swept away', async () => {
   phone.open()
   await phone.outgoing.sweep()
   expect([...phone.kept.keys()]).toEqual(['draft', 'sent', 'queued'])
+})
+
+test.each([
+  ['Call the ferry', ''],
+  ['Call the ferry\nand the harbour', 'and the harbour'],
+  ['Order wicks', 'Order wicks'],
+  ['', ''],
+])('"Call the ferry" has arrived, and %j stands in its field: %j stays', (now, left) => {
+  drafts().writeDraft(key, now)
+  drafts().takeSent(key, 'Call the ferry')
+  expect(drafts().readDraft(key)).toBe(left)
+})
+
+test('how words are meant is there again with them, and goes with them', () => {
+  drafts().writeDraft(key, 'Delete the old logs')
+  drafts().writeMeaning(key, 'plan first')
+  drafts().flushDrafts()
+  phone.open()
+  expect(drafts().readMeaning(key)).toBe('plan first')
+  drafts().clearDraft(key)
+  // It holds for what is written next, as long as the app runs.
+  expect(drafts().readMeaning(key)).toBe('plan first')
+  phone.open()
+  expect([drafts().readMeaning(key), phone.texts.size]).toEqual(['', 0])
+})
+
+test('fields that nobody came back to are forgotten, and so are the oldest of many', async () => {
+  const write = (...names: string[]) => {
+    for (const name of names) drafts().writeDraft(fieldKey('desk', name), 'words')
+    drafts().flushDrafts()
+  }
+  write('notes.day', quoteField('chat'))
+  await phone.clock.advance(FIELD_DAYS * 24 * 60 * 60 * 1000)
+  write('second')
+  await phone.outgoing.sweep()
+  const written = () => new Set(drafts().chatsOf('desk'))
+  expect(written()).toEqual(new Set(['field:notes.day', 'field:quote:chat', 'field:second']))
+  await phone.clock.advance(24 * 60 * 60 * 1000)
+  write(...Array.from({ length: MOST_FIELDS }, (_, place) => String(place)))
+  await phone.outgoing.sweep()
+  expect([written().size, written().has('field:quote:chat'), written().has('field:second')]).toEqual([
+    MOST_FIELDS + 1,
+    true,
+    false,
+  ])
 })

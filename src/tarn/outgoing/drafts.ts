@@ -1,5 +1,5 @@
-// What the user is writing, chat by chat: its text and files, there again after a restart. An open composer shows
-// a draft as it is, whoever wrote it.
+// What the user is writing, chat by chat and field by field: its text, its files and how it is meant, there again after
+// a restart. Whoever shows a draft shows it as it is, whoever wrote it.
 import { addressPart } from '@tarn/shared/addressPart'
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
@@ -10,13 +10,19 @@ import type { WholeStore } from './wholeStore'
 export const DRAFT_SAVE_MS = 400
 
 const PREFIX = 'tarn.mobile.draft.'
+/** What is kept beside a text, under its key and one of these. */
 const FILES = '.files'
+const MEANING = '.meaning'
+const DAY = '.day'
+const BESIDE = [FILES, MEANING, DAY]
 const HOME = 'home'
 const NO_FILES: readonly Attachment[] = []
 
 /** Without a chat, the draft of the next new one. */
 export function draftKey(fingerprint?: string | null, chatId?: string | null): string {
-  return `${PREFIX}${addressPart(fingerprint || 'none')}.${addressPart(chatId || HOME)}`
+  // A name may end as the keys of what lies beside a text do.
+  const name = addressPart(chatId || HOME).replaceAll('.', '%2E')
+  return `${PREFIX}${addressPart(fingerprint || 'none')}.${name}`
 }
 
 export const FIELD = 'field:'
@@ -31,6 +37,11 @@ export function fieldKey(fingerprint: string | null | undefined, name: string): 
 
 const isField = (key: string) => key.includes(`.${addressPart(FIELD)}`)
 
+const DAY_MS = 24 * 60 * 60 * 1000
+/** Fields are forgotten after as many days without a word, and the oldest when there are more. */
+export const FIELD_DAYS = 90
+export const MOST_FIELDS = 200
+
 export interface Written {
   readonly text: string
   readonly attachments: readonly Attachment[]
@@ -39,6 +50,7 @@ export interface Written {
 export class Drafts {
   private readonly texts = new Map<string, string>()
   private readonly files = new Map<string, readonly Attachment[]>()
+  private readonly meanings = new Map<string, string>()
   /** With what a draft began when something came back to it last: what follows comes after it. */
   private readonly returned = new Map<string, string>()
   private readonly saves = new Map<string, Stop>()
@@ -53,7 +65,7 @@ export class Drafts {
       for (const [key, text] of before) if (key.startsWith(PREFIX)) this.follow(key, text ?? '')
     })
     store.joinWith((key, { before, theirs, own }) => {
-      if (!key.startsWith(PREFIX) || key.endsWith(FILES) || isField(key)) return own
+      if (!key.startsWith(PREFIX) || textKeyOf(key) !== key || isField(key)) return own
       return followed(own ?? '', before ?? '', theirs ?? '') || null
     })
   }
@@ -93,11 +105,52 @@ export class Drafts {
     this.files.set(key, attachments.length > 0 ? attachments : NO_FILES)
     const text = storedFiles(attachments)
     if (text !== storedFiles(before)) this.keep(key + FILES, text)
+    this.keepBeside(key)
     this.listeners.tell()
+  }
+
+  /**
+   * How the words are meant: choices such as the project of a new chat. They hold as long as the app runs, and are
+   * stored as long as there are words.
+   */
+  readMeaning(key: string): string {
+    const known = this.meanings.get(key)
+    if (known !== undefined) return known
+    const meaning = this.read(key + MEANING) ?? ''
+    this.meanings.set(key, meaning)
+    return meaning
+  }
+
+  writeMeaning(key: string, meaning: string): void {
+    if (meaning === this.readMeaning(key)) return
+    this.meanings.set(key, meaning)
+    this.keepBeside(key)
+    this.listeners.tell()
+  }
+
+  hasWords(key: string): boolean {
+    return this.readDraft(key).trim() !== '' || this.readDraftFiles(key).length > 0
   }
 
   clearDraft(key: string): void {
     this.putInPlace(key, { text: '', attachments: NO_FILES })
+  }
+
+  /** What has arrived leaves its field. What was written after it, or in its place, stays. */
+  takeSent(key: string, sent: string): void {
+    const arrived = sent.trim()
+    const now = this.readDraft(key).trimStart()
+    if (!arrived || !now.startsWith(arrived)) return
+    this.putInPlace(key, {
+      text: now.slice(arrived.length).trimStart(),
+      attachments: this.readDraftFiles(key),
+    })
+  }
+
+  /** From another screen, after what stands there already. */
+  addToDraft(key: string, text: string): void {
+    this.writeDraft(key, paragraphs(this.readDraft(key), text))
+    this.save(key)
   }
 
   /** Puts what comes back, or comes from another screen, before what is written since. */
@@ -124,14 +177,25 @@ export class Drafts {
   chatsOf(fingerprint: string): (string | null)[] {
     const head = draftKey(fingerprint, ' ').slice(0, -'%20'.length)
     const keys = [...this.texts.keys(), ...this.files.keys(), ...this.store.keys()]
-    const names = keys.flatMap(key => (key.startsWith(head) ? key.slice(head.length) : []))
-    const chats = new Set(names.map(name => (name.endsWith(FILES) ? name.slice(0, -FILES.length) : name)))
-    return [...chats]
+    const names = keys.flatMap(key => (key.startsWith(head) ? textKeyOf(key).slice(head.length) : []))
+    return [...new Set(names)]
       .map(name => (name === HOME ? null : decodeURIComponent(name)))
-      .filter(chat => {
-        const key = draftKey(fingerprint, chat)
-        return this.readDraft(key).trim() !== '' || this.readDraftFiles(key).length > 0
-      })
+      .filter(chat => this.hasWords(draftKey(fingerprint, chat)))
+  }
+
+  /** Those that nobody came back to, unless the words of a chat need them. */
+  forgetOldFields(isNeeded: (name: string) => boolean): void {
+    const today = this.today()
+    const fields = this.store.keys().filter(key => isField(key) && textKeyOf(key) === key)
+    const nameOf = (key: string) =>
+      decodeURIComponent(key.slice(key.lastIndexOf('.') + 1)).slice(FIELD.length)
+    const others = fields.filter(key => !isNeeded(nameOf(key)))
+    const dated = others.map(key => ({ key, day: Number(this.read(key + DAY) ?? today) }))
+    dated.sort((one, other) => other.day - one.day)
+    const old = dated.filter(({ day }, place) => place >= MOST_FIELDS || today - day > FIELD_DAYS)
+    this.store.together(() => {
+      for (const { key } of old) this.clearDraft(key)
+    })
   }
 
   /** The kept files that some draft still needs. */
@@ -144,8 +208,9 @@ export class Drafts {
   /** Another window has written. What was written here since is not lost for it. */
   private follow(key: string, before: string): void {
     const now = this.read(key) ?? ''
-    if (key.endsWith(FILES)) {
-      const draft = key.slice(0, -FILES.length)
+    const draft = textKeyOf(key)
+    if (key.endsWith(MEANING)) this.meanings.set(draft, now)
+    else if (key.endsWith(FILES)) {
       const held = this.files.get(draft)
       if (held) this.files.set(draft, followedFiles(held, parsedFiles(before), parsedFiles(now)))
     } else if (this.texts.has(key)) {
@@ -178,7 +243,23 @@ export class Drafts {
     this.saves.get(key)?.()
     this.saves.delete(key)
     const text = this.readDraft(key)
-    this.keep(key, text.trim() ? text : '')
+    this.store.together(() => {
+      this.keep(key, text.trim() ? text : '')
+      this.keepBeside(key)
+    })
+  }
+
+  private keepBeside(key: string): void {
+    const hasWords = this.hasWords(key)
+    const keep = (name: string, text: string) => {
+      if ((this.read(name) ?? '') !== text) this.keep(name, text)
+    }
+    keep(key + MEANING, hasWords ? this.readMeaning(key) : '')
+    if (isField(key)) keep(key + DAY, hasWords ? String(this.today()) : '')
+  }
+
+  private today(): number {
+    return Math.floor(this.clock.now() / DAY_MS)
   }
 
   private read(key: string): string | null {
@@ -193,6 +274,12 @@ export class Drafts {
     if (text) this.store.set(key, text)
     else this.store.remove(key)
   }
+}
+
+/** Of the text that it belongs to. */
+function textKeyOf(key: string): string {
+  const ending = BESIDE.find(each => key.endsWith(each)) ?? ''
+  return key.slice(0, key.length - ending.length)
 }
 
 const paragraphs = (...texts: readonly string[]) =>

@@ -3,7 +3,7 @@ import type { Clock, Stop } from '../clock'
 import { TarnRpcError } from '../link/failures'
 import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
 import type { KeyValueStore, WordStore } from '../stores'
-import { takeBesideDraft } from './besideDrafts'
+import { isBesideDraft, takeBesideDraft } from './besideDrafts'
 import { carryOver } from './carryOver'
 import type { Courier } from './courier'
 import { Drafts, draftKey } from './drafts'
@@ -121,7 +121,10 @@ export class Outgoing {
     store.together(() => {
       for (const { messages } of [outbox, queue])
         messages.removeAll(({ owner }) => fingerprintOf(owner) === fingerprint)
-      for (const key of keys) drafts.clearDraft(key)
+      for (const key of keys) {
+        drafts.clearDraft(key)
+        drafts.writeMeaning(key, '')
+      }
       orphans.forgetAll()
     })
     letGoOf(files, attached)
@@ -132,8 +135,9 @@ export class Outgoing {
     return all.filter(({ owner }) => fingerprintOf(owner) === fingerprint)
   }
 
-  /** Deletes the files that no message and no draft needs any more: what a killed app left behind. */
+  /** Deletes old fields, and files that no message and no draft needs any more: what a killed app left behind. */
   async sweep(): Promise<void> {
+    this.drafts.forgetOldFields(isBesideDraft)
     const names = await this.files.names()
     const messages = [...this.outbox.messages.all(), ...this.queue.messages.all()]
     const needed = new Set([

@@ -9,7 +9,7 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
-import { finishPrompt, type TextPromptRequest, usePendingPrompt } from './promptState'
+import { finishPrompt, keepTyped, type TextPromptRequest, usePendingPrompt } from './promptState'
 
 export { promptText } from './promptState'
 
@@ -36,7 +36,15 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
     return () => clearTimeout(timer)
   }, [])
 
-  const cancel = () => finishPrompt(request, null)
+  const leave = () => finishPrompt(request, null)
+  const cancel = () => {
+    keepTyped(request, '')
+    leave()
+  }
+  const type = (typed: string) => {
+    setText(typed)
+    keepTyped(request, typed)
+  }
   const confirm = () => {
     if (!trimmed) return
     haptics.selection()
@@ -45,7 +53,7 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
   return (
     <BottomSheet
       open
-      onClose={cancel}
+      onClose={leave}
       title={request.title}
       testID="text-prompt-sheet"
       headerLeft={<LeaveButton label={t('Cancel')} onPress={cancel} />}
@@ -56,7 +64,7 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
           style={[styles.field, request.multiline && styles.lines]}
           multiline={request.multiline}
           value={text}
-          onChangeText={setText}
+          onChangeText={type}
           onSubmitEditing={confirm}
           accessibilityLabel={request.title}
           placeholder={request.placeholder ?? request.title}

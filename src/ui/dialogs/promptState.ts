@@ -2,9 +2,17 @@
 import { useSyncExternalStore } from 'react'
 import { createListeners } from '../listeners'
 
+export interface KeptWords {
+  read: () => string
+  write: (text: string) => void
+}
+
 export interface TextPromptRequest {
   id: number
   title: string
+  /** As it was asked about. */
+  given: string
+  /** With which the field begins: what was typed before, or else what was given. */
   initial: string
   /** The caption of the confirming button. */
   confirm: string
@@ -12,6 +20,11 @@ export interface TextPromptRequest {
   placeholder?: string
   /** Keeps the text's lines; a new one is begun with the return key. */
   multiline?: boolean
+  /**
+   * Where what is typed stays when the prompt goes by a touch beside it or with the app. Whoever asks empties it once
+   * the text has arrived. Without it, as for a confirmation, every prompt begins anew.
+   */
+  words?: KeptWords
   resolve: (text: string | null) => void
 }
 
@@ -32,12 +45,19 @@ export function promptText(question: {
   confirm: string
   placeholder?: string
   multiline?: boolean
+  words?: KeptWords
 }): Promise<string | null> {
   pending?.resolve(null)
   return new Promise(resolve => {
-    pending = { initial: '', ...question, id: nextId++, resolve }
+    const { initial: given = '', words } = question
+    pending = { ...question, given, initial: words?.read() || given, id: nextId++, resolve }
     listeners.notify()
   })
+}
+
+/** What is as it was given is nothing to keep. */
+export function keepTyped({ words, given }: TextPromptRequest, text: string): void {
+  words?.write(text === given ? '' : text)
 }
 
 export function finishPrompt(request: TextPromptRequest, text: string | null): void {
@@ -45,5 +65,6 @@ export function finishPrompt(request: TextPromptRequest, text: string | null): v
     pending = null
     listeners.notify()
   }
+  if (text !== null) keepTyped(request, text)
   request.resolve(text)
 }

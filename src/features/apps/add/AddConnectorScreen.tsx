@@ -1,19 +1,26 @@
 // Adds a server by its address, or a place that plugins come from.
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
+import { useKeptForm } from '@/features/sessions/keptForms'
 import { useT } from '@/i18n'
+import { optional, record, text } from '@/tarn/shapes/shapes'
 import { Segments } from '@/ui/choices/Segments'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { failureText } from '../appWording'
 import { useAppRoutes } from '../useAppRoutes'
 import { useApps, useAppsStore } from '../useApps'
 import { ConnectorForm } from './ConnectorForm'
-import { addedConnectorItem, EMPTY_CUSTOM_CONNECTOR } from './customConnector'
-import { MarketplaceForm } from './MarketplaceForm'
+import { addedConnectorItem } from './customConnector'
+import { MarketplaceForm, type NewMarketplace } from './MarketplaceForm'
+import { useConnectorForm } from './useConnectorForm'
+
+const marketplaceShape = record({ source: optional(text), refName: optional(text) })
+const NEW_MARKETPLACE: NewMarketplace = { source: '', refName: '' }
 
 /** One adding at a time, whichever page it was begun on; a failure stands there until something else is tried. */
 export interface Adding {
@@ -24,14 +31,13 @@ export interface Adding {
 
 export function AddConnectorScreen() {
   const t = useT()
-  useShowAdded()
   const { mode } = useAddressParams<{ mode?: string }>()
   const [tab, setTab] = useState<'connector' | 'marketplace'>(
     mode === 'marketplace' ? 'marketplace' : 'connector',
   )
-  // What was typed stays while the other page is looked at.
-  const [connector, setConnector] = useState(EMPTY_CUSTOM_CONNECTOR)
-  const [marketplace, setMarketplace] = useState({ source: '', refName: '' })
+  const connector = useConnectorForm()
+  const marketplace = useKeptForm('new marketplace', marketplaceShape, NEW_MARKETPLACE)
+  useShowAdded(connector.empty)
   const [failure, setFailure] = useState<string | null>(null)
   const { busy, run } = useOneAtATime()
 
@@ -72,9 +78,9 @@ export function AddConnectorScreen() {
           }}
         />
         {tab === 'connector' ? (
-          <ConnectorForm form={connector} onChange={setConnector} adding={adding} failed={failed} />
+          <ConnectorForm {...connector} adding={adding} failed={failed} />
         ) : (
-          <MarketplaceForm form={marketplace} onChange={setMarketplace} adding={adding} failed={failed} />
+          <MarketplaceForm {...marketplace} adding={adding} failed={failed} />
         )}
       </View>
     </SettingsPage>
@@ -82,16 +88,18 @@ export function AddConnectorScreen() {
 }
 
 /** Once the user has signed in, the new connector's page takes this one's place. */
-function useShowAdded(): void {
+function useShowAdded(onAdded: () => void): void {
   const store = useAppsStore()
   const { items, adding } = useApps()
   const { showItemInstead } = useAppRoutes()
+  const forget = useStableCallback(onAdded)
   const added = adding && addedConnectorItem(items, adding.address)?.id
   useEffect(() => {
     if (!added) return
     store.cancelAdding()
+    forget()
     showItemInstead(added)
-  }, [added, store, showItemInstead])
+  }, [added, store, showItemInstead, forget])
   // Nobody waits for it any more.
   useEffect(() => store.cancelAdding, [store])
 }

@@ -1,6 +1,6 @@
 // A server's address, and how it is signed in to.
 import { MCP_CONNECTOR_EXAMPLE_URL } from '@tarn/shared/mcpConnectors'
-import { type Dispatch, type ReactNode, type SetStateAction, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import { type TextKey, tMaybe, useT } from '@/i18n'
 import { OPTIONAL } from '@/i18n/words'
@@ -40,12 +40,13 @@ const WAY_ASKED_FOR = new Map<unknown, ConnectorAuth>([
 
 export interface ConnectorFormProps {
   form: CustomConnectorForm
-  onChange: Dispatch<SetStateAction<CustomConnectorForm>>
+  change: (some: Partial<CustomConnectorForm>) => void
+  empty: () => void
   adding: Adding
   failed: ReactNode
 }
 
-export function ConnectorForm({ form, onChange, adding, failed }: ConnectorFormProps) {
+export function ConnectorForm({ form, change: onChange, empty, adding, failed }: ConnectorFormProps) {
   const t = useT()
   const store = useAppsStore()
   const { adding: signingIn } = useApps()
@@ -57,7 +58,7 @@ export function ConnectorForm({ form, onChange, adding, failed }: ConnectorFormP
   const change = (some: Partial<CustomConnectorForm>) => {
     setWrong(null)
     adding.forgetFailure()
-    onChange(now => ({ ...now, ...some }))
+    onChange(some)
   }
   const field = (name: Exclude<keyof CustomConnectorForm, 'auth'>) => ({
     value: form[name],
@@ -72,12 +73,14 @@ export function ConnectorForm({ form, onChange, adding, failed }: ConnectorFormP
     if (!check.ok) return setWrong(check)
     const add = async () => {
       const { id } = await store.addConnector(check.request)
-      if (id) showItemInstead(id)
+      if (!id) return
+      empty()
+      showItemInstead(id)
     }
     void adding.run(add, failure => {
       // The fields that are missing come into sight.
       const auth = WAY_ASKED_FOR.get(codeOf(failure))
-      if (auth) onChange(now => ({ ...now, auth }))
+      if (auth) onChange({ auth })
     })
   }
 

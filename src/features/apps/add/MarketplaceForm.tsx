@@ -8,24 +8,32 @@ import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAppsStore } from '../useApps'
 import type { Adding } from './AddConnectorScreen'
 
+export interface NewMarketplace {
+  source: string
+  refName: string
+}
+
 export interface MarketplaceFormProps {
-  form: { source: string; refName: string }
-  onChange: (form: { source: string; refName: string }) => void
+  form: NewMarketplace
+  change: (some: Partial<NewMarketplace>) => void
+  takeSent: (sent: NewMarketplace) => void
   adding: Adding
   failed: ReactNode
 }
 
-export function MarketplaceForm({ form, onChange, adding, failed }: MarketplaceFormProps) {
+export function MarketplaceForm(props: MarketplaceFormProps) {
+  const { form, takeSent, adding, failed } = props
   const t = useT()
   const store = useAppsStore()
   const source = form.source.trim()
-  const change = (some: Partial<MarketplaceFormProps['form']>) => {
+  const change = (some: Partial<NewMarketplace>) => {
     adding.forgetFailure()
-    onChange({ ...form, ...some })
+    props.change(some)
   }
   const add = () =>
     adding.run(async () => {
       await store.addMarketplace({ source, refName: form.refName.trim() || null })
+      takeSent(form)
       leaveScreen()
     })
   return (

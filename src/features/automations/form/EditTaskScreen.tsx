@@ -2,6 +2,8 @@
 import { Stack, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import type { KeptValue } from '@/features/sessions/keptFields'
+import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { useT } from '@/i18n'
 import { scheduleWords } from '@/tarn/words/tasks'
 import { TypedField } from '@/ui/forms/FormField'
@@ -12,6 +14,7 @@ import { SettingsButton, SettingsHeading, SettingsNote } from '@/ui/settings/Set
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { useTasks } from '../useTasks'
+import { changesShape } from './changesShape'
 import type { TaskField } from './fields'
 import { HowRows } from './HowRows'
 import { scheduleFromForm } from './savedTask'
@@ -27,7 +30,8 @@ export function EditTaskScreen() {
   const { automationId, tarnbotId } = useAddressParams<{ automationId?: string; tarnbotId?: string }>()
   const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
-  const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }))
+  const [, kept] = useKeptWhileOpen(`task page:${automationId ?? ''}:${tarnbotId ?? ''}`, changesShape)
+  const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }), kept)
   const title = form?.id ? t('Edit task') : t('New task')
   return (
     <SettingsPage>
@@ -38,15 +42,15 @@ export function EditTaskScreen() {
 }
 
 /** The draft is this page's own from when it is ready until another page begins one. */
-function useDraftOf(isReady: boolean, fresh: TaskForm): TaskForm | null {
+function useDraftOf(isReady: boolean, fresh: TaskForm, kept: KeptValue<Partial<TaskForm>>): TaskForm | null {
   const [owner] = useState(() => ({}))
   const [hasBegun, setHasBegun] = useState(false)
   useEffect(() => {
     if (hasBegun) return refreshDraft(fresh, owner)
     if (!isReady) return
-    startDraft(fresh, owner)
+    startDraft(fresh, owner, kept)
     setHasBegun(true)
-  }, [hasBegun, isReady, fresh, owner])
+  }, [hasBegun, isReady, fresh, owner, kept])
   return useOwnDraft(owner)
 }
 

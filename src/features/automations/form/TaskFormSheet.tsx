@@ -1,5 +1,6 @@
 // The sheet that makes a scheduled task or changes one, over whatever screen asked for it.
 import { useState } from 'react'
+import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
 import { ask } from '@/ui/dialogs/dialogQueue'
@@ -14,6 +15,7 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { Choices } from './Choices'
+import { changesShape } from './changesShape'
 import { TASK_FIELD_TITLES, type TaskField } from './fields'
 import { HowRows } from './HowRows'
 import type { TaskForm } from './taskForm'
@@ -43,9 +45,10 @@ const MAIN: Page = { at: 'main' }
 function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetProps) {
   const t = useT()
   const fresh = useFreshForm({ task, template, tarnbotId })
-  const [changes, setChanges] = useState<Partial<TaskForm>>({})
+  const about = [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':')
+  const [changes, kept] = useKeptWhileOpen(`task:${about}`, changesShape, open)
   const form = { ...fresh, ...changes }
-  const change = (more: Partial<TaskForm>) => setChanges(now => ({ ...now, ...more }))
+  const change = (more: Partial<TaskForm>) => kept.write({ ...kept.read(), ...more })
   const around = useFormSurroundings(form, task)
   const [view, setView] = useState<Page>(MAIN)
   const { saving, save } = useSaveTask(t('Could not save scheduled task'), () => {
@@ -54,7 +57,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   })
   /** A touch beside the sheet must not cost what was written; "Cancel" says it plainly. */
   const leave = async () => {
-    const isWritten = Object.keys(changes).length > 0
+    const isWritten = changes !== null
     const question = { title: t('Discard what you entered?'), confirm: t('Discard'), destructive: true }
     if (!isWritten || (await ask(question))) onClose()
   }

@@ -1,5 +1,6 @@
-// The form that the edit page and its lists of options share: one for the whole app, kept nowhere else.
+// The form that the edit page and its lists of options share: one for the whole app.
 import { useSyncExternalStore } from 'react'
+import type { KeptValue } from '@/features/sessions/keptFields'
 import { createListeners } from '@/ui/listeners'
 import type { TaskForm } from './taskForm'
 
@@ -10,7 +11,11 @@ interface Draft {
   fresh: TaskForm
   changes: Partial<TaskForm>
   form: TaskForm
+  kept: KeptChanges | null
 }
+
+/** Where the changes stay as long as the page is open. */
+type KeptChanges = KeptValue<Partial<TaskForm>>
 
 let draft: Draft | null = null
 const listeners = createListeners()
@@ -21,8 +26,9 @@ function become(next: Draft): void {
 }
 
 /** Replaces whatever another page left. */
-export function startDraft(form: TaskForm, owner: object): void {
-  become({ owner, fresh: form, changes: {}, form })
+export function startDraft(fresh: TaskForm, owner: object, kept: KeptChanges | null = null): void {
+  const changes = kept?.read() ?? {}
+  become({ owner, fresh, changes, form: { ...fresh, ...changes }, kept })
 }
 
 /** For a task that changed meanwhile: what the user set stays. Nothing happens to another page's draft. */
@@ -34,6 +40,7 @@ export function refreshDraft(fresh: TaskForm, owner: object): void {
 export function changeDraft(change: Partial<TaskForm>): void {
   if (!draft) return
   const changes = { ...draft.changes, ...change }
+  draft.kept?.write(changes)
   become({ ...draft, changes, form: { ...draft.fresh, ...changes } })
 }
 

@@ -9,6 +9,7 @@ import {
   useForgetChoiceOnLeave,
   useSessionChoice,
 } from '@/features/sessions/choice/useSessionChoice'
+import { useDraftKey } from '@/features/sessions/outgoing'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import type { RuntimeMode } from '@/tarn/agentProviders'
@@ -17,6 +18,7 @@ import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { chatModel } from './chatModel'
 import { type ChatPlace, scopeOf } from './chatPlaces'
 import type { ImageMode } from './imageMode'
+import { changeMeaning, useMeaning } from './meaning'
 import { useScopedState } from './scopedState'
 
 export type SettingSheet = 'model' | 'access'
@@ -31,9 +33,14 @@ export function useChatSettings(place: ChatPlace) {
     deferRefreshMs: CHAT_CATALOG_REFRESH_DEFER_MS,
   })
   const access = useAccess(choice, sessionId, catalog)
-  const plan = usePlanFirst(scope, sessionId, catalog)
+  const draftKey = useDraftKey(sessionId)
+  const { plan: planned, image = null } = useMeaning(draftKey)
+  const ofChat = usePlanFirst(scope, sessionId, catalog)
+  const plan = sessionId
+    ? ofChat
+    : { on: planned ?? ofChat.on, change: (on: boolean) => changeMeaning(draftKey, { plan: on }) }
   const [sheet, setSheet] = useScopedState<SettingSheet | null>(scope, null)
-  const [image, setImage] = useScopedState<ImageMode | null>(scope, null)
+  const setImage = (mode: ImageMode | null) => changeMeaning(draftKey, { image: mode ?? undefined })
   const model = chatModel({ project, isNewChat: !sessionId, choice, catalog })
   /** What `model` shows, as a chat is started with it; nothing while no model is known. */
   const pick = choice.chosen?.pick ?? pickOf(catalog)
@@ -60,7 +67,7 @@ function useAccess(choice: SessionChoiceValue, sessionId: string | undefined, ca
   }
 }
 
-/** Shows at once what was picked, until the computer says the same or refuses. */
+/** Of a chat that is there. Shows at once what was picked, until the computer says the same or refuses. */
 function usePlanFirst(scope: string, sessionId: string | undefined, catalog: ModelCatalog | null) {
   const configureSession = useInWorkspace(workspace => workspace.configureSession)
   const [picked, setPicked] = useScopedState<boolean | null>(scope, null)
@@ -71,8 +78,8 @@ function usePlanFirst(scope: string, sessionId: string | undefined, catalog: Mod
   return {
     on: picked ?? ofComputer,
     change(on: boolean) {
-      setPicked(on)
       if (!sessionId) return
+      setPicked(on)
       configureSession(sessionId, { interactionMode: on ? 'plan' : 'default' }).catch(failure => {
         setPicked(null)
         reportFailure(t("Couldn't change this chat"), failure)

@@ -6,6 +6,7 @@ import { SCHEDULED_TASK_TEMPLATES } from '@/features/automations/templates'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { getLanguage } from '@/i18n'
 import { visibleAtOnce } from '@/i18n/visibleText'
+import { afterPaint } from '@/ui/activity/afterPaint'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { ONE_SHOT } from '../navigate'
@@ -55,9 +56,12 @@ export function useRouteWishes(sessionId: string | undefined, setImage: (mode: I
       lastStarter = text.trim()
       drafts.restoreToDraft(draftKey, { text, attachments: [] })
     }
-    router.setParams(ONE_SHOT)
   })
+  const forget = useStableCallback(() => router.setParams(ONE_SHOT))
   useEffect(() => {
-    if (wantsImage || wantsRoutine) fulfil()
-  }, [wantsImage, wantsRoutine, fulfil])
+    if (!wantsImage && !wantsRoutine) return
+    fulfil()
+    // In the first moment of a page the browser's address doesn't follow, and a reload would wish it once more.
+    return afterPaint(forget)
+  }, [wantsImage, wantsRoutine, fulfil, forget])
 }

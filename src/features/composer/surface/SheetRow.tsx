@@ -68,15 +68,22 @@ export function SheetRow({ icon, leading, label, value, trailing, onPress, ...sp
       </View>
     )
   }
-  // Beside a control of its own the row only makes the place to press it larger: what is spoken and focused is the
-  // control.
-  const spokenAs = trailing
-    ? { accessible: false, tabIndex: -1 as const }
-    : { role: 'button' as const, 'aria-label': name }
+  if (trailing) {
+    // The row only makes the place to press the control larger: what is spoken and focused is the control. Around it,
+    // the row would hear of its presses too.
+    return (
+      <View style={styles.withControl}>
+        <RowButton accessible={false} tabIndex={-1} onPress={onPress} style={[styles.row, styles.beside]}>
+          {face}
+        </RowButton>
+        {trailing}
+      </View>
+    )
+  }
   return (
-    <RowButton {...spokenAs} onPress={onPress} style={styles.row}>
+    <RowButton role="button" aria-label={name} onPress={onPress} style={styles.row}>
       {face}
-      {trailing ?? <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />}
+      <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
     </RowButton>
   )
 }
@@ -95,6 +102,8 @@ const useStyles = themedStyles(colors => ({
   },
   pressed: { opacity: 0.72 },
   row: { ...line, paddingHorizontal: space.xl },
+  withControl: { flexDirection: 'row', alignItems: 'center', paddingRight: space.xl },
+  beside: { flex: 1, paddingRight: space.lg },
   mark: { width: 24, alignItems: 'center' },
   label: { flex: 1 },
   // Where both are long, the value gives way.

@@ -1,8 +1,7 @@
-// The local branches of a folder, to change to one or to begin another.
-import { useState } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useRemote } from '@/features/connection/useRemote'
+import { useKeptText } from '@/features/sessions/keptFields'
 import { useLanguage } from '@/i18n'
 import type { BranchRecord } from '@/tarn/adapter/branchLists'
 import type { WorkingFolder } from '@/tarn/methods/git'
@@ -33,7 +32,9 @@ export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: Branc
   const { inkSecondary } = useColors()
   const { data, error, loading, refresh } = useRemote('project.branches', open ? folder : null)
   const { busy, run } = useOneAtATime()
-  const [newName, setNewName] = useState('')
+  const [newName, setNewName, takeSent] = useKeptText(
+    `branch:${folder.projectId}:${folder.worktreePath ?? ''}`,
+  )
 
   const change = (action: 'checkout' | 'createBranch', branch: string) => {
     if (!branch.trim()) return
@@ -45,7 +46,7 @@ export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: Branc
         await runGit({ action, branch })
         if (isNew) {
           haptics.success()
-          setNewName('')
+          takeSent(branch)
         } else haptics.selection()
         onClose()
         onSwitched()

@@ -1,12 +1,12 @@
 // Committing what is staged, and bringing the branch to its remote: one thing at a time.
 
 import { useRef, useState } from 'react'
+import { useKeptText } from '@/features/sessions/keptFields'
 import { t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
 import { links } from '@/platform/links'
 import type { GitStatusSummary } from '@/tarn/methods/git'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
-import { readCommitDraft, writeCommitDraft } from './commitDrafts'
 import type { RunGit } from './useProjectGit'
 
 export type CommitWork = 'generate' | 'commit' | 'sync' | 'pr'
@@ -22,22 +22,13 @@ export interface CommitNeeds {
 }
 
 export function useCommit({ draftScope, status, staged, run, onChanged }: CommitNeeds) {
-  const key = `${draftScope}:${status?.branch ?? ''}`
-  const [message, setMessage] = useState(() => readCommitDraft(key))
-  const [shownKey, setShownKey] = useState(key)
-  if (shownKey !== key) {
-    setShownKey(key)
-    setMessage(readCommitDraft(key))
-  }
+  // A message belongs to one branch of one folder.
+  const [message, write, takeSent] = useKeptText(`commit:${draftScope}:${status?.branch ?? ''}`)
   const [busy, setBusy] = useState<CommitWork | null>(null)
   /** Of the last commit made here. */
   const [subject, setSubject] = useState<string | null>(null)
   const generation = useRef(0)
 
-  const write = (text: string) => {
-    writeCommitDraft(key, text)
-    setMessage(text)
-  }
   const work = async (kind: CommitWork, failureTitle: string, act: () => Promise<void>) => {
     setBusy(kind)
     // An emptied message beside files that still wait for a commit would look lost.
@@ -78,7 +69,7 @@ export function useCommit({ draftScope, status, staged, run, onChanged }: Commit
       void work('commit', t('Commit failed'), async () => {
         const made = await run({ action: 'commit', message, seen: status, files: staged })
         setSubject(made.message || message.trim().split('\n')[0] || null)
-        write('')
+        takeSent(message)
       })
     },
 

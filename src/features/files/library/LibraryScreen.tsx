@@ -1,9 +1,11 @@
 // The computer's library on the phone: looked through, put in order, opened.
+
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, use, useState } from 'react'
 import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { openFile } from '@/features/media/openFile'
+import { keptText } from '@/features/sessions/keptFields'
 import { t, useLanguage } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import {
@@ -196,11 +198,15 @@ function actionsFor(
 }
 
 async function renameFile({ id, name }: LibraryEntry, change: ChangeLibrary): Promise<void> {
-  const typed = await promptText({ title: t('Rename file'), initial: name, confirm: t('Rename') })
+  const words = keptText(`file name:${id}`)
+  const typed = await promptText({ title: t('Rename file'), initial: name, confirm: t('Rename'), words })
   if (!typed) return
   const title = renamedFile(name, typed)
   if (title === name) return
-  await change("Couldn't rename the file", command => command('library.rename', { id, title }))
+  await change("Couldn't rename the file", async command => {
+    await command('library.rename', { id, title })
+    words.write('')
+  })
 }
 
 async function deleteFile({ id, name }: LibraryEntry, change: ChangeLibrary): Promise<void> {
@@ -214,15 +220,23 @@ async function deleteFile({ id, name }: LibraryEntry, change: ChangeLibrary): Pr
 }
 
 async function newFolder(change: ChangeLibrary): Promise<void> {
-  const title = await promptText({ title: t('New folder'), confirm: t('Create') })
-  if (title) await change("Couldn't create the folder", command => command('library.createFolder', { title }))
+  const words = keptText('new folder')
+  const title = await promptText({ title: t('New folder'), confirm: t('Create'), words })
+  if (!title) return
+  await change("Couldn't create the folder", async command => {
+    await command('library.createFolder', { title })
+    words.write('')
+  })
 }
 
 async function renameFolder({ id, title: initial }: LibraryFolderRow, change: ChangeLibrary): Promise<void> {
-  const title = await promptText({ title: t('Rename folder'), initial, confirm: t('Rename') })
-  if (title) {
-    await change("Couldn't rename the folder", command => command('library.renameFolder', { id, title }))
-  }
+  const words = keptText(`folder name:${id}`)
+  const title = await promptText({ title: t('Rename folder'), initial, confirm: t('Rename'), words })
+  if (!title) return
+  await change("Couldn't rename the folder", async command => {
+    await command('library.renameFolder', { id, title })
+    words.write('')
+  })
 }
 
 async function deleteFolder({ id, title: name }: LibraryFolderRow, change: ChangeLibrary): Promise<void> {

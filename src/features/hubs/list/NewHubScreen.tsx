@@ -7,11 +7,12 @@ import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
-import { useKeptText } from '@/features/sessions/keptFields'
+import { useKeptForm } from '@/features/sessions/keptForms'
 import { useKeyboardLift } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import { dismissByDrag } from '@/platform/dismissByDrag'
 import Animated from '@/platform/motion'
+import { nullable, optional, record, text } from '@/tarn/shapes/shapes'
 import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
@@ -31,13 +32,26 @@ import { ProjectIconColorPickerModal, type ProjectLook } from '../appearance/Pro
 /** Of the button, which stands right above the keyboard. */
 const BUTTON_ROOM = 54 + 2 * space.xl
 
+const hubShape = record({
+  name: optional(text),
+  instructions: optional(text),
+  icon: nullable(text),
+  color: nullable(text),
+})
+const NEW_HUB: { name: string; instructions: string } & ProjectLook = {
+  name: '',
+  instructions: '',
+  icon: 'layers',
+  color: null,
+}
+
 export function NewHubScreen() {
   const t = useT()
   const { command, refresh } = useConnection()
   const { bottom } = useSafeAreaInsets()
-  const [name, setName] = useKeptText('new hub name')
-  const [instructions, setInstructions] = useKeptText('new hub')
-  const [look, setLook] = useState<ProjectLook>({ icon: 'layers', color: null })
+  const { form, change, takeSent } = useKeptForm('new project', hubShape, NEW_HUB)
+  const { name, instructions, icon, color } = form
+  const look = { icon, color }
   const [choosing, setChoosing] = useState(false)
   const { busy, run } = useOneAtATime()
   const isShown = useIsShown()
@@ -47,11 +61,9 @@ export function NewHubScreen() {
   const lift = useKeyboardLift(edge - space.md)
 
   const create = async () => {
-    const { icon, color } = look
     const wanted = { name: name.trim(), instructions, ...(icon && { icon }), ...(color && { color }) }
     const { hubId } = await command('projectHubs.create', wanted)
-    setName('')
-    setInstructions('')
+    takeSent(form)
     await refresh()
     haptics.success()
     // Whoever left meanwhile stays where he is.
@@ -93,7 +105,7 @@ export function NewHubScreen() {
               label={t('Name')}
               placeholder={t('Name your project')}
               value={name}
-              onChangeText={setName}
+              onChangeText={name => change({ name })}
               maxLength={TARNBOT_NAME_MAX}
               returnKeyType="next"
               onSubmitEditing={() => instructionsField.current?.focus()}
@@ -106,7 +118,7 @@ export function NewHubScreen() {
           inputRef={instructionsField}
           label={t('What are you working on?')}
           value={instructions}
-          onChangeText={setInstructions}
+          onChangeText={instructions => change({ instructions })}
           maxLength={TARNBOT_INSTRUCTIONS_MAX}
           lines={6}
           prose
@@ -124,7 +136,7 @@ export function NewHubScreen() {
       <ProjectIconColorPickerModal
         {...look}
         open={choosing}
-        onSelect={setLook}
+        onSelect={change}
         onClose={() => setChoosing(false)}
       />
     </View>

@@ -3,9 +3,8 @@ import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
-import { outgoing } from '@/features/sessions/outgoing'
+import { keptVersion } from '@/features/sessions/keptForms'
 import { useT } from '@/i18n'
-import { UnsavedText } from '@/tarn/outgoing/unsavedText'
 import { Segments } from '@/ui/choices/Segments'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { TypedField } from '@/ui/forms/FormField'
@@ -127,15 +126,15 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
 }
 
 function useDocument(hubId: string, logicalPath: string): MemoryDocument {
-  const { command, deviceKey } = useConnection()
+  const { command } = useConnection()
   return useMemo(
     () =>
       new MemoryDocument({
         read: () => command('projectHubs.readDocument', { hubId, logicalPath }),
         write: document => command('projectHubs.writeDocument', { hubId, logicalPath, ...document }),
-        unsaved: new UnsavedText(outgoing.store, [deviceKey, hubId, logicalPath]),
+        unsaved: keptVersion(hubId, logicalPath),
       }),
-    [command, deviceKey, hubId, logicalPath],
+    [command, hubId, logicalPath],
   )
 }
 

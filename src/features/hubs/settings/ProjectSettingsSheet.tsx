@@ -54,7 +54,7 @@ export function ProjectSettingsSheet({
   // All of this outlasts the closing of the sheet: what was typed is there when it is opened again.
   const [tab, setTab] = useState<Tab>('general')
   const [path, setPath] = useState<DocumentPath>('instructions.md')
-  const form = useGeneralForm(data, onUpdated)
+  const form = useGeneralForm(open, data, onUpdated)
   const actions = useHubActions()
   const [picksLook, setPicksLook] = useState(false)
 

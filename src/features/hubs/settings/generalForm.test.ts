@@ -62,3 +62,17 @@ test('after a failure choices flip back, and what was typed stays', async () => 
   await answer(false)
   expect(form.snapshot().touched).toEqual({ name: 'Lamps', goal: 'Light', coordinatorIcon: 'bell' })
 })
+
+test('a switch sends what was typed beside it, and not half a sentence of an earlier opening', async () => {
+  const { form, touch, sent, answer } = openForm()
+  touch({ name: 'Lamps', goal: 'Half a sent' })
+  form.close()
+  touch({ name: 'Lights', runtimeMode: 'full-access' })
+  void form.save({ all: false })
+  await answer(true)
+  expect(sent).toEqual([{ name: 'Lights', runtimeMode: 'full-access' }])
+  expect(form.snapshot().touched).toEqual({ goal: 'Half a sent' })
+  void form.save()
+  await answer(true)
+  expect(sent.at(-1)).toEqual({ goal: 'Half a sent' })
+})

@@ -49,6 +49,8 @@ export class GeneralForm {
   private readonly listeners = new Listeners()
   private readonly send: (changes: HubChanges) => Promise<boolean>
   private readonly keep: (typed: Touched) => void
+  /** What was typed at an earlier opening: a switch must not send half a sentence that nobody looks at. */
+  private earlier: ReadonlySet<keyof GeneralSettings>
 
   /**
    * `send` resolves to whether the computer took them, and once that shows. It never rejects. `keep` hears what was
@@ -62,6 +64,7 @@ export class GeneralForm {
     this.now = { touched: typed, isSaving: false }
     this.send = send
     this.keep = keep
+    this.earlier = new Set(fieldsOf(typed))
   }
 
   readonly snapshot = (): FormState => this.now
@@ -72,18 +75,26 @@ export class GeneralForm {
     const touched = { ...this.now.touched, ...fields }
     // While a save runs, the computer has other values than those that are known.
     const isChange = (field: keyof GeneralSettings) => this.now.isSaving || touched[field] !== known[field]
+    this.earlier = new Set([...this.earlier].filter(field => !(field in fields)))
     this.change({ touched: without(touched, field => !isChange(field)) })
   }
 
-  async save(): Promise<void> {
+  /** The form is closed. What is typed stays in it. */
+  close(): void {
+    this.earlier = new Set(fieldsOf(this.now.touched))
+  }
+
+  /** Without `all`, what stands there from an earlier opening waits for its own button. */
+  async save({ all = true } = {}): Promise<void> {
+    if (all) this.earlier = new Set()
     this.change({ isSaving: true })
-    await this.saveAll()
+    await this.saveTouched()
     this.change({ isSaving: false })
   }
 
   /** Two at once would each be made from the same older state, and the computer takes only one of those. */
-  private readonly saveAll = oneAtATime(async () => {
-    const sent = this.now.touched
+  private readonly saveTouched = oneAtATime(async () => {
+    const sent = without(this.now.touched, field => this.earlier.has(field))
     if (fieldsOf(sent).length === 0) return
     const settle = (await this.send(changesOf(sent))) ? afterSaving : afterFailure
     this.change({ touched: settle(this.now.touched, sent) })

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
+import type { TextVersion } from '@/features/sessions/keptForms'
 import { TarnRpcError, unreachable } from '@/tarn/link/failures'
-import { storeIn } from '@/tarn/outgoing/outgoingPhone'
-import { UnsavedText } from '@/tarn/outgoing/unsavedText'
 import { isOvertaken, MemoryDocument } from './memoryDocument'
 
 const conflict = new TarnRpcError('The document was changed meanwhile.')
@@ -15,7 +14,13 @@ function computerWith(content: string) {
     /** What is read meanwhile arrives after it. */
     slow: null as Promise<unknown> | null,
   }
-  const store = storeIn(new Map())
+  let kept: TextVersion | null = null
+  const unsaved = {
+    read: () => kept,
+    write(version: TextVersion | null) {
+      kept = version
+    },
+  }
   const answer = async <Reply>(reply: () => Reply) => {
     if (computer.failure) throw computer.failure
     return reply()
@@ -34,7 +39,7 @@ function computerWith(content: string) {
           computer.document = { content, revision: revision + 1 }
           return { revision: revision + 1 }
         }),
-      unsaved: new UnsavedText(store, ['desk', 'hub', 'notes.md']),
+      unsaved,
     })
   return { computer, open }
 }

@@ -1,11 +1,12 @@
 // One of a hub's documents while the user looks at it: what the computer has, and over that what was written here.
 
+import type { KeptValue } from '@/features/sessions/keptFields'
+import type { TextVersion } from '@/features/sessions/keptForms'
 import type { Stop } from '@/tarn/clock'
 import { deliveryAfter } from '@/tarn/link/failures'
 import { Listeners } from '@/tarn/listeners'
 import type { HubDocument } from '@/tarn/methods/projectHubs'
 import { oneAtATime } from '@/tarn/oneAtATime'
-import type { UnsavedText } from '@/tarn/outgoing/unsavedText'
 
 export interface DocumentState {
   /** Null until it was read. */
@@ -21,7 +22,7 @@ interface Needs {
   read: () => Promise<HubDocument>
   write: (document: HubDocument) => Promise<{ revision: number }>
   /** Holds the user's text until the computer has it. */
-  unsaved: UnsavedText
+  unsaved: KeptValue<TextVersion>
 }
 
 /**
@@ -103,8 +104,7 @@ export class MemoryDocument {
 
   private hold(own: HubDocument | null): void {
     const { unsaved } = this.needs
-    if (own) unsaved.keep({ text: own.content, hash: String(own.revision) })
-    else unsaved.forget()
+    unsaved.write(own && { text: own.content, hash: String(own.revision) })
     this.change({ own })
   }
 

@@ -1,5 +1,5 @@
 // The form of a hub's general settings, for as long as its screen is there.
-import { useMemo, useSyncExternalStore } from 'react'
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { keptValue, ownField } from '@/features/sessions/keptFields'
 import { t } from '@/i18n'
@@ -25,7 +25,11 @@ export interface General {
 }
 
 /** `known` is what the computer says, if anything is known of the hub. */
-export function useGeneralForm(known: ProjectSettingsData | null, onUpdated: () => Promise<void>): General {
+export function useGeneralForm(
+  isOpen: boolean,
+  known: ProjectSettingsData | null,
+  onUpdated: () => Promise<void>,
+): General {
   const hubId = known?.hubId ?? ''
   const { command } = useConnection()
   const updated = useStableCallback(onUpdated)
@@ -52,6 +56,9 @@ export function useGeneralForm(known: ProjectSettingsData | null, onUpdated: () 
     )
   }, [command, hubId, updated, key])
   const { touched, isSaving } = useSyncExternalStore(form.subscribe, form.snapshot, form.snapshot)
+  useEffect(() => {
+    if (!isOpen) form.close()
+  }, [isOpen, form])
   const type = (fields: Touched) => form.touch(fields, known ?? {})
   const save = () => void form.save()
   return {
@@ -61,7 +68,7 @@ export function useGeneralForm(known: ProjectSettingsData | null, onUpdated: () 
     save,
     choose(fields) {
       type(fields)
-      save()
+      void form.save({ all: false })
     },
   }
 }

@@ -1,6 +1,7 @@
 // What can be done with the picture on the screen, and how it goes.
 import { useState } from 'react'
 import { ActivityIndicator, Keyboard, Pressable, ScrollView, StyleSheet, View } from 'react-native'
+import type { KeptSource } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { ASPECT_RATIOS, type ImageEditAction } from '@/tarn/media/edits/imageEdit'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -8,7 +9,7 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { type PromptDraft, PromptRow } from './PromptRow'
+import { PromptRow } from './PromptRow'
 
 interface ImageEditSheetProps {
   /** How many strokes mark what is to change. */
@@ -20,8 +21,7 @@ interface ImageEditSheetProps {
   onPaint: () => void
   onSave: () => void
   onShare: () => void
-  /** Outlives the sheet, which goes while the user paints. */
-  draft: PromptDraft
+  draft: KeptSource
 }
 
 export function ImageEditSheet(props: ImageEditSheetProps) {

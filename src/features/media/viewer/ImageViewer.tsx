@@ -1,10 +1,11 @@
 // Pictures on the whole screen, one beside the other, and all that can be done with them.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { useContext, useEffect, useRef, useState } from 'react'
+import { useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { Keyboard, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useConnection } from '@/features/connection/useConnection'
+import { keptText } from '@/features/sessions/keptFields'
 import { useBackButton } from '@/features/shell/useBackButton'
 import { type TextKey, useT } from '@/i18n'
 import { StatusBar } from '@/platform/systemBars'
@@ -28,7 +29,6 @@ import { ImageEditSheet } from './ImageEditSheet'
 import { MaskCanvas } from './MaskCanvas'
 import { FIRST_BRUSH, MaskTools } from './MaskTools'
 import { PaintedMask } from './PaintedMask'
-import { PromptDraft } from './PromptRow'
 import { fitted, isTurned, keptClear, SIDE_PANEL, type Size } from './placement'
 import { useClearRoom } from './useClearRoom'
 import { useEditMaker, usePictureEdits } from './useImageEditing'
@@ -77,14 +77,15 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
   const [chosen, setChosen] = useState('')
   const [sizes, setSizes] = useState<ReadonlyMap<string, Size>>(new Map())
   const pager = useRef<ListHandle<ViewedPicture>>(null)
-  const [draft] = useState(() => new PromptDraft())
   const mask = useMask()
   const { toast, say } = useToast()
   const { leaves, leaveSoon } = useLeaveSoon()
 
   const page = pictures[index] as ViewedPicture
   const known = knownVersions(page, pictures, getViewerVersions())
-  const edits = usePictureEdits(originOf(known))
+  const origin = originOf(known)
+  const edits = usePictureEdits(origin)
+  const wish = useMemo(() => keptText(`picture:${origin}`), [origin])
   const versions = withResults(known, edits.results, useMediaClient())
   const shown = versions.find(({ file }) => file.id === chosen) ?? page
   const isPage = pictures.includes(shown)
@@ -102,7 +103,13 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
   })
   const edit = (action: ImageEditAction) => {
     const { strokes } = mask.history
-    edits.start(makeEdit({ picture: shown, size: sizes.get(shown.file.id) ?? stage, action, strokes }))
+    const made = makeEdit({ picture: shown, size: sizes.get(shown.file.id) ?? stage, action, strokes })
+    const run = async () => {
+      const result = await made.run()
+      if (action.kind === 'prompt') wish.takeSent(action.prompt)
+      return result
+    }
+    edits.start({ ...made, run })
   }
 
   const select = (version: ViewedPicture) => {
@@ -237,7 +244,7 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
               }}
               onSave={handOn.save}
               onShare={handOn.share}
-              draft={draft}
+              draft={wish}
             />
           </ViewerPanel>
         )

@@ -2,29 +2,18 @@
 import { useSyncExternalStore } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { RoundButton } from '@/features/composer/controls/RoundButton'
+import type { KeptSource } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
-import { GrowingInput, type TextSource } from '@/platform/growingInput'
-import { createListeners } from '@/ui/listeners'
+import { GrowingInput } from '@/platform/growingInput'
 import { textColor } from '@/ui/text/textColor'
 import { MAX_FONT_SCALE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 
 const LONGEST_PROMPT = 2000
 
-export class PromptDraft implements TextSource {
-  private text = ''
-  private readonly listeners = createListeners()
-
-  readonly subscribe = this.listeners.subscribe
-  readonly read = (): string => this.text
-  readonly write = (text: string): void => {
-    this.text = text
-    this.listeners.notify()
-  }
-}
-
 interface PromptRowProps {
   busy: boolean
-  draft: PromptDraft
+  /** Emptied once the picture is made. */
+  draft: KeptSource
   onSend: (prompt: string) => void
 }
 
@@ -37,7 +26,6 @@ export function PromptRow({ busy, draft, onSend }: PromptRowProps) {
   const send = () => {
     const prompt = draft.read().trim()
     if (busy || !prompt) return
-    draft.write('')
     onSend(prompt)
   }
   return (

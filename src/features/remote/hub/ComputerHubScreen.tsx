@@ -4,6 +4,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
+import { useKeptText } from '@/features/sessions/keptFields'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
@@ -42,12 +43,12 @@ export function ComputerHubScreen() {
   const projects = useInWorkspace(workspace => workspace.allProjects)
   const sessions = useInWorkspace(workspace => workspace.sessions)
   const chats = useMemo(() => recentChats(sessions), [sessions])
-  const choices = useMemo(() => projects.filter(({ container }) => !container), [projects])
+  const shownProjects = useInWorkspace(workspace => workspace.projects)
   const now = useMinute()
 
   const [devices, setDevices] = useState<AnchorRect | null>(null)
   const [waking, setWaking] = useState(false)
-  const [text, setText] = useState('')
+  const [text, setText] = useKeptText('launcher')
   const [writing, setWriting] = useState(false)
   const field = useRef<TextInputHandle>(null)
   const online = connected && !removed
@@ -107,7 +108,7 @@ export function ComputerHubScreen() {
         />
         <Launcher
           computerName={name}
-          projects={choices}
+          projects={shownProjects}
           online={online}
           text={text}
           onText={setText}
@@ -123,7 +124,7 @@ export function ComputerHubScreen() {
             history={told.historyState === 'ready' ? told.history : []}
             suggestions={told.suggestions}
             onSuggestion={prompt => {
-              setText(prompt)
+              setText([text.trim(), prompt].filter(Boolean).join(' '))
               write()
             }}
           />

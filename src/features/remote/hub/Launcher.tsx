@@ -18,7 +18,7 @@ import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors 
 
 interface LauncherProps {
   computerName: string
-  /** Without those that only hold chats. */
+  /** Those that this phone shows. */
   projects: readonly Project[]
   online: boolean
   text: string
@@ -42,15 +42,16 @@ export function Launcher(props: LauncherProps) {
       onWake()
       return
     }
-    const wish = text.trim()
-    if (wish) {
-      outgoing.drafts.writeDraft(draft, wish)
-      outgoing.drafts.flushDrafts()
+    const { drafts } = outgoing
+    // What is half written there has its own project.
+    const moves = chosenId !== null || !drafts.hasWords(draft)
+    if (text.trim()) {
+      drafts.addToDraft(draft, text)
       onText('')
     }
     haptics.send()
     openNewChat()
-    if (chosen) pickForOpening(chosen.id)
+    if (chosen && moves) pickForOpening(chosen.id)
   }
   return (
     <View style={{ gap: space.md }}>

@@ -94,7 +94,9 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
           placeholder={<EmptyStage notice={session.emptyNotice} onRetry={session.retryBrowser} />}
           annotating={annotating}
           onAnnotated={annotated => {
-            if (onAnnotated(annotated)) close()
+            const isTaken = onAnnotated(annotated)
+            if (isTaken) close()
+            return isTaken
           }}
           onAnnotateCancel={close}
         />

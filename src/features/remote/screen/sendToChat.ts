@@ -35,9 +35,7 @@ async function deliver(picture: Attachment, message: string, { draftKey, chat, l
   // Megabytes, which the record of a draft has no room for.
   const kept = await keepContent(files, picture)
   drafts.writeDraftFiles(draftKey, [...drafts.readDraftFiles(draftKey), kept])
-  const written = drafts.readDraft(draftKey).trim()
-  drafts.writeDraft(draftKey, written ? `${written}\n\n${message}` : message)
-  drafts.flushDrafts()
+  drafts.addToDraft(draftKey, message)
   if (chat) {
     quoteInto(chat.id, `[${label}]`)
     openConversationFromPage(chatHref(chat.projectId, chat.id))

@@ -1,7 +1,8 @@
 // Marks on a frame that stands still, and a note to go with them.
-import { useState, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { Polyline, Svg } from '@/platform/svg'
 import { buildAnnotatedFrameUri } from '@/tarn/remote/control/annotatedFrame'
@@ -34,7 +35,8 @@ export interface AnnotateOverlayProps {
   remoteSize: Size
   /** The frame that stands still. */
   frame: string | null
-  onDone: (annotated: AnnotatedFrame) => void
+  /** False when nobody took it. */
+  onDone: (annotated: AnnotatedFrame) => boolean
   onCancel: () => void
 }
 
@@ -47,13 +49,13 @@ export function AnnotateOverlay({ stage, remoteSize, frame, onDone, onCancel }: 
   const window = useWindowDimensions()
   // The picture needs what little height there is.
   const isTurned = window.width > window.height
-  const [note, setNote] = useState('')
+  const [note, setNote] = useKeptText('screen note')
   const send = () => {
     if (!frame) return
     const { strokes, layout, zoom, pan } = stage.snapshot()
     const view = { zoom, panX: pan.x, panY: pan.y }
     const frameUri = buildAnnotatedFrameUri(frame, strokes, layout, remoteSize, view, brandCoral)
-    onDone({ note: note.trim(), frameUri })
+    if (onDone({ note: note.trim(), frameUri })) setNote('')
   }
   return (
     <>
@@ -74,7 +76,13 @@ export function AnnotateOverlay({ stage, remoteSize, frame, onDone, onCancel }: 
           />
           <View style={styles.actions}>
             <StageButton icon="refresh" label={t('Clear drawing')} onPress={stage.clearStrokes} />
-            <StageButton label={t('Cancel')} onPress={onCancel} />
+            <StageButton
+              label={t('Cancel')}
+              onPress={() => {
+                setNote('')
+                onCancel()
+              }}
+            />
             <StageButton look="primary" label={t('Send to Tarn')} disabled={!frame} onPress={send} />
           </View>
         </View>

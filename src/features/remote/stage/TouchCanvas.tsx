@@ -52,7 +52,7 @@ export interface TouchCanvasProps {
   /** Stands in for the picture until there is one. */
   placeholder: ReactNode
   annotating: boolean
-  onAnnotated: (annotated: AnnotatedFrame) => void
+  onAnnotated: (annotated: AnnotatedFrame) => boolean
   onAnnotateCancel: () => void
 }
 

@@ -10,7 +10,7 @@ import { ReportNotice } from './ReportNotice'
 
 export type Category = 'bug' | 'session' | 'ui' | 'performance' | 'idea' | 'other'
 
-const CATEGORIES: readonly (readonly [id: Category, label: TextKey])[] = [
+export const CATEGORIES: readonly (readonly [id: Category, label: TextKey])[] = [
   ['bug', 'Bug'],
   ['session', 'Chat issue'],
   ['ui', 'Interface'],

@@ -3,16 +3,18 @@ import { useState } from 'react'
 import { Platform } from 'react-native'
 import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
+import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { formatLocale, useT } from '@/i18n'
 import { appInfo } from '@/platform/appInfo'
 import type { ProblemReport, ReportPreview } from '@/tarn/methods/reports'
+import { oneOf, or, record, type Shaped, text } from '@/tarn/shapes/shapes'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { type Category, ComposeStep } from './ComposeStep'
+import { CATEGORIES, ComposeStep } from './ComposeStep'
 import { ReviewStep } from './ReviewStep'
 import { SubmittedStep } from './SubmittedStep'
 
@@ -31,6 +33,9 @@ export function ReportProblemSheet(props: ReportProblemSheetProps) {
   return <Report key={opening.count} {...props} />
 }
 
+const reportShape = record({ category: or(oneOf(...CATEGORIES.map(([id]) => id)), 'bug'), description: text })
+const NEW_REPORT: Shaped<typeof reportShape> = { category: 'bug', description: '' }
+
 type Step =
   | { at: 'compose' }
   | { at: 'review'; report: ProblemReport; preview: ReportPreview }
@@ -41,14 +46,14 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
   const [step, setStep] = useState<Step>({ at: 'compose' })
-  const [category, setCategory] = useState<Category>('bug')
-  const [description, setDescription] = useState('')
+  const [written, words] = useKeptWhileOpen(`report:${threadId ?? ''}`, reportShape, open)
+  const { category, description } = written ?? NEW_REPORT
   const [error, setError] = useState<string | null>(null)
-  const text = description.trim()
+  const said = description.trim()
 
   const prepare = () => {
     setError(null)
-    const report = reportOf(text, category, threadId)
+    const report = reportOf(said, category, threadId)
     void run(
       () => setError(t("Couldn't prepare the report.")),
       async () =>
@@ -71,7 +76,7 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
   /** What was written goes with the sheet: only the user may say so. */
   const leave = async () => {
     if (busy) return
-    const isWritten = text !== '' && step.at !== 'submitted'
+    const isWritten = said !== '' && step.at !== 'submitted'
     if (isWritten) {
       const confirmed = await ask({
         title: t('Discard this report?'),
@@ -100,10 +105,10 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
         {step.at === 'compose' && (
           <ComposeStep
             category={category}
-            onCategory={setCategory}
+            onCategory={next => words.write({ category: next, description })}
             description={description}
-            onDescription={words => {
-              setDescription(words)
+            onDescription={next => {
+              words.write({ category, description: next })
               setError(null)
             }}
             error={error}
@@ -129,7 +134,11 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
   )
 }
 
-function reportOf(text: string, category: Category, threadId?: string): ProblemReport {
+function reportOf(
+  text: string,
+  category: ProblemReport['feedbackContext']['category'],
+  threadId?: string,
+): ProblemReport {
   const system = [`mobile-${appInfo.platform}`, Platform.Version].filter(Boolean)
   return {
     id: makeCommandId(),

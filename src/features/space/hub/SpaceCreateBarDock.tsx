@@ -1,6 +1,6 @@
 // Says what is to be made. The wish becomes the draft of a new chat; without one, a menu offers what can be made here.
-import { useState } from 'react'
 import { Pressable, View } from 'react-native'
+import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -22,13 +22,13 @@ interface SpaceCreateBarDockProps {
   onAsk: (wish: string) => void
 }
 
-/** Holds its own text, so that a letter redraws no card. */
+/** A letter redraws no card. */
 export function SpaceCreateBarDock({ onMenu, onAsk }: SpaceCreateBarDockProps) {
   const t = useT()
   const styles = useStyles()
   const { ink, paper } = useColors()
   const { popover } = useElevation()
-  const [text, setText] = useState('')
+  const [text, setText] = useKeptText('space wish')
   const wish = text.trim()
   const send = () => {
     if (!wish) {

@@ -1,7 +1,9 @@
 // What can be done to the pages of the space from their list. The computer does it; the list is then read anew.
+
 import { useNavigation } from 'expo-router'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { keptText } from '@/features/sessions/keptFields'
 import { type TextKey, t } from '@/i18n'
 import { type SpaceItemSummary, toSpaceItemSummary } from '@/tarn/space/items'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
@@ -12,8 +14,6 @@ import type { SpaceShelf } from '../shelf'
 export function useSpaceActions(shelf: SpaceShelf) {
   const { command } = useConnection()
   const navigation = useNavigation()
-  /** The title of a document that could not be made. */
-  const unmade = useRef('')
   const [making, setMaking] = useState<string | null>(null)
 
   const change = async (failure: TextKey, work: () => Promise<unknown>) => {
@@ -32,22 +32,18 @@ export function useSpaceActions(shelf: SpaceShelf) {
     making,
 
     async createDocument(): Promise<void> {
-      const answer = await promptText({
-        title: t('New document'),
-        initial: unmade.current,
-        confirm: t('Create'),
-      })
+      const words = keptText('new document')
+      const answer = await promptText({ title: t('New document'), confirm: t('Create'), words })
       if (answer === null) return
       const title = answer.trim() || t('Untitled document')
       setMaking(title)
       try {
         const { page } = await command('pages.mutate', { op: 'create', title, kind: 'page' })
-        unmade.current = ''
+        words.write('')
         void shelf.load()
         // Whoever left meanwhile stays where he is.
         if (navigation.isFocused()) openSpaceItem(toSpaceItemSummary(page), [])
       } catch (reason) {
-        unmade.current = answer
         reportFailure(t("Couldn't create document"), reason)
       } finally {
         setMaking(null)
@@ -60,12 +56,15 @@ export function useSpaceActions(shelf: SpaceShelf) {
       ),
 
     async rename(item: SpaceItemSummary): Promise<void> {
-      const answer = await promptText({ title: t('Rename item'), initial: item.title, confirm: t('Rename') })
+      const words = keptText(`item name:${item.id}`)
+      const question = { title: t('Rename item'), initial: item.title, confirm: t('Rename'), words }
+      const answer = await promptText(question)
       const title = answer?.trim()
       if (!title || title === item.title) return
-      await change("Couldn't update item", () =>
-        command('pages.mutate', { op: 'rename', ...revised(item), title }),
-      )
+      await change("Couldn't update item", async () => {
+        await command('pages.mutate', { op: 'rename', ...revised(item), title })
+        words.write('')
+      })
     },
 
     async trash(item: SpaceItemSummary): Promise<void> {

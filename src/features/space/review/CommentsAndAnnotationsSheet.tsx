@@ -17,7 +17,6 @@ import { PRESSED } from '@/ui/pressed'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums, useColors } from '@/ui/theme/theme'
-import { useStableCallback } from '@/ui/useStableCallback'
 import { formatAbsoluteTimestamp } from '../timestamps'
 import { SheetList } from './SheetList'
 import type { PageSheetProps } from './VersionHistorySheet'
@@ -67,18 +66,15 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageSheet
 function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Promise<unknown> }) {
   const t = useT()
   const { command } = useConnection()
-  const [quote, setQuote] = useKeptText(`annotation quote:${pageId}`)
-  const [note, setNote] = useKeptText(`annotation:${pageId}`)
-  const written = useStableCallback(() => ({ quote, note }))
+  const [quote, setQuote, takeQuote] = useKeptText(`annotation quote:${pageId}`)
+  const [note, setNote, takeNote] = useKeptText(`annotation:${pageId}`)
   const [saving, setSaving] = useState(false)
   const save = async () => {
     setSaving(true)
     try {
       await command('pages.textCommentMutate', { op: 'save', pageId, quote, note })
-      // What was written meanwhile stays.
-      const now = written()
-      if (now.quote === quote) setQuote('')
-      if (now.note === note) setNote('')
+      takeQuote(quote)
+      takeNote(note)
       haptics.success()
       await onAdded()
     } catch (failure) {

@@ -1,7 +1,7 @@
 // Says what is to be changed in an item. The wish goes on in a chat, where the user sends it.
-import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -18,13 +18,13 @@ import {
   widths,
 } from '@/ui/theme/theme'
 
-/** Holds its own text, so that a letter redraws nothing of the item. */
-export function EditPromptBar({ onSend }: { onSend: (wish: string) => void }) {
+/** A letter redraws nothing of the item. */
+export function EditPromptBar({ itemId, onSend }: { itemId: string; onSend: (wish: string) => void }) {
   const t = useT()
   const styles = useStyles()
   const { paper, inkHint } = useColors()
   const { bottom } = useSafeAreaInsets()
-  const [text, setText] = useState('')
+  const [text, setText] = useKeptText(`edit:${itemId}`)
   const wish = text.trim()
   const send = () => {
     if (!wish) return

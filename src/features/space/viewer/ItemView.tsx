@@ -213,7 +213,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
       )}
       <KeyboardAvoid behavior="padding" style={{ flex: 1 }}>
         <View style={{ flex: 1 }}>{body()}</View>
-        <EditPromptBar onSend={actions.askToEdit} />
+        <EditPromptBar itemId={item.id} onSend={actions.askToEdit} />
       </KeyboardAvoid>
       <ChoiceSheet open={sheet === 'menu'} onClose={close} title={title} sections={sections} />
       {page && (

@@ -1,7 +1,9 @@
 // What can be done to the item that the viewer shows. The computer does it, and its answer shows at once.
+
 import { router } from 'expo-router'
 import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
+import { keptText } from '@/features/sessions/keptFields'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { type TextKey, t } from '@/i18n'
 import { buildSpaceEditPrompt, type SpaceItemKind } from '@/tarn/space/items'
@@ -43,12 +45,15 @@ export function useItemActions({ id, title, kind, path, content, adopt }: Shown)
 
     async rename(): Promise<void> {
       if (!page) return
-      const answer = await promptText({ title: t('Rename item'), initial: page.title, confirm: t('Rename') })
+      const words = keptText(`item name:${page.id}`)
+      const question = { title: t('Rename item'), initial: page.title, confirm: t('Rename'), words }
+      const answer = await promptText(question)
       const next = answer?.trim()
       if (!next || next === page.title) return
       await attempt("Couldn't update item", async () => {
         const revised = { pageId: page.id, expectedRevision: page.revision }
         adopt({ page: await command('pages.mutate', { op: 'rename', ...revised, title: next }) })
+        words.write('')
       })
     },
 

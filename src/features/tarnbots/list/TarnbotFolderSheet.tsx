@@ -1,6 +1,7 @@
 // The sheet in which conversation groups are made and named, and conversations filed in them.
 import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
+import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { type TarnbotFolder, withFiled, withFolderNamed, withNewFolder } from '@/tarn/tarnbots/preferences'
 import { FormField } from '@/ui/forms/FormField'
@@ -29,7 +30,9 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
   const [{ folders, folderByConversation }, change] = useTarnbotPrefs()
   const [form, setForm] = useState({ mode, ...freshForm(mode) })
   if (mode && mode !== form.mode) setForm({ mode, ...freshForm(mode) })
-  const { name, isTaken, creating } = form
+  const { isTaken, creating } = form
+  const [newName, writeNewName] = useKeptText('new conversation group')
+  const name = mode?.kind === 'rename' ? form.name : newName
 
   const key = mode?.kind === 'move' ? mode.conversationKey : undefined
   const naming = mode?.kind !== 'move' || creating
@@ -41,6 +44,7 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
         : (withNewFolder(prefs, name, Date.now(), key)?.prefs ?? null),
     )
     if (!done) return setForm({ ...form, isTaken: true })
+    if (mode.kind !== 'rename') writeNewName('')
     haptics.success()
     onClose()
   }
@@ -93,7 +97,10 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
             title=""
             placeholder={t('Conversation group name')}
             value={name}
-            onChangeText={typed => setForm({ ...form, name: typed, isTaken: false })}
+            onChangeText={typed => {
+              if (mode?.kind !== 'rename') writeNewName(typed)
+              setForm({ ...form, name: typed, isTaken: false })
+            }}
             maxLength={LONGEST_NAME}
             returnKeyType="done"
             onSubmitEditing={submit}

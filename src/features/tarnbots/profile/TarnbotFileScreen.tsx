@@ -5,7 +5,7 @@ import { use, useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useOffline, useWhyMissing } from '@/features/connection/useConnectionLine'
-import { outgoing } from '@/features/sessions/outgoing'
+import { keptVersion } from '@/features/sessions/keptForms'
 import { t as now, type TextKey, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { saidFailure } from '@/i18n/failures/saidFailure'
@@ -45,9 +45,9 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   const offline = useOffline()
   const headerHeight = use(HeaderHeightContext) ?? 0
   const { title, placeholder } = WORDS.get(file) ?? OTHER
-  const { command, deviceKey, connected } = useConnection()
+  const { command, connected } = useConnection()
   const [edit] = useState(
-    () => new EditedFile(command, outgoing.store, deviceKey, { tarnbotId, file: file as TarnbotFile }),
+    () => new EditedFile(command, keptVersion(tarnbotId, file), { tarnbotId, file: file as TarnbotFile }),
   )
   // What could not be saved the last time shows at once, and can be changed when the computer has been asked.
   const [text, setText] = useState(() => edit.unsaved()?.text ?? null)
@@ -120,7 +120,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
             multiline
             value={text}
             onChangeText={typed => {
-              edit.text = typed
+              edit.type(typed)
               setText(typed)
             }}
             editable={isLoaded && !offline}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { TextVersion } from '@/features/sessions/keptForms'
 import type { Command } from '@/tarn/methods/vocabulary'
-import { storeIn } from '@/tarn/outgoing/outgoingPhone'
 import { EditedFile } from './editedFile'
 
 interface Sent {
@@ -13,7 +13,13 @@ function computerWith(text: string) {
   const sent: Sent[] = []
   let version = { text, hash: '1' }
   const computer = { isAway: false, sent }
-  const store = storeIn(new Map())
+  let unsaved: TextVersion | null = null
+  const kept = {
+    read: () => unsaved,
+    write(version: TextVersion | null) {
+      unsaved = version
+    },
+  }
   const command = (async (name: string, params: Sent) => {
     if (computer.isAway) throw new Error('away')
     if (name === 'tarnbot.file') return version
@@ -22,7 +28,7 @@ function computerWith(text: string) {
     version = { text: params.text ?? '', hash: String(Number(version.hash) + 1) }
     return { hash: version.hash }
   }) as unknown as Command
-  return { computer, open: () => new EditedFile(command, store, 'desk', { tarnbotId: 'ada', file: 'soul' }) }
+  return { computer, open: () => new EditedFile(command, kept, { tarnbotId: 'ada', file: 'soul' }) }
 }
 
 test('saving and then leaving sends a text once, and each version builds on the one before', async () => {
@@ -46,7 +52,7 @@ test('a text that could not be saved on leaving is there again, and is offered w
   const leaveOffline = async (text: string) => {
     const file = open()
     await file.load()
-    file.text = text
+    file.type(text)
     computer.isAway = true
     await expect(file.saveLast()).rejects.toThrow('away')
     computer.isAway = false

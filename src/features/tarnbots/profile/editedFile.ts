@@ -1,9 +1,9 @@
 // A text file of a Tarnbot while the user edits it: only what is new goes out, one version after the other.
 
+import type { KeptValue } from '@/features/sessions/keptFields'
+import type { TextVersion } from '@/features/sessions/keptForms'
 import type { TarnbotFile } from '@/tarn/methods/tarnbotFiles'
 import type { Command } from '@/tarn/methods/vocabulary'
-import { type TextVersion, UnsavedText } from '@/tarn/outgoing/unsavedText'
-import type { KeyValueStore } from '@/tarn/stores'
 
 export class EditedFile {
   text: string
@@ -13,22 +13,32 @@ export class EditedFile {
   private saving: Promise<void> = Promise.resolve()
   private readonly command: Command
   private readonly place: { tarnbotId: string; file: TarnbotFile }
-  private readonly kept: UnsavedText
+  private readonly kept: KeptValue<TextVersion>
 
-  /** `computer` names the one that keeps the file; `store` holds what it has not taken yet. */
+  /** `kept` holds what the computer has not taken yet. */
   constructor(
     command: Command,
-    store: KeyValueStore,
-    computer: string,
+    kept: KeptValue<TextVersion>,
     place: { tarnbotId: string; file: TarnbotFile },
   ) {
     this.command = command
     this.place = place
-    this.kept = new UnsavedText(store, [computer, place.tarnbotId, place.file])
+    this.kept = kept
     this.text = this.unsaved()?.text ?? ''
   }
 
-  /** What could not be saved when the user left. */
+  type(text: string): void {
+    this.text = text
+    this.keep()
+  }
+
+  private keep(): void {
+    const { text, saved, overtaken } = this
+    if (saved && this.isDirty()) this.kept.write({ text, hash: saved.hash })
+    else if (saved && overtaken === null) this.forgetUnsaved()
+  }
+
+  /** What was typed and never saved. */
   unsaved(): TextVersion | null {
     return this.kept.read()
   }
@@ -49,7 +59,7 @@ export class EditedFile {
     const there = await this.command('tarnbot.file', this.place).catch(() => null)
     const { text, saved } = this
     if (!saved || !there || there.hash === saved.hash || there.text === text) return false
-    this.kept.keep({ text, hash: saved.hash })
+    this.kept.write({ text, hash: saved.hash })
     this.overtaken = text
     this.saved = { text: there.text, hash: there.hash }
     this.text = there.text
@@ -58,7 +68,7 @@ export class EditedFile {
 
   forgetUnsaved(): void {
     this.overtaken = null
-    this.kept.forget()
+    this.kept.write(null)
   }
 
   isDirty(): boolean {
@@ -73,9 +83,7 @@ export class EditedFile {
 
   /** On leaving: what fails then is there again when the file is opened next, also after the app's end. */
   async saveLast(): Promise<void> {
-    const { text, saved, overtaken } = this
-    if (saved && this.isDirty()) this.kept.keep({ text, hash: saved.hash })
-    else if (saved && overtaken === null) this.forgetUnsaved()
+    this.keep()
     await this.save()
   }
 

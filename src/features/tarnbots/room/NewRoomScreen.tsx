@@ -5,8 +5,10 @@ import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
+import { useKeptForm } from '@/features/sessions/keptForms'
 import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
+import { id, list, optional, record, text } from '@/tarn/shapes/shapes'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -29,6 +31,9 @@ const MOST_MEMBERS = 12
 const LONGEST_NAME = 100
 const PREVIEW = 88
 
+const roomShape = record({ name: optional(text), memberIds: optional(list(id)) })
+const NEW_ROOM: { name: string; memberIds: readonly string[] } = { name: '', memberIds: [] }
+
 export function NewRoomScreen() {
   const t = useT()
   const colors = useColors()
@@ -38,8 +43,10 @@ export function NewRoomScreen() {
   const refreshRooms = useRefreshRooms()
   const { command, catalog } = useConnection()
   const room = useTarnbotRooms().rooms.find(({ id }) => id === roomId)
-  const [name, setName] = useState('')
-  const [selected, setSelected] = useState<readonly string[]>([])
+  const { form, change, takeSent } = useKeptForm('new group chat', roomShape, NEW_ROOM)
+  const { name } = form
+  const [changed, setChanged] = useState<readonly string[]>([])
+  const selected = isEdit ? changed : form.memberIds
   // Who was in it when it was opened: the computer refuses a change to another room than the user saw.
   const [expected, setExpected] = useState<readonly string[] | null>(null)
   const [busy, setBusy] = useState(false)
@@ -47,7 +54,7 @@ export function NewRoomScreen() {
   if (room && !expected) {
     const ids = room.members.map(({ id }) => id)
     setExpected(ids)
-    setSelected(ids)
+    setChanged(ids)
   }
 
   const candidates = useMemo(() => {
@@ -73,6 +80,7 @@ export function NewRoomScreen() {
   const create = async () => {
     const wanted = { name, memberIds: [...selected], responder: 'lead' }
     const made = await command('tarnbot.room.create', wanted)
+    takeSent(form)
     await refreshRooms()
     haptics.success()
     // Whoever left meanwhile stays where he is.
@@ -92,7 +100,9 @@ export function NewRoomScreen() {
   }
   const toggle = (id: string) => {
     haptics.selection()
-    setSelected(now => (now.includes(id) ? now.filter(each => each !== id) : [...now, id]))
+    const next = selected.includes(id) ? selected.filter(each => each !== id) : [...selected, id]
+    if (isEdit) setChanged(next)
+    else change({ memberIds: next })
   }
   return (
     <View style={{ flex: 1 }}>
@@ -128,7 +138,7 @@ export function NewRoomScreen() {
           ) : (
             <AppTextInput
               value={name}
-              onChangeText={setName}
+              onChangeText={name => change({ name })}
               editable={!busy}
               maxLength={LONGEST_NAME}
               placeholder={t('Name this group chat')}

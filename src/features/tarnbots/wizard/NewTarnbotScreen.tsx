@@ -25,7 +25,7 @@ import { CreateScene } from './CreateScene'
 import { MeetScene, TeamScene, WorkScene } from './IntroScenes'
 import { ModelScene, NameScene, PurposeScene } from './QuestionScenes'
 import { useCreation } from './useCreation'
-import { areInstructionsValid, isNameValid, type Wishes } from './wishes'
+import { areInstructionsValid, isNameValid, useKeptWishes, type Wishes } from './wishes'
 import { FIRST_QUESTION, moodOf, WIZARD_STEPS, type WizardStep } from './wizardSteps'
 
 const [PERSONAL] = TARNBOT_TEMPLATES as [TarnbotTemplate]
@@ -51,12 +51,13 @@ export function NewTarnbotScreen() {
   const { templateId, skipIntro } = useAddressParams<{ templateId?: string; skipIntro?: string }>()
   const skipsIntro = skipIntro === '1' || skipIntro === 'true'
   const [place, setPlace] = useState(skipsIntro ? FIRST_QUESTION : 0)
-  const [wishes, setWishes] = useState(() => firstWishes(templateId, skipsIntro))
+  const [first] = useState(() => firstWishes(templateId, skipsIntro))
+  const [wishes, setWishes, forgetWishes] = useKeptWishes(first)
   const [revealed, setRevealed] = useState(0)
   const reveal = useCallback((rows: number) => setRevealed(rows), [])
   // Without it the computer chooses.
   const { data: catalog } = useRemote('models.list', { projectId: '' })
-  const creation = useCreation(wishes)
+  const creation = useCreation(wishes, forgetWishes)
 
   const step = WIZARD_STEPS[place] ?? 'meet'
   const goTo = (next: number) => {

@@ -14,7 +14,7 @@ export interface Creation {
   run: () => void
 }
 
-export function useCreation(wishes: Wishes): Creation {
+export function useCreation(wishes: Wishes, onMade: () => void): Creation {
   const { command, refresh } = useConnection()
   const [busy, setBusy] = useState(false)
   const [made, setMade] = useState<string | null>(null)
@@ -37,6 +37,7 @@ export function useCreation(wishes: Wishes): Creation {
       await refresh()
       haptics.success()
       setMade(tarnbotId)
+      onMade()
     } catch (reason) {
       setFailure(saidFailure(reason))
     }

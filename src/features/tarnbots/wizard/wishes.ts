@@ -1,7 +1,10 @@
 // What the user wants of a new Tarnbot, while he decides.
+import { useState } from 'react'
+import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { t } from '@/i18n'
+import { optional, or, record, text } from '@/tarn/shapes/shapes'
 import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
-import type { TarnbotTemplate } from '@/tarn/tarnbots/templates'
+import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/templates'
 
 export interface Wishes {
   template: TarnbotTemplate
@@ -13,6 +16,27 @@ export interface Wishes {
   instructions: string
   /** Absent unless the user picked one: the computer then chooses. */
   model?: { id: string; harness: string; name: string }
+}
+
+const keptShape = record({
+  templateId: text,
+  name: text,
+  face: text,
+  color: or<string | null>(text, null),
+  instructions: text,
+  model: optional(record({ id: text, harness: text, name: text })),
+})
+
+/** Kept as long as the wizard is open. The third part is for when the Tarnbot is made. */
+export function useKeptWishes(first: Wishes): [Wishes, (wishes: Wishes) => void, () => void] {
+  const [isOpen, setOpen] = useState(true)
+  const [kept, field] = useKeptWhileOpen('new tarnbot', keptShape, isOpen)
+  const template = TARNBOT_TEMPLATES.find(({ id }) => id === kept?.templateId)
+  return [
+    kept && template ? { ...kept, template } : first,
+    ({ template: { id: templateId }, ...wishes }) => field.write({ templateId, ...wishes }),
+    () => setOpen(false),
+  ]
 }
 
 /** What the user changed stays; what still is the earlier template's own follows. */

@@ -1,8 +1,9 @@
 // What can be done with a message of the user's.
 
-import { use, useRef } from 'react'
+import { use } from 'react'
 import { useTranscriptActions } from '@/features/chat/transcriptActions'
 import { useConnectionSource } from '@/features/connection/useConnection'
+import { keptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
 import { clipboard } from '@/platform/clipboard'
@@ -30,27 +31,22 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
   const conversationId = use(TranscriptConversationId)
   const isOpen = use(TurnStanding) === 'open'
   const connection = useConnectionSource()
-  /** What could not be sent is there when it is tried again. */
-  const unsent = useRef<string | null>(null)
   const entries: ChoiceItem[] = [
     { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },
   ]
   if (actions && !pending && isOnComputer(id)) {
     const edit = async () => {
       const title = t('Edit and resend')
-      const initial = unsent.current ?? text
-      const next = await promptText({ title, initial, confirm: t('Send'), multiline: true })
+      const words = keptText(`message:${id}`)
+      const next = await promptText({ title, initial: text, confirm: t('Send'), multiline: true, words })
       if (!next || next === text.trim()) return
       // The link may have broken while he wrote. Half a minute later nobody knows any more what the answer is about.
-      if (!connection.value().connected) {
-        unsent.current = next
+      if (!connection.value().connected)
         return tell(t('Couldn’t send'), t("Can't reach Tarn on your computer."))
-      }
-      unsent.current = null
-      await actions.editAndResend(id, onlyVisible(next)).catch(error => {
-        unsent.current = next
-        reportFailure(t('Couldn’t send'), error)
-      })
+      await actions.editAndResend(id, onlyVisible(next)).then(
+        () => words.write(''),
+        error => reportFailure(t('Couldn’t send'), error),
+      )
     }
     const fork = () => {
       actions.fork(id).catch(error => reportFailure(t("Couldn't fork this chat"), error))

@@ -1,0 +1,238 @@
+// What is typed stays, in every field of the app: through the browser's Back, another page, a reload, and in a second
+// window. A new field gets its line here.
+import type { Page } from '@playwright/test'
+import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
+import { expect, test } from './phone'
+
+interface Field {
+  /** What people call it. */
+  name: string
+  address: string
+  /** The steps from the page to the field. */
+  way?: (page: Page) => Promise<unknown>
+  label: string
+}
+
+const tap = (page: Page, name: string) =>
+  page
+    .getByRole('button', { name, exact: true })
+    .or(page.getByText(name, { exact: true }))
+    .filter({ visible: true })
+    .last()
+    .click()
+
+const taps =
+  (...names: string[]) =>
+  async (page: Page) => {
+    for (const name of names) await tap(page, name)
+  }
+
+const FIELDS: readonly Field[] = [
+  { name: 'the launcher of the computer', address: '/computer', label: 'Start a chat' },
+  {
+    name: 'a wish for the space',
+    address: '/space',
+    label: 'Create a doc, slide deck, image, or web page…',
+  },
+  { name: 'a wish for a page', address: '/space/page-evening', label: 'Ask Tarn to edit' },
+  {
+    name: 'an annotation',
+    address: '/space/page-evening',
+    way: taps('More options', 'Comments'),
+    label: 'Add an annotation or note…',
+  },
+  {
+    name: 'a new document',
+    address: '/space',
+    way: taps('New', 'New document'),
+    label: 'New document',
+  },
+  { name: 'a to-do', address: '/tasks', label: 'New to-do' },
+  { name: 'the name of a new project', address: '/hubs/new', label: 'Name' },
+  { name: 'what a new project is for', address: '/hubs/new', label: 'What are you working on?' },
+  { name: 'the name of a group chat', address: '/tarnbot-room-new', label: 'Name this group chat' },
+  { name: 'the address of a connector', address: '/apps/add', label: 'Server URL' },
+  {
+    name: 'the source of plugins',
+    address: '/apps/add?mode=marketplace',
+    label: 'Marketplace source',
+  },
+  {
+    name: "a Tarnbot's soul",
+    address: '/tarnbot-profile/tarnbot-ada/file?file=soul',
+    label: 'Soul',
+  },
+  {
+    name: "a project's goal",
+    address: '/hubs/hub-season',
+    way: taps('Project settings'),
+    label: 'Project goal',
+  },
+  {
+    name: 'the instructions of a project',
+    address: '/hubs/hub-season',
+    way: taps('Project settings', 'Memory'),
+    label: 'instructions.md',
+  },
+  {
+    name: 'a new branch',
+    address: '/changes?projectId=project-lighthouse',
+    way: page => page.getByRole('button', { name: 'main', exact: true }).click(),
+    label: 'New branch name…',
+  },
+  {
+    name: 'a commit message',
+    address: '/changes?projectId=project-lighthouse',
+    async way(page) {
+      await page.getByRole('checkbox', { name: /tage 灯塔\.txt$/ }).check()
+      await tap(page, 'Commit 1 file')
+    },
+    label: 'Commit message',
+  },
+  {
+    name: 'a new folder',
+    address: '/settings/library',
+    way: taps('New folder'),
+    label: 'New folder',
+  },
+  {
+    name: 'another name for a file',
+    address: '/settings/library',
+    way: taps('Actions for Night log.md', 'Rename'),
+    label: 'Rename file',
+  },
+  {
+    name: 'a change of a picture',
+    address: '/images',
+    way: taps('The lighthouse at dusk'),
+    label: 'Describe what to change…',
+  },
+]
+
+for (const { name, address, way = async () => {}, label } of FIELDS) {
+  test(`${name} stays until it has arrived`, async ({ phone }) => {
+    const { page } = phone
+    await phone.pair()
+    /** As after a reload: nothing of the page before is left. */
+    const open = async (window: Page) => {
+      await window.goto(new URL(address, page.url()).href)
+      await way(window)
+      return window.getByRole('textbox', { name: label, exact: true }).filter({ visible: true }).last()
+    }
+    const words = `Half a sentence for ${name}`
+    const field = await open(page)
+    await field.fill(words)
+    // The longest that typed text is at risk.
+    await page.waitForTimeout(DRAFT_SAVE_MS)
+    await page.goBack()
+    await expect(await open(page)).toHaveValue(words)
+    const second = await page.context().newPage()
+    await expect(await open(second)).toHaveValue(words)
+  })
+}
+
+test('what was chosen for the words goes with them, through another tab, a reload and a second window', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/?projectId=project-logbook')
+  await phone.write('Delete the old logs')
+  await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
+  await page.getByRole('switch', { name: 'Plan first' }).click()
+  await page.keyboard.press('Escape')
+  const isMeant = async (window: Page) => {
+    await expect(window.locator('#composer-input')).toHaveValue('Delete the old logs')
+    await expect(window.getByText('Plan first', { exact: true }).first()).toBeVisible()
+    await expect(window.getByText('What should we build in Logbook?')).toBeVisible()
+  }
+  await isMeant(page)
+  await page.getByRole('tab', { name: 'Space' }).click()
+  await page.getByRole('tab', { name: 'Chat' }).click()
+  await isMeant(page)
+  const second = await page.context().newPage()
+  await second.goto(desktop.origin)
+  await isMeant(second)
+  await phone.open('/')
+  await isMeant(page)
+  await phone.send()
+  await desktop.untilReceived('Delete the old logs')
+  const [start] = await desktop.received('thread.create')
+  expect(JSON.stringify(start)).toContain('project-logbook')
+  expect(JSON.stringify(start)).toContain('"interactionMode":"plan"')
+  await expect(second.locator('#composer-input')).toHaveValue('')
+})
+
+test('a form that begins anew at every opening loses nothing to a reload', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  const open = async (window = page) => {
+    await window.goto(new URL('/automations', page.url()).href)
+    await taps('New task', 'Set up yourself')(window)
+    return window.getByRole('textbox', { name: 'Instructions' })
+  }
+  await (await open()).fill('Count the gulls')
+  await page.waitForTimeout(DRAFT_SAVE_MS)
+  const second = await page.context().newPage()
+  await expect(await open(second)).toHaveValue('')
+  await expect(await open()).toHaveValue('Count the gulls')
+  await tap(page, 'Cancel')
+  await phone.seesNoMore('New scheduled task')
+  await expect(await open()).toHaveValue('')
+})
+
+test('the computer’s launcher adds to a half-written message', async ({ phone }) => {
+  await phone.pair()
+  await phone.write('The long story of the lamp')
+  await phone.open('/computer')
+  await phone.page.getByRole('textbox', { name: 'Start a chat' }).fill('What is in the logs?')
+  await phone.page.keyboard.press('Enter')
+  await expect(phone.field).toHaveValue('The long story of the lamp\n\nWhat is in the logs?')
+})
+
+test('a wish that could not be fulfilled is there to be said better', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/images')
+  await tap(page, 'The lighthouse at dusk')
+  await phone.fill('Describe what to change…', 'This shall fail')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await phone.sees('The picture could not be made.')
+  await expect(page.getByLabel('Describe what to change…')).toHaveValue('This shall fail')
+  await phone.fill('Describe what to change…', 'Paint the lighthouse green')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await phone.sees('4 of 4')
+  await expect(page.getByLabel('Describe what to change…')).toHaveValue('')
+})
+
+test('an answer that comes late takes away what was sent, and nothing that was written since', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/space/page-evening')
+  await taps('More options', 'Comments')(page)
+  const note = page.getByLabel('Add an annotation or note…')
+  await note.fill('Ask the keeper.')
+  await desktop.misbehave('pages.textCommentMutate', { kind: 'late', ms: 3000 }, 1)
+  await tap(page, 'Add annotation')
+  await note.fill('Ask the keeper. And the lamp?')
+  await expect(note).toHaveValue('And the lamp?')
+
+  await phone.open('/hubs')
+  await tap(page, 'New project')
+  await phone.fill('Name', 'Harbour')
+  await desktop.misbehave('projectAgent.configure', { kind: 'late', ms: 5000 }, 1)
+  await tap(page, 'Create project')
+  await desktop.untilReceived('projectAgent.configure')
+  await page
+    .getByRole('button', { name: /^(Back|Close)$/ })
+    .last()
+    .click()
+  await tap(page, 'New project')
+  await phone.fill('Name', 'Lamps')
+  await page.waitForTimeout(6000)
+  await expect(page.getByRole('textbox', { name: 'Name', exact: true })).toHaveValue('Lamps')
+})

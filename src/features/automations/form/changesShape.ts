@@ -1,0 +1,35 @@
+// What the user has changed of a task's form, as it is kept while the form is open.
+import { entries, flag, number, oneOf, optional, or, record, type Shape, text } from '@/tarn/shapes/shapes'
+import type { TaskForm } from './taskForm'
+
+type Given =
+  'id' | 'original' | 'originalWatch' | 'originalWorktreeMode' | 'isSuggested' | 'acknowledgedRisks'
+
+export const changesShape: Shape<Partial<TaskForm>> = record<Partial<Omit<TaskForm, Given>>>({
+  name: optional(text),
+  prompt: optional(text),
+  projectId: optional(text),
+  triggerMode: optional(oneOf('schedule', 'watch')),
+  kind: optional(
+    oneOf('daily', 'weekdays', 'weekly', 'hourly', 'interval', 'once', 'cron', 'manual', 'keep'),
+  ),
+  timeOfDay: optional(text),
+  dayOfWeek: optional(number),
+  intervalSeconds: optional(number),
+  onceDate: optional(text),
+  timezone: optional(text),
+  cron: optional(text),
+  watchSourceKind: optional(oneOf('folder', 'web', 'github', 'tarn')),
+  watchFolderPath: optional(text),
+  watchWebUrl: optional(text),
+  watchGithubRepo: optional(text),
+  watchClassifyFire: optional(text),
+  watchMinConfidence: optional(number),
+  watchIntervalSeconds: optional(number),
+  runtimeMode: optional(text),
+  worktreeMode: optional(text),
+  enabled: optional(flag),
+  model: optional(
+    record({ harness: text, model: text, modelSettings: or(entries(text), {}), name: or(text, '') }),
+  ),
+})

@@ -1,0 +1,83 @@
+// Forms, and texts of the computer that are being changed: kept as single fields are.
+import { addressPart } from '@tarn/shared/addressPart'
+import { useEffect, useMemo, useState } from 'react'
+import { otherWindows } from '@/platform/otherWindows'
+import { currentPairingScope } from '@/tarn/pairing/pairingScope'
+import { readJson, record, type Shape, type Shaped, text } from '@/tarn/shapes/shapes'
+import { structuralEqual } from '@/tarn/structuralEqual'
+import { type KeptValue, keep, keptValue, ownField, useField, useStored } from './keptFields'
+import { outgoing } from './outgoing'
+
+const { drafts } = outgoing
+
+/** The hash names the version that it was made from. */
+const versionShape = record({ text, hash: text })
+export type TextVersion = Shaped<typeof versionShape>
+
+/** For a text of the computer that the user has changed and that the computer has not taken. */
+export function keptVersion(...place: readonly string[]): KeptValue<TextVersion> {
+  const key = ownField(`text:${place.join(':')}`)
+  // Earlier versions kept it elsewhere.
+  const [, deviceId = ''] = JSON.parse(currentPairingScope() ?? '[]')
+  const earlier = ['tarn.mobile.unsavedFile', ...[deviceId, ...place].map(addressPart)].join('.')
+  const { store } = outgoing
+  const left = store.get(earlier)
+  if (left !== null) {
+    drafts.writeDraft(key, left)
+    store.remove(earlier)
+  }
+  return keptValue(key, versionShape)
+}
+
+/**
+ * The fields of a form that belong together, over `blank`, which is how it begins. `takeSent` empties it, unless another
+ * one was begun meanwhile.
+ */
+export function useKeptForm<Form extends object>(name: string, shape: Shape<Partial<Form>>, blank: Form) {
+  const key = useField(name)
+  const text = useStored(key)
+  const field = useMemo(() => keptValue(key, shape), [key, shape])
+  const form = useMemo(
+    (): Form => ({ ...blank, ...readJson(shape, text || null, 'kept form') }),
+    [text, shape, blank],
+  )
+  const now = (): Form => ({ ...blank, ...field.read() })
+  return {
+    form,
+    change(some: Partial<Form>) {
+      const next = { ...now(), ...some }
+      field.write(structuralEqual(next, blank) ? null : next)
+    },
+    takeSent(sent: Form) {
+      if (structuralEqual(now(), sent)) field.write(null)
+    },
+  }
+}
+
+const closing = new Map<string, ReturnType<typeof setTimeout>>()
+
+/**
+ * For forms that begin anew at every opening: what was written is there again after a reload or the app's end, and
+ * goes when the form is closed. Each window of a browser has its own. Null until something was written.
+ */
+export function useKeptWhileOpen<Value>(name: string, shape: Shape<Value>, isOpen = true) {
+  const key = useField(`${name}:${otherWindows.own()}`)
+  const text = useStored(key)
+  // A sheet that is being closed shows to its end what was in it.
+  const [shown, show] = useState(text)
+  if (isOpen && shown !== text) show(text)
+  const field = useMemo(() => keptValue(key, shape), [key, shape])
+  useEffect(() => {
+    if (!isOpen) return
+    clearTimeout(closing.get(key))
+    return () => {
+      // With a new language the whole app is drawn anew, and the form stands there again at once.
+      closing.set(
+        key,
+        setTimeout(() => keep(key, '')),
+      )
+    }
+  }, [isOpen, key])
+  const value = useMemo(() => readJson(shape, shown || null, 'kept form'), [shape, shown])
+  return [value, field] as const
+}
