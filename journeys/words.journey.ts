@@ -185,6 +185,7 @@ test('a form that begins anew at every opening loses nothing to a reload', async
 test('the computer’s launcher adds to a half-written message', async ({ phone }) => {
   await phone.pair()
   await phone.write('The long story of the lamp')
+  await phone.page.waitForTimeout(DRAFT_SAVE_MS)
   await phone.open('/computer')
   await phone.page.getByRole('textbox', { name: 'Start a chat' }).fill('What is in the logs?')
   await phone.page.keyboard.press('Enter')
