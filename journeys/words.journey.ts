@@ -169,7 +169,11 @@ test('a form that begins anew at every opening loses nothing to a reload', async
   await phone.pair()
   const open = async (window = page) => {
     await window.goto(new URL('/automations', page.url()).href)
-    await taps('New task', 'Set up yourself')(window)
+    // A tap on what has just come doesn't count.
+    await expect(async () => {
+      await tap(window, 'New task')
+      await window.getByText('Set up yourself', { exact: true }).click({ timeout: 3000 })
+    }).toPass()
     return window.getByRole('textbox', { name: 'Instructions' })
   }
   await (await open()).fill('Count the gulls')
