@@ -69,7 +69,6 @@ function openChat(turns: number, window: { tail?: number }): () => void {
   const core = {
     clock,
     conversations,
-    cachedShown: new Set<string>(),
     current: new Set([ID]),
     startGrace: new Map<string, number>(),
     keeping: { remember() {} },

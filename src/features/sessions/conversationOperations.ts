@@ -81,11 +81,10 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       const sent = { text, attachments, at, messageId, userCount: 0 }
       conversations.change(sessionId, {
         error: null,
-        busy: true,
+        // The agent may have been quicker than this answer.
+        ...(!conversations.get(sessionId).known && { busy: true }),
         pending: [delivered(pendingEntry(sessionId, sent, false))],
       })
-      // The agent may have been quicker than this answer.
-      core.watches.get(sessionId)?.tellAll()
       core.connection.value().refresh()
       return sessionId
     },
@@ -149,17 +148,19 @@ function wired(attachments: readonly Attachment[]) {
 async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
   const { conversations, settling } = core
   const isSame = core.notePairing()
-  const isStillBusy = () => conversations.get(id).busy && isSame()
+  const isStillBusy = async () => {
+    await refreshConversation(core, id)
+    return conversations.get(id).busy && isSame()
+  }
   settling.get(id)?.()
   settling.delete(id)
   await core.sendCommand('session.cancel', { conversationId: id })
-  await refreshConversation(core, id)
-  if (!isStillBusy()) return
+  if (!(await isStillBusy())) return
   const settle = async () => {
-    if (isStillBusy()) await refreshConversation(core, id)
+    const isBusy = await isStillBusy()
     const isWanted = settling.get(id) === stopWaiting
     if (isWanted) settling.delete(id)
-    if (!isWanted || !isStillBusy()) return
+    if (!isWanted || !isBusy) return
     // The agent was told to stop; that its last word is missing must not look like work.
     const { turns } = conversations.get(id)
     conversations.change(id, {

@@ -175,14 +175,6 @@ export class Conversations {
   }
 }
 
-/** Older pages end where the turns began. When these begin elsewhere now, there would be a gap between them. */
-export function historyBefore(
-  turns: readonly Turn[],
-  { turns: held, history }: ConversationState,
-): OlderTurns | null {
-  return turns[0]?.id === held?.[0]?.id ? history : null
-}
-
 function keptRecord<View extends object>(held: View | undefined, fresh: View): View {
   return held && sameFields(held, fresh) ? held : fresh
 }

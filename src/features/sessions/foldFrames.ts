@@ -1,15 +1,15 @@
-// Brings a conversation up to date from the frames of its watch, all of them in one change.
+// Writes down how a conversation stands at the computer: frames of its watch, all of them in one change.
+import type { OlderTurns } from '@/tarn/adapter/conversations'
 import type { Turn } from '@/tarn/conversation/types'
 import { applyFrames, type WatchFrame } from '@/tarn/turns/frames'
 import { noteHeard } from './computerClock'
-import { type ConversationState, historyBefore } from './conversations'
-import { isStartingUp } from './fullRead'
+import type { ConversationState } from './conversations'
 import { countUserItems, stillPending } from './pendingTurn'
 import type { WorkspaceCore } from './workspaceCore'
 
 export type FoldingCore = Pick<
   WorkspaceCore,
-  'clock' | 'conversations' | 'cachedShown' | 'current' | 'startGrace' | 'keeping'
+  'clock' | 'conversations' | 'current' | 'startGrace' | 'keeping'
 >
 
 /** False when the frames don't fit what is on screen. */
@@ -26,7 +26,6 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]):
     if (at > heardAt(before.turns ?? [])) noteHeard(at, core.clock.now())
   }
   if (startGrace.has(id) && countUserItems(turns) > 0) startGrace.delete(id)
-  core.cachedShown.delete(id)
   const question = questions.reduce<ConversationState['question']>(
     (_, each) => conversations.questionShown(id, each),
     before.question,
@@ -56,4 +55,20 @@ function heardAt(turns: readonly Turn[]): number {
 function goesOn(frames: readonly WatchFrame[]): boolean {
   const newest = frames.at(-1)?.turns?.at(-1)
   return newest?.items.some(item => item.type === 'header' && item.live) ?? false
+}
+
+/** A new chat is known to the phone a moment before the computer can tell of it. */
+export function isStartingUp(
+  { startGrace, clock }: Pick<WorkspaceCore, 'startGrace' | 'clock'>,
+  id: string,
+): boolean {
+  return (startGrace.get(id) ?? 0) > clock.now()
+}
+
+/** Older pages end where the turns began. When these begin elsewhere now, there would be a gap between them. */
+function historyBefore(
+  turns: readonly Turn[],
+  { turns: held, history }: ConversationState,
+): OlderTurns | null {
+  return turns[0]?.id === held?.[0]?.id ? history : null
 }

@@ -56,7 +56,6 @@ export class WatchLoop {
     if (this.turns) return
     const turns = this.core.keeping.read(this.id)
     if (!turns) return
-    this.core.cachedShown.add(this.id)
     this.core.keeping.isKept(turns)
     this.core.conversations.change(this.id, { turns })
   }
@@ -99,8 +98,8 @@ export class WatchLoop {
     if (!this.isActive) return
     const isSame = this.core.notePairing()
     // From the first turn on screen, so that nothing above the reader's eyes comes or goes.
-    const { turns, history } = this.core.conversations.get(this.id)
-    const from = this.core.cachedShown.has(this.id) ? undefined : (history?.turns[0] ?? turns?.[0])?.id
+    const { turns, history, known } = this.core.conversations.get(this.id)
+    const from = known ? (history?.turns[0] ?? turns?.[0])?.id : undefined
     const watch = await this.core.openWatch(this.id, { tail: TAIL, ...(from !== undefined && { from }) })
     if (!this.isActive) return watch.close()
     this.watch = watch

@@ -34,8 +34,6 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
   readonly watches = new Map<string, Watch>()
   /** Those of them that have told how their chat stands. */
   readonly current = new Set<string>()
-  /** Chats whose turns on screen are kept ones, and nothing live has replaced them yet. */
-  readonly cachedShown = new Set<string>()
   /** New chats, and until when the computer may not know them yet. */
   readonly startGrace = new Map<string, number>()
   /** Chats that were told to stop, until they have. */

@@ -134,8 +134,7 @@ export class Watch {
     this.look()
   }
 
-  /** Tells everything anew: what the reader holds was changed by others, and news alone would not set it right. */
-  tellAll(): void {
+  private tellAll(): void {
     this.sent = []
     this.sentOrder = null
     this.sentState = null
