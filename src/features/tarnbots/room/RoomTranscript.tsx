@@ -1,21 +1,20 @@
 // What was said in a room, and what its members are doing. It stays at its end as long as the reader does.
-import { useIsFocused, useRouter } from 'expo-router'
-import { type ReactElement, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { type ScaledSize, useWindowDimensions, View } from 'react-native'
+import { useRouter } from 'expo-router'
+import type { ReactElement } from 'react'
+import { View } from 'react-native'
 import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
 import { LocalPreviewOpener } from '@/features/markdown/contexts'
-import { showJump, useJumpTarget, useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import { afterNewContent, FOLLOW_START, type FollowState } from '@/features/transcript/list/scrollRules'
+import { usePlacement } from '@/features/transcript/list/usePlacement'
 import { useT } from '@/i18n'
-import { ChatRow, type ChatScrollHandle, ChatScrollView } from '@/platform/chatScroll'
-import { useSharedValue } from '@/platform/motion'
+import { Appearing } from '@/platform/appearing'
+import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
 import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
 import { fileOpenRouteParams } from '@/tarn/files/openTarget'
 import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { hasWholeMention } from '@/tarn/tarnbots/mentions'
-import type { RoomView } from '@/tarn/tarnbots/rooms'
+import type { RoomEntry, RoomView } from '@/tarn/tarnbots/rooms'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -28,16 +27,6 @@ import { DeliveryLine, HeldMemberRow } from './MemberRows'
 import { MemberFileOpener } from './memberFiles'
 import { FACE, RoomBubble } from './RoomBubble'
 
-/** Above what the frame keeps free. */
-const END_ROOM = 32
-/** This near to the end the reader follows what comes. */
-const AT_END = 80
-/** What fills the display is drawn first, the rest once that can be read. */
-const REST_AFTER_MS = 320
-/** With each look further back. */
-const PAGE = 40
-const NEAR_START = 600
-
 interface RoomTranscriptProps {
   view: RoomView
   /** The user's own messages that it doesn't hold yet. */
@@ -47,96 +36,92 @@ interface RoomTranscriptProps {
   onResume: (memberId: string) => void
 }
 
-export function RoomTranscript({ view, onTheirWay, resumingId, onResume }: RoomTranscriptProps) {
+export function RoomTranscript(props: RoomTranscriptProps) {
+  const { view, onTheirWay, resumingId, onResume } = props
   const { entries, deliveries, held, members } = view
-  const window = useWindowDimensions()
-  const [further, setWanted] = useState(0)
-  const wanted = further || filling(entries, window)
-  useEffect(() => {
-    const drawRest = () => startTransition(() => setWanted(PAGE))
-    const timer = setTimeout(drawRest, REST_AFTER_MS)
-    return () => clearTimeout(timer)
-  }, [])
-  const { top, bottom, keyboardOffset, extraContentPadding } = useSessionInsets()
-  const slack = useSharedValue(0)
-  const follow = useFollowedEnd(top, bottom + END_ROOM, entries.at(-1)?.id)
-  const first = Math.max(0, entries.length - wanted)
-  // What the user says comes into sight, wherever he was reading.
-  const latestOwn = onTheirWay.at(-1)?.id
-  const followNow = follow.follow
-  useLayoutEffect(() => {
-    if (latestOwn !== undefined) followNow()
-  }, [latestOwn, followNow])
-
-  const rows: { key: string; row: ReactElement }[] = [
-    ...entries.slice(first).map((entry, place) => {
-      const joined = isJoined(entries, first + place)
-      return { key: entry.id, row: <RoomBubble entry={entry} joined={joined} members={members} /> }
-    }),
+  const lines: Line[] = [
+    ...entries.map((entry, place) => ({
+      id: entry.id,
+      text: entry.text,
+      row: <RoomBubble entry={entry} joined={isJoined(entry, entries[place - 1])} members={members} />,
+    })),
     ...onTheirWay.map(message => ({
-      key: outboxTurnId(message.id),
+      id: outboxTurnId(message.id),
+      text: message.text,
       row: <BubbleOnItsWay message={message} members={members} />,
     })),
+  ]
+  const said = lines.at(-1)
+  lines.push(
     ...deliveries.map(delivery => ({
-      key: `delivery:${delivery.member.id}:${delivery.threadId}`,
+      id: `delivery:${delivery.member.id}:${delivery.threadId}`,
       row: <DeliveryLine delivery={delivery} />,
     })),
     ...held.map(member => ({
-      key: `held:${member.id}`,
+      id: `held:${member.id}`,
       row: <HeldMemberRow member={member} resuming={resumingId === member.id} onResume={onResume} />,
     })),
-  ]
-  if (isHeardByNobody(view) && onTheirWay.length === 0) rows.push({ key: 'unheard', row: <Unheard /> })
-  if (rows.length === 0) return <EmptyRoom view={view} />
+  )
+  if (isHeardByNobody(view) && onTheirWay.length === 0) lines.push({ id: 'unheard', row: <Unheard /> })
+  if (lines.length === 0) return <EmptyRoom view={view} />
   return (
     <RoomLinks view={view}>
-      <ChatScrollView
-        ref={follow.list}
-        paddingTop={top}
-        paddingBottom={bottom + END_ROOM}
-        standsAtBottom
-        slack={slack}
-        growth={extraContentPadding}
-        keyboardOffset={keyboardOffset}
-        onMeasure={follow.measured}
-        onScroll={y => {
-          follow.scrolled(y)
-          if (y < NEAR_START && first > 0 && wanted >= PAGE) setWanted(entries.length - first + PAGE)
-        }}
-        onPressed={nothing}
-        onTaken={nothing}
-        onRested={nothing}
-      >
-        {rows.map(({ key, row }) => (
-          <FollowedRow key={key} id={key} onHeight={follow.rowMeasured}>
-            {row}
-          </FollowedRow>
-        ))}
-      </ChatScrollView>
+      <Lines lines={lines} said={said?.id} newest={entries.at(-1)} busy={view.working} />
     </RoomLinks>
   )
 }
 
-/** Said by the same one as the line before it. */
-function isJoined(entries: RoomView['entries'], index: number): boolean {
-  const [before, entry] = [entries[index - 1], entries[index]]
-  return before !== undefined && before.own === entry?.own && before.member?.id === entry.member?.id
+interface Line {
+  id: string
+  text?: string
+  row: ReactElement
 }
 
-/**
- * How many of the last lines stand between header and composer. Each is taken to be as low as it can be: one too many
- * costs a moment, one too few leaves a gap.
- */
-function filling(entries: RoomView['entries'], { width, height }: ScaledSize): number {
-  const lettersAcross = (Math.min(width, widths.chat) - 70) / 7
-  let room = 0.75 * height
-  const first = entries.findLastIndex(({ text, own }, index) => {
-    const lines = text.split('\n').reduce((sum, line) => sum + Math.ceil(line.length / lettersAcross), 0)
-    const around = isJoined(entries, index) ? (own ? 20 : 35) : own ? 30 : 60
-    room -= 24 * lines + around
+interface LinesProps {
+  lines: readonly Line[]
+  /** The last one that somebody said. */
+  said: string | undefined
+  newest: RoomEntry | undefined
+  busy: boolean
+}
+
+/** A list like that of a chat: each line is a turn to it. */
+function Lines({ lines, said, newest, busy }: LinesProps) {
+  const { range, placement, appearing, scrollView } = usePlacement({
+    turns: lines,
+    to: 'end',
+    drawnFirst: () => ({ from: lines[firstDrawn(lines)]!.id }),
+    anchor: said === undefined ? undefined : { id: said, turnId: said, text: '' },
+    newest,
+    busy,
+    agent: true,
+  })
+  return (
+    <Appearing {...appearing.view}>
+      <ChatScrollView {...scrollView}>
+        {lines.slice(range.start, range.end).map(({ id, row }) => (
+          <ChatRow key={id} maxWidth={widths.chat} onHeight={height => placement.rowMeasured(id, height)}>
+            {row}
+          </ChatRow>
+        ))}
+      </ChatScrollView>
+    </Appearing>
+  )
+}
+
+/** Those after it fill about a screen. */
+function firstDrawn(lines: readonly Line[]): number {
+  let room = 720
+  const first = lines.findLastIndex(({ text = '' }) => {
+    room -= 50 + text.length / 2
     return room <= 0
   })
-  return entries.length - Math.max(0, first)
+  return Math.max(0, first)
+}
+
+/** Said by the same one as the line before it. */
+function isJoined(entry: RoomEntry, before: RoomEntry | undefined): boolean {
+  return before !== undefined && before.own === entry.own && before.member?.id === entry.member?.id
 }
 
 /** Where only those answer who are asked, and nobody was. */
@@ -156,82 +141,6 @@ function Unheard() {
       </AppText>
     </View>
   )
-}
-
-const nothing = () => {}
-
-interface FollowedRowProps {
-  id: string
-  onHeight: (id: string, height: number | null) => void
-  children: ReactElement
-}
-
-function FollowedRow({ id, onHeight, children }: FollowedRowProps) {
-  useEffect(() => () => onHeight(id, null), [id, onHeight])
-  return (
-    <ChatRow maxWidth={widths.chat} onHeight={height => onHeight(id, height)}>
-      {children}
-    </ChatRow>
-  )
-}
-
-/** Keeps the list at its end while the reader is there, and offers him a way back when he isn't. */
-function useFollowedEnd(top: number, bottom: number, latestId: string | undefined) {
-  const list = useRef<ChatScrollHandle>(null)
-  const jump = useJumpToEnd()
-  const focused = useIsFocused()
-  const state = useRef({
-    reading: FOLLOW_START,
-    viewport: 0,
-    inset: 0,
-    around: top + bottom,
-    heights: new Map<string, number>(),
-  })
-  const endOf = () => {
-    const { viewport, inset, around, heights } = state.current
-    const content = [...heights.values()].reduce((sum, height) => sum + height, around)
-    // Few lines stand at the bottom: they take the whole window.
-    return Math.max(content, viewport) + inset - viewport
-  }
-  const toEnd = useStableCallback(() => {
-    const { reading, viewport } = state.current
-    if (reading.following && viewport > 0) list.current?.scrollTo(endOf(), false)
-  })
-  const setReading = useStableCallback((next: FollowState) => {
-    if (next === state.current.reading) return
-    state.current.reading = next
-    if (jump && focused) showJump(jump, next)
-  })
-  const readingNow = useStableCallback(() => state.current.reading)
-  const jumpToEnd = useStableCallback(() => list.current?.scrollTo(endOf(), true))
-  useJumpTarget(focused, jumpToEnd, readingNow)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the news is that there is another last entry
-  useEffect(() => setReading(afterNewContent(state.current.reading)), [latestId, setReading])
-  const measured = useStableCallback((measures: { viewport?: number; inset?: number }) => {
-    Object.assign(state.current, measures)
-    toEnd()
-  })
-  const rowMeasured = useStableCallback((id: string, height: number | null) => {
-    const { heights } = state.current
-    if (height === null) heights.delete(id)
-    else heights.set(id, height)
-    toEnd()
-  })
-  // The composer has become taller, or there is one only now.
-  useLayoutEffect(() => {
-    state.current.around = top + bottom
-    toEnd()
-  }, [toEnd, top, bottom])
-  const scrolled = useStableCallback((y: number) => {
-    const { reading } = state.current
-    if (y >= endOf() - AT_END) setReading(FOLLOW_START)
-    else if (reading.following) setReading({ following: false, unseen: false })
-  })
-  const follow = useStableCallback(() => {
-    setReading(FOLLOW_START)
-    toEnd()
-  })
-  return { list, measured, rowMeasured, scrolled, follow }
 }
 
 /** The members' own threads know the files and servers that they speak of. */

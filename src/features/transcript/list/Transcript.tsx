@@ -2,7 +2,6 @@
 import { useIsFocused } from 'expo-router'
 import { type ComponentRef, memo, type Ref, useImperativeHandle, useState } from 'react'
 import { Keyboard, View } from 'react-native'
-import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { Appearing } from '@/platform/appearing'
 import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
 import type { NoticeItem, Turn } from '@/tarn/conversation/types'
@@ -16,10 +15,16 @@ import type { TranscriptAgent } from '../steps/TarnbotHeader'
 import { TranscriptTurn } from '../TranscriptTurn'
 import { TranscriptTransitionGate } from '../transitionGate'
 import { OlderPagesMark } from './OlderPagesMark'
-import { rememberedScroll, resolveOpenMode } from './openWindow'
+import {
+  drawnFirst,
+  newestMessage,
+  rememberedScroll,
+  rememberSessionScroll,
+  resolveOpenMode,
+  tailSignature,
+} from './openWindow'
 import { prepareTurnsForDisplay } from './prepareTurns'
 import { Settling } from './Settling'
-import { useAppearing } from './useAppearing'
 import { useOlderPages } from './useOlderPages'
 import { usePlacement } from './usePlacement'
 import { withoutDeleted } from './visibleTurns'
@@ -59,36 +64,32 @@ export function Transcript({ turns, ...props }: TranscriptProps) {
   return <OpenTranscript key={props.sessionId} {...props} turns={shown} />
 }
 
-/** Below the last turn, above what the frame keeps free. */
-const END_ROOM = 32
 /** Above the first turn, below the header. */
 const HEAD_ROOM = 36
 
 function OpenTranscript(props: TranscriptProps) {
-  const { ref, sessionId, turns, agent, busy = false, extraTopPadding = 0, onRetry } = props
+  const { ref, sessionId, turns, agent, busy = false, extraTopPadding, onRetry } = props
   const { hasOlder = false, loadOlder } = props
-  const insets = useSessionInsets()
   const older = useOlderPages(hasOlder, loadOlder)
   const circumstances = { busy, agent: agent !== undefined }
   const [opening] = useState(() => resolveOpenMode(rememberedScroll(sessionId), turns, circumstances))
-  const appearing = useAppearing(opening.instantShort)
   const focused = useIsFocused()
-  const paddingTop = insets.top + extraTopPadding
-  const paddingBottom = insets.bottom + END_ROOM
-  const { range, standsAtBottom, placement, scrollView } = usePlacement({
+  const last = turns.at(-1)
+  const { range, placement, appearing, scrollView } = usePlacement({
     ...circumstances,
-    sessionId,
     turns,
-    opening,
-    focused,
-    paddingTop,
-    paddingBottom,
+    to: opening.to,
+    atOnce: opening.instantShort,
+    drawnFirst: to => drawnFirst(turns, to, circumstances),
+    anchor: agent ? last && { id: last.id, turnId: last.id, text: '' } : newestMessage(turns),
+    newest: last,
+    extraTopPadding,
     hasOlder,
-    frameSize: `${insets.top} ${insets.bottom}`,
-    onReveal: appearing.reveal,
-    onHide: appearing.hide,
     onNearStart: older.nearStart,
     onPull: older.pulled,
+    onLeave(left) {
+      if (sessionId) rememberSessionScroll(sessionId, { ...left, tailSig: tailSignature(turns) })
+    },
   })
   const isTail = range.end === turns.length
   // Only what is drawn: turns are built when they are looked into.
@@ -119,14 +120,7 @@ function OpenTranscript(props: TranscriptProps) {
         <DrawnItems value={items}>
           <Appearing {...appearing.view} testID="transcript">
             <Settling>
-              <ChatScrollView
-                {...scrollView}
-                keyboardOffset={insets.keyboardOffset}
-                growth={insets.extraContentPadding}
-                paddingTop={paddingTop}
-                paddingBottom={paddingBottom}
-                standsAtBottom={standsAtBottom}
-              >
+              <ChatScrollView {...scrollView}>
                 {drawn.map((turn, i) => (
                   <TurnRow
                     key={turn.id}
@@ -141,7 +135,11 @@ function OpenTranscript(props: TranscriptProps) {
                 ))}
                 {/* Last of all: a scroll view holds its place by the first child on the screen. */}
                 {range.start === 0 && (
-                  <OlderPagesMark state={older.state} top={paddingTop - HEAD_ROOM} onRetry={older.load} />
+                  <OlderPagesMark
+                    state={older.state}
+                    top={scrollView.paddingTop - HEAD_ROOM}
+                    onRetry={older.load}
+                  />
                 )}
               </ChatScrollView>
             </Settling>

@@ -3,6 +3,7 @@ import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Turn } from '@/tarn/conversation/types'
 import { leave, read } from '../reader.fixture'
+import { drawnFirst } from './openWindow'
 import { useDrawnTurns } from './useDrawnTurns'
 
 afterEach(leave)
@@ -11,7 +12,7 @@ const turns: Turn[] = Array.from({ length: 40 }, (_, i) => ({ id: `turn-${i}`, i
 let list: ReturnType<typeof useDrawnTurns>
 
 function List() {
-  list = useDrawnTurns(turns, 'end', { busy: false, agent: false })
+  list = useDrawnTurns(turns, 'end', to => drawnFirst(turns, to, { busy: false, agent: false }))
   return null
 }
 

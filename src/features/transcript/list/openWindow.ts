@@ -22,6 +22,13 @@ export interface RememberedScroll {
   place: TurnPlace | null
 }
 
+/** The newest message of the user's; in a Tarnbot's chat the newest turn. */
+export interface Anchor {
+  id: string
+  turnId: string
+  text: string
+}
+
 /** A line of a turn that may not be drawn yet: how far down it stands is asked on arrival. */
 export interface TurnLine extends TurnPlace {
   down: () => number
@@ -87,6 +94,12 @@ function weightOf(item: TurnItem): number {
 
 export function lastUserTurn(turns: readonly Turn[]): number {
   return turns.findLastIndex(({ items }) => items.some(isSaidByUser))
+}
+
+export function newestMessage(turns: readonly Turn[]): Anchor | undefined {
+  const turn = turns[lastUserTurn(turns)]
+  const message = turn?.items.findLast(isSaidByUser)
+  return turn && message && { id: message.id, turnId: turn.id, text: 'text' in message ? message.text : '' }
 }
 
 /** A screen from the end, but as far back as the message that is being answered. */

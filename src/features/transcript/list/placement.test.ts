@@ -175,16 +175,19 @@ test('a message of somebody else pulls only those along who are at the end', asy
   expect(list.topOf('another')).toBe(TOP - 36)
 })
 
-test('nothing moves the list while a hand is on it', () => {
+test('nothing moves the list while a hand is on it, and what came meanwhile is followed then', async () => {
   const list = new ListOnScreen({ a: 600, b: 1700 }, 'end', { busy: true })
   list.placement.taken()
   list.scroll(list.end - 20)
   const { y } = list
   list.draw({}, { b: 1900 })
-  expect(list.y).toBe(y)
   list.placement.rested()
-  list.draw({}, { b: 1910 })
   expect(list.y).toBe(list.end)
+  list.placement.taken()
+  await list.say('c')
+  expect(list.y).toBe(y + 220)
+  list.placement.rested()
+  expect(list.topOf('c')).toBe(TOP - 36)
 })
 
 test('a place is found again among other turns, and is kept while the app is away', () => {

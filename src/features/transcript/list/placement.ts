@@ -2,15 +2,8 @@
 // movement, and carries out its scrolls.
 import { isOnComputer } from '../menus/messageRules'
 import { type DrawnRows, type ListLayout, layOutRows, placeAt, rowsBetween } from './listLayout'
-import type { Destination, DrawnTurns, RememberedScroll, Side, TurnPlace } from './openWindow'
+import type { Anchor, Destination, DrawnTurns, RememberedScroll, Side, TurnPlace } from './openWindow'
 import { AT_END_DISTANCE, afterNewContent, afterScroll, FOLLOW_START, type FollowState } from './scrollRules'
-
-/** The newest message of the user's; in a Tarnbot's chat the newest turn. */
-export interface Anchor {
-  id: string
-  turnId: string
-  text: string
-}
 
 /** What is drawn right now. */
 export interface DrawnList extends DrawnRows {
@@ -168,7 +161,8 @@ export class Placement {
     this.fitSlack(layout, this.list)
     const grew = layout.content !== this.content
     const follows = this.followsGrowth(this.list)
-    this.content = layout.content
+    // For whoever holds the list the end stays where it was: what came meanwhile is followed once he lets go.
+    if (!this.inHand) this.content = layout.content
     if (this.arrival) this.arrive(layout)
     // Right after the opening, formulas and pictures find their size: nobody should see that as movement.
     else if (grew && follows) this.go(this.endOffset, busy || Date.now() - this.revealedAt > SETTLING_MS)
@@ -216,7 +210,7 @@ export class Placement {
   /** What is far from the reader costs time on every frame, drawn or not changed at all. */
   private fill(layout: ListLayout): void {
     const { list, viewport, offset } = this
-    if (!list || this.arrival) return
+    if (!list || (this.arrival && !this.inHand)) return
     const below = layout.content - offset - viewport
     const ahead = (this.inHand ? AHEAD.moving : AHEAD.still) * viewport
     const side =
@@ -233,7 +227,7 @@ export class Placement {
 
   private arrive(layout: ListLayout): void {
     const { list, arrival } = this
-    if (!list || !arrival || this.stopFrame) return
+    if (!list || !arrival || this.stopFrame || (this.inHand && this.revealed)) return
     const y = this.offsetOf(arrival.to, layout)
     const isShortAbove = y < 0 && !list.reachesStart
     if (isShortAbove || (y + this.viewport > layout.content && !list.reachesEnd)) {
@@ -322,6 +316,7 @@ export class Placement {
   /** The list stands still again. */
   rested(): void {
     this.inHand = false
+    if (this.revealed && !this.follow.following) this.arrival = null
     this.update()
   }
 

@@ -1,7 +1,6 @@
 // Which turns of a conversation have rows: those around the reader, and as many more as were asked for.
 import { startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { Turn } from '@/tarn/conversation/types'
-import { type Circumstances, type Destination, type DrawnTurns, drawnFirst, type Side } from './openWindow'
+import type { Destination, DrawnTurns, Side } from './openWindow'
 
 /** From the list's first sight to the first older turns, so that they don't hold it up. */
 const REVEAL_FIRST_DELAY_MS = 320
@@ -13,12 +12,20 @@ export interface TurnRange {
   end: number
 }
 
-export function useDrawnTurns(turns: readonly Turn[], to: Destination, circumstances: Circumstances) {
-  const [drawn, setDrawn] = useState(() => drawnFirst(turns, to, circumstances))
+/** What else a list shows one below the other is a turn to it too. */
+export type AnyTurn = { readonly id: string }
 
-  const latest = useRef({ turns, circumstances })
+/** `drawnFirst` tells those that fill the screen when the list opens somewhere, or leaps there. */
+export function useDrawnTurns(
+  turns: readonly AnyTurn[],
+  to: Destination,
+  drawnFirst: (to: Destination) => DrawnTurns | null,
+) {
+  const [drawn, setDrawn] = useState(() => drawnFirst(to))
+
+  const latest = useRef({ turns, drawnFirst })
   useLayoutEffect(() => {
-    latest.current = { turns, circumstances }
+    latest.current = { turns, drawnFirst }
   })
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
@@ -40,8 +47,7 @@ export function useDrawnTurns(turns: readonly Turn[], to: Destination, circumsta
       // What was near the reader before the leap isn't any more.
       clearTimeout(timer.current)
       timer.current = undefined
-      const { turns, circumstances } = latest.current
-      setDrawn(drawnFirst(turns, to, circumstances))
+      setDrawn(latest.current.drawnFirst(to))
     },
     revealed() {
       revealedAt.current = Date.now()
@@ -49,7 +55,7 @@ export function useDrawnTurns(turns: readonly Turn[], to: Destination, circumsta
   }
 }
 
-function rangeOf(turns: readonly Turn[], drawn: DrawnTurns | null): TurnRange {
+function rangeOf(turns: readonly AnyTurn[], drawn: DrawnTurns | null): TurnRange {
   if (!drawn) return { start: 0, end: turns.length }
   const { from, to } = drawn
   const last = to === undefined ? -1 : turns.findIndex(({ id }) => id === to)
@@ -60,7 +66,7 @@ function rangeOf(turns: readonly Turn[], drawn: DrawnTurns | null): TurnRange {
 }
 
 /** One row more on a side, and only rows that are near. */
-function slid(turns: readonly Turn[], drawn: DrawnTurns, side?: Side, near?: DrawnTurns): DrawnTurns {
+function slid(turns: readonly AnyTurn[], drawn: DrawnTurns, side?: Side, near?: DrawnTurns): DrawnTurns {
   const now = rangeOf(turns, drawn)
   const kept = near ? rangeOf(turns, near) : now
   const start = Math.max(0, Math.max(now.start, kept.start) - (side === 'older' ? 1 : 0))

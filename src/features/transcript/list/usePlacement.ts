@@ -1,50 +1,58 @@
 // Ties a list to its placement: tells it what is drawn, and carries out what it decides.
 
+import { useIsFocused } from 'expo-router'
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { showJump, useJumpTarget, useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
-import { GrowthContext } from '@/features/shell/frame/sessionLayout'
+import { GrowthContext, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { type ChatScrollHandle, whenLaidOut } from '@/platform/chatScroll'
 import { useSharedValue } from '@/platform/motion'
-import type { Turn } from '@/tarn/conversation/types'
-import { isSaidByUser } from '@/tarn/conversation/userText'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
-import { lastUserTurn, type OpenMode, rememberSessionScroll, tailSignature } from './openWindow'
-import { type Anchor, Placement, type PlacementView } from './placement'
-import { useDrawnTurns } from './useDrawnTurns'
+import type { Anchor, Circumstances, Destination, DrawnTurns, RememberedScroll } from './openWindow'
+import { Placement, type PlacementView } from './placement'
+import { useAppearing } from './useAppearing'
+import { type AnyTurn, useDrawnTurns } from './useDrawnTurns'
 
-export interface PlacementInput {
-  sessionId?: string
-  turns: readonly Turn[]
-  opening: OpenMode
-  busy: boolean
-  /** In a Tarnbot's chat. */
-  agent: boolean
-  /** The screen around the list is the one that is used. */
-  focused: boolean
-  paddingTop: number
-  paddingBottom: number
-  hasOlder: boolean
-  frameSize: string
-  onReveal: () => void
-  onHide: () => void
-  onNearStart: () => void
-  onPull: () => void
+/** Below the last turn, above what the frame keeps free. */
+const END_ROOM = 32
+
+export interface PlacementInput extends Circumstances {
+  /** Oldest first. */
+  turns: readonly AnyTurn[]
+  /** Where the list opens, and whether nothing has to be found for that. */
+  to: Destination
+  atOnce?: boolean
+  /** Those that fill the screen there. */
+  drawnFirst: (to: Destination) => DrawnTurns | null
+  anchor: Anchor | undefined
+  /** Another one is news for whoever reads further up. */
+  newest: object | undefined
+  /** More room at the top, for what floats over the list there. */
+  extraTopPadding?: number
+  hasOlder?: boolean
+  onNearStart?: () => void
+  onPull?: () => void
+  onLeave?: (left: Omit<RememberedScroll, 'tailSig'>) => void
 }
 
 export function usePlacement(input: PlacementInput) {
-  const { sessionId, turns, opening, busy, agent, focused, paddingTop, paddingBottom, frameSize, hasOlder } =
-    input
-  const { range, ...drawn } = useDrawnTurns(turns, opening.to, { busy, agent })
+  const { turns, to, atOnce = false, anchor, newest, busy, agent } = input
+  const { extraTopPadding = 0, hasOlder = false } = input
+  const { range, ...drawn } = useDrawnTurns(turns, to, input.drawnFirst)
+  const { top, bottom, keyboardOffset, extraContentPadding } = useSessionInsets()
+  const paddingTop = top + extraTopPadding
+  const paddingBottom = bottom + END_ROOM
   // A chat with a Tarnbot always does; others while there is more above what is drawn.
   const standsAtBottom = agent || hasOlder || range.start > 0
+  const appearing = useAppearing(atOnce)
   const scroll = useRef<ChatScrollHandle>(null)
   const slack = useSharedValue(0)
   const jump = useJumpToEnd()
+  const focused = useIsFocused()
 
-  const latest = useRef({ input, drawn, jump })
+  const latest = useRef({ input, drawn, jump, focused })
   useLayoutEffect(() => {
-    latest.current = { input, drawn, jump }
+    latest.current = { input, drawn, jump, focused }
   })
   const [placement] = useState(() => {
     const view: PlacementView = {
@@ -53,44 +61,43 @@ export function usePlacement(input: PlacementInput) {
       whenLaidOut,
       reveal() {
         latest.current.drawn.revealed()
-        latest.current.input.onReveal()
+        appearing.reveal()
       },
       drawMore: side => latest.current.drawn.drawMore(side),
       slide: (side, near) => latest.current.drawn.slide(side, near),
       drawAround(to) {
-        latest.current.input.onHide()
+        appearing.hide()
         latest.current.drawn.draw(to)
       },
-      nearStart: () => latest.current.input.onNearStart(),
+      nearStart: () => latest.current.input.onNearStart?.(),
       followChanged(reading) {
-        const { jump, input } = latest.current
-        if (jump && input.focused) showJump(jump, reading)
+        const { jump, focused } = latest.current
+        if (jump && focused) showJump(jump, reading)
       },
     }
-    return new Placement(view, opening.to)
+    return new Placement(view, to)
   })
 
-  const last = turns.at(-1)
   useLayoutEffect(() => {
     placement.drawn({
       turnIds: turns.slice(range.start, range.end).map(({ id }) => id),
       reachesStart: range.start === 0,
       reachesEnd: range.end === turns.length,
-      anchor: agent ? last && { id: last.id, turnId: last.id, text: '' } : newestMessage(turns),
+      anchor,
       paddingTop,
       paddingBottom,
       standsAtBottom,
-      frameSize,
+      frameSize: `${top} ${bottom}`,
       busy,
       agent,
     })
   })
   const isFirst = useRef(true)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the news is that the last turn is another object
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the news is that it is another one
   useEffect(() => {
     if (!isFirst.current) placement.newContent()
     isFirst.current = false
-  }, [last, placement])
+  }, [newest, placement])
 
   const growth = use(GrowthContext)
   useEffect(() => growth.subscribe(placement.holdPlace), [growth, placement])
@@ -107,25 +114,29 @@ export function usePlacement(input: PlacementInput) {
       activity.dispose()
       placement.close()
       const left = placement.leave()
-      const { turns } = latest.current.input
-      if (sessionId && left) rememberSessionScroll(sessionId, { ...left, tailSig: tailSignature(turns) })
+      if (left) latest.current.input.onLeave?.(left)
     },
-    [sessionId, placement, activity],
+    [placement, activity],
   )
 
   return {
     range,
-    standsAtBottom,
     placement,
+    appearing,
     scrollView: {
       ref: scroll,
+      paddingTop,
+      paddingBottom,
+      standsAtBottom,
       slack,
+      growth: extraContentPadding,
+      keyboardOffset,
       onMeasure: placement.measured,
       onScroll: placement.scrolled,
       onPressed: placement.pressed,
       onTaken() {
         activity.onScrollBeginDrag()
-        latest.current.input.onPull()
+        latest.current.input.onPull?.()
         placement.taken()
       },
       onRested() {
@@ -134,10 +145,4 @@ export function usePlacement(input: PlacementInput) {
       },
     },
   }
-}
-
-function newestMessage(turns: readonly Turn[]): Anchor | undefined {
-  const turn = turns[lastUserTurn(turns)]
-  const message = turn?.items.findLast(isSaidByUser)
-  return turn && message && { id: message.id, turnId: turn.id, text: 'text' in message ? message.text : '' }
 }
