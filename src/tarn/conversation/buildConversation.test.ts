@@ -86,6 +86,26 @@ test('a live turn tells what it waits for', () => {
   expect(waitingFor('user-input.requested')).toMatchObject({ waitingFor: 'question' })
 })
 
+test.each(['approval', 'user-input'])(
+  'what the agent said before its %s stays until it is answered',
+  kind => {
+    const asked = [
+      user(0, 'Hi'),
+      said(1, 'It is ready. May I?'),
+      did(2, 'tool.started', { data: { toolCallId: 'c', command: 'deploy' } }),
+      ...['one', 'two'].map(requestId => did(3, `${kind}.requested`, { requestId })),
+    ]
+    const shown = (...more: Parameters<typeof chat>[0]) => {
+      const { turns } = build(chat([...asked, ...more], working), 9)
+      return turns[0]?.items.some(({ type }) => type === 'text')
+    }
+    const answered = (requestId: string, more = {}) => did(4, `${kind}.resolved`, { requestId, ...more })
+    expect(shown()).toBe(true)
+    expect(shown(answered('one', { cancelled: true }))).toBe(true)
+    expect(shown(answered('one'), answered('two'))).toBe(false)
+  },
+)
+
 test('a usage limit is told beside the turns, not in them', () => {
   const limit = did(2, 'account.rate-limited', { status: 'rejected', resetsAt: time(3600) })
   const conversation = build(chat([user(0, 'Hi'), did(1, 'turn.started'), limit], ended('error', 3)))

@@ -112,7 +112,7 @@ export class ConversationBuilder {
           ? group.startedAt
           : undefined,
         agent: isOther ? (PROVIDER_LABELS.get(provides) ?? provides) : undefined,
-        waitingFor: question && isLast && live ? waitOf(question) : undefined,
+        waitingFor: question && live ? waitOf(question) : undefined,
       }
       const provider = provides ?? before?.provider
       const known = this.groups[place] === group ? this.built[place] : undefined
@@ -215,7 +215,7 @@ const providerOf = oncePer((activities: readonly ThreadActivity[]): string | und
 function turnIn(setting: TurnSetting, thread: Thread, group: TurnGroup): Turn {
   const { live, outcome, steeredAway, stampAt, agent, waitingFor } = setting
   recordSideFacts(thread, group)
-  const turn = buildTurn(thread, group, live, outcome)
+  const turn = buildTurn(thread, group, live, outcome, waitingFor !== undefined)
   const answer = agent === undefined ? undefined : turn.items.find(item => item.type === 'text')
   const items: TurnItem[] = turn.items.map(item => {
     if (item === answer && item.type === 'text') return { ...item, agent }

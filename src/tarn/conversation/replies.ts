@@ -4,16 +4,18 @@ import { timeOf } from '../tools/payload'
 import type { ToolCall } from './types'
 
 /** Work after a reply shows that the reply was not the last word. */
-const GOES_ON = /^(?:tool\.|task\.|approval\.requested|user-input\.requested)/
+const GOES_ON = /^(?:tool|task)\./
 
+/** While the agent `waits` for the user, who may need its last words to decide, they stay. */
 export function shownReply(
   replies: readonly ThreadMessage[],
   live: boolean,
   activities: readonly ThreadActivity[],
+  waits = false,
 ): ThreadMessage | null {
   const last = replies.at(-1)
   if (!last) return null
-  if (!live || last.streaming) return last
+  if (!live || waits || last.streaming) return last
   const saidAt = timeOf(last.updatedAt)
   return activities.some(({ kind, createdAt }) => GOES_ON.test(kind) && timeOf(createdAt) > saidAt)
     ? null

@@ -30,16 +30,17 @@ import type {
 import { messageOrigin, personText } from './userText'
 import { foldEntries } from './workLog'
 
-/** An outcome is given for the thread's last turn only. */
+/** An outcome is given for the thread's last turn only. `waits` for one in which the user is asked something. */
 export function buildTurn(
   thread: Thread,
   group: TurnGroup,
   live: boolean,
   outcome: TurnOutcome | null,
+  waits = false,
 ): Turn {
   const { id, activities, assistant } = group
   const replies = repliesOf(group, outcome)
-  const shown = shownReply(replies, live, activities)
+  const shown = shownReply(replies, live, activities, waits)
   const kept = live ? new Set<string>() : keptReplies(replies, activities)
   if (shown) kept.add(shown.id)
   const log = foldEntries(group, kept, live)
