@@ -139,6 +139,7 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   '{name} is replying…': '{name} 正在回复…',
   '{name} couldn’t reply. {reason}': '{name} 未能回复。{reason}',
   'Everyone here answers each message.': '每条消息，所有成员都会回答。',
+  'Nobody answered this message.': '没有人回答这条消息。',
   'Pick who should answer under the message field.': '在输入框旁选择由谁回答。',
   '{name} answers unless you pick someone else.': '默认由 {name} 回答，也可以另选成员。',
   'Name this group chat': '给群聊取个名称',

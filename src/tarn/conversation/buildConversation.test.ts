@@ -45,6 +45,8 @@ test('a message that nobody took up before a stop says so, and one that was take
   expect(unread(stopped, ended('interrupted', 5))).toEqual(['user-3'])
   const goesOn = [...stopped, user(10, 'C'), did(11, 'turn.started', {}, other)]
   expect(unread(goesOn, ended('completed', 12, 'next'))).toEqual(['user-3'])
+  const again = [...stopped, user(10, 'B'), did(11, 'turn.started', {}, other)]
+  expect(unread(again, ended('completed', 12, 'next'))).toEqual([])
   expect(unread([...stopped, said(6, 'b', other)], ended('completed', 7, 'next'))).toEqual([])
 })
 

@@ -65,6 +65,8 @@ export class ThreadGrouping {
   private byTurn = new Map<string, number>()
   /** Wake-ups that nothing came of yet. They don't show. */
   private empty = new Set<number>()
+  /** Messages that nobody took up before a stop. */
+  private unheard: number[] = []
   private currentTurnId: string | null = null
   /** Where each tool call and each background task began. */
   private begun = new Map<string, number>()
@@ -112,6 +114,7 @@ export class ThreadGrouping {
     this.open = []
     this.byTurn = new Map()
     this.empty = new Set()
+    this.unheard = []
     this.currentTurnId = null
     this.begun = new Map()
     this.tasks = new BackgroundTasks()
@@ -152,6 +155,11 @@ export class ThreadGrouping {
   private addUserMessage(message: ThreadMessage, at: number): void {
     // A task that ended before woke nobody up: the next turn answers this message.
     this.open = this.open.filter(open => !this.empty.has(open))
+    const saidAgain = this.unheard.find(unheard => this.groups[unheard]?.user?.text === message.text)
+    if (saidAgain !== undefined) {
+      this.unheard = this.unheard.filter(unheard => unheard !== saidAgain)
+      this.changing(saidAgain).passedOver = false
+    }
     const place = this.start(message.id, at, message)
     // A message that steers the running turn belongs to it, as a group of its own.
     const turnId = message.turnId || (message.startsNewTurn === false && this.currentTurnId)
@@ -190,7 +198,10 @@ export class ThreadGrouping {
   /** What still waited behind a stopped turn is not taken up any more: the next turn answers what comes now. */
   private passOver(): void {
     const isMessage = (place: number) => this.groups[place]?.user !== null
-    for (const place of this.open.filter(isMessage)) this.changing(place).passedOver = true
+    for (const place of this.open.filter(isMessage)) {
+      this.changing(place).passedOver = true
+      this.unheard.push(place)
+    }
     this.open = this.open.filter(place => !isMessage(place))
   }
 
@@ -300,7 +311,9 @@ function saysTheSameOfItsTurn(before: ThreadMessage, after: ThreadMessage): bool
     before.role === after.role &&
     before.turnId === after.turnId &&
     before.startsNewTurn === after.startsNewTurn &&
-    before.createdAt === after.createdAt
+    before.createdAt === after.createdAt &&
+    // What the user says again answers for the first time.
+    (before.role !== 'user' || before.text === after.text)
   )
 }
 

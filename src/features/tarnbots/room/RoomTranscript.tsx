@@ -6,7 +6,7 @@ import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
 import { LocalPreviewOpener } from '@/features/markdown/contexts'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { usePlacement } from '@/features/transcript/list/usePlacement'
-import { useT } from '@/i18n'
+import { type TextKey, useT } from '@/i18n'
 import { Appearing } from '@/platform/appearing'
 import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
 import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
@@ -62,7 +62,8 @@ export function RoomTranscript(props: RoomTranscriptProps) {
       row: <HeldMemberRow member={member} resuming={resumingId === member.id} onResume={onResume} />,
     })),
   )
-  if (isHeardByNobody(view) && onTheirWay.length === 0) lines.push({ id: 'unheard', row: <Unheard /> })
+  const unanswered = onTheirWay.length === 0 && whyUnanswered(view)
+  if (unanswered) lines.push({ id: 'unanswered', row: <Unanswered why={unanswered} /> })
   if (lines.length === 0) return <EmptyRoom view={view} />
   return (
     <RoomLinks view={view}>
@@ -124,20 +125,23 @@ function isJoined(entry: RoomEntry, before: RoomEntry | undefined): boolean {
   return before !== undefined && before.own === entry.own && before.member?.id === entry.member?.id
 }
 
-/** Where only those answer who are asked, and nobody was. */
-function isHeardByNobody({ responder, entries, deliveries, members }: RoomView): boolean {
+/** What to say below a last message that nobody answers any more. */
+function whyUnanswered({ responder, entries, deliveries, members, question }: RoomView): TextKey | null {
   const last = entries.at(-1)
-  if (responder !== 'mentions' || !last?.own || deliveries.length > 0) return false
+  if (!last?.own || deliveries.length > 0) return null
   const names = members.map(({ name }) => name.trim())
-  return !names.some(name => name && hasWholeMention(last.text, name, names))
+  const isAsked = names.some(name => name && hasWholeMention(last.text, name, names))
+  if (responder === 'mentions' && !isAsked) return 'Pick who should answer under the message field.'
+  // Of a kept room nobody knows what its members do.
+  return question === undefined ? null : 'Nobody answered this message.'
 }
 
-function Unheard() {
+function Unanswered({ why }: { why: TextKey }) {
   const t = useT()
   return (
     <View style={{ alignItems: 'center', marginTop: 16, paddingHorizontal: sizes.screenPadding }}>
       <AppText variant="secondary" tone="inkSecondary" style={CENTERED_TEXT}>
-        {t('Pick who should answer under the message field.')}
+        {t(why)}
       </AppText>
     </View>
   )
