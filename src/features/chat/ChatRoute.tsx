@@ -3,7 +3,7 @@ import { Redirect } from 'expo-router'
 import { useConnectionBelow } from '@/features/connection/ConnectionBand'
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { UnknownPlace } from '@/features/sessions/UnknownPlace'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useInWorkspace, useOpenChat } from '@/features/sessions/useWorkspace'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useT } from '@/i18n'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
@@ -14,7 +14,10 @@ import { ChatScreen } from './screen/ChatScreen'
 export function ChatRoute() {
   const { projectId = '', sessionId, title } = useAddressParams<Record<string, string>>()
   const projects = useInWorkspace(workspace => workspace.routeProjects)
-  const project = chatPlace(projects, projectId)
+  // Whoever names a chat, as links and cards do, seldom knows where it belongs.
+  const own = useOpenChat(sessionId)?.projectId
+  const project =
+    projects.find(({ id, container }) => id === own && !container) ?? chatPlace(projects, projectId)
   if (!sessionId) return <Redirect href="/" />
   if (!project) return <UnlistedChat title={title} />
   // A chat that took another one's place on the screen has no address of its own yet.

@@ -25,6 +25,7 @@ export interface ConversationState {
   readonly error: string | null
   readonly question: ShownQuestion | null
   readonly usageLimit: UsageLimit | null
+  readonly archived: boolean
 }
 
 const CHATS_IN_MEMORY = 8
@@ -40,6 +41,7 @@ const NOTHING_KNOWN: ConversationState = {
   error: null,
   question: null,
   usageLimit: null,
+  archived: false,
 }
 
 interface Views {
@@ -119,10 +121,10 @@ export class Conversations {
     const of = this.get(id)
     const held = this.views.get(id)
     if (held?.of === of) return held
-    const { known, busy, error, question, usageLimit, messages, history, windowOlder } = of
+    const { known, busy, error, question, usageLimit, archived, messages, history, windowOlder } = of
     const views: Views = {
       of,
-      status: keptRecord(held?.status, { known, busy, error, question, usageLimit }),
+      status: keptRecord(held?.status, { known, busy, error, question, usageLimit, archived }),
       turns: keptRecord(held?.turns, {
         messages,
         turns: keptList(held?.turns.turns, this.displayed(id, of)),

@@ -19,7 +19,7 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]):
   const applied = applyFrames(before.turns ?? [], frames)
   if (!applied) return false
 
-  const { turns, busy, usageLimit, questions, older, error } = applied
+  const { turns, busy, usageLimit, archived, questions, older, error } = applied
   // What a watch begins with may be old.
   if (core.current.has(id)) {
     const at = heardAt(turns)
@@ -37,6 +37,7 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]):
     ...(busy !== undefined && { busy, known: true }),
     ...(busy === undefined && !before.busy && goesOn(frames) && { busy: true }),
     ...(usageLimit !== undefined && { usageLimit }),
+    ...(archived !== undefined && { archived }),
     ...(older !== undefined && { windowOlder: older }),
     pending: stillPending(before.pending, turns),
     history: historyBefore(turns, before),

@@ -14,16 +14,15 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
   if (watches.has(id)) return
   const isSame = core.notePairing()
   try {
-    const { messages, turns, busy, question, usageLimit } = await core.command('conversation.read', {
-      conversationId: id,
-    })
+    const read = await core.command('conversation.read', { conversationId: id })
     if (!isSame() || watches.has(id)) return
+    const { messages, turns, ...state } = read
     // As much as is on screen: a chat that grows by all its turns and shrinks again would jump under the reader.
     const start = windowStart(turns, { from: conversations.get(id).turns?.[0]?.id, tail: TAIL })
     const shown = turns.slice(start)
     const order = shown.map(turn => turn.id)
     conversations.change(id, { messages })
-    foldFrames(core, id, [{ order, turns: shown, older: start > 0, busy, question, usageLimit }])
+    foldFrames(core, id, [{ order, turns: shown, older: start > 0, ...state }])
   } catch (failure) {
     if (isSame()) showFailure(core, id, failure)
   }

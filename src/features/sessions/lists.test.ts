@@ -102,6 +102,19 @@ test('an older chat, which no list of the computer names, can be removed and ren
   expect(now().edited).not.toBe(edited)
 })
 
+test('an older chat that was archived here is back once the computer names it again', async () => {
+  const ago = { updatedAt: '2020-01-01T00:00:00.000Z' }
+  const newer = Array.from({ length: 60 }, (_, place) => chat(`newer-${place}`))
+  await reports(...newer, chat('old', ago))
+  const oldest = async () => (await now().listSessions('shop', '', 60)).sessions[0]!
+  const old = await oldest()
+  await now().archiveSession('old')
+  await reports(...newer, chat('old', { ...ago, archivedAt: ago.updatedAt }))
+  expect(now().edited(old)).toBeNull()
+  await reports(...newer, chat('old', ago))
+  expect(now().edited(await oldest())).toEqual(old)
+})
+
 test('new chats come first until the computer lists them, and a remembered one stays', async () => {
   const start = { projectId: null, choice: { harness: 'codex' } }
   const text = `${'x'.repeat(61)}\nmore`

@@ -33,8 +33,8 @@ const NO_LISTS: WorkspaceLists = {
 export class SessionLists {
   private readonly titles = new Map<string, Edit<string>>()
   private readonly pins = new Map<string, Edit<boolean>>()
-  /** Deleted and archived chats. True once the lists came without one: if it is in them again, it is back. */
-  private readonly removed = new Map<string, boolean>()
+  /** Deleted and archived chats. One that is gone and that the computer names again is back. */
+  private readonly removed = new Map<string, 'asked' | 'done' | 'gone'>()
   private readonly remembered = new Map<string, SessionSummary>()
   private edited: WorkspaceLists['edited'] = row => this.withEdits(row)
   private readonly tarnbotEdits: TarnbotEdits
@@ -49,8 +49,14 @@ export class SessionLists {
   }
 
   readonly operations: SessionOperations = {
-    listSessions: (projectId, query, offset, more = {}) =>
-      this.core.command('sessions.list', { projectId, query, offset, limit: SESSION_PAGE, ...more }),
+    listSessions: async (projectId, query, offset, more = {}) => {
+      const wanted = { projectId, query, offset, limit: SESSION_PAGE, ...more }
+      const page = await this.core.command('sessions.list', wanted)
+      const back = page.sessions.filter(({ id }) => this.removed.get(id) === 'gone')
+      for (const { id } of back) this.removed.delete(id)
+      if (back.length > 0) this.showEdits()
+      return page
+    },
     listModels: (projectId, conversationId) =>
       this.core.command('models.list', { projectId, ...(conversationId && { conversationId }) }),
     configureSession: async (conversationId, changes) => {
@@ -112,9 +118,9 @@ export class SessionLists {
   /** What the computer has answered is over: should it report the old value again, somebody meant it. */
   private forgetEdits({ sessions }: Catalog): void {
     const listed = new Map(sessions.map(row => [row.id, row]))
-    for (const [id, wasGone] of this.removed) {
-      if (!listed.has(id)) this.removed.set(id, true)
-      else if (wasGone) this.removed.delete(id)
+    for (const [id, state] of this.removed) {
+      if (!listed.has(id) && state === 'done') this.removed.set(id, 'gone')
+      else if (listed.has(id) && state === 'gone') this.removed.delete(id)
     }
     for (const [id, { from }] of this.titles)
       if (from !== (listed.get(id)?.title ?? from)) this.titles.delete(id)
@@ -157,10 +163,12 @@ export class SessionLists {
   }
 
   private async remove(command: 'session.delete' | 'session.archive', id: string): Promise<void> {
-    this.removed.set(id, false)
+    this.removed.set(id, 'asked')
     this.showEdits()
     try {
       await this.core.sendCommand(command, { conversationId: id })
+      this.removed.set(id, 'done')
+      this.rebuild()
     } catch (failure) {
       this.removed.delete(id)
       this.showEdits()

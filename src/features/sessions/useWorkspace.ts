@@ -115,6 +115,7 @@ export interface ConversationStatus {
   error: string | null
   question: ShownQuestion | null
   usageLimit: UsageLimit | null
+  archived: boolean
 }
 
 /** `displayId` rises with every new question, so that a card for a new one starts afresh. */
@@ -157,15 +158,12 @@ export function useInWorkspace<Value>(select: (workspace: WorkspaceValue) => Val
   return useSyncExternalStore(subscribe, read, read)
 }
 
-/**
- * The row of an open chat. One that was archived at the computer meanwhile is in no list any more: `isListed` is false
- * then, and it keeps the row that it had.
- */
-export function useOpenChat(chatId?: string | null): { row: SessionSummary | undefined; isListed: boolean } {
+/** The row of an open chat. One that was archived meanwhile is in no list any more, and keeps the row that it had. */
+export function useOpenChat(chatId?: string | null): SessionSummary | undefined {
   const listed = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === chatId))
   const [last, keep] = useState(listed)
   if (listed && listed !== last) keep(listed)
-  return { row: listed ?? (last?.id === chatId ? last : undefined), isListed: listed !== undefined }
+  return listed ?? (last?.id === chatId ? last : undefined)
 }
 
 /** Null outside the provider. */

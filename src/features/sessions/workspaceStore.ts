@@ -23,6 +23,7 @@ const NO_STATUS: ConversationStatus = {
   error: null,
   question: null,
   usageLimit: null,
+  archived: false,
 }
 const NO_TURNS: ConversationTurns = {
   messages: [],

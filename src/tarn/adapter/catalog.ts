@@ -26,7 +26,9 @@ export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[
   const shown = newestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
   const older = shown
     .slice(NEWEST_CHATS)
-    .filter(thread => live.pinnedThreadIds.has(thread.id) || wishOf(thread))
+    .filter(
+      thread => live.pinnedThreadIds.has(thread.id) || thread.id === computer.openThreadId || wishOf(thread),
+    )
 
   return {
     projects: [

@@ -37,6 +37,8 @@ export interface Computer extends CheckedLink {
   cwd(projectId: string, worktreePath?: string | null): Promise<string>
   /** Those of all areas. `earlier` is what an earlier list told of them. */
   tarnbots(earlier: readonly Tarnbot[]): Promise<Tarnbot[]>
+  /** The thread that was opened last: the lists hold it, however old it is. */
+  readonly openThreadId: string | null
   /** As far as the last list of Tarnbots told. */
   hubChats(): HubChat[]
   /** Told when the lists could say more than they did, though no project or thread changed. */

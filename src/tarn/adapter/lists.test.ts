@@ -45,6 +45,8 @@ test('the newest sixty chats are listed, and older ones that are pinned or wait 
     'chat-66',
   ])
   expect(sessions.filter(({ pinned }) => pinned)).toHaveLength(2)
+  await computer.adapter.openWatch('chat-69')
+  expect((await catalog()).sessions.at(-1)?.id).toBe('chat-69')
 })
 
 test('only chats that people started are listed, in places that people see', async () => {

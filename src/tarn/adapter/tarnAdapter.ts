@@ -15,6 +15,7 @@ import type { WorkspacePaths } from '../projects/chatHome'
 import type { Shape } from '../shapes/shapes'
 import { Branches } from './branches'
 import { branchesOf } from './branchLists'
+import { NEWEST_CHATS } from './catalog'
 import type { Computer, PhoneFacilities } from './computer'
 import { coreMethod } from './coreMethods'
 import type { DesktopCommand } from './desktopCommands'
@@ -57,6 +58,7 @@ export class TarnAdapter implements Computer {
   /** Each with the conversation that it follows. */
   private readonly watches = new Map<Watch, string>()
   readonly hostName: string
+  openThreadId: string | null = null
   private readonly areas: Areas
   private readonly open: OpenRequests
 
@@ -125,6 +127,8 @@ export class TarnAdapter implements Computer {
       timeBuild(() => buildConversation(thread, now)),
     )
     this.watches.set(watch, conversationId)
+    if (threadId !== this.openThreadId && this.live.threads.size > NEWEST_CHATS) this.listNews.tell()
+    this.openThreadId = threadId
     watch.onClose(() => this.watches.delete(watch))
     return watch
   }

@@ -216,9 +216,10 @@ export class Watch {
   private newsOf(state: Omit<Conversation, 'turns'>): Omit<WatchFrame, 'turns'> | null {
     const before = this.sentState
     this.sentState = state
-    if (!before) return state
+    if (!before) return { archived: false, ...state }
     const news: Omit<WatchFrame, 'turns'> = {}
     if (state.busy !== before.busy) news.busy = state.busy
+    if (state.archived !== before.archived) news.archived = !!state.archived
     if (!structuralEqual(state.question, before.question)) news.question = state.question
     if (!structuralEqual(state.usageLimit, before.usageLimit)) news.usageLimit = state.usageLimit
     return Object.keys(news).length > 0 ? news : null

@@ -136,6 +136,7 @@ export class ConversationBuilder {
       busy,
       question,
       usageLimit: last && end?.state === 'limit' ? usageLimitOf(last, end) : null,
+      ...(thread.archivedAt && { archived: true }),
     }
   }
 

@@ -12,6 +12,7 @@ export interface Conversation {
   busy: boolean
   question: QuestionPrompt | null
   usageLimit: UsageLimit | null
+  archived?: true
 }
 
 export interface Turn {

@@ -19,6 +19,7 @@ export interface WatchFrame {
   busy?: boolean
   question?: QuestionPrompt | null
   usageLimit?: UsageLimit | null
+  archived?: boolean
 }
 
 export interface TurnPatch {
@@ -33,6 +34,7 @@ export interface AppliedFrames {
   busy?: boolean
   older?: boolean
   usageLimit?: UsageLimit | null
+  archived?: boolean
   error?: string
 }
 
@@ -50,6 +52,7 @@ export function applyFrames(held: readonly Turn[], frames: readonly WatchFrame[]
     delete applied.error
     if (frame.usageLimit !== undefined) applied.usageLimit = frame.usageLimit
     if (frame.busy !== undefined) applied.busy = frame.busy
+    if (frame.archived !== undefined) applied.archived = frame.archived
     if (frame.older !== undefined) applied.older = frame.older
     if (frame.question !== undefined) applied.questions.push(frame.question)
     if (!frame.order) continue

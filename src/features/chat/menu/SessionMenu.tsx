@@ -18,7 +18,7 @@ export interface SessionMenuProps {
 const STAYS_AFTER_MS = 900
 
 export function SessionMenu({ project, sessionId, ...rest }: SessionMenuProps) {
-  const { row: session } = useOpenChat(sessionId)
+  const session = useOpenChat(sessionId)
   const stays = useHasStayed(`${project.id}:${sessionId}`)
   const isReal = !project.container
   const branch = session?.branch || project.branch

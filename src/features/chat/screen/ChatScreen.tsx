@@ -47,7 +47,7 @@ export function ChatScreen(props: ChatScreenProps) {
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
-  const { row: session, isListed } = useOpenChat(sessionId)
+  const session = useOpenChat(sessionId)
   const worktreePath = session?.worktreePath
   const starting = useStartingMessage(sessionId)
   const status = useChatStatus(sessionId, starting)
@@ -65,9 +65,8 @@ export function ChatScreen(props: ChatScreenProps) {
     if (project.container || router.canGoBack()) leaveScreen()
     else openNewChat({ projectId: project.id })
   }
-  const isThere = Boolean(starting || isListed || status.known || status.busy)
+  const isThere = Boolean(starting || status.known || status.busy)
   useLeaveGoneStart(sessionId, { isStarting: starting !== undefined, isGone: focused && !isThere }, goBack)
-  const isArchived = session !== undefined && !isListed && status.known && status.error === null
   const viewChanges = useStableCallback(() => {
     const params = {
       projectId: project.id,
@@ -81,7 +80,7 @@ export function ChatScreen(props: ChatScreenProps) {
       {...useStripBelow(focused, sessionId, status.error)}
       leading={{ icon: 'back', label: t('Back'), onPress: goBack }}
       title={session?.title ?? title ?? t('Chat')}
-      subtitle={isArchived ? t('Archived') : (projectIdOf(project) && project.name) || label}
+      subtitle={status.archived ? t('Archived') : (projectIdOf(project) && project.name) || label}
       center={center}
       busy={status.busy && !status.question}
       trailing={

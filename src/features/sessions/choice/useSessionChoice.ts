@@ -29,7 +29,7 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   const { configureSession } = useWorkspace()
   const fingerprint = computer?.id
   const key = choiceKey(fingerprint, project?.id, chatId)
-  const { row: session } = useOpenChat(chatId)
+  const session = useOpenChat(chatId)
   const word = wordOf(session)
   const read = () => (chatId && session ? choices.readOver(key, chatId, word) : choices.read(key))
   const choice = useSyncExternalStore(choices.subscribe, read, read)

@@ -8,9 +8,8 @@ import { forgetChat } from './navigateToTab'
 /** Only the newest chats are listed: one that left the list below all others is merely old. */
 export function goneChats(before: readonly SessionSummary[], now: readonly SessionSummary[]): string[] {
   const listed = new Set(now.map(({ id }) => id))
-  const all = now.length < NEWEST_CHATS
-  const oldest = Math.min(...now.flatMap(({ pinned, updatedAt }) => (pinned ? [] : updatedAt)))
-  return before.flatMap(({ id, updatedAt }) => (!listed.has(id) && (all || updatedAt >= oldest) ? id : []))
+  const { updatedAt: oldest = 0 } = now[NEWEST_CHATS - 1] ?? {}
+  return before.flatMap(({ id, updatedAt }) => (!listed.has(id) && updatedAt >= oldest ? id : []))
 }
 
 export function useForgetsGoneChats(): void {

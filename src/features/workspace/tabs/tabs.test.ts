@@ -86,6 +86,8 @@ test('a chat that was deleted is told from one that is only too old for the list
   const rows = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => row(to - 1 - i))
   const full = rows(10, 70)
   expect(goneChats(full, [row(70), ...full.slice(0, -1)])).toEqual([])
+  // One that waits for the user or is open stands after them, however old.
+  expect(goneChats(full, [row(70), ...full.slice(0, -1), row(2)])).toEqual([])
   expect(goneChats(full, [...full.filter(({ id }) => id !== 'c30'), row(9)])).toEqual(['c30'])
   expect(goneChats(rows(0, 5), rows(1, 5))).toEqual(['c0'])
 })
