@@ -16,6 +16,7 @@ class ListOnScreen {
   asked: string[] = []
   jumpOffered = false
   private room = 0
+  private screen = SCREEN
   private readonly heights: Map<string, number>
   private list: DrawnList
   readonly placement: Placement
@@ -67,7 +68,13 @@ class ListOnScreen {
 
   get end(): number {
     const rows = this.list.turnIds.reduce((sum, id) => sum + (this.heights.get(id) ?? 0), 0)
-    return Math.max(0, TOP + rows + BOTTOM + this.room - SCREEN)
+    return Math.max(0, TOP + rows + BOTTOM + this.room - this.screen)
+  }
+
+  hasRoomFor(viewport: number): void {
+    this.screen = viewport
+    this.placement.measured({ viewport })
+    this.scroll(Math.min(this.y, this.end))
   }
 
   scroll(y: number): void {
@@ -207,6 +214,9 @@ test('a place is found again among other turns, and is kept while the app is awa
 
 test('a list that follows its end returns there when the frame around it changes', () => {
   const list = new ListOnScreen({ a: 600, b: 700 })
+  list.hasRoomFor(SCREEN - 300)
+  expect(list.y).toBe(list.end)
+  list.hasRoomFor(SCREEN)
   list.draw({ paddingBottom: BOTTOM, frameSize: 'another' })
   expect(list.y).toBe(list.end)
   list.pull(100)

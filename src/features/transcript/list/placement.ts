@@ -32,8 +32,8 @@ export interface PlacementView {
   reveal(): void
   /** The rows don't fill the screen yet. */
   drawMore(side: Side): void
-  /** One row more on the side that the reader nears, if any, and none outside of `near`. */
-  slide(side: Side | undefined, near: DrawnTurns): void
+  /** So many rows more on the side that the reader nears, if any, and none outside of `near`. */
+  slide(side: Side | undefined, near: DrawnTurns, count: number): void
   /** Other rows in place of all that are drawn; hidden until the next `reveal`. */
   drawAround(to: Destination): void
   /** The reader comes near the first turn that there is. */
@@ -62,6 +62,8 @@ const JUMP_MS = 600
 const AHEAD = { still: 4, moving: 1 }
 /** How far rows are kept. */
 const KEPT = 6
+/** About as much is drawn at a time, in points: one turn of a chat, or a few lines of a room. */
+const STEP = 240
 
 export class Placement {
   private list: DrawnList | null = null
@@ -128,12 +130,12 @@ export class Placement {
     this.update()
   }
 
-  readonly measured = ({ viewport, inset }: Measures): void => {
-    if (viewport !== undefined) this.viewport = viewport
+  readonly measured = ({ viewport = this.viewport, inset = this.inset }: Measures): void => {
     // A row that shrinks takes the end away for a moment, until there is free room in its place: the list, which
-    // could not stand there meanwhile, goes back.
-    const returns = inset !== undefined && inset > this.inset && this.standsAtEnd
-    if (inset !== undefined) this.inset = inset
+    // could not stand there meanwhile, goes back. A keyboard takes the end away too.
+    const returns = (inset > this.inset || viewport < this.viewport) && this.standsAtEnd
+    this.viewport = viewport
+    this.inset = inset
     this.update()
     if (returns && !this.arrival) this.go(this.endOffset, false)
   }
@@ -195,7 +197,7 @@ export class Placement {
   }
 
   private get standsAtEnd(): boolean {
-    return this.revealed && !this.inHand && Math.abs(this.distanceFromEnd) < 2
+    return this.revealed && !this.inHand && this.distanceFromEnd < 2
   }
 
   /** Nobody but the list itself moved it there, or moves it there now. */
@@ -218,7 +220,8 @@ export class Placement {
     const isLong = !this.inHand && Math.max(offset, below) > (KEPT + 1) * viewport
     if (side || isLong) {
       const kept = KEPT * viewport
-      this.view.slide(side, rowsBetween(layout, offset - kept, offset + viewport + kept))
+      const count = Math.ceil((STEP * list.turnIds.length) / layout.content)
+      this.view.slide(side, rowsBetween(layout, offset - kept, offset + viewport + kept), count)
     }
     if (list.reachesStart && offset <= viewport) this.view.nearStart()
   }

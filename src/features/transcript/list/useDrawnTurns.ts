@@ -34,13 +34,13 @@ export function useDrawnTurns(
   return {
     range: rangeOf(turns, drawn),
     drawMore: (side: Side) => setDrawn(now => now && slid(latest.current.turns, now, side)),
-    /** Rows that the reader doesn't see yet are drawn one by one, in the gaps between frames. */
-    slide(side: Side | undefined, near: DrawnTurns) {
+    /** Rows that the reader doesn't see yet are drawn a few at a time, in the gaps between frames. */
+    slide(side: Side | undefined, near: DrawnTurns, count: number) {
       if (timer.current !== undefined) return
       const wait = Math.max(REVEAL_STEP_MS, revealedAt.current + REVEAL_FIRST_DELAY_MS - Date.now())
       timer.current = setTimeout(() => {
         timer.current = undefined
-        startTransition(() => setDrawn(now => now && slid(latest.current.turns, now, side, near)))
+        startTransition(() => setDrawn(now => now && slid(latest.current.turns, now, side, near, count)))
       }, wait)
     },
     draw(to: Destination) {
@@ -65,12 +65,18 @@ function rangeOf(turns: readonly AnyTurn[], drawn: DrawnTurns | null): TurnRange
   return { start: first < 0 ? Math.max(0, end - 1) : Math.min(first, end), end }
 }
 
-/** One row more on a side, and only rows that are near. */
-function slid(turns: readonly AnyTurn[], drawn: DrawnTurns, side?: Side, near?: DrawnTurns): DrawnTurns {
+/** More rows on a side, and only rows that are near. */
+function slid(
+  turns: readonly AnyTurn[],
+  drawn: DrawnTurns,
+  side?: Side,
+  near?: DrawnTurns,
+  count = 1,
+): DrawnTurns {
   const now = rangeOf(turns, drawn)
   const kept = near ? rangeOf(turns, near) : now
-  const start = Math.max(0, Math.max(now.start, kept.start) - (side === 'older' ? 1 : 0))
-  const end = Math.min(turns.length, Math.min(now.end, kept.end) + (side === 'newer' ? 1 : 0))
+  const start = Math.max(0, Math.max(now.start, kept.start) - (side === 'older' ? count : 0))
+  const end = Math.min(turns.length, Math.min(now.end, kept.end) + (side === 'newer' ? count : 0))
   const from = turns[start]
   const to = turns[end - 1]
   if (!from || !to || start >= end) return drawn

@@ -64,7 +64,7 @@ export function usePlacement(input: PlacementInput) {
         appearing.reveal()
       },
       drawMore: side => latest.current.drawn.drawMore(side),
-      slide: (side, near) => latest.current.drawn.slide(side, near),
+      slide: (...step) => latest.current.drawn.slide(...step),
       drawAround(to) {
         appearing.hide()
         latest.current.drawn.draw(to)
