@@ -110,9 +110,9 @@ function Lines({ lines, said, newest, busy }: LinesProps) {
   )
 }
 
-/** Those after it fill about a screen. */
+/** From it on they fill about what is free between header and composer. */
 function firstDrawn(lines: readonly Line[]): number {
-  let room = 720
+  let room = 560
   const first = lines.findLastIndex(({ text = '' }) => {
     room -= 50 + text.length / 2
     return room <= 0
