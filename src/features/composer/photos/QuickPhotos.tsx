@@ -1,5 +1,5 @@
 // The strip of recent photos as the composer opens it, by holding its plus button.
-import { type RefObject, useState } from 'react'
+import { lazy, type RefObject, Suspense, useState } from 'react'
 import { Keyboard } from 'react-native'
 import { type LibraryPhoto, photoLibrary } from '@/platform/photoLibrary'
 import { haptics } from '@/ui/haptics'
@@ -11,7 +11,11 @@ import { pickPhotos } from '../attaching/pick'
 import { RECENT_PHOTO_COUNT, recentPhoto } from '../attaching/recentPhoto'
 import type { Composition } from '../composition'
 import { useWritten } from '../useComposition'
-import { QuickPhotoPicker } from './QuickPhotoPicker'
+
+// Few hold the button, and browsers have no photos to show.
+const QuickPhotoPicker = lazy(async () => ({
+  default: (await import('./QuickPhotoPicker')).QuickPhotoPicker,
+}))
 
 interface Strip {
   photos: readonly LibraryPhoto[]
@@ -71,23 +75,25 @@ interface QuickPhotosProps extends ReturnType<typeof useQuickPhotos> {
 export function QuickPhotos({ composition, strip, open, close }: QuickPhotosProps) {
   const attachments = useWritten(composition, written => written.attachments)
   return (
-    <QuickPhotoPicker
-      open={open}
-      {...strip}
-      attached={attachments.flatMap(({ photoId }) => photoId ?? [])}
-      onPick={photo => {
-        close()
-        attach(composition, recentPhoto(photo), false)
-      }}
-      onUnpick={photo => {
-        const attached = attachments.find(({ photoId }) => photoId === photo.id)
-        if (attached) removeAttachment(composition, attached)
-      }}
-      onLibrary={() => {
-        close()
-        attach(composition, pickPhotos, false)
-      }}
-      onClose={close}
-    />
+    <Suspense fallback={null}>
+      <QuickPhotoPicker
+        open={open}
+        {...strip}
+        attached={attachments.flatMap(({ photoId }) => photoId ?? [])}
+        onPick={photo => {
+          close()
+          attach(composition, recentPhoto(photo), false)
+        }}
+        onUnpick={photo => {
+          const attached = attachments.find(({ photoId }) => photoId === photo.id)
+          if (attached) removeAttachment(composition, attached)
+        }}
+        onLibrary={() => {
+          close()
+          attach(composition, pickPhotos, false)
+        }}
+        onClose={close}
+      />
+    </Suspense>
   )
 }
