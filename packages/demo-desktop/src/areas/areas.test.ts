@@ -1,3 +1,7 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DemoDesktop } from '../demoDesktop.ts'
 import { startDemoDesktop } from '../startDemoDesktop.ts'
@@ -5,11 +9,16 @@ import { TestPhone } from '../testing/phone.ts'
 
 let desktop: DemoDesktop
 let phone: TestPhone
+const folder = mkdtempSync(path.join(tmpdir(), 'areas-'))
 beforeAll(async () => {
-  desktop = await startDemoDesktop()
+  desktop = await startDemoDesktop({ folder })
   phone = await TestPhone.pair(desktop)
 })
-afterAll(() => desktop.close())
+afterAll(async () => {
+  await desktop.close()
+  rmSync(folder, { recursive: true })
+})
+const onDisk = (shown: string) => path.join(folder, 'home', shown.slice('/home/demo'.length))
 
 const cwd = '/home/demo/lighthouse'
 
@@ -57,6 +66,35 @@ test('changes of a project can be seen, staged, committed and pushed', async () 
   await expect(phone.request('git.checkout', { cwd, branch: '--orphan' })).rejects.toThrow(
     'not a valid branch name',
   )
+})
+
+test('a branch is published under its own name, whatever git reads in it', async () => {
+  const clean = '/home/demo/logbook'
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: onDisk(clean), encoding: 'utf8' })
+  await phone.request('git.status', { cwd: clean })
+  const main = git('ls-remote', 'origin', 'refs/heads/main')
+  const name = ['-c', 'user.name=Demo', '-c', 'user.email=demo@example.com']
+  git(...name, 'commit', '--quiet', '--allow-empty', '--message', 'Not to be published')
+  await phone.request('git.createBranch', { cwd: clean, branch: '+main', publish: true })
+  expect(git('ls-remote', 'origin', 'refs/heads/main')).toBe(main)
+  expect(git('ls-remote', 'origin', 'refs/heads/+main')).not.toBe('')
+})
+
+test('a link is a file of its own, and leads nowhere outside of the home folder', async () => {
+  const outside = path.join(folder, 'secret.txt')
+  writeFileSync(outside, 'nobody')
+  const links = { 'link-out': outside, 'link-up': '..', 'link-gone': 'none', 'link-in': 'README.md' }
+  for (const [name, target] of Object.entries(links)) symlinkSync(target, path.join(onDisk(cwd), name))
+  const read = async (relativePath: string) =>
+    (await phone.request('projects.readFile', { cwd, relativePath })).contents
+  await expect(read('link-out')).rejects.toThrow('There is no file')
+  expect(await read('link-in')).toContain('# Lighthouse')
+  const { entries } = await phone.request('projects.searchEntries', { cwd, query: 'link-' })
+  expect(entries.map((entry: { path: string }) => entry.path)).toEqual(['link-in'])
+  const { patch } = await phone.request('git.readWorkingTreeDiff', { cwd, scope: 'workingTree' })
+  expect(patch).toContain(`+${outside}`)
+  expect(patch).not.toContain('nobody')
+  for (const name of Object.keys(links)) unlinkSync(path.join(onDisk(cwd), name))
 })
 
 test('files are read in projects only, and nothing leads out of the home folder', async () => {

@@ -51,7 +51,7 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
       counts.set(path, { insertions: Number(added) || 0, deletions: Number(removed) || 0 })
     }
     for (const path of await untracked(cwd)) {
-      const content = disk.bytes(`${cwd}/${path}`)
+      const { content } = asAdded(`${cwd}/${path}`)
       const insertions = content.includes(0) ? 0 : content.toString().split('\n').length - 1
       counts.set(path, { insertions, deletions: 0 })
     }
@@ -71,12 +71,20 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
   const untracked = async (cwd: string) =>
     lines(await git.run(cwd, 'ls-files', '--others', '--exclude-standard', '-z'), '\0')
 
+  /** What git would take of a new file: of a link, where it leads. */
+  function asAdded(file: string): Added {
+    const link = disk.linkAt(file)
+    return link === null
+      ? { mode: '100644', content: disk.bytes(file) }
+      : { mode: '120000', content: Buffer.from(link) }
+  }
+
   async function diff(cwd: string, scope: string): Promise<string> {
     const tracked = await git.run(cwd, ...diffOf(scope), '--no-color', '--no-ext-diff')
     if (scope === 'staged') return tracked
     // Git leaves new files out of a diff; a person expects to see them.
     const added = await Promise.all(
-      (await untracked(cwd)).map(path => newFileDiff(disk.bytes(`${cwd}/${path}`), path)),
+      (await untracked(cwd)).map(path => newFileDiff(asAdded(`${cwd}/${path}`), path)),
     )
     return tracked + added.join('')
   }
@@ -111,6 +119,10 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
     return scope === 'staged' ? tracked : [...tracked, ...(await untracked(cwd))]
   }
 
+  /** By its whole name: in a short one, git reads a "+" as leave to overwrite what is there. */
+  const publish = (cwd: string, branch: string) =>
+    git.run(cwd, 'push', '--quiet', '--set-upstream', 'origin', `refs/heads/${branch}`)
+
   async function runStackedAction(
     payload: Fields,
     action: string,
@@ -131,7 +143,7 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
         })
       } else if (action === 'push') {
         const branch = (await git.run(cwd, 'branch', '--show-current')).trim()
-        await git.run(cwd, 'push', '--quiet', '--set-upstream', 'origin', branch)
+        await publish(cwd, branch)
         say('action_finished', { result: { push: { status: 'pushed', branch } } })
       } else if (action === 'create_pr') {
         throw new Refusal(
@@ -189,8 +201,7 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
         const cwd = await folderOf(payload)
         const branch = branchName(payload, 'branch')
         await git.run(cwd, 'branch', '--', branch)
-        if (payload.publish === true)
-          await git.run(cwd, 'push', '--quiet', '--set-upstream', 'origin', branch)
+        if (payload.publish === true) await publish(cwd, branch)
       },
       async 'git.createDetachedWorktree'(payload) {
         const cwd = await folderOf(payload)
@@ -240,9 +251,14 @@ function branchName(payload: Fields, field: string): string {
   return name
 }
 
-function newFileDiff(bytes: Buffer, path: string): string {
+interface Added {
+  mode: '100644' | '120000'
+  content: Buffer
+}
+
+function newFileDiff({ mode, content: bytes }: Added, path: string): string {
   const name = quoted(`b/${path}`)
-  const head = `diff --git ${quoted(`a/${path}`)} ${name}\nnew file mode 100644\n`
+  const head = `diff --git ${quoted(`a/${path}`)} ${name}\nnew file mode ${mode}\n`
   if (bytes.includes(0)) return `${head}Binary files /dev/null and ${name} differ\n`
   const content = bytes.toString()
   if (!content) return head

@@ -1,6 +1,17 @@
 // The computer's home folder as phones see it, "/home/demo", kept inside the desktop's own folder. No path
-// that a phone or an agent names leads out of it.
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+// that a phone or an agent names leads out of it, and no link that lies in there.
+import {
+  type Dirent,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import path from 'node:path'
 import { Refusal } from '../service/refusal.ts'
 
@@ -20,11 +31,19 @@ export class Disk {
   readonly root: string
 
   constructor(folder: string) {
-    this.root = path.join(path.resolve(folder), 'home')
-    mkdirSync(this.root, { recursive: true })
+    const root = path.join(path.resolve(folder), 'home')
+    mkdirSync(root, { recursive: true })
+    this.root = realpathSync(root)
   }
 
   real(shown: string): string {
+    const real = this.placeOf(shown)
+    if (!this.isInside(real))
+      throw new Refusal(`There is no file ${shown}.`, { code: 'NOT_FOUND', status: 404 })
+    return real
+  }
+
+  private placeOf(shown: string): string {
     const clean = path.posix.normalize(shown.trim())
     if (clean.includes('\0') || clean.length > LONGEST_PATH || clean.split('/').some(isTooLong))
       throw new Refusal('No file has such a name.', { code: 'NOT_FOUND', status: 404 })
@@ -32,6 +51,24 @@ export class Disk {
       throw new Refusal(`${shown} is not a folder of this computer.`, { code: 'NOT_FOUND' })
     }
     return path.join(this.root, clean.slice(HOME.length))
+  }
+
+  /** With every link followed. What isn't there yet will lie in its folder. */
+  private isInside(real: string): boolean {
+    if (real === this.root) return true
+    if (!lstatSync(real, { throwIfNoEntry: false })) return this.isInside(path.dirname(real))
+    try {
+      return `${realpathSync(real)}${path.sep}`.startsWith(`${this.root}${path.sep}`)
+    } catch {
+      // A link to nowhere: written to, it would make a file there.
+      return false
+    }
+  }
+
+  /** Where a link leads, as it says itself; null for everything else. */
+  linkAt(shown: string): string | null {
+    const place = this.placeOf(shown)
+    return lstatSync(place, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(place) : null
   }
 
   shown(real: string): string {
@@ -72,8 +109,13 @@ export class Disk {
 
   list(shown: string): DiskEntry[] {
     if (!this.isFolder(shown)) throw new Refusal(`There is no folder ${shown}.`, { code: 'NOT_FOUND' })
-    return readdirSync(this.real(shown), { withFileTypes: true })
-      .filter(entry => entry.name !== '.git')
+    const folder = this.real(shown)
+    // A linked folder may hold the one in which it lies.
+    const isListed = (entry: Dirent) =>
+      !entry.isSymbolicLink() ||
+      (this.isInside(path.join(folder, entry.name)) && this.isFile(`${shown}/${entry.name}`))
+    return readdirSync(folder, { withFileTypes: true })
+      .filter(entry => entry.name !== '.git' && isListed(entry))
       .map(entry => ({ name: entry.name, kind: entry.isDirectory() ? 'directory' : 'file' }) as const)
       .sort((one, other) => one.kind.localeCompare(other.kind) || one.name.localeCompare(other.name))
   }
