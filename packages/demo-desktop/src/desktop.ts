@@ -107,7 +107,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   const automations = openAutomations(memory, clock)
   const settings = openSettings(memory)
   const providers = providersArea(settings, clock)
-  const signIns = new SignInPages(clock)
+  const signIns = new SignInPages(clock, pairing)
   const connectors = connectorsArea(memory, settings, signIns)
   const hostedApps = hostedAppsArea(memory, settings, signIns, clock)
   const instanceId = randomUUID()

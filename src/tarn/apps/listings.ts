@@ -1,4 +1,5 @@
 // Asks the computer for what extends its agents, one source at a time.
+import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog'
 import { getLanguage } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { PROVIDER_LABELS } from '../agentProviders'
@@ -14,7 +15,6 @@ import {
   tarnGuideOfficialAppItem,
   tarnOfficialDefaultAppItems,
 } from './official/officialItems'
-import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from './official/pluginCatalog'
 import { marketplaceSources, pluginItems } from './pluginItems'
 import { pluginProviders } from './pluginProviders'
 import type { AppItem, AppSource, AppsListing, AppsNotice } from './records'
@@ -110,16 +110,23 @@ async function listPlugins(computer: Computer, place: InProject): Promise<AppsLi
   const answers = await Promise.all(providers.map(provider => pluginsOf(computer, provider, cwd)))
   const language = getLanguage()
   const official = { officialPlugins: { uninstalled } }
-  const items = new Items([tarnGuideOfficialAppItem(isTarnGuidePluginInstalled(official), language)])
-  for (const { provider, label, plugins } of answers) items.add(pluginItems(provider, label, plugins))
-  const listed = answers.flatMap(({ plugins }) => plugins.marketplaces)
-  if (!listed.some(({ name }) => name === TARN_PLUGIN_CATALOG_MARKETPLACE_NAME)) {
-    items.addMissing(tarnCatalogFallbackPluginItems('codex', 'Tarn', language))
-  }
-  items.addMissing([
+  const catalog = tarnCatalogFallbackPluginItems('codex', 'Tarn', language)
+  const ofTarn = [
     tarnDeveloperOfficialAppItem(isTarnDeveloperPluginInstalled(official), language),
     ...tarnOfficialDefaultAppItems('codex', language),
-  ])
+  ]
+  const ownWords = new Map([...catalog, ...ofTarn].map(item => [item.id, item]))
+  const items = new Items([tarnGuideOfficialAppItem(isTarnGuidePluginInstalled(official), language)])
+  for (const { provider, label, plugins } of answers) {
+    const listed = pluginItems(provider, label, plugins)
+    // The computer tells of them in English only.
+    items.add({ en: listed, zh: listed.map(item => wordedAs(item, ownWords.get(item.id))) }[language])
+  }
+  const listed = answers.flatMap(({ plugins }) => plugins.marketplaces)
+  if (!listed.some(({ name }) => name === TARN_PLUGIN_CATALOG_MARKETPLACE_NAME)) {
+    items.addMissing(catalog)
+  }
+  items.addMissing(ofTarn)
   return {
     items: items.all,
     // An agent that was only asked because none is known has nothing to say.
@@ -129,6 +136,8 @@ async function listPlugins(computer: Computer, place: InProject): Promise<AppsLi
     ),
   }
 }
+
+const wordedAs = (item: AppItem, { name, description } = item): AppItem => ({ ...item, name, description })
 
 class Items {
   readonly all: AppItem[]

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { setLanguageSetting } from '@/i18n'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { AppDetail, AppRef, AppsListing } from '../apps/records'
 import { TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
@@ -124,6 +125,22 @@ test('one agent’s failure is a notice beside the plugins of the others', async
     'plugin:codex:tarn-canvas@tarn-bundled connected',
     'plugin:codex:tarn-plugin-creator@tarn-bundled connected',
   ])
+})
+
+test('what the app knows of the catalog is worded in Chinese, wherever it is listed', async () => {
+  agents('codex')
+  answer('provider.getComposerCapabilities', () => ({ supportsPluginDiscovery: true }))
+  const shortDescription = 'Build mobile apps'
+  const plugins = [
+    { id: 'expo@tarn-catalog', name: 'expo', installed: true, interface: { shortDescription } },
+  ]
+  answer('provider.listPlugins', () => ({ marketplaces: [{ name: 'tarn-catalog', plugins }] }))
+  const described = async () =>
+    (await list('plugins')).items.find(({ name }) => /expo/i.test(name))?.description
+  expect(await described()).toBe(shortDescription)
+  setLanguageSetting('zh')
+  onTestFinished(() => setLanguageSetting('en'))
+  expect(await described()).toContain('手机应用')
 })
 
 test('without any agent that knows plugins, the workspace’s own are listed, with the catalog', async () => {

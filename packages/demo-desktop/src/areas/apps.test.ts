@@ -1,3 +1,4 @@
+import { TARN_PLUGIN_CATALOG } from '@tarn/shared/pluginCatalog'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DemoDesktop } from '../demoDesktop.ts'
 import { startDemoDesktop } from '../startDemoDesktop.ts'
@@ -27,6 +28,13 @@ test('a connector is there once its sign-in page was allowed, and the page works
   await allow(authorizationUrl)
   expect(await connectors()).toContainEqual(['Notion', 'connected'])
   expect((await fetch(authorizationUrl)).status).toBe(404)
+})
+
+test('a phone that was removed finishes no sign-in', async () => {
+  const other = await TestPhone.pair(desktop)
+  const { signInUrl } = await other.request('tarnApps.connect', { toolkitSlug: 'gmail' })
+  await phone.request('server.revokeOtherAuthClients')
+  expect((await fetch(signInUrl, { method: 'POST' })).status).toBe(404)
 })
 
 test('servers answer as they are, and no key is kept or given back', async () => {
@@ -87,6 +95,22 @@ test('an app is mentioned only while it is connected', async () => {
   await allow(signInUrl)
   await say('calendar', 'connector://tarn_apps')
   await expect(say('Sentry', 'connector://sentry_connector')).rejects.toThrow('not connected')
+})
+
+test('whatever the app offers is installed', async () => {
+  const provider = 'codex'
+  const plugins = async () => {
+    const { marketplaces } = await phone.request('provider.listPlugins', { provider })
+    return marketplaces.find(({ name }: { name: string }) => name === 'tarn-catalog').plugins
+  }
+  for (const { name: pluginName } of TARN_PLUGIN_CATALOG) {
+    await phone.request('provider.installPlugin', {
+      provider,
+      pluginName,
+      remoteMarketplaceName: 'tarn-catalog',
+    })
+  }
+  expect((await plugins()).filter(({ installed }: { installed: boolean }) => !installed)).toEqual([])
 })
 
 test('marketplaces come, are renewed and go without being fetched; what is installed outlives a restart', async () => {

@@ -3,11 +3,14 @@
 import { randomBytes } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import type { Area, Caller, HttpAnswer } from '../service/area.ts'
+import type { Pairing } from './pairing.ts'
 
 const AT = '/api/demo-sign-in/'
 const VALID_FOR_MS = 10 * 60_000
 
 interface SignIn {
+  /** The phone that began it, without which it leads nowhere. */
+  deviceId: string
   /** The service that asks. */
   name: string
   /** What happens once the user allowed it. */
@@ -21,17 +24,20 @@ export class SignInPages {
   private readonly clock: Clock
   private readonly open = new Map<string, SignIn>()
 
-  constructor(clock: Clock) {
+  constructor(clock: Clock, pairing: Pairing) {
     this.clock = clock
+    pairing.onRevoked(gone => {
+      for (const [key, { deviceId }] of this.open) if (deviceId === gone) this.open.delete(key)
+    })
   }
 
   /** The address of a page that works once. */
-  begin(caller: Caller, name: string, allowed: () => void, atOnce = false): string {
+  begin({ deviceId, origin }: Caller, name: string, allowed: () => void, atOnce = false): string {
     const now = this.clock.now()
     for (const [key, { until }] of this.open) if (until <= now) this.open.delete(key)
     const key = randomBytes(18).toString('base64url')
-    this.open.set(key, { name, allowed, atOnce, until: now + VALID_FOR_MS })
-    return `${caller.origin}${AT}${key}`
+    this.open.set(key, { deviceId, name, allowed, atOnce, until: now + VALID_FOR_MS })
+    return `${origin}${AT}${key}`
   }
 
   area(): Area {

@@ -1,4 +1,11 @@
 // Where plugins come from, and what lies there.
+import {
+  TARN_PLUGIN_CATALOG,
+  TARN_PLUGIN_CATALOG_FEATURED_PLUGIN_IDS,
+  TARN_PLUGIN_CATALOG_MARKETPLACE_DISPLAY_NAME,
+  TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
+  tarnPluginCatalogPluginId,
+} from '@tarn/shared/pluginCatalog'
 import { HOME } from '../machine/disk.ts'
 
 export interface SamplePlugin {
@@ -41,8 +48,30 @@ const comesWithTarn = (name: string, title: string, description: string, categor
   skills: [name],
 })
 
+/** What the app offers where a computer lists none of it. Nothing is fetched: an installed one does nothing. */
+const catalog: Marketplace = {
+  provider: 'codex',
+  name: TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
+  displayName: TARN_PLUGIN_CATALOG_MARKETPLACE_DISPLAY_NAME,
+  path: null,
+  plugins: TARN_PLUGIN_CATALOG.map(
+    ({ name, displayName, description, category, developerName, mcpServers }) => ({
+      name,
+      title: displayName,
+      description,
+      category,
+      developer: developerName,
+      servers: [...mcpServers],
+      ...(TARN_PLUGIN_CATALOG_FEATURED_PLUGIN_IDS.includes(tarnPluginCatalogPluginId(name)) && {
+        featured: true,
+      }),
+    }),
+  ),
+}
+
 /** Come with the agents, and stay as they are. */
 export const marketplacesOfAgents: readonly Marketplace[] = [
+  catalog,
   {
     provider: 'claudeAgent',
     name: 'official',

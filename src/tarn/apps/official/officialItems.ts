@@ -1,5 +1,15 @@
 // The plugins that come with the workspace, as items: the guide, the developer plugin, those for media, and the
 // catalog where the computer doesn't list it itself.
+
+import {
+  type PluginCatalogEntry,
+  TARN_PLUGIN_CATALOG,
+  TARN_PLUGIN_CATALOG_DEFAULT_BASE_URL,
+  TARN_PLUGIN_CATALOG_MARKETPLACE_DISPLAY_NAME,
+  TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
+  tarnPluginCatalogIconUrl,
+  tarnPluginCatalogPluginId,
+} from '@tarn/shared/pluginCatalog'
 import type { InEachLanguage, Language } from '@/i18n'
 import { pluginShelf } from '../pluginItems'
 import type { AppItem } from '../records'
@@ -12,15 +22,6 @@ import {
 import { TARN_GUIDE_PLUGIN_COPY, TARN_GUIDE_PLUGIN_ID, TARN_OFFICIAL_MARKETPLACE_NAME } from './guidePlugin'
 import { TARN_MEDIA_PLUGINS } from './mediaPlugins'
 import type { LocalizedText, OfficialPluginCopy } from './officialPlugin'
-import {
-  type PluginCatalogEntry,
-  TARN_PLUGIN_CATALOG,
-  TARN_PLUGIN_CATALOG_DEFAULT_BASE_URL,
-  TARN_PLUGIN_CATALOG_MARKETPLACE_DISPLAY_NAME,
-  TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
-  tarnPluginCatalogIconUrl,
-  tarnPluginCatalogPluginId,
-} from './pluginCatalog'
 
 /** What the desktop has too keeps the names that it has there. */
 const COPY_OF: InEachLanguage<keyof LocalizedText> = { en: 'en', zh: 'zhCN' }

@@ -1,6 +1,6 @@
 // The workspace's own marketplace of selected plugins, for computers that don't list it themselves.
-import { type SourceOrder, tarnDownloadSourceUrls } from '@tarn/shared/tarnDownloadSources'
-import { type PluginCatalogPackage, TARN_PLUGIN_CATALOG_PACKAGES } from './catalogPackages'
+import { type PluginCatalogPackage, TARN_PLUGIN_CATALOG_PACKAGES } from './pluginCatalogPackages.ts'
+import { type SourceOrder, tarnDownloadSourceUrls } from './tarnDownloadSources.ts'
 
 export const TARN_PLUGIN_CATALOG_MARKETPLACE_NAME = 'tarn-catalog'
 export const TARN_PLUGIN_CATALOG_MARKETPLACE_DISPLAY_NAME = 'Tarn Plugin Catalog'
