@@ -24,6 +24,7 @@ import { SessionTranscript } from './SessionTranscript'
 import { useScopedState } from './scopedState'
 import { useChatEdits } from './useChatEdits'
 import { useOpenApps } from './useOpenApps'
+import { useOpenProbe } from './useOpenProbe'
 import { useRouteWishes } from './useRouteWishes'
 import { useStripBelow } from './useStripBelow'
 
@@ -44,6 +45,7 @@ interface ChatScreenProps {
 
 export function ChatScreen(props: ChatScreenProps) {
   const { project, sessionId, title, headerAction, center, greeting, aboveComposer } = props
+  useOpenProbe(sessionId)
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()

@@ -1,9 +1,10 @@
 // The composer of an open chat, under the cards that wait for the user.
-import type { ReactElement } from 'react'
+import { type ReactElement, useEffect } from 'react'
 import { useChatMessages } from '@/features/sessions/useChatMessages'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
+import { markOpen } from '@/ui/perf/openProbe'
 import { type ChatComposerProps, ComposerStack } from './ComposerStack'
 import { ConversationCards, useConversationWay } from './ConversationCards'
 import { asImageRequest, spendImageMode } from './imageMode'
@@ -26,6 +27,7 @@ export function SessionComposer({ sessionId, status, above, ...shared }: Session
     setImage(null)
   }
   const way = useConversationWay(sessionId, status, chat)
+  useEffect(() => markOpen('composer-remount'), [])
   return (
     <ComposerStack {...shared} way={{ ...way, onSend, onQueue }}>
       {above}

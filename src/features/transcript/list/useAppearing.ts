@@ -1,8 +1,8 @@
 // The list fades in once it stands where it should; what can wait until then waits.
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Platform } from 'react-native'
 import type { AppearingHandle } from '@/platform/appearing'
-import { markOpen } from '@/ui/perf/openProbe'
+import { markOpen, renderDone, renderStart } from '@/ui/perf/openProbe'
 import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/motion'
 import { createTransitionGate } from '../transitionGate'
 
@@ -21,6 +21,11 @@ export function useAppearing(atOnce: boolean) {
   const view = useRef<AppearingHandle>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
+  const [drawnFrom] = useState(renderStart)
+  useLayoutEffect(() => {
+    markOpen('tx-layout')
+    renderDone(drawnFrom, 'first')
+  }, [drawnFrom])
   const reveal = () => {
     opened.current = true
     view.current?.show()
