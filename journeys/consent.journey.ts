@@ -33,6 +33,29 @@ for (const [width, height] of [
     }
   })
 
+for (const [width, height] of [
+  [320, 568],
+  [640, 360],
+  [844, 390],
+] as const)
+  test(`a question is skipped or answered under the header on ${width} × ${height}`, async ({
+    phone,
+    page,
+  }) => {
+    await page.setViewportSize({ width, height })
+    await phone.pair()
+    await phone.say('several questions')
+    const skip = page.getByRole('button', { name: 'Skip' })
+    for (const name of ['Skip', 'Continue'])
+      await expect(page.getByRole('button', { name })).toBeInViewport({ ratio: 1 })
+    const header = (await page.getByRole('button', { name: 'Back' }).last().boundingBox())!
+    expect((await skip.boundingBox())!.y).toBeGreaterThan(header.y + header.height)
+    await page.getByRole('radio', { name: 'Other' }).click()
+    await page.getByLabel('Type your answer').fill('Violet')
+    await page.getByRole('button', { name: 'Continue' }).click()
+    await phone.sees('2 of 3')
+  })
+
 type Place = readonly [x: number, y: number]
 
 /** Where a button stands that can be pressed. */

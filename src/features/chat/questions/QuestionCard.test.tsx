@@ -13,6 +13,7 @@ import { NEWS_MS } from './useAnswer'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 vi.mock('expo-router', () => ({ router: {} }))
+vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ top: 0, bottom: 0 }) }))
 
 const answerQuestion = vi.fn<(...given: unknown[]) => Promise<void>>()
 const keepQuestionOpen = vi.fn(async () => {})

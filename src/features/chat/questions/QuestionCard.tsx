@@ -58,8 +58,17 @@ export function QuestionCard({ conversationId, prompt, place = conversationId }:
   }
   return (
     <>
-      {stepper && <View style={{ marginHorizontal: space.xxl, marginBottom: space.md }}>{stepper}</View>}
-      <QuestionForm key={key} conversationId={conversationId} prompt={shown} place={place} />
+      {stepper && !room.isFlat && (
+        <View style={{ marginHorizontal: space.xxl, marginBottom: space.md }}>{stepper}</View>
+      )}
+      <QuestionForm
+        key={key}
+        conversationId={conversationId}
+        prompt={shown}
+        place={place}
+        room={room}
+        stepper={room.isFlat && stepper}
+      />
     </>
   )
 }

@@ -1,5 +1,5 @@
 // An agent's questions, answered one after the other and sent together.
-import { type ComponentRef, use, useRef, useState } from 'react'
+import { type ComponentRef, type ReactNode, use, useRef, useState } from 'react'
 import { ScrollView, useWindowDimensions, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -9,7 +9,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
-import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
 import {
   type Answers,
   answersInOwnWords,
@@ -22,6 +22,7 @@ import {
   skip,
   type,
 } from './answers'
+import type { CardRoom } from './cardRoom'
 import { useKeptAnswers } from './keptAnswers'
 import { OPTION_LABEL_INSET, OptionRow } from './OptionRow'
 import { PromptCard, PromptHeading } from './PromptCard'
@@ -30,15 +31,25 @@ import { useAnswer } from './useAnswer'
 
 const BODY_HEIGHT = 300
 const BODY_SHARE = 0.35
+const ROW = sizes.touch + space.xxs
+
+/** Where not all rows fit, the last one in sight is cut in half: there is more below. */
+const showsMore = (height: number, rows: number): number =>
+  rows * ROW > height ? (Math.floor(height / ROW - 0.5) + 0.5) * ROW : height
 
 interface QuestionFormProps {
   conversationId: string
   prompt: QuestionPrompt
   /** The conversation in which the card stands. */
   place: string
+  room: CardRoom
+  /** Where it has to stand inside the card. */
+  stepper: ReactNode
 }
 
-export function QuestionForm({ conversationId, prompt, place: inPlace }: QuestionFormProps) {
+export function QuestionForm(props: QuestionFormProps) {
+  const { conversationId, prompt, place: inPlace, stepper } = props
+  const { isFlat, flatHeight } = props.room
   const t = useT()
   const styles = useStyles()
   const window = useWindowDimensions()
@@ -64,43 +75,52 @@ export function QuestionForm({ conversationId, prompt, place: inPlace }: Questio
     if (isLast) void until(answer(buildReply(questions, given)), { step: place, answers: given })
     else change({ answers: given, step: place + 1 })
   }
-  return (
-    <PromptCard onTouch={keepOpen}>
-      <PromptHeading
-        icon="circleQuestion"
-        title={question.header?.trim() || prompt.title?.trim() || t('Question')}
-      >
-        {questions.length > 1 && (
-          <AppText variant="caption" tone="inkSecondary" style={tabularNums}>
-            {t('{index} of {total}', { index: place + 1, total: questions.length })}
-          </AppText>
-        )}
-        <PillButton
-          // The next question's is another one: a quick second tap doesn't skip that, too.
-          key={place}
-          look="link"
-          label={t('Skip')}
-          busy={sent && pressed === 'skip'}
-          disabled={isLocked}
-          onPress={() => goOn('skip', skip(answers, question))}
-        />
-      </PromptHeading>
-      <ScrollView
+  const heading = (
+    <PromptHeading
+      icon="circleQuestion"
+      title={question.header?.trim() || prompt.title?.trim() || t('Question')}
+    >
+      {questions.length > 1 && (
+        <AppText variant="caption" tone="inkSecondary" style={tabularNums}>
+          {t('{index} of {total}', { index: place + 1, total: questions.length })}
+        </AppText>
+      )}
+      <PillButton
+        // The next question's is another one: a quick second tap doesn't skip that, too.
         key={place}
-        ref={body}
-        style={[styles.body, { maxHeight: Math.min(BODY_HEIGHT, BODY_SHARE * window.height) }]}
-        contentContainerStyle={styles.content}
-        keyboardShouldPersistTaps="handled"
-        onContentSizeChange={showOwnWords}
-        onLayout={showOwnWords}
-      >
-        <QuestionBody
-          question={question}
-          answers={answers}
-          disabled={sent}
-          onChange={given => change({ answers: given })}
-        />
-      </ScrollView>
+        look="link"
+        label={t('Skip')}
+        busy={sent && pressed === 'skip'}
+        disabled={isLocked}
+        onPress={() => goOn('skip', skip(answers, question))}
+      />
+    </PromptHeading>
+  )
+  const asked = <AskedText question={question} />
+  const choicesHeight = isFlat
+    ? showsMore(flatHeight, offeredOptions(question, '').length)
+    : Math.min(BODY_HEIGHT, BODY_SHARE * window.height)
+  const choices = (
+    <ScrollView
+      key={place}
+      ref={body}
+      style={[styles.body, { maxHeight: choicesHeight }]}
+      contentContainerStyle={styles.content}
+      keyboardShouldPersistTaps="handled"
+      onContentSizeChange={showOwnWords}
+      onLayout={showOwnWords}
+    >
+      {!isFlat && asked}
+      <Choices
+        question={question}
+        answers={answers}
+        disabled={sent}
+        onChange={given => change({ answers: given })}
+      />
+    </ScrollView>
+  )
+  const footer = (
+    <>
       {autoResolveAt !== undefined && <TimeLeft until={autoResolveAt} />}
       <View key={`after ${place}`} style={styles.footer}>
         {place > 0 && (
@@ -130,6 +150,31 @@ export function QuestionForm({ conversationId, prompt, place: inPlace }: Questio
           onPress={() => goOn('send', answers)}
         />
       </View>
+    </>
+  )
+  return (
+    <PromptCard onTouch={keepOpen}>
+      {isFlat ? (
+        <View style={[styles.beside, { maxHeight: flatHeight }]}>
+          <View style={styles.half}>
+            {heading}
+            <ScrollView key={place} style={styles.body} contentContainerStyle={styles.content}>
+              {asked}
+            </ScrollView>
+            {footer}
+          </View>
+          <View style={styles.half}>
+            {stepper}
+            {choices}
+          </View>
+        </View>
+      ) : (
+        <>
+          {heading}
+          {choices}
+          {footer}
+        </>
+      )}
     </PromptCard>
   )
 }
@@ -147,14 +192,28 @@ function useKeepOpen(conversationId: string, { requestId, autoResolveAt }: Quest
   }
 }
 
-interface QuestionBodyProps {
+function AskedText({ question: { prompt, multiSelect } }: { question: PromptQuestion }) {
+  const t = useT()
+  return (
+    <>
+      <AppText tone="ink">{prompt}</AppText>
+      {multiSelect && (
+        <AppText variant="caption" tone="inkSecondary">
+          {t('Select all that apply')}
+        </AppText>
+      )}
+    </>
+  )
+}
+
+interface ChoicesProps {
   question: PromptQuestion
   answers: Answers
   disabled: boolean
   onChange: (answers: Answers) => void
 }
 
-function QuestionBody({ question, answers, disabled, onChange }: QuestionBodyProps) {
+function Choices({ question, answers, disabled, onChange }: ChoicesProps) {
   const t = useT()
   const styles = useStyles()
   const { id, prompt, multiSelect, allowCustom } = question
@@ -168,12 +227,6 @@ function QuestionBody({ question, answers, disabled, onChange }: QuestionBodyPro
   )
   return (
     <>
-      <AppText tone="ink">{prompt}</AppText>
-      {multiSelect && (
-        <AppText variant="caption" tone="inkSecondary">
-          {t('Select all that apply')}
-        </AppText>
-      )}
       {options.length === 0 && allowCustom && ownWords}
       <View role={multiSelect ? 'group' : 'radiogroup'} aria-label={prompt} style={styles.options}>
         {options.map((option, i) => (
@@ -222,6 +275,8 @@ function OwnWords({ value, disabled, onChange }: OwnWordsProps) {
 }
 
 const useStyles = themedStyles(colors => ({
+  beside: { flexDirection: 'row', gap: space.xxl },
+  half: { flex: 1, gap: space.md },
   body: { flexGrow: 0 },
   content: { gap: space.md },
   options: { gap: space.xxs },
