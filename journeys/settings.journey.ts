@@ -120,6 +120,22 @@ test('a report that was begun is left only when the user says so', async ({ phon
   await expect(sheet).toBeHidden()
 })
 
+test('a report can be left while the computer says nothing', async ({ phone, page, desktop }) => {
+  await phone.pair()
+  await phone.open('/settings')
+  const begin = page.getByRole('button', { name: 'Report a problem' })
+  await begin.click()
+  const sheet = page.getByTestId('report-problem-sheet')
+  await sheet.getByLabel('Describe the problem').fill('The lamp')
+  await desktop.stall()
+  await sheet.getByRole('button', { name: 'Review before sending' }).click()
+  await sheet.getByRole('button', { name: 'Close', exact: true }).click()
+  await page.getByRole('button', { name: 'Discard' }).click()
+  await expect(sheet).toBeHidden()
+  await begin.click()
+  await expect(sheet.getByLabel('Describe the problem')).toHaveValue('')
+})
+
 test('the page around the app speaks its language and wears its scheme', async ({ phone, page }) => {
   await phone.pair()
   await phone.open('/settings/appearance')

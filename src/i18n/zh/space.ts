@@ -102,6 +102,7 @@ export const zh_space: Readonly<Record<string, string>> = {
   'See all {n} documents': '查看全部 {n} 个文档',
   'Report a problem': '反馈问题',
   'Discard this report?': '放弃这份反馈？',
+  'Close without knowing whether it arrives?': '还不知道是否送达，仍要关闭？',
   'What you wrote is not kept.': '已填写的内容不会保留。',
   'Tell us what happened. Your description, app version, and a redacted diagnostic summary are sent to the Tarn team. Passwords, keys, and tokens are never included.':
     '请告诉我们发生了什么。你的描述、应用版本和脱敏后的诊断摘要会发送给 Tarn 团队，绝不包含密码、密钥和令牌。',

@@ -75,13 +75,13 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
   }
   /** What was written goes with the sheet: only the user may say so. */
   const leave = async () => {
-    if (busy) return
     const isWritten = said !== '' && step.at !== 'submitted'
+    const isOnItsWay = busy && step.at === 'review'
     if (isWritten) {
       const confirmed = await ask({
-        title: t('Discard this report?'),
+        title: isOnItsWay ? t('Close without knowing whether it arrives?') : t('Discard this report?'),
         message: t('What you wrote is not kept.'),
-        confirm: t('Discard'),
+        confirm: isOnItsWay ? t('Close') : t('Discard'),
         destructive: true,
       })
       if (!confirmed) return
