@@ -61,8 +61,7 @@ export function WorkingSessionsPill({
   }
   const waiting = others.filter(isWaiting)
   const working = others.filter(chat => !isWaiting(chat))
-  // The only question is one tap away, whatever else goes on.
-  const isAlone = others.length === 1 || waiting.length === 1
+  const isAlone = others.length === 1
   const rowsOf = (chats: readonly SessionSummary[]) => (
     <ChoiceCard>
       {chats.map(session => (
