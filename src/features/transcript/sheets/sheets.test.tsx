@@ -60,6 +60,16 @@ test.each<[string, Partial<WorkStep>, object]>([
     { file: { paths: [{ path: '/a.ts', canOpen: false }] }, input: [] },
   ],
   [
+    'a search through a folder',
+    { action: 'search', filePath: '/tarn.app/src' },
+    { file: { paths: [{ path: '/tarn.app/src', canOpen: false }] }, input: [] },
+  ],
+  [
+    'a search through one file',
+    { action: 'search', filePath: '/src/a.ts' },
+    { file: { paths: [{ path: '/src/a.ts', canOpen: true }] }, input: [] },
+  ],
+  [
     'an edit of several files',
     { filePath: '/a.ts', edits: [{ path: '/a.ts' }, { path: '/b.ts', kind: 'delete' }] },
     {

@@ -1,6 +1,8 @@
 // What the sheet of one step has to tell, and what would only repeat itself there.
+import { fileTypeOf } from '@tarn/shared/fileTypes'
 import { t } from '@/i18n'
 import type { StructuredInputEntry, WorkStep } from '@/tarn/conversation/types'
+import { extensionOf } from '@/tarn/files/kinds'
 import { isNotFoundToolFailureText } from '@/tarn/words/commands'
 import { isFailedReadStep } from '@/tarn/words/steps'
 
@@ -63,7 +65,7 @@ interface FilePath {
 
 export interface StepDetails {
   description?: string
-  /** The paths that can't be opened are no longer there. */
+  /** The paths that can't be opened are folders, or no longer there. */
   file?: { paths: FilePath[]; diff?: string; additions?: number; deletions?: number }
   command?: { text: string; exitCode?: number }
   input: StructuredInputEntry[]
@@ -112,9 +114,13 @@ export function stepDetails(step: WorkStep | undefined, text = ''): StepDetails 
 
 function pathsOf(step: WorkStep): FilePath[] {
   const { edits, filePath } = step
-  if (!edits) return filePath ? [{ path: filePath, canOpen: !isMissing(step) }] : []
+  if (!edits) return filePath ? [{ path: filePath, canOpen: !isMissing(step) && !isFolder(step) }] : []
   return edits.map(({ path, kind }) => ({ path, canOpen: kind !== 'delete' && !isMissing(step) }))
 }
+
+/** Searches look through folders, and seldom through a single file: its name tells. */
+const isFolder = ({ action, filePath = '' }: WorkStep): boolean =>
+  action === 'search' && !fileTypeOf(extensionOf(filePath))
 
 function isMissing(step: WorkStep): boolean {
   return isFailedReadStep(step) || (!!step.failed && isNotFoundToolFailureText(step.output, step.detail))
