@@ -1,4 +1,5 @@
 // Where scheduled tasks can run, by name.
+import { usePolled } from '@/features/connection/usePolled'
 import { useRemote } from '@/features/connection/useRemote'
 import type { TaskTarget } from '@/tarn/methods/automations'
 
@@ -7,3 +8,7 @@ const NONE: readonly TaskTarget[] = []
 /** Empty until the computer said. */
 export const useTaskTargets = (): readonly TaskTarget[] =>
   useRemote('automations.targets').data?.targets ?? NONE
+
+/** For pages that tell whether one rests: the computer doesn't say when that changes. */
+export const useTaskTargetsNow = (): readonly TaskTarget[] =>
+  usePolled('automations.targets', {}).data?.targets ?? NONE

@@ -56,6 +56,7 @@ test('a task says how it stands, and a run what came of it', () => {
   expect(taskDetail(daily, 0, ada)).toBe('Every minute · Ada is paused')
   expect(taskDetail(daily, 0, { ...ada, rests: 'archived' })).toBe('Every minute · Ada is archived')
   expect(taskDetail(task, 0, ada)).toBe('Manual only')
+  expect(taskDetail(task, 0, { ...ada, rests: 'archived' })).toBe('Manual only · Ada is archived')
 
   const run = { status: 'succeeded', result: { summary: 'Automation run finished' } } as AutomationRun
   expect(runSummary(run)).toBe('Succeeded')

@@ -140,11 +140,12 @@ export function intervalWords(seconds: number): string {
 
 type Place = Readonly<{ name: string; rests: 'paused' | 'archived' | null }>
 
-/** Tasks of a Tarnbot that rests wait for it: when they would run says nothing. */
-export function restingWords(place: Place | undefined): string | null {
-  if (!place?.rests) return null
-  const { name, rests } = place
-  return rests === 'paused' ? t('{name} is paused', { name }) : t('{name} is archived', { name })
+/**
+ * Tasks of a Tarnbot that rests wait for it: when they would run says nothing. By hand they run in one that is paused.
+ */
+export function restingWords({ nextRunAt }: AutomationTask, place: Place | undefined): string | null {
+  if (place?.rests === 'archived') return t('{name} is archived', { name: place.name })
+  return place?.rests && nextRunAt ? t('{name} is paused', { name: place.name }) : null
 }
 
 /** The second line of a task in a list: when it runs, and how it stands. */
@@ -157,7 +158,7 @@ export function taskDetail(task: AutomationTask, now = Date.now(), place?: Place
         ? t('Paused')
         : state === 'done'
           ? t(DONE)
-          : (task.nextRunAt && restingWords(place)) || nextRunWords(task.nextRunAt, now)
+          : restingWords(task, place) || nextRunWords(task.nextRunAt, now)
   return [scheduleWords(task.schedule), rest].filter(Boolean).join(' · ')
 }
 

@@ -27,7 +27,7 @@ import type { TaskTemplate } from '../templates'
 import { useTarnbotScope } from '../useTarnbotScope'
 import { useTaskSwitch } from '../useTaskSwitch'
 import { useTasks } from '../useTasks'
-import { useTaskTargets } from '../useTaskTargets'
+import { useTaskTargetsNow } from '../useTaskTargets'
 import { ImportBanner, ImportSheet } from './ImportTasks'
 import { NoTasks } from './NoTasks'
 import { TaskRow } from './TaskRow'
@@ -44,7 +44,7 @@ export function ScheduledTasksScreen() {
   const router = useRouter()
   const { tarnbotId } = useAddressParams<{ tarnbotId?: string }>()
   const { snapshot, loaded, error } = useTasks()
-  const targets = useTaskTargets()
+  const targets = useTaskTargetsNow()
   const scope = useTarnbotScope(tarnbotId)
   const now = useMinute()
   const { tasks, runs } = snapshot

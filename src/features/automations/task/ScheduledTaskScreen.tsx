@@ -7,9 +7,10 @@ import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useLanguage, useT } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import { isRunActive, runsOf } from '@/tarn/live/tasks'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
+import { ask, reportFailure, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
@@ -26,7 +27,7 @@ import { formFromTask } from '../form/taskForm'
 import { userAgrees } from '../form/useSaveTask'
 import { useTaskSwitch } from '../useTaskSwitch'
 import { useTasks } from '../useTasks'
-import { useTaskTargets } from '../useTaskTargets'
+import { useTaskTargetsNow } from '../useTaskTargets'
 import { HowItRuns } from './HowItRuns'
 import { Runs } from './Runs'
 import { Summary } from './Summary'
@@ -94,7 +95,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
   const { command } = useConnection()
   const { id, name, prompt, watch } = task
   const { busy, run } = useOneAtATime()
-  const targets = useTaskTargets()
+  const targets = useTaskTargetsNow()
   const target = targets.find(each => each.id === task.projectId)
   const { memory, usage } = useTaskReadings(id, task.iterationCount)
   const [shown, setShown] = useState<{ open: boolean; text: Shown }>({ open: false, text: 'prompt' })
@@ -166,7 +167,13 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
           usage={usage}
           busy={busy}
           onSwitch={on => turn(task, on)}
-          onRun={() => void run(t('Could not run the task'), () => command('automations.runNow', { id }))}
+          onRun={() =>
+            void run(
+              // The computer says why, as when its Tarnbot was archived a moment ago.
+              failure => tell(titleAfter(failure, t('Could not run the task')), saidFailure(failure)),
+              () => command('automations.runNow', { id }),
+            )
+          }
           onStop={({ id: runId }) => void command('automations.cancelRun', { runId })}
           onDecide={decide}
         />

@@ -47,6 +47,8 @@ export function Summary({
   const now = useMinute()
   const isSuggested = taskState(task) === 'suggested'
   const failures = task.consecutiveFailureCount ?? 0
+  // An archived Tarnbot runs nothing.
+  const hasActions = isSuggested || active !== undefined || target?.rests !== 'archived'
   return (
     <View style={styles.card}>
       <View style={styles.head}>
@@ -75,29 +77,31 @@ export function Summary({
           {usageWords(usage)}
         </AppText>
       )}
-      <View style={styles.actions}>
-        {isSuggested ? (
-          <Decisions task={task} busy={busy} onDecide={onDecide} />
-        ) : active ? (
-          <PillButton
-            tall
-            icon="close"
-            label={pressed ? stoppingText(pressed) : t('Stop this run')}
-            onPress={() => onStop(active)}
-            style={styles.action}
-          />
-        ) : (
-          <PillButton
-            tall
-            look="strong"
-            icon="automation"
-            label={t('Run now')}
-            disabled={busy}
-            onPress={onRun}
-            style={styles.action}
-          />
-        )}
-      </View>
+      {hasActions && (
+        <View style={styles.actions}>
+          {isSuggested ? (
+            <Decisions task={task} busy={busy} onDecide={onDecide} />
+          ) : active ? (
+            <PillButton
+              tall
+              icon="close"
+              label={pressed ? stoppingText(pressed) : t('Stop this run')}
+              onPress={() => onStop(active)}
+              style={styles.action}
+            />
+          ) : (
+            <PillButton
+              tall
+              look="strong"
+              icon="automation"
+              label={t('Run now')}
+              disabled={busy}
+              onPress={onRun}
+              style={styles.action}
+            />
+          )}
+        </View>
+      )}
     </View>
   )
 }

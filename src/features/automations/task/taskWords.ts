@@ -43,9 +43,9 @@ export function statusWords(task: AutomationTask, now: number, target?: TaskTarg
   const words = STATES[state]
   if (state === 'paused') return disabledWords(task) ?? t('Paused')
   if (words) return t(words)
-  if (!task.nextRunAt) return t('Manual only')
-  const resting = restingWords(target)
+  const resting = restingWords(task, target)
   if (resting) return resting
+  if (!task.nextRunAt) return t('Manual only')
   const relative = nextRunWords(task.nextRunAt, now) ?? ''
   return t('Next run {when} ({relative})', { when: dateTimeWords(task.nextRunAt), relative })
 }
