@@ -1,5 +1,4 @@
 // The system's share sheet.
-import * as Sharing from 'expo-sharing'
 import { Share } from 'react-native'
 
 export const canShareText = true
@@ -8,8 +7,4 @@ export const canShareText = true
 export async function shareText(text: string): Promise<boolean> {
   const result = await Share.share({ message: text })
   return result.action !== Share.dismissedAction
-}
-
-export async function shareFile(uri: string, mimeType?: string): Promise<void> {
-  await Sharing.shareAsync(uri, mimeType ? { mimeType } : {})
 }

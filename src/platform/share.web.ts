@@ -11,9 +11,3 @@ export async function shareText(text: string): Promise<boolean> {
     throw error
   }
 }
-
-export async function shareFile(uri: string, mimeType?: string): Promise<void> {
-  const blob = await (await fetch(uri)).blob()
-  const name = uri.split('/').pop() || 'file'
-  await navigator.share({ files: [new File([blob], name, { type: mimeType ?? blob.type })] })
-}

@@ -33,16 +33,3 @@ export function afterScroll(
 export function afterNewContent(state: FollowState): FollowState {
   return state.following || state.unseen ? state : { following: false, unseen: true }
 }
-
-export interface ListHead {
-  offsetY: number
-  viewportHeight: number
-  hasOlder: boolean
-  loading: boolean
-  /** The list has shown itself. */
-  settled: boolean
-}
-
-export function shouldPageOlder({ offsetY, viewportHeight, hasOlder, loading, settled }: ListHead): boolean {
-  return settled && hasOlder && !loading && offsetY <= viewportHeight
-}
