@@ -3,8 +3,8 @@
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
 import type { Turn } from '@/tarn/conversation/types'
 import type { Thread, ThreadActivity, ThreadMessage } from '@/tarn/live/records'
-import { sampleActivity, sampleMessage, sampleThread } from '@/tarn/live/sampleThreads'
-import { AGENT_REPORTS } from '@/tarn/tools/agentReports.fixture'
+import { AGENT_REPORTS } from '@/tarn/testing/agentReports'
+import { sampleActivity, sampleMessage, sampleThread } from '@/tarn/testing/sampleThreads'
 import { compare } from './measure'
 
 const START = Date.UTC(2026, 0, 5, 9)

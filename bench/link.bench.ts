@@ -2,7 +2,7 @@
 
 import type { LinkNetwork, SocketEvents } from '../src/tarn/link/network'
 import { TarnLink } from '../src/tarn/link/TarnLink'
-import { ManualClock } from '../src/tarn/manualClock'
+import { ManualClock } from '../src/tarn/testing/manualClock'
 import { compare } from './measure'
 
 const FRAMES = 10_000

@@ -1,6 +1,7 @@
 // Patterns that strangers write into watches run on the computer, against texts that strangers write too.
-import { randomPatterns } from '@tarn/shared/automations/randomPatterns.fixture'
+
 import { compileSafePattern } from '@tarn/shared/automations/safePattern'
+import { randomPatterns } from '@tarn/shared/testing/randomPatterns'
 import { report } from './report.ts'
 
 const PATTERNS = 10_000

@@ -1,7 +1,7 @@
 // A computer whose every answer is odd, and a store that holds odd things: no page goes white, and none is lost.
 import type { Page } from '@playwright/test'
 import { randomFrom } from '@tarn/demo-desktop'
-import { spoiled } from '../src/tarn/shapes/spoiled'
+import { spoiled } from '../src/tarn/testing/spoiled'
 import { expect, type Phone, test } from './phone'
 
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)

@@ -1,10 +1,10 @@
 // Holds the Chinese tables to the source: whatever the app says in English, it says in Chinese.
-// How sentences are found, and how to write them so that they are: textsInSource.fixture.ts.
+// How sentences are found, and how to write them so that they are: testing/textsInSource.ts.
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 import { en } from './english'
-import { type FoundText, textsInSource } from './textsInSource.fixture'
+import { type FoundText, textsInSource } from './testing/textsInSource'
 import { TABLES, zh } from './zh/zh'
 
 const root = process.cwd()
@@ -24,8 +24,10 @@ function tableFor(file: string, keys: readonly FoundText[]): string {
   return 'src/i18n/zh/shared.ts'
 }
 
+const OF_TESTS = /\.test\.tsx?$|\/testing\//
+
 test('every text of the app has its Chinese row', () => {
-  const isSource = (file: string) => file.startsWith(`${root}/src/`) && !/\.(test|fixture)\.tsx?$/.test(file)
+  const isSource = (file: string) => file.startsWith(`${root}/src/`) && !OF_TESTS.test(file)
   const { keys, unknown } = textsInSource(root, isSource)
   const missing = keys
     .filter(({ text }) => !zh.has(text))
@@ -39,7 +41,7 @@ test('every text of the app has its Chinese row', () => {
 }, 300_000)
 
 test('texts are found in whatever form they are written', () => {
-  const forms = 'src/i18n/textForms.fixture.tsx'
+  const forms = 'src/i18n/testing/textForms.tsx'
   const { keys, unknown } = textsInSource(root, file => file === `${root}/${forms}`)
   const [told = '', untold = ''] = readFileSync(forms, 'utf8').split('export const lost')
   const written = [...told.matchAll(/(['"`])(\+ .*?)\1/g)].map(([, , text]) => text)
@@ -49,7 +51,7 @@ test('texts are found in whatever form they are written', () => {
 
 test('no source asks for one language by its name: it would forget the others', () => {
   const asking = readdirSync('src', { recursive: true, encoding: 'utf8' })
-    .filter(file => /(?<!\.(test|fixture))\.tsx?$/.test(file))
+    .filter(file => /\.tsx?$/.test(file) && !OF_TESTS.test(file))
     .filter(file => /[!=]== '(en|zh)'/.test(readFileSync(`src/${file}`, 'utf8')))
   expect(asking, 'say it as t({ en, zh }), or as { en, zh }[language]').toEqual([])
 })

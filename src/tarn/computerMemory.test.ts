@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ComputerMemory } from './computerMemory'
 import { list, text } from './shapes/shapes'
-import { storeIn } from './storeIn'
+import { storeIn } from './testing/storeIn'
 
 test('what was kept of a computer goes with it, and nothing late brings it back', () => {
   const memory = new ComputerMemory(storeIn(new Map()))

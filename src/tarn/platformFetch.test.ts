@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ManualClock, settle } from './manualClock'
 import { createPlatformHttp, type Fetch } from './platformFetch'
+import { ManualClock, settle } from './testing/manualClock'
 
 const URL_TEXT = 'http://studio.local/ws/negotiate'
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { AppItem, AppSource, AppsListing, ConnectReply } from '@/tarn/apps/records'
-import { ManualClock, settle } from '@/tarn/manualClock'
+import { ManualClock, settle } from '@/tarn/testing/manualClock'
 import { AppsStore } from './appsStore'
 import type { RememberedApps } from './rememberedApps'
 

@@ -1,6 +1,6 @@
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { TestPhone } from './testPhone'
+import { TestPhone } from './testing/testPhone'
 
 let desktop: DemoDesktop
 let phone: TestPhone

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import type { ScriptedComputer } from '@/tarn/adapter/scriptedComputer'
 import { TarnRpcError } from '@/tarn/link/failures'
-import { sampleProject, sampleThread } from '@/tarn/live/sampleThreads'
-import { settle } from '@/tarn/manualClock'
+import { settle } from '@/tarn/testing/manualClock'
+import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
+import type { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
 import type { Connection } from './connection'
-import { ScriptedPhone } from './scriptedPhone'
+import { ScriptedPhone } from './testing/scriptedPhone'
 
 const project = sampleProject({ id: 'shop' })
 const chat = (title: string) => sampleThread({ id: 'chat', projectId: 'shop', title })

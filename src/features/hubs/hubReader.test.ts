@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { systemClock } from '@/tarn/clock'
 import { HubGone } from '@/tarn/link/failures'
-import { ManualClock } from '@/tarn/manualClock'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
+import { ManualClock } from '@/tarn/testing/manualClock'
 import { HubReader } from './hubReader'
 import { settingsData } from './settings/settingsData'
 

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { dropped } from '@/tarn/link/failures'
 import type { Thread } from '@/tarn/live/records'
-import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '@/tarn/live/sampleThreads'
-import { settle } from '@/tarn/manualClock'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
-import { ScriptedPhone } from '../connection/scriptedPhone'
+import { settle } from '@/tarn/testing/manualClock'
+import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
+import { ScriptedPhone } from '../connection/testing/scriptedPhone'
 
 let phone: ScriptedPhone
 let end: () => void

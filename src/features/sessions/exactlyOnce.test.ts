@@ -8,7 +8,7 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 import { attach, upload } from '../composer/attaching/attach'
 import { type ComposerHost, Composition } from '../composer/composition'
 import { send } from '../composer/sendRoad'
-import { seed, startStorm } from './storm'
+import { seed, startStorm } from './testing/storm'
 
 const STORMS = 6
 const ROUNDS = 60

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { sampleProject, sampleThread } from '@/tarn/live/sampleThreads'
 import { NOTHING_HIDDEN } from '@/tarn/pairing/selection'
-import { ScriptedPhone } from '../connection/scriptedPhone'
+import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
+import { ScriptedPhone } from '../connection/testing/scriptedPhone'
 
 const projects = [sampleProject({ id: 'shop' }), sampleProject({ id: 'home', kind: 'chat' })]
 const chat = (id: string, fields: object = {}) =>

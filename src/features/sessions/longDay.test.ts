@@ -6,8 +6,8 @@ import { expect, test } from 'vitest'
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
 import { NEW_TODO } from '@/tarn/outgoing/drafts'
 import { bindPairingScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
-import type { TestPhone } from '../connection/testPhone'
-import { seed, startStorm } from './storm'
+import type { TestPhone } from '../connection/testing/testPhone'
+import { seed, startStorm } from './testing/storm'
 
 const HOURS = 4
 const EVENTS_AN_HOUR = 40

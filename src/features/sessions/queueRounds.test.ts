@@ -1,6 +1,6 @@
 // Messages that wait behind a turn, on a phone whose user looks elsewhere.
 import { expect, test } from 'vitest'
-import { startStorm } from './storm'
+import { startStorm } from './testing/storm'
 
 test('a queue goes on wherever the user is, also after a stop, and waits for him after a failure', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()

@@ -2,7 +2,7 @@
 // link does. The seed in a failing test's name plays it again: SEED=… vitest run seenOnce
 import { expect, test } from 'vitest'
 import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
-import { seed, startStorm } from './storm'
+import { seed, startStorm } from './testing/storm'
 
 const MESSAGES = 60
 

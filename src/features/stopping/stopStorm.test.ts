@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { afterEach, expect, test } from 'vitest'
 import { EVERYTHING, STOP_TOLD_MS, stopKey, stopsOf } from '@/tarn/adapter/stops'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
-import { seed, startStorm } from '../sessions/storm'
+import { seed, startStorm } from '../sessions/testing/storm'
 
 const EVENTS = 120
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { ManualClock } from '@/tarn/manualClock'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { read, type Shape } from '@/tarn/shapes/shapes'
+import { ManualClock } from '@/tarn/testing/manualClock'
 import { ROOMS_POLL_MS, RoomsStore } from './roomsStore'
 
 test('one reading at a time, one more when something changed meanwhile, and no news draws nothing', async () => {

@@ -6,8 +6,8 @@ import { recordSideFacts } from '@/tarn/conversation/sideTables'
 import type { FileEntry, Turn, TurnItem } from '@/tarn/conversation/types'
 import type { Thread } from '@/tarn/live/records'
 import type { Standing } from './contexts'
-import { button, chatActions, leave, press, read, text } from './reader.fixture'
 import { TranscriptTurn, type TranscriptTurnProps } from './TranscriptTurn'
+import { button, chatActions, leave, press, read, text } from './testing/reader'
 
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 afterEach(leave)

@@ -1,6 +1,6 @@
 // The way of an update on a phone that a test plays.
 import { expect, test } from 'vitest'
-import { ManualClock } from '@/tarn/manualClock'
+import { ManualClock } from '@/tarn/testing/manualClock'
 import { testManifest } from '../../../scripts/testRelease'
 import { AppUpdates, type UpdateFacilities } from './appUpdates'
 import { parseTarnMobileUpdateManifest } from './feed/updateManifest'

@@ -2,8 +2,8 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import { ChatGone, TarnRpcError } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
-import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '../live/sampleThreads'
-import { ScriptedComputer } from './scriptedComputer'
+import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { titleFrom } from './startChat'
 
 let computer: ScriptedComputer

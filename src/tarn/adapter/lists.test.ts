@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Thread } from '../live/records'
-import { sampleProject, sampleThread } from '../live/sampleThreads'
-import { settle } from '../manualClock'
+import { settle } from '../testing/manualClock'
+import { sampleProject, sampleThread } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { readCatalog } from './catalog'
-import { ScriptedComputer } from './scriptedComputer'
 import { searchSessions, sessionPage } from './sessionLists'
 
 let computer: ScriptedComputer

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Pairing } from '../pairing/records'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { AdapterRegistry } from './registry'
-import { ScriptedComputer } from './scriptedComputer'
 
 const pairing = (): Pairing => ({
   desktop: { name: 'desk', fingerprint: 'http://desk', addresses: [], deviceId: 'phone' },

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
-import { sampleActivity, sampleMessage, sampleThread } from '../live/sampleThreads'
-import { settle } from '../manualClock'
+import { settle } from '../testing/manualClock'
+import { sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import type { WatchFrame } from '../turns/frames'
-import { ScriptedComputer } from './scriptedComputer'
 import type { Watch } from './watch'
 
 let computer: ScriptedComputer

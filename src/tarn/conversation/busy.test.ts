@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Thread } from '../live/records'
+import { chat, did, ended, START, time, user, working } from '../testing/sampleChat'
 import { dispatchGraceExpiryAt, isThreadBusy } from './busy'
-import { chat, did, ended, START, time, user, working } from './sampleChat.fixture'
 
 const busyAt = (seconds: number, thread: Thread) => isThreadBusy(thread, START + seconds * 1000)
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { chat, did, START, said, user } from '../testing/sampleChat'
 import { groupByTurn, ThreadGrouping } from './grouping'
-import { chat, did, START, said, user } from './sampleChat.fixture'
 
 /** What each group holds, as "user | replies and work". */
 const groupsOf = (...happened: Parameters<typeof chat>[0]) =>

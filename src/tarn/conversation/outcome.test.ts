@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Thread, ThreadActivity } from '../live/records'
+import { chat, did, ended, START, working } from '../testing/sampleChat'
 import { turnOutcome } from './outcome'
 import { extractRetryLabelFromPayload, resolveLatestProviderRetryLabel } from './retry'
-import { chat, did, ended, START, working } from './sampleChat.fixture'
 
 const outcomeOf = (fields: Partial<Thread>, ...activities: ThreadActivity[]) =>
   turnOutcome(chat([], fields), 'T', activities, START + 900_000)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Thread } from '../live/records'
+import { chat, did } from '../testing/sampleChat'
 import { pendingQuestion } from './question'
-import { chat, did } from './sampleChat.fixture'
 
 const approval = (requestId: string, payload: object = {}) =>
   did(

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { getLanguage, setLanguageSetting } from '@/i18n'
+import { RandomThread } from '../testing/randomThread'
 import { ConversationBuilder } from './buildConversation'
-import { RandomThread } from './randomThread.fixture'
 
 beforeEach(() => {
   setLanguageSetting('en')

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { settle } from '../manualClock'
+import { settle } from '../testing/manualClock'
+import { ScriptedDesktop } from '../testing/scriptedDesktop'
 import type { LinkState } from './desktopLink'
 import { dropped, tooLate, unreachable } from './failures'
-import { ScriptedDesktop } from './scriptedDesktop'
 
 let desktop: ScriptedDesktop
 beforeEach(() => {

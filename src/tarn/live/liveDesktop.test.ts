@@ -2,11 +2,11 @@
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { systemClock } from '../clock'
-import { nodeNetwork } from '../link/nodeNetwork'
 import { TarnLink } from '../link/TarnLink'
 import { parsePairingLink } from '../pairing/pairingLink'
 import { redeemPairingLink } from '../pairing/redeem'
 import { structuralEqual } from '../structuralEqual'
+import { nodeNetwork } from '../testing/nodeNetwork'
 import { TarnLive } from './tarnLive'
 
 let desktop: DemoDesktop

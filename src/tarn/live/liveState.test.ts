@@ -1,7 +1,7 @@
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
-import { ManualClock } from '../manualClock'
-import { ScriptedLink } from './scriptedLink'
+import { ManualClock } from '../testing/manualClock'
+import { ScriptedLink } from '../testing/scriptedLink'
 import { latestRun, listedTasks, liveTasks, runsOf, unreadRunCount } from './tasks'
 
 const task = (id: string, more: Partial<AutomationTask> = {}): AutomationTask => ({

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { ManualClock } from '../manualClock'
+import { ManualClock } from '../testing/manualClock'
+import { messageSent, sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
+import { ScriptedLink } from '../testing/scriptedLink'
 import { OpenThreads } from './openThreads'
 import type { Thread, ThreadEvent } from './records'
-import { messageSent, sampleActivity, sampleMessage, sampleThread } from './sampleThreads'
-import { ScriptedLink } from './scriptedLink'
 
 const STREAM = 'orchestration.subscribeThread'
 const READ = 'orchestration.getThreadDetailSnapshot'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ConversationBuilder } from '../conversation/buildConversation'
 import { read } from '../shapes/shapes'
-import { sampleActivity, sampleMessage, sampleThread } from './sampleThreads'
+import { sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
 import { thread as threadShape } from './shapes'
 
 const readThread = (value: unknown) => read(threadShape, value, 'test')

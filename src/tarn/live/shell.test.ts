@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { list, read } from '../shapes/shapes'
+import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import type { SidebarOrderItem } from './records'
-import { sampleProject, sampleThread } from './sampleThreads'
 import { shellItem } from './shapes'
 import { applyShellItems as applyItems, EMPTY_SHELL, pinnedThreads, type Shell } from './shell'
 

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { ManualClock, settle } from '../manualClock'
+import { ManualClock, settle } from '../testing/manualClock'
+import { sampleProject, sampleThread } from '../testing/sampleThreads'
+import { ScriptedLink } from '../testing/scriptedLink'
 import type { GuestShare, SidebarOrderItem } from './records'
-import { sampleProject, sampleThread } from './sampleThreads'
-import { ScriptedLink } from './scriptedLink'
 import { TarnLive } from './tarnLive'
 
 const SHELL = 'orchestration.subscribeShell'

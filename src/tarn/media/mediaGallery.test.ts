@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ManualClock, settle } from '../manualClock'
+import { ManualClock, settle } from '../testing/manualClock'
 import type { MediaClient } from './mediaClient'
 import { MediaGallery } from './mediaGallery'
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ManualClock, settle } from '../manualClock'
+import { ManualClock, settle } from '../testing/manualClock'
 import { fetchImageAsDataUrl } from './fetchImageAsDataUrl'
 import { type MediaClient, mediaClientFromPairing, mediaJobPreviewUrl } from './mediaClient'
 import { generateOrEditMedia, getMediaJob, waitForMediaJob } from './mediaEdits'

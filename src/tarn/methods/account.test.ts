@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { ProviderStatus } from '../live/records'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { accountModule } from './account'
 
 let computer: ScriptedComputer

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { ScriptedComputer } from '../adapter/scriptedComputer'
-import { sampleProject } from '../live/sampleThreads'
+import { sampleProject } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { automationsModule } from './automations'
 
 test('a run that failed before its start was confirmed does not wait for ever', async () => {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { DesktopProject } from '../live/records'
-import { sampleThread } from '../live/sampleThreads'
+import { sampleThread } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { chatToolsModule } from './chatTools'
 
 const SHARES = 'guestShare.subscribe'

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { ScriptedComputer } from '../adapter/scriptedComputer'
-import { sampleProject } from '../live/sampleThreads'
+import { sampleProject } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { recordOf } from '../tools/payload'
 import { gitModule } from './git'
 

@@ -3,7 +3,7 @@ import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { NoLongerAsked } from '../adapter/answers'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
-import { pairedAdapter } from './pairedAdapter'
+import { pairedAdapter } from '../testing/pairedAdapter'
 
 const conversationId = 'thread-nights'
 const reply = { kind: 'answered', answers: { decision: ['accept'] } }

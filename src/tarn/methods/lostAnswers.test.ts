@@ -5,8 +5,8 @@ import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { type Clock, systemClock } from '../clock'
 import { ComputerMemory } from '../computerMemory'
 import { Unconfirmed } from '../link/failures'
-import { storeIn } from '../storeIn'
-import { pairedAdapter } from './pairedAdapter'
+import { pairedAdapter } from '../testing/pairedAdapter'
+import { storeIn } from '../testing/storeIn'
 import type { CommandName, ParamsOf } from './vocabulary'
 
 /** Waits are short: some of these computers never answer. */

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { MediaRef } from '../files/mediaRef'
-import { sampleThread } from '../live/sampleThreads'
 import { sourceAt } from '../media/computerAddresses'
+import { sampleThread } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { mediaModule } from './media'
 
 const credentials = { origin: 'http://desk:4870', bearer: 'secret' }

@@ -1,7 +1,7 @@
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
-import { pairedAdapter } from './pairedAdapter'
+import { pairedAdapter } from '../testing/pairedAdapter'
 import type { ReplyOf } from './vocabulary'
 
 let desktop: DemoDesktop

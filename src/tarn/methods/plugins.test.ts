@@ -1,9 +1,9 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
-import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { AppDetail, AppRef, AppsListing } from '../apps/records'
 import { TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
-import { settle } from '../manualClock'
+import { settle } from '../testing/manualClock'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { pluginsModule } from './plugins'
 
 let computer: ScriptedComputer

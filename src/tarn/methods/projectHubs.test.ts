@@ -2,7 +2,7 @@
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
-import { pairedAdapter } from './pairedAdapter'
+import { pairedAdapter } from '../testing/pairedAdapter'
 import type { Command } from './vocabulary'
 
 const PATIENCE = { timeout: 8000 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ScriptedComputer } from '../adapter/scriptedComputer'
-import { sampleActivity, sampleThread } from '../live/sampleThreads'
 import type { RoomView } from '../tarnbots/rooms'
+import { sampleActivity, sampleThread } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { tarnbotRoomsModule } from './tarnbotRooms'
 
 let computer: ScriptedComputer

@@ -5,7 +5,7 @@ import type { QuestionReply } from '../adapter/records'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { roomErrorCode } from '../tarnbots/roomErrors'
 import type { RoomView } from '../tarnbots/rooms'
-import { pairedAdapter } from './pairedAdapter'
+import { pairedAdapter } from '../testing/pairedAdapter'
 import type { Command } from './vocabulary'
 
 /** Other tests may have the machine. */

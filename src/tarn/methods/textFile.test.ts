@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { MediaRef } from '../files/mediaRef'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { recordOf } from '../tools/payload'
 import { textFileModule } from './textFile'
 

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { unreachable } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
-import { ScriptedLink } from '../live/scriptedLink'
 import { TarnLive } from '../live/tarnLive'
-import { ManualClock, settle } from '../manualClock'
+import { ManualClock, settle } from '../testing/manualClock'
+import { ScriptedLink } from '../testing/scriptedLink'
 import { ModelCache, mapLimited } from './modelCache'
 import type { InstanceModels } from './records'
 

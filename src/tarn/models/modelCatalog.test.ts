@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { DesktopProject, ModelSelection, ProviderStatus } from '../live/records'
-import { sampleProject, sampleThread } from '../live/sampleThreads'
+import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { managedModelCount, modelCatalog } from './modelCatalog'
 import { ModelChoices, type ModelPick, optionsOf } from './modelChoices'
 import { modelListsOf } from './modelLists'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { settle } from '../manualClock'
+import { settle } from '../testing/manualClock'
+import { FINGERPRINT, OutgoingPhone, SCOPE, storeIn } from '../testing/outgoingPhone'
 import { draftKey } from './drafts'
-import { FINGERPRINT, OutgoingPhone, SCOPE, storeIn } from './outgoingPhone'
 
 test('what an earlier version kept is there after the update, in its order, and moves once', async () => {
   const message = (id: string) => ({

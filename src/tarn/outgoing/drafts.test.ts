@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
+import { file, OutgoingPhone } from '../testing/outgoingPhone'
 import { quoteField } from './besideDrafts'
 import { DRAFT_SAVE_MS, draftKey, FIELD_DAYS, fieldKey, MOST_FIELDS } from './drafts'
-import { file, OutgoingPhone } from './outgoingPhone'
 
 const key = draftKey('desk', 'room:1')
 let phone: OutgoingPhone

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { TarnRpcError, unreachable } from '../link/failures'
-import { settle } from '../manualClock'
+import { settle } from '../testing/manualClock'
+import { FINGERPRINT, OutgoingPhone } from '../testing/outgoingPhone'
 import { draftKey } from './drafts'
 import { SETTLE_FALLBACK_MS, type Standing } from './messageQueue'
-import { FINGERPRINT, OutgoingPhone } from './outgoingPhone'
 
 let phone: OutgoingPhone
 let standing: Standing

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
-import { settle } from '../manualClock'
 import { bindPairingScope } from '../pairing/pairingScope'
+import { settle } from '../testing/manualClock'
+import { FINGERPRINT, file, OutgoingPhone, SCOPE } from '../testing/outgoingPhone'
 import { draftKey } from './drafts'
 import { MessageRefused } from './outbox'
-import { FINGERPRINT, file, OutgoingPhone, SCOPE } from './outgoingPhone'
 
 let phone: OutgoingPhone
 const outbox = () => phone.outgoing.outbox

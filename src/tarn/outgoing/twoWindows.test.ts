@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ChatGone, unreachable } from '../link/failures'
-import { settle } from '../manualClock'
+import { settle } from '../testing/manualClock'
+import { FINGERPRINT, file, OutgoingPhone, SharedByWindows } from '../testing/outgoingPhone'
 import { answersField, quoteField } from './besideDrafts'
 import { DRAFT_SAVE_MS, draftKey, fieldKey } from './drafts'
 import { OTHER_WINDOW_MS } from './otherWindows'
-import { FINGERPRINT, file, OutgoingPhone, SharedByWindows } from './outgoingPhone'
 
 const key = draftKey(FINGERPRINT, 'chat')
 let browser: SharedByWindows

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { dropped } from '../link/failures'
-import { ManualClock, settle } from '../manualClock'
 import type { Command } from '../methods/vocabulary'
 import { bindPairingScope } from '../pairing/pairingScope'
+import { ManualClock, settle } from '../testing/manualClock'
+import { file, OutgoingPhone, uploadedAs } from '../testing/outgoingPhone'
 import { composerUploads } from './composerUploads'
-import { file, OutgoingPhone, uploadedAs } from './outgoingPhone'
 import { STANDSTILL_MS, UploadCancelled, Uploads, type UploadWay, uploadSummary } from './uploads'
 
 let clock: ManualClock

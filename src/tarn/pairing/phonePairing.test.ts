@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ManualClock, settle } from '../manualClock'
 import { createPlatformHttp } from '../platformFetch'
 import type { KeyValueStore, SecretStore } from '../stores'
+import { ManualClock, settle } from '../testing/manualClock'
 import { currentPairingScope } from './pairingScope'
 import { PairingStore } from './pairingStore'
 import { type PairingEvent, PhonePairing } from './phonePairing'

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { DesktopProject } from '../live/records'
-import { sampleProject } from '../live/sampleThreads'
-import { ManualClock } from '../manualClock'
+import { ManualClock } from '../testing/manualClock'
+import { sampleProject } from '../testing/sampleThreads'
 import { appearsSoon, type ChatHomeBindings, chatHomeResolver, type NewChatHome } from './chatHomeResolver'
 
 let clock: ManualClock

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { sampleProject } from '../live/sampleThreads'
+import { sampleProject } from '../testing/sampleThreads'
 import { deriveAssociatedWorktreeMetadata, deriveAssociatedWorktreeMetadataPatch } from './associatedWorktree'
 import { duplicateProjectId, findChatHome, placesOf } from './chatHome'
 import {

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ScriptedComputer } from '../adapter/scriptedComputer'
 import { EVERYTHING, type Stops, stopKey, stopsOf } from '../adapter/stops'
 import { dropped } from '../link/failures'
 import type { Thread } from '../live/records'
-import { sampleProject, sampleThread } from '../live/sampleThreads'
-import { settle } from '../manualClock'
 import { FEATURE_MODULES } from '../methods/featureModules'
+import { settle } from '../testing/manualClock'
+import { sampleProject, sampleThread } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { stopEverything } from './stopEverything'
 
 let computer: ScriptedComputer

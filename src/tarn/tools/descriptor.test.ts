@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ToolCall, ToolDescriptor } from '../conversation/types'
 import type { ThreadActivity } from '../live/records'
+import { type AgentReport, reportsOf } from '../testing/agentReports'
 import { normalizeRawAction } from './actions'
-import { type AgentReport, reportsOf } from './agentReports.fixture'
 import { extractToolDescriptor } from './descriptor'
 import { extractStructuredInput, parseToolDetailString } from './toolInput'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ScriptedComputer } from '../adapter/scriptedComputer'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import { accountUsage, accountUsageOf } from './accountUsage'
 
 const LIST = 'server.listProviderUsage'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { randomPatterns } from './randomPatterns.fixture.ts'
+import { randomPatterns } from '../testing/randomPatterns.ts'
 import { compileSafePattern } from './safePattern.ts'
 import type { WatchStateRule } from './task.ts'
 import { evaluateStatefulWatchDetector, type WatchDetectorState } from './watchChanges.ts'

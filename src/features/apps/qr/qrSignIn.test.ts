@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ManualClock, settle } from '@/tarn/manualClock'
+import { ManualClock, settle } from '@/tarn/testing/manualClock'
 import { QrSignIn } from './qrSignIn'
 
 const CODE = 'data:image/png;base64,AAAA'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { pendingQuestion } from '@/tarn/conversation/question'
-import { chat, did } from '@/tarn/conversation/sampleChat.fixture'
+import { chat, did } from '@/tarn/testing/sampleChat'
 import { approvalOf, plainCommand, reasonShown } from './approval'
 
 test.each<string[]>([

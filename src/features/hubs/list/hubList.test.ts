@@ -1,7 +1,7 @@
 // Which hubs are listed, in what order, and when they are read.
 import { expect, test } from 'vitest'
 import type { Hub } from '@/tarn/hubs/hubs'
-import { ManualClock } from '@/tarn/manualClock'
+import { ManualClock } from '@/tarn/testing/manualClock'
 import { HubList } from './hubList'
 import { type HubFilter, shownHubs } from './shownHubs'
 

@@ -5,7 +5,7 @@ import { afterEach, expect, test } from 'vitest'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'
 import { INPUT_FRESHNESS_MAX_MS } from '@/tarn/remote/control/inputEvents'
 import type { RemoteMode } from '@/tarn/remote/session/remoteView'
-import { seed, startStorm } from '../../sessions/storm'
+import { seed, startStorm } from '../../sessions/testing/storm'
 import { newRemoteSession } from './newRemoteSession'
 
 const EVENTS = 300

@@ -3,10 +3,10 @@ import { randomUUID } from 'node:crypto'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { type Stop, systemClock } from '@/tarn/clock'
-import { nodeNetwork } from '@/tarn/link/nodeNetwork'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
 import type { RemoteMode, RemoteView } from '@/tarn/remote/session/remoteView'
-import { TestPhone, untilChange } from '../../connection/testPhone'
+import { nodeNetwork } from '@/tarn/testing/nodeNetwork'
+import { TestPhone, untilChange } from '../../connection/testing/testPhone'
 import { newRemoteSession } from './newRemoteSession'
 
 let desktop: DemoDesktop

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { ManualClock } from '@/tarn/manualClock'
 import { mapPointToRemote, type Point } from '@/tarn/remote/control/geometry'
+import { ManualClock } from '@/tarn/testing/manualClock'
 import { type StageFacts, StageGestures } from './stageGestures'
 
 const SCREEN = { width: 1280, height: 800 }

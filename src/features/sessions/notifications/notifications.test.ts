@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ScriptedPhone } from '@/features/connection/scriptedPhone'
+import { ScriptedPhone } from '@/features/connection/testing/scriptedPhone'
 import type { SessionSummary } from '@/tarn/adapter/records'
-import { sampleProject, sampleThread } from '@/tarn/live/sampleThreads'
-import { settle } from '@/tarn/manualClock'
+import { settle } from '@/tarn/testing/manualClock'
+import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import { SessionWatch } from './sessionNews'
 
 const chat = (id: string, state: Partial<SessionSummary>) => ({ id, busy: false, ...state }) as SessionSummary

@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Turn } from '@/tarn/conversation/types'
-import { leave, read } from '../reader.fixture'
+import { leave, read } from '../testing/reader'
 import { drawnFirst } from './openWindow'
 import { useDrawnTurns } from './useDrawnTurns'
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { button, leave, press, read } from '../reader.fixture'
+import { button, leave, press, read } from '../testing/reader'
 import { OlderPagesMark } from './OlderPagesMark'
 import { useOlderPages } from './useOlderPages'
 

@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { Text } from 'react-native'
 import { afterEach, expect, test, vi } from 'vitest'
-import { leave, pass, read } from '../reader.fixture'
+import { leave, pass, read } from '../testing/reader'
 import { holdPresses, SETTLING_MS, Settling } from './Settling'
 
 vi.useFakeTimers()

@@ -23,7 +23,7 @@ import {
   press,
   read,
   text,
-} from '../reader.fixture'
+} from '../testing/reader'
 import { PendingLine } from './PendingLine'
 import { ReplyBlock } from './ReplyBlock'
 import { StreamingSegment } from './StreamingSegment'

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { FileOpener } from '@/features/markdown/contexts'
 import type { WorkStep } from '@/tarn/conversation/types'
-import { button, leave, pass, press, read, text } from '../reader.fixture'
+import { button, leave, pass, press, read, text } from '../testing/reader'
 import { SessionErrorSheet } from './SessionErrorSheet'
 import { StepContent } from './StepSheet'
 import { diffRuns, resolveStepSheetTitle, stepDetails, stepStatusLabel } from './stepDetails'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ManualClock } from '../../manualClock'
+import { ManualClock } from '../../testing/manualClock'
 import { RemoteControlLease } from './controlLease'
 import { isInputFresh } from './inputEvents'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ManualClock } from '../../manualClock'
+import { ManualClock } from '../../testing/manualClock'
 import { normToRemotePoint } from './geometry'
 import type { RemoteInputEvent } from './inputEvents'
 import { RemoteInputQueue } from './inputQueue'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ManualClock } from '../../manualClock'
+import { ManualClock } from '../../testing/manualClock'
 import { LiveTextSentinel, LIVE_TEXT_SENTINEL as START } from './liveText'
 import { type Keyboard, sendDesktopText } from './sendText'
 import { splitTextSafely } from './typedText'

@@ -1,7 +1,7 @@
 import { SERVER_BROWSER_STREAM_ACK } from '@tarn/shared/serverBrowser/protocol'
 import { beforeEach, expect, test } from 'vitest'
-import { ScriptedDesktop } from '../../link/scriptedDesktop'
-import { settle } from '../../manualClock'
+import { settle } from '../../testing/manualClock'
+import { ScriptedDesktop } from '../../testing/scriptedDesktop'
 import { ServerBrowserStreamClient } from './serverBrowserStream'
 
 let desktop: ScriptedDesktop

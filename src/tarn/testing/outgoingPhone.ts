@@ -1,14 +1,14 @@
 // What a phone writes and sends, for tests: on a clock of the test's own, to a computer that the test plays.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
-import { ManualClock, settle } from '../manualClock'
+import type { Attachment } from '../outgoing/attachments'
+import type { Courier } from '../outgoing/courier'
+import { type KeptFiles, readable } from '../outgoing/keptFiles'
+import { Outgoing } from '../outgoing/outgoing'
+import type { OutgoingMessage } from '../outgoing/outgoingMessage'
 import { bindPairingScope } from '../pairing/pairingScope'
 import type { Join, KeyValueStore, WordChanges, WordStore } from '../stores'
-import type { Attachment } from './attachments'
-import type { Courier } from './courier'
-import { type KeptFiles, readable } from './keptFiles'
-import { Outgoing } from './outgoing'
-import type { OutgoingMessage } from './outgoingMessage'
+import { ManualClock, settle } from './manualClock'
 
 export const FINGERPRINT = 'desk'
 export const SCOPE = JSON.stringify([FINGERPRINT, 'phone'])

@@ -1,6 +1,6 @@
 // Short ways to write down what happened in a chat. Times are seconds after its start; turn "T" is the usual one.
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
-import { sampleActivity, sampleMessage, sampleThread } from '../live/sampleThreads'
+import { sampleActivity, sampleMessage, sampleThread } from './sampleThreads'
 
 export const START = new Date(2026, 0, 5, 9).getTime()
 

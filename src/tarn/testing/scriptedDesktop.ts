@@ -1,8 +1,9 @@
 // A computer whose every answer a test decides, and the phone's network that leads to it.
-import { ManualClock, settle } from '../manualClock'
+
+import type { LinkNetwork, LinkSocket, SocketEvents } from '../link/network'
+import { TarnLink } from '../link/TarnLink'
 import { createPlatformHttp } from '../platformFetch'
-import type { LinkNetwork, LinkSocket, SocketEvents } from './network'
-import { TarnLink } from './TarnLink'
+import { ManualClock, settle } from './manualClock'
 
 export interface Frame {
   _tag: string

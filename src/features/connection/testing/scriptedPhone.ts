@@ -1,17 +1,17 @@
 // A phone without a screen that was paired before, on a clock of the test's own. The test is its computer.
 import { randomUuid } from '@/platform/random'
 import { memoryStore } from '@/platform/store.web'
-import { ScriptedComputer } from '@/tarn/adapter/scriptedComputer'
-import { settle } from '@/tarn/manualClock'
 import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
 import { Outgoing } from '@/tarn/outgoing/outgoing'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
 import type { Pairing } from '@/tarn/pairing/records'
 import { createPlatformHttp } from '@/tarn/platformFetch'
+import { settle } from '@/tarn/testing/manualClock'
+import { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
 import { TurnCache } from '@/tarn/turns/turnCache'
-import { WorkspaceStore } from '../sessions/workspaceStore'
+import { WorkspaceStore } from '../../sessions/workspaceStore'
+import { type AppInFront, Connection } from '../connection'
 import { memoryFiles } from './appRun'
-import { type AppInFront, Connection } from './connection'
 
 const ORIGIN = 'http://desk:4870'
 const pairing: Pairing = {

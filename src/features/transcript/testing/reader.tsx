@@ -6,7 +6,7 @@ import { vi } from 'vitest'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/chat/transcriptActions'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
-import { type Standing, TranscriptConversationId, TurnStanding } from './contexts'
+import { type Standing, TranscriptConversationId, TurnStanding } from '../contexts'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 

@@ -1,5 +1,5 @@
 // A clock that moves only when a test says so, and that tells which timers were left behind.
-import type { Clock, Stop } from './clock'
+import type { Clock, Stop } from '../clock'
 
 interface Timer {
   at: number

@@ -1,8 +1,8 @@
 // What every storm needs: one seed for all that happens by chance, a computer and phones in a time of the test's own.
 import { randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
-import { ManualClock } from '@/tarn/manualClock'
-import { Traffic } from '../connection/appRun'
-import { TestPhone } from '../connection/testPhone'
+import { ManualClock } from '@/tarn/testing/manualClock'
+import { Traffic } from '../../connection/testing/appRun'
+import { TestPhone } from '../../connection/testing/testPhone'
 
 export const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 

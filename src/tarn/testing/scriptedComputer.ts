@@ -1,16 +1,17 @@
 // An adapter for tests, with the test in the part of the computer behind it.
+
+import type { FileToUpload } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
+import { TarnAdapter } from '../adapter/tarnAdapter'
 import type { Stop } from '../clock'
 import { ComputerMemory } from '../computerMemory'
 import type { DesktopLink, LinkState, WakeKind } from '../link/desktopLink'
 import { Listeners } from '../listeners'
 import type { DesktopProject, Thread } from '../live/records'
-import { ScriptedLink } from '../live/scriptedLink'
-import { ManualClock } from '../manualClock'
-import { storeIn } from '../storeIn'
 import { recordOf } from '../tools/payload'
-import type { FileToUpload } from './computer'
-import type { FeatureModule } from './featureModule'
-import { TarnAdapter } from './tarnAdapter'
+import { ManualClock } from './manualClock'
+import { ScriptedLink } from './scriptedLink'
+import { storeIn } from './storeIn'
 
 class WholeLink extends ScriptedLink implements DesktopLink {
   currentState: LinkState = 'open'

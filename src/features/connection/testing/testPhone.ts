@@ -11,11 +11,11 @@ import { Outgoing } from '@/tarn/outgoing/outgoing'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
 import { createPlatformHttp } from '@/tarn/platformFetch'
 import { TurnCache } from '@/tarn/turns/turnCache'
-import type { WorkspaceFacilities } from '../sessions/workspaceCore'
-import { WorkspaceStore } from '../sessions/workspaceStore'
+import type { WorkspaceFacilities } from '../../sessions/workspaceCore'
+import { WorkspaceStore } from '../../sessions/workspaceStore'
+import { Connection, type ConnectionFacilities } from '../connection'
+import type { ConnectionValue } from '../useConnection'
 import { AppRun, memoryFiles, Traffic } from './appRun'
-import { Connection, type ConnectionFacilities } from './connection'
-import type { ConnectionValue } from './useConnection'
 
 export class TestPhone {
   readonly store = memoryStore()

@@ -1,9 +1,9 @@
 // Lets a thread live through random but plausible events: turns of many agents, messages that steer, work that
 // goes on by itself, failures, waits for the user. The same seed tells the same story again.
 import type { PendingInteraction, Thread, ThreadActivity, ThreadMessage } from '../live/records'
-import { sampleActivity, sampleMessage, sampleThread } from '../live/sampleThreads'
 import { applyEvent } from '../live/threadEvents'
-import { AGENT_REPORTS } from '../tools/agentReports.fixture'
+import { AGENT_REPORTS } from './agentReports'
+import { sampleActivity, sampleMessage, sampleThread } from './sampleThreads'
 
 const CALLS: readonly (readonly object[])[] = Object.values(AGENT_REPORTS)
 const WORDS =

@@ -1,4 +1,4 @@
-// One call of a tool as each agent reports it, first report to last. The shapes are what this folder exists for.
+// One call of a tool as each agent reports it, first report to last. The shapes are what `src/tarn/tools` exists for.
 import type { ThreadActivity } from '../live/records'
 
 type Payload = Record<string, unknown>

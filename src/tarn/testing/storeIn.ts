@@ -1,5 +1,5 @@
 // A store that lies in a map, for tests: what stands there outlives the app of a test.
-import type { KeyValueStore } from './stores'
+import type { KeyValueStore } from '../stores'
 
 export function storeIn(texts: Map<string, string>): KeyValueStore {
   return {

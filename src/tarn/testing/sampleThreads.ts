@@ -1,5 +1,5 @@
 // Small records for tests: each says only what the test is about.
-import type { DesktopProject, Thread, ThreadActivity, ThreadEvent, ThreadMessage } from './records'
+import type { DesktopProject, Thread, ThreadActivity, ThreadEvent, ThreadMessage } from '../live/records'
 
 const TIME = '2026-01-02T03:04:05.000Z'
 

@@ -4,12 +4,12 @@ import type { UploadFile } from '../adapter/computer'
 import { TarnAdapter } from '../adapter/tarnAdapter'
 import { systemClock } from '../clock'
 import { ComputerMemory } from '../computerMemory'
-import { nodeNetwork } from '../link/nodeNetwork'
 import { TarnLink } from '../link/TarnLink'
+import { FEATURE_MODULES } from '../methods/featureModules'
 import { parsePairingLink } from '../pairing/pairingLink'
 import { redeemPairingLink } from '../pairing/redeem'
-import { storeIn } from '../storeIn'
-import { FEATURE_MODULES } from './featureModules'
+import { nodeNetwork } from './nodeNetwork'
+import { storeIn } from './storeIn'
 
 /** With the `memory` of an earlier one it is the same phone, whose app began anew. */
 export async function pairedAdapter(

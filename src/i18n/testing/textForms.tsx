@@ -1,5 +1,5 @@
 // Every way in which the source passes a text to the translation. "+" starts the ones that must be found.
-import { type TextKey, t, tMaybe, useT } from '.'
+import { type TextKey, t, tMaybe, useT } from '..'
 
 type Kind = 'file' | 'folder'
 interface Row {
