@@ -6,7 +6,7 @@ const SHORT = 4_000
 const options = { limit: 1_000_000, outputLimit: 100_000_000 }
 
 /** A text of about so many characters. */
-export type LongText = (length: number) => string
+type LongText = (length: number) => string
 
 export const runOf =
   (piece: string): LongText =>

@@ -10,7 +10,7 @@ import WebSocket from 'ws'
 import { findBrowser } from '../scripts/browser.ts'
 import { SLOWDOWN, whenReadable } from './slowPhone.ts'
 
-export interface UnwatchedPhone {
+interface UnwatchedPhone {
   goto(address: string): Promise<void>
   /** Resolves once the text stands in the page. */
   see(text: string): Promise<void>

@@ -125,7 +125,7 @@ export function subscribeDownloadProgress(listener: (progress: DownloadProgress)
   }
 }
 
-export function readProgress(told: unknown): DownloadProgress | null {
+function readProgress(told: unknown): DownloadProgress | null {
   if (typeof told !== 'object' || told === null) return null
   const { receivedBytes = 0, totalBytes = 0, progress = -1 } = told as Record<string, unknown>
   const numberOr = (value: unknown, other: number) => (Number.isFinite(Number(value)) ? Number(value) : other)

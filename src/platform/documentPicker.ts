@@ -1,7 +1,7 @@
 // The system's screen for choosing files.
 import * as DocumentPicker from 'expo-document-picker'
 
-export interface PickedFile {
+interface PickedFile {
   uri: string
   name: string
   mimeType?: string

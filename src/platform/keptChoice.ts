@@ -6,7 +6,7 @@ import { useSyncExternalStore } from 'react'
 import { otherWindows } from './otherWindows'
 import { store } from './store'
 
-export interface KeptChoice<Value> {
+interface KeptChoice<Value> {
   /** The same object until it changes. */
   get(): Value
   /** For whoever changes a part of it: what another window of the browser has just written stays. */
@@ -19,7 +19,7 @@ export interface KeptChoice<Value> {
 
 /** Makes the choice of what was kept, in this version or an earlier one: JSON, or else the text itself. Null when
  * nothing usable is there. `source` names it to developers. */
-export type ReadChoice<Value> = (kept: unknown, source: string) => Value | null
+type ReadChoice<Value> = (kept: unknown, source: string) => Value | null
 
 /** Of every choice that was read: each looks whether another window has changed it. */
 const readAgain: (() => void)[] = []

@@ -24,7 +24,7 @@ export interface PlatformHttp {
   fetchWithKeepAliveEviction(input: string | URL, init: RequestInit, patience: Patience): Promise<Response>
 }
 
-export interface HttpClients {
+interface HttpClients {
   clock: Clock
   standard: Fetch
   /** Null, or a failure, where the platform has no client of its own. */

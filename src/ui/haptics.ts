@@ -2,7 +2,7 @@
 import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
 import { vibration } from '@/platform/vibration'
 
-export type HapticKind = 'send' | 'present' | 'selection' | 'success' | 'warning'
+type HapticKind = 'send' | 'present' | 'selection' | 'success' | 'warning'
 
 const setting = keptChoice('tarn.mobile.haptics', oneOf('on', 'off'), 'on')
 const FEEDBACK = new Map<string, keyof NonNullable<typeof vibration>>([

@@ -3,7 +3,7 @@
 import { useRef, useState } from 'react'
 import { reportFailure } from './dialogs/dialogQueue'
 
-export interface OneAtATime {
+interface OneAtATime {
   busy: boolean
   /** A text heads the dialog that tells of a failure. */
   run: (onFailure: string | ((failure: unknown) => void), work: () => Promise<unknown>) => Promise<void>

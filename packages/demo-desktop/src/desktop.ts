@@ -52,7 +52,7 @@ import { webApp } from './service/webApp.ts'
 import { OpenFiles } from './workspace/openFiles.ts'
 import { Workspace } from './workspace/workspace.ts'
 
-export interface DesktopPlace {
+interface DesktopPlace {
   /** Everything the desktop keeps lies in here. */
   folder: string
   host: string

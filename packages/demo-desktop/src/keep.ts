@@ -8,7 +8,7 @@ import type { Clock, Stop } from './clock.ts'
 const SAVE_AFTER_MS = 400
 const LOG_LENGTH = 5000
 
-export interface LoggedEvent {
+interface LoggedEvent {
   state: string
   sequence: number
   at: string

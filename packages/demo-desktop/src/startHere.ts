@@ -151,7 +151,7 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
   }
 }
 
-export function pairingText(form: PairingForm, origin: string, code: string): string {
+function pairingText(form: PairingForm, origin: string, code: string): string {
   switch (form) {
     case 'link':
       return `${origin}/pair#token=${code}`

@@ -9,7 +9,7 @@ import { Gestures } from './finger/gestures.ts'
 import { Keyboard } from './finger/keyboard.ts'
 import { ViewTree } from './views/viewTree.ts'
 
-export interface HostOptions {
+interface HostOptions {
   device: Device
   /** The app's JavaScript, as one file. */
   bundle: string

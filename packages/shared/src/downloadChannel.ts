@@ -3,7 +3,7 @@ import { type AccessLane, TARN_ACCESS_LANE_SPECS } from './accessLanes.ts'
 
 export { TARN_MANAGED_PROVIDER_INSTANCE_IDS } from './managedInstances.ts'
 
-export type DownloadChannel = 'cn-mirror' | 'official'
+type DownloadChannel = 'cn-mirror' | 'official'
 
 export const TARN_MAINLAND_CHINA_TIME_ZONES: readonly string[] = [
   'Asia/Shanghai',

@@ -39,7 +39,7 @@ export const TARN_LANE_ENGINE_DEFAULTS: Readonly<
   enterprise: { codex: 'gpt-6-luna', 'claude-code': 'claude-sonnet-5-5', opencode: 'deepseek-v4.1-flash' },
 }
 
-export type ModelIds = Iterable<string>
+type ModelIds = Iterable<string>
 
 /**
  * The models to choose from: another table, or the ids that are enabled for an account. Those ids replace every

@@ -19,7 +19,7 @@ export type FileKind =
   /** A binary file that the phone doesn't open itself. */
   | 'file'
 
-export interface FileType {
+interface FileType {
   /** Extensions, the usual one first. */
   ends: string
   /** Decides how it is opened and labelled. */

@@ -38,7 +38,7 @@ export interface ManagedModelDefinition {
 }
 
 /** Billionths of a US dollar: 8000 is 8 dollars for a million tokens. */
-export interface TokenCosts {
+interface TokenCosts {
   input: number
   cachedInput: number
   cacheWrite: number

@@ -5,7 +5,7 @@ import { MCP_SERVICE_ADDRESSES, type McpServiceAddresses } from './mcpConnectors
 export * from './mcpConnectors/names.ts'
 export * from './mcpConnectors/serverUrls.ts'
 
-export type McpConnectorCategory = 'popular' | 'developer' | 'productivity' | 'life'
+type McpConnectorCategory = 'popular' | 'developer' | 'productivity' | 'life'
 
 export interface McpConnectorPreset extends McpServiceAddresses {
   /** Also the base of its server's name. */

@@ -11,7 +11,7 @@ import { AppsStore } from './appsStore'
 import { rememberedApps } from './rememberedApps'
 import { AppsContext } from './useApps'
 
-export interface AppsProviderProps {
+interface AppsProviderProps {
   /** Its plugins and skills come first. Default: the computer's first project. */
   projectId?: string
   children: ReactNode

@@ -11,7 +11,7 @@ import { useCopied } from '@/ui/useCopied'
 
 const COPIED_MS = 1600
 
-export interface CopyCardProps {
+interface CopyCardProps {
   /** What the address is for; it says "Copied" for a moment. */
   title: string
   /** What the press does. */

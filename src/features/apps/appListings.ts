@@ -150,7 +150,7 @@ export function shelvesPresent(items: readonly AppItem[], lifeFirst: boolean): r
 export type SkillScope = 'all' | 'enabled' | 'personal' | 'system'
 export type ConnectorStatus = 'all' | 'connected' | 'service'
 
-export interface BrowseOptions {
+interface BrowseOptions {
   tab: AppsTab
   query: string
   /** One shelf alone. */

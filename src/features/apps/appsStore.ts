@@ -25,7 +25,7 @@ const POLL_MS = 2500
 /** One limit for every sign-in that is followed: it begins with the first. */
 const GIVE_UP_MS = 300_000
 
-export interface AppsFacilities {
+interface AppsFacilities {
   command: Command
   clock: Clock
   app: AppInFront
@@ -402,7 +402,7 @@ interface Loads {
   running: number
 }
 
-export interface MarketplaceName {
+interface MarketplaceName {
   provider: string
   marketplaceName: string
 }

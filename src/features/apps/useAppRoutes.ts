@@ -3,7 +3,7 @@ import { useRouter } from 'expo-router'
 import { useMemo } from 'react'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 
-export interface AppRoutes {
+interface AppRoutes {
   openItem(id: string): void
   /** In place of the screen that shows. */
   showItemInstead(id: string): void

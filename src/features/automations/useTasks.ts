@@ -2,7 +2,7 @@
 import { useFollowed } from '@/features/connection/useFollowed'
 import { EMPTY_TASKS, type TaskSnapshot } from '@/tarn/live/tasks'
 
-export interface FollowedTasks {
+interface FollowedTasks {
   snapshot: TaskSnapshot
   /** The computer told them at least once. */
   loaded: boolean

@@ -28,7 +28,7 @@ function load(language: string): boolean {
   return true
 }
 
-export interface HighlightedBlock {
+interface HighlightedBlock {
   /** One list for each line. */
   runs: CodeRun[][]
   /** The text ended inside a comment, string or other construct that is still open. */

@@ -15,7 +15,7 @@ import { isAway, useConnectionLine } from './useConnectionLine'
 type Trouble = Exclude<ConnectionLineState, 'none'>
 
 /** Without a colour the phone is still trying. */
-export const TROUBLES: Readonly<Record<Trouble, { text: TextKey; color?: keyof Palette }>> = {
+const TROUBLES: Readonly<Record<Trouble, { text: TextKey; color?: keyof Palette }>> = {
   connecting: { text: 'Connecting…' },
   reconnecting: { text: 'Reconnecting…' },
   incompatible: { text: 'Update Tarn on your computer to use this phone app.', color: 'danger' },

@@ -9,7 +9,7 @@ export function classifyAppStateWakeup(backgroundSince: number | null, now: numb
   return now - backgroundSince >= MOBILE_LONG_BACKGROUND_AFTER_MS ? 'long' : 'short'
 }
 
-export interface WakeupOptions {
+interface WakeupOptions {
   onWakeup(kind: WakeKind): void
   onBackground?(): void
   /** "active", "background" or another word of the platform. */

@@ -96,7 +96,7 @@ function isEmpty({ projects, tarnbots, sessions }: Catalog): boolean {
   return projects.length + tarnbots.length + sessions.length === 0
 }
 
-export function mergedCatalog(held: Catalog, fresh: Catalog): Catalog {
+function mergedCatalog(held: Catalog, fresh: Catalog): Catalog {
   const merged = {
     ...fresh,
     projects: sameItems(held.projects, fresh.projects),

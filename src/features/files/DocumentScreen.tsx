@@ -19,7 +19,7 @@ export function DocumentRoute() {
   return <DocumentScreen documentId={documentId} title={title} />
 }
 
-export interface DocumentScreenProps {
+interface DocumentScreenProps {
   documentId: string
   /** Shown until the document brings its own. */
   title?: string

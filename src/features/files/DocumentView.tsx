@@ -4,7 +4,7 @@ import { ActivityIndicator, View } from 'react-native'
 import { WebFrame, type WebPage } from '@/platform/webFrame'
 import { PageIsAway } from '@/ui/PageIsAway'
 
-export interface DocumentViewProps {
+interface DocumentViewProps {
   page: WebPage
   title: string
   /** The header's height. Default 0. */

@@ -18,7 +18,7 @@ import { GrowingPortion, PORTION } from './text/portion'
 import { type MarkdownPage, type ReadMarkdown, readMarkdown, StreamedMarkdown } from './text/streamed'
 import { VisualSheetHost } from './visuals/VisualSheet'
 
-export interface MarkdownProps {
+interface MarkdownProps {
   text: string
   /** Quieter, as for what an agent thinks. */
   muted?: boolean

@@ -6,10 +6,10 @@ import type { FileScope } from '@/tarn/conversation/types'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { WordClock } from './reveal/wordClock'
 
-export type OpenFile = (path: string, line?: number) => void
+type OpenFile = (path: string, line?: number) => void
 export const FileOpener = createContext<OpenFile | undefined>(undefined)
 
-export type OpenLocalPreview = (url: string) => void
+type OpenLocalPreview = (url: string) => void
 export const LocalPreviewOpener = createContext<OpenLocalPreview | undefined>(undefined)
 
 /** Asks the computer whether a relative name is a file. Null: it is none. */
@@ -23,7 +23,7 @@ export const MarkdownFileCheck = createContext<FileCheck | null>(null)
 /** Where the files that a text names belong. */
 export const MarkdownFileScope = createContext<FileScope | null>(null)
 
-export interface MediaImageProps {
+interface MediaImageProps {
   mediaRef: MediaRef
   label: string
   style: StyleProp<ViewStyle>

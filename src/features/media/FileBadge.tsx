@@ -21,7 +21,7 @@ export const FILE_BADGE_GLYPHS: Readonly<Record<GlyphName, string>> = {
   code: 'M9.2 8.2 5.4 12l3.8 3.8 1.2-1.2L7.8 12l2.6-2.6ZM14.8 8.2 18.6 12l-3.8 3.8-1.2-1.2 2.6-2.6-2.6-2.6Z',
 }
 
-export interface FileBadgeProps {
+interface FileBadgeProps {
   kind: FileKind
   /** Default 40. */
   size?: number

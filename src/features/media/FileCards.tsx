@@ -22,7 +22,7 @@ const TILE = 92
 const MOST_TILES = 4
 const MOST_ROWS = 4
 
-export interface FileCardsProps {
+interface FileCardsProps {
   files: readonly FileEntry[]
   /** Of the user's own message, on its side of the chat. Default false. */
   own?: boolean

@@ -16,7 +16,7 @@ import { useMediaSource } from './useMediaSource'
 
 const MediaPlayer = lazy(async () => ({ default: (await import('./MediaPlayer')).MediaPlayer }))
 
-export interface InlineVideoCardProps {
+interface InlineVideoCardProps {
   file: FileEntry
   own: boolean
   /** Opens it on a screen of its own. */
@@ -69,7 +69,7 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
   )
 }
 
-export interface RemotePlayerProps {
+interface RemotePlayerProps {
   file: Pick<MediaFile, 'ref'>
   /** Default false. */
   audio?: boolean

@@ -2,7 +2,7 @@
 import { Image, type ImageProps } from 'expo-image'
 import { Platform } from 'react-native'
 
-export interface LocalImageProps extends Pick<ImageProps, 'style' | 'contentFit' | 'onLoad' | 'onError'> {
+interface LocalImageProps extends Pick<ImageProps, 'style' | 'contentFit' | 'onLoad' | 'onError'> {
   uri: string
   label?: string
 }

@@ -7,7 +7,7 @@ import { radii, sizes, space } from '@/ui/theme/theme'
 /** Over moving pictures, whatever the theme. */
 export const SHADE = 'rgba(0, 0, 0, 0.72)'
 
-export interface MediaFailedProps {
+interface MediaFailedProps {
   onRetry: () => void
   onOpenInSystem?: () => void
 }

@@ -13,7 +13,7 @@ import { MediaFailed, SHADE } from './MediaFailed'
 /** A shorter wait is none. */
 const BUFFERING_AFTER_MS = 400
 
-export interface MediaPlayerProps {
+interface MediaPlayerProps {
   source: UriSource
   audio: boolean
   /** Default false. */

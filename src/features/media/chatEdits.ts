@@ -3,7 +3,7 @@ import type { Stop } from '@/tarn/clock'
 import type { ImageEditRequest } from '@/tarn/media/imageEditRequest'
 
 /** Resolves once the message has gone out or waits for its turn. */
-export type ChatEditHandler = (request: ImageEditRequest) => Promise<void>
+type ChatEditHandler = (request: ImageEditRequest) => Promise<void>
 
 const handlers = new Map<string, ChatEditHandler>()
 let latest = ''

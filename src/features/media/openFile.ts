@@ -16,7 +16,7 @@ export function isVideo({ name, mimeType }: Named): boolean {
   return fileKind(name, mimeType) === 'video'
 }
 
-export interface ViewedImages {
+interface ViewedImages {
   files: readonly MediaFile[]
   index: number
 }

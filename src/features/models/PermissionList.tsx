@@ -7,7 +7,7 @@ import { RadioRow } from '@/ui/choices/RadioRow'
 import { Icon } from '@/ui/icons/Icon'
 import { radii, sizes, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 
-export interface PermissionListProps {
+interface PermissionListProps {
   /** A runtime mode. */
   value?: string | null
   /** Also called for the mode that is set. */

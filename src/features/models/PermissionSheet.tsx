@@ -8,7 +8,7 @@ import { haptics } from '@/ui/haptics'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { PermissionList } from './PermissionList'
 
-export interface PermissionSheetProps {
+interface PermissionSheetProps {
   open: boolean
   onClose: () => void
   /** Absent shows as the most careful mode. */

@@ -11,7 +11,7 @@ export interface AgentRow {
 }
 
 /** An agent that the computer knows and the catalog lacks. */
-export interface MissingAgent {
+interface MissingAgent {
   harness: string
   name: string
   reason?: string

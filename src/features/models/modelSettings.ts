@@ -8,7 +8,7 @@ export type { ModelPick } from '@/features/sessions/choice/defaultModels'
 
 type Entry = Pick<ModelEntry, 'settings'>
 /** Setting ids with their chosen values. */
-export type SettingValues = Readonly<Record<string, string>>
+type SettingValues = Readonly<Record<string, string>>
 
 const EFFORT_IDS = new Set(['effort', 'reasoning', 'reasoningEffort', 'thinking', 'variant'])
 const EFFORT_LABEL = /^(?:effort|reasoning effort|reasoning)$/i
@@ -24,7 +24,7 @@ export function effortSetting(model: Entry | null | undefined): ModelSetting | u
   )
 }
 
-export interface FastSetting {
+interface FastSetting {
   setting: ModelSetting
   /** The setting's own value for each position of the switch. */
   on: string
@@ -82,7 +82,7 @@ export function effortLabel(
 export type NamedModel = ModelPick & { name: string }
 
 /** What is read of a saved automation or to-do. */
-export interface TaskModel {
+interface TaskModel {
   harness?: string
   modelName?: string
   modelSelection: ModelSelection

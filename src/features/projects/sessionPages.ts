@@ -14,13 +14,13 @@ import { useAfterPause } from '@/ui/useAfterPause'
 const TYPING_PAUSE_MS = 250
 
 /** A fresh first page. One that says nothing new leaves the older pages in place. */
-export function acceptFirstPage(held: SessionPage | null, fresh: SessionPage): SessionPage {
+function acceptFirstPage(held: SessionPage | null, fresh: SessionPage): SessionPage {
   const isKnown = (session: SessionSummary, at: number) => structuralEqual(session, held?.sessions[at])
   return held && fresh.sessions.length <= held.sessions.length && fresh.sessions.every(isKnown) ? held : fresh
 }
 
 /** New chats may have pushed some of the next page's from the one before it. */
-export function appendPage(held: SessionPage, next: SessionPage): SessionPage {
+function appendPage(held: SessionPage, next: SessionPage): SessionPage {
   const known = new Set(held.sessions.map(({ id }) => id))
   return {
     sessions: [...held.sessions, ...next.sessions.filter(({ id }) => !known.has(id))],

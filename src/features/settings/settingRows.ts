@@ -4,7 +4,7 @@ import type { IconName } from '@/ui/icons/Icon'
 
 export type Section = 'customize' | 'phone' | 'advanced'
 /** A row whose value or switch is its own. */
-export type RowId =
+type RowId =
   | 'services'
   | 'appearance'
   | 'navigationBar'

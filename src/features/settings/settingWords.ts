@@ -16,7 +16,7 @@ export function useAppearanceWord(): string {
   return { system: t('System'), dark: t('Dark'), light: t('Light') }[preference]
 }
 
-export interface NotificationWords {
+interface NotificationWords {
   words: string
   /** No notification will come. */
   silent: boolean

@@ -7,7 +7,7 @@ import { PageIsAway } from '@/ui/PageIsAway'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
 
-export interface SandboxedFrameProps {
+interface SandboxedFrameProps {
   html: string
   /** Left out, the frame fills the room that it is given. */
   height?: number

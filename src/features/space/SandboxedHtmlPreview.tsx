@@ -8,7 +8,7 @@ import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles } from '@/ui/theme/theme'
 import { SandboxedFrame } from './SandboxedFrame'
 
-export interface SandboxedHtmlPreviewProps {
+interface SandboxedHtmlPreviewProps {
   html: string
   onBack: () => void
 }

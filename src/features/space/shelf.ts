@@ -36,7 +36,7 @@ export interface ShelfState {
 }
 
 /** Where the list is kept until the next start. */
-export interface ShelfMemory {
+interface ShelfMemory {
   read<Value>(name: string, shape: Shape<Value>): Value | null
   keep(name: string, value: unknown): void
 }

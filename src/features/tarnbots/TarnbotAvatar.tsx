@@ -10,7 +10,7 @@ import { useReduceMotion } from '@/ui/theme/reduceMotion'
 import { type Palette, useColors } from '@/ui/theme/theme'
 import { type Drawing, drawingOf, type FaceLook } from './faces/drawings'
 
-export interface TarnbotAvatarProps {
+interface TarnbotAvatarProps {
   /** The key of its face. Default: the companion's. */
   icon?: string
   /** The name of a tone, or a colour. */

@@ -5,7 +5,7 @@ import type { TarnbotDot } from '@/tarn/tarnbots/signals'
 import { useColors } from '@/ui/theme/theme'
 import { StatusDotBadge, TarnbotAvatar } from './TarnbotAvatar'
 
-export interface TarnbotGroupAvatarProps {
+interface TarnbotGroupAvatarProps {
   members: readonly RoomMember[]
   /** Default 40. */
   size?: number

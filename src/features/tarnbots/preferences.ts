@@ -23,7 +23,7 @@ export function changeTarnbotPrefs(
   return prefs !== null
 }
 
-export type ChangePrefs = (change: (prefs: TarnbotPrefs) => TarnbotPrefs | null) => boolean
+type ChangePrefs = (change: (prefs: TarnbotPrefs) => TarnbotPrefs | null) => boolean
 
 /** Of the paired computer. */
 export function useTarnbotPrefs(): [TarnbotPrefs, ChangePrefs] {

@@ -67,7 +67,7 @@ export function useAnyRoomNeedsYou(): boolean {
   return useSyncExternalStore(subscribeToBoth, isNeeded, isNeeded)
 }
 
-export interface TarnbotRoster {
+interface TarnbotRoster {
   rooms: readonly TarnbotRoom[]
   /** By id: something was said there that the user has not seen. */
   unreadRooms: ReadonlySet<string>
@@ -90,7 +90,7 @@ const isUnread =
     (lastMessage !== '' || lastCarries !== null) &&
     (!Object.hasOwn(seen, id) || lastActiveAt > (seen[id] ?? 0))
 
-export interface RosterQuery {
+interface RosterQuery {
   query: string
   showHidden: boolean
   /** With these, when the list doesn't have them. */

@@ -10,7 +10,7 @@ import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-export interface TodoRowProps {
+interface TodoRowProps {
   todo: Todo
   detail: string
   late: boolean

@@ -11,7 +11,7 @@ const words = messagesFrom({
   open: { en: 'Mark as to do', zh: '标为未完成' },
 })
 
-export interface TodoSheetProps {
+interface TodoSheetProps {
   /** None closes the sheet. */
   todo: Todo | undefined
   detail: { text: string; late: boolean }

@@ -13,7 +13,7 @@ import { AppUpdates } from './appUpdates'
 import { AppUpdateContext, useAppUpdate } from './useAppUpdate'
 
 const CHANNEL = 'app-updates'
-export const UPDATE_NEWS = 'app-update'
+const UPDATE_NEWS = 'app-update'
 
 const AppUpdateSheet = lazy(async () => ({ default: (await import('./AppUpdateSheet')).AppUpdateSheet }))
 

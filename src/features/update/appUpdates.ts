@@ -46,7 +46,7 @@ interface Facts {
   readonly sheetOpen: boolean
 }
 
-export interface AppUpdateActions {
+interface AppUpdateActions {
   checkForUpdates: (asked?: { manual?: boolean }) => Promise<UpdateCheckResult | undefined>
   openSheet: () => void
   closeSheet: () => void

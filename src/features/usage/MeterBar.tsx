@@ -4,7 +4,7 @@ import type { UsageTone } from '@/tarn/usage/percent'
 import { type Palette, radii, useColors, withAlpha } from '@/ui/theme/theme'
 
 /** The palette's role for each tone. */
-export const TONE_COLORS = {
+const TONE_COLORS = {
   danger: 'danger',
   warning: 'warning',
   healthy: 'accent',
@@ -13,7 +13,7 @@ export const TONE_COLORS = {
 /** For words beside the bar: quiet until there is reason to look. */
 export const toneOfWords = (tone: UsageTone) => (tone === 'healthy' ? 'inkSecondary' : TONE_COLORS[tone])
 
-export interface MeterBarProps {
+interface MeterBarProps {
   /** Whole percent. */
   usedPercent: number
   tone: UsageTone

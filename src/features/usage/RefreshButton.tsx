@@ -3,7 +3,7 @@ import { ActivityIndicator, Pressable } from 'react-native'
 import { Icon } from '@/ui/icons/Icon'
 import { sizes, useColors } from '@/ui/theme/theme'
 
-export interface RefreshButtonProps {
+interface RefreshButtonProps {
   label: string
   busy: boolean
   onPress: () => void

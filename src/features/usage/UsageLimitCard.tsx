@@ -15,7 +15,7 @@ import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import { UsageSheet } from './UsageSheet'
 
-export interface UsageLimitCardProps {
+interface UsageLimitCardProps {
   conversationId: string
   projectId?: string
   state: UsageLimit

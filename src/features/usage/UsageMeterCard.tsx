@@ -28,7 +28,7 @@ export interface CardLine {
   value: string
 }
 
-export interface UsageMeterCardProps {
+interface UsageMeterCardProps {
   meters: readonly UsageMeter[]
   lines?: readonly CardLine[]
   note?: string | null

@@ -15,7 +15,7 @@ import { radii, sizes, space, useColors } from '@/ui/theme/theme'
 import { type CardLine, type UsageMeter, UsageMeterCard } from './UsageMeterCard'
 import { cardTitle, highUseWarning, meterOf, resetLines, usageWords } from './usageWords'
 
-export interface UsageMetersBodyProps {
+interface UsageMetersBodyProps {
   contextMeter?: UsageMeter
   cards: readonly UsageCard[]
   tarnState?: TarnUsageState

@@ -22,7 +22,7 @@ interface Given {
   warning?: string | null
 }
 
-export interface UsageSheetProps extends Given {
+interface UsageSheetProps extends Given {
   /** Without them the sheet asks the computer. */
   snapshots?: readonly UsageSnapshot[]
 }
@@ -48,7 +48,7 @@ export function RemoteUsageSheet(given: Given) {
   )
 }
 
-export interface UsageSheetViewProps extends Given {
+interface UsageSheetViewProps extends Given {
   snapshots: readonly UsageSnapshot[]
   loading?: boolean
   error?: string | null

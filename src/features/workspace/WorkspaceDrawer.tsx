@@ -9,7 +9,7 @@ import { useDrawerWays } from './drawer/useDrawerWays'
 
 const NO_PAGES: readonly DrawerPage[] = []
 
-export interface WorkspaceDrawerProps {
+interface WorkspaceDrawerProps {
   /** It stands beside the content, always open. */
   pinned?: boolean
   /** Of the computer's space: the pinned ones are listed. */

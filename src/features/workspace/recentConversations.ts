@@ -21,19 +21,19 @@ export interface RecentChat extends Recent {
   pinned: boolean
 }
 
-export interface RecentTarnbot extends Recent {
+interface RecentTarnbot extends Recent {
   kind: 'tarnbot'
   tarnbot: Tarnbot
 }
 
-export interface RecentRoom extends Recent {
+interface RecentRoom extends Recent {
   kind: 'room'
   room: TarnbotRoom
 }
 
 export type RecentConversation = RecentChat | RecentTarnbot | RecentRoom
 
-export interface RecentQuery {
+interface RecentQuery {
   chats: readonly SessionSummary[]
   projects: readonly Project[]
   query?: string
@@ -130,7 +130,7 @@ export function standingOf(row: RecentConversation): Standing {
   return row.kind === 'room' ? roomStanding(row.room) : tarnbotStanding(row.tarnbot)
 }
 
-export interface RecentLine {
+interface RecentLine {
   text: string
   status: Standing
 }

@@ -6,7 +6,7 @@ import type { SessionSummary } from '@/tarn/adapter/records'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
 
-export interface SessionActions {
+interface SessionActions {
   rename: (session: SessionSummary) => Promise<void>
   togglePin: (session: SessionSummary) => Promise<void>
   archive: (session: SessionSummary) => Promise<void>

@@ -3,7 +3,7 @@
 import { Easing, type EasingFunction } from './easing'
 import { isReduced, type ReduceMotion } from './reducedMotion'
 
-export type OnEnd = (finished: boolean) => void
+type OnEnd = (finished: boolean) => void
 
 export abstract class Animation {
   to: number
@@ -66,7 +66,7 @@ class Timing extends Animation {
   }
 }
 
-export interface WithSpringConfig {
+interface WithSpringConfig {
   /** Default 4. */
   mass?: number
   /** Default 900. */

@@ -9,7 +9,7 @@ export interface BranchRecord extends GitBranch {
   current?: boolean
 }
 
-export interface BranchList {
+interface BranchList {
   branches: BranchRecord[]
   hasOriginRemote: boolean
 }

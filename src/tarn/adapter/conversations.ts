@@ -8,7 +8,7 @@ import type { Thread } from '../live/records'
 import type { Computer } from './computer'
 import { unavailable } from './unavailable'
 
-export interface ConversationRead extends Conversation {
+interface ConversationRead extends Conversation {
   id: string
   messages: PlainMessage[]
 }

@@ -24,7 +24,7 @@ export interface UserMessage {
   mentions?: AppMention[]
 }
 
-export interface ProjectInput {
+interface ProjectInput {
   projectId: string
   kind: 'chat' | 'group'
   title: string

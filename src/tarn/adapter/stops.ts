@@ -33,7 +33,7 @@ export interface StillGoing {
 }
 
 /** Sends the stop once. Resolves when the computer has confirmed it; what rests already is confirmed too. */
-export type SendStop = (attempt: Attempt) => Promise<unknown>
+type SendStop = (attempt: Attempt) => Promise<unknown>
 
 export interface Attempt {
   /** The computer has told what runs since the link was last lost. Before that nothing is sure. */

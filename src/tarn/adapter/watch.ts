@@ -20,7 +20,7 @@ const GRACE_MARGIN_MS = 20
 /** The computer has no such thread, or not yet. */
 const GONE: TextKey = 'This workspace item is no longer available'
 
-export type BuildConversation = (thread: Thread, now: number) => Conversation
+type BuildConversation = (thread: Thread, now: number) => Conversation
 
 type WatchedThreads = Pick<TarnLive, 'watch' | 'thread' | 'cached' | 'threads' | 'onShell'>
 

@@ -17,7 +17,7 @@ import type { ServiceCategory, TarnServicePlugin } from './services/serviceTable
 import type { McpConnectorRecord, ServicePluginsState } from './shapes'
 import { hostOf, webLinks, withoutKey } from './webAddress'
 
-export type AppsRegion = 'cn' | 'global'
+type AppsRegion = 'cn' | 'global'
 
 export const CONNECTOR_KEY_FIELD: CredentialField = {
   name: 'apiKey',

@@ -13,7 +13,7 @@ import { findTarnServicePlugin } from './services/servicePlugins'
 import { type ConnectFields, connectFields, mcpConnectorTools, pluginDetail, skillFile } from './shapes'
 import { webLinks } from './webAddress'
 
-export interface DetailQuestion extends InProject {
+interface DetailQuestion extends InProject {
   ref: AppRef
   signIn?: AppSignIn
   connected?: boolean

@@ -7,7 +7,7 @@ import type { AskedFor } from './types'
 const CONTENT_LENGTH = 400
 const COMMAND_MARK = '$ '
 
-export interface ApprovalPrompt {
+interface ApprovalPrompt {
   prompt: string
   /** Only when it says more than `prompt`. */
   wholePrompt?: string

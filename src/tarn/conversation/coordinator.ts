@@ -36,7 +36,7 @@ export interface WorkerNotice {
 }
 
 /** What the user may do with the worker. */
-export type WorkerAction = 'retry' | 'stop' | 'open'
+type WorkerAction = 'retry' | 'stop' | 'open'
 
 export interface WorkerThread {
   threadId: string

@@ -10,7 +10,7 @@ export interface TurnContextWindow {
   contextUsedPercent?: number
 }
 
-export interface TurnMetricsAndContext extends TurnContextWindow {
+interface TurnMetricsAndContext extends TurnContextWindow {
   metrics?: TurnMetrics
 }
 

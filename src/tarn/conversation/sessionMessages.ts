@@ -6,7 +6,7 @@ const MESSAGE_TOOLS =
   /^(?:tarn_)?(?:send_message|sendmessage|receive_message|peer_message|session_message|agent_message|message_session|inter_session_message)$/i
 const MESSAGE_KINDS = /inter_?session|peer_?message|session_?message/i
 
-export interface ReportedCall {
+interface ReportedCall {
   activityKind: string
   toolName: string | undefined
   itemType: string

@@ -137,7 +137,7 @@ export interface TextItem {
   agent?: string
 }
 
-export interface MediaItem {
+interface MediaItem {
   type: 'media'
   id: string
   media: MediaEntry[]
@@ -193,7 +193,7 @@ export interface WorkItem {
 }
 
 /** Chats that the agent started. */
-export interface SessionsItem {
+interface SessionsItem {
   type: 'sessions'
   id: string
   sessions: LaunchedSession[]
@@ -210,7 +210,7 @@ export interface LaunchedSession {
   harness: string
 }
 
-export interface ChoicesItem {
+interface ChoicesItem {
   type: 'choices'
   id: string
   options: string[]
@@ -264,7 +264,7 @@ export interface PathRef extends FileScope {
   path: string
 }
 
-export interface LibraryRef {
+interface LibraryRef {
   libraryId: string
 }
 
@@ -391,7 +391,7 @@ export interface ToolCall extends ToolFacts {
 }
 
 /** What the descriptor, the merged call and the shown step all may know of a tool call. */
-export interface ToolFacts {
+interface ToolFacts {
   /** The short object of the step: a file, a command, a query, a host. */
   target?: string
   detail?: string

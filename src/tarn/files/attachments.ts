@@ -3,7 +3,7 @@
 import type { FileEntry } from '@/tarn/conversation/types'
 
 /** What a message may carry. Kinds other than images and files are only counted. */
-export interface MessageAttachment {
+interface MessageAttachment {
   type: string
   id: string
   name: string

@@ -3,7 +3,8 @@ import { extensionsOf, FILE_TYPES, type FileKind, fileTypeOf } from '@tarn/share
 import type { TextKey } from '@/i18n'
 
 export type { FileKind }
-export type FileViewer = 'image' | 'media' | 'document' | 'code' | 'external'
+
+type FileViewer = 'image' | 'media' | 'document' | 'code' | 'external'
 
 /** A white letter mark or a white glyph on a coloured ground. */
 export type KindBadge =

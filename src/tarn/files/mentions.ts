@@ -18,7 +18,7 @@ import {
 import { KnownPaths, parseThreadOutputLink } from './openTarget'
 
 /** Where the reply stands, and what its turn is known to have touched. */
-export interface MentionScope extends FileScope {
+interface MentionScope extends FileScope {
   knownAbsolutePaths?: readonly string[]
 }
 

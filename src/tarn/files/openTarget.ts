@@ -12,7 +12,7 @@ import {
   withoutQuery,
 } from './localPaths'
 
-export interface OpenTarget extends PathPosition {
+interface OpenTarget extends PathPosition {
   /** Only links to a conversation's output name one. */
   threadId?: string
 }
@@ -26,7 +26,7 @@ export interface FileRouteParams {
   threadId?: string
 }
 
-export interface FileOpenOptions {
+interface FileOpenOptions {
   knownAbsolutePaths?: readonly string[]
   explicitLine?: number
   projectId?: string

@@ -65,7 +65,7 @@ export function parseUnifiedPatch(patch: string): ChangedFile[] {
   return files
 }
 
-export interface StatusFile {
+interface StatusFile {
   path: string
   insertions: number
   deletions: number

@@ -16,7 +16,7 @@ import { gitFailure } from './gitFailure'
 import { runStackedAction } from './stackedAction'
 
 /** The branch as it was on display. An agent may have left it since, or committed something more. */
-export interface SeenBranch {
+interface SeenBranch {
   branch: string
   ahead: number
 }
@@ -37,7 +37,7 @@ export interface GitActionResult {
 }
 
 /** Where an action works, and the id that names it to the computer. */
-export interface GitPlace {
+interface GitPlace {
   cwd: string
   projectId: string
   actionId: string

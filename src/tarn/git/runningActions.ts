@@ -5,7 +5,7 @@ import type { Computer } from '../adapter/computer'
 const MOST_WAIT_MS = 20_000
 const KEPT_MS = 60_000
 
-export type OrPending<Result> = Result & { pending?: true }
+type OrPending<Result> = Result & { pending?: true }
 
 const runningOn = new WeakMap<Computer, Map<string, Promise<object>>>()
 

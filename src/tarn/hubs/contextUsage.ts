@@ -10,7 +10,7 @@ const threadUsage = record({
   totalTokens: or(number, 0),
 })
 export const contextUsage = or(record({ threads: or(list(threadUsage), []) }), { threads: [] })
-export type ThreadTokens = Shaped<typeof threadUsage>
+type ThreadTokens = Shaped<typeof threadUsage>
 
 export interface ProjectContextUsage {
   totalTokens: number

@@ -11,7 +11,7 @@ const LATE_MS = 7500
 /** A phone that just woke sees a long silence at once; the computer gets this long to answer for it. */
 export const SILENCE_PROBE_GRACE_MS = 5000
 
-export interface HeartbeatEvents {
+interface HeartbeatEvents {
   ping(): void
   /** A large chat comes as one message, and on a slow network nothing else is heard for as long as it takes. */
   expectsMuch(): boolean

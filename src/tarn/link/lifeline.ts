@@ -26,7 +26,7 @@ const LONGEST_MESSAGE_MS = 300_000
 const isAnswer = (failure: unknown): failure is TarnRpcError =>
   failure instanceof TarnRpcError && failure.delivery === 'refused'
 
-export interface LifelineEvents {
+interface LifelineEvents {
   changed(state: LinkState): void
   received(text: string): void
   /** What was asked over the old socket will not be answered. */

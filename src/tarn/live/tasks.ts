@@ -153,7 +153,7 @@ export function unreadRunCount(snapshot: TaskSnapshot, scope?: TarnbotScope): nu
 
 // ---- How a task stands
 
-export type TaskState = 'suggested' | 'scheduled' | 'done' | 'on' | 'paused'
+type TaskState = 'suggested' | 'scheduled' | 'done' | 'on' | 'paused'
 
 export function taskState({ proposalState, schedule, enabled, nextRunAt }: AutomationTask): TaskState {
   if (proposalState === 'pending') return 'suggested'

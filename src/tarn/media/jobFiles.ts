@@ -34,7 +34,7 @@ export function jobToMediaFile(job: MediaJob): MediaFile & { mimeType: string } 
 }
 
 /** What is known of a picture besides its file. */
-export interface PictureOrigin {
+interface PictureOrigin {
   /** Where it can be shown from directly. An agent may have written it. */
   previewUri?: string
   jobId?: string

@@ -37,7 +37,7 @@ export const mediaJob = record({
 })
 export type MediaJob = Shaped<typeof mediaJob>
 
-export const mediaModel = record({
+const mediaModel = record({
   id: text,
   label: text,
   /** "image" or "video". */

@@ -38,7 +38,7 @@ const UNSUPPORTED_EDITS: ReadonlySet<string> = new Set([
   'reference_images_not_supported',
 ])
 
-export type MediaErrorContext = 'edit' | 'load'
+type MediaErrorContext = 'edit' | 'load'
 
 export function describeErrorCode(
   code: string,

@@ -10,7 +10,7 @@ export type MediaFilter = 'all' | 'image' | 'video'
 /** The first page, the first page again while the old ones stay, the next one, or only what is new. */
 type Load = 'first' | 'refresh' | 'more' | 'news'
 
-export interface MediaGalleryState {
+interface MediaGalleryState {
   filter: MediaFilter
   /** The newest first. They stay when a load fails. */
   jobs: readonly MediaJob[]

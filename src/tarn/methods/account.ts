@@ -16,7 +16,7 @@ export interface UsageReport {
   tarnState: TarnUsageState
 }
 
-export interface PairedDevices {
+interface PairedDevices {
   devices: AuthClient[]
   pairingLinks: PairingLinkSummary[]
 }

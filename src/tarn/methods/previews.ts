@@ -18,7 +18,7 @@ interface PreviewQuestion {
 }
 
 /** A page that a web view can load without any credential: the address holds a grant for this one file. */
-export interface PreviewPage {
+interface PreviewPage {
   uri: string
   grant: string
 }

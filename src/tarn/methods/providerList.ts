@@ -5,7 +5,7 @@ import type { AskOptions } from '../link/ask'
 import type { ProviderStatus } from '../live/records'
 import { providerStatuses } from '../live/shapes'
 
-export interface ProviderList {
+interface ProviderList {
   /** In the order of the phone's lists. */
   providers: ProviderStatus[]
 }

@@ -16,18 +16,18 @@ export interface ComputerPoint {
   y: number
 }
 
-export interface ComputerClick extends ComputerPoint {
+interface ComputerClick extends ComputerPoint {
   button?: string
   clickCount?: number
 }
 
-export interface ComputerDrag {
+interface ComputerDrag {
   from: ComputerPoint
   to: ComputerPoint
   durationMs?: number
 }
 
-export interface ComputerScroll extends ComputerPoint {
+interface ComputerScroll extends ComputerPoint {
   deltaX: number
   deltaY: number
 }

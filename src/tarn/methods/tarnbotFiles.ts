@@ -44,7 +44,7 @@ export interface TarnbotProfile {
   }
 }
 
-export interface TarnbotLibrary {
+interface TarnbotLibrary {
   /** The library's folder on the computer; empty when that is not told. */
   root: string
   files: LibraryItem[]

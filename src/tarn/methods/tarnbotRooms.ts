@@ -36,7 +36,7 @@ interface InRoom {
   roomId: string
 }
 
-export interface NewRoom {
+interface NewRoom {
   /** Blank for the names of its members. */
   name: string
   /** The first one leads. */
@@ -46,7 +46,7 @@ export interface NewRoom {
   responder?: string
 }
 
-export interface RoomChanges extends InRoom {
+interface RoomChanges extends InRoom {
   memberIds: string[]
   /** As they were shown: the computer refuses when others are in the room now. */
   expectedMemberIds: string[]

@@ -8,7 +8,7 @@ import {
 import { isTarnManagedInstanceId } from '@tarn/shared/managedInstances'
 import { getTarnManagedModelDefinition } from '@tarn/shared/managedModels'
 
-export interface AccountModels {
+interface AccountModels {
   /** As the desktop reported it. */
   accountLane?: string | null
   /** The models that are enabled for the account. */

@@ -45,7 +45,7 @@ export interface ModelSetting {
   description?: string
 }
 
-export interface RuntimeModeChoice {
+interface RuntimeModeChoice {
   id: RuntimeMode
   label: string
   hint: string
@@ -60,7 +60,7 @@ export interface CurrentModel {
   interactionMode: 'plan' | 'default'
 }
 
-export interface CatalogSources {
+interface CatalogSources {
   live: Pick<TarnLive, 'projects' | 'threads'>
   models: Pick<ModelCache, 'loadModels' | 'snapshot'>
   choices: ModelChoices

@@ -27,7 +27,7 @@ export interface ProviderAccount {
 }
 
 /** Only these agents let the user choose between accounts. */
-export type AccountHarness = 'claude' | 'codex'
+type AccountHarness = 'claude' | 'codex'
 
 export interface AccountLanes {
   accounts: ProviderAccount[]

@@ -36,7 +36,7 @@ export async function readable(files: KeptFiles, attachment: Attachment): Promis
 }
 
 /** The longest content, in characters, that is stored with its message: the store rewrites it on every change. */
-export const INLINE_LIMIT = 65_536
+const INLINE_LIMIT = 65_536
 
 /** Whether the content outlives the app. */
 export function isSafe({ uploaded, outboxFile, data }: Attachment): boolean {

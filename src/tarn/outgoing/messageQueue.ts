@@ -39,7 +39,7 @@ interface QueueFacilities {
  */
 export type Standing = 'unknown' | 'busy' | 'free' | 'stuck'
 
-export interface QueuedChat {
+interface QueuedChat {
   readonly conversationId: string
   /** Where a refused message goes, unless it is the conversation's own draft. */
   readonly draftKey?: string

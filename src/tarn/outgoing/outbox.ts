@@ -22,7 +22,7 @@ export const OUTBOX_KEY = 'tarn.mobile.outbox'
 /** A disk that doesn't answer keeps no message back for longer. */
 const LONGEST_WRITE_MS = 1000
 
-export interface OutgoingFacilities {
+interface OutgoingFacilities {
   readonly windows: Windows
   readonly store: WholeStore
   readonly files: KeptFiles

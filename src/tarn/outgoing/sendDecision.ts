@@ -17,7 +17,7 @@ export interface SendFacts {
   canQueue: boolean
 }
 
-export type HoldReason = 'error' | 'offline' | 'uploading' | 'upload-failed'
+type HoldReason = 'error' | 'offline' | 'uploading' | 'upload-failed'
 
 export type SendDecision =
   | { readonly do: 'none' | 'upload-then-send' | 'queue' | 'send' }

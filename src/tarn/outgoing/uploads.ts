@@ -163,7 +163,7 @@ function drop({ way }: Transfer, ref: UploadedRef): void {
   way.cancel(ref).catch(() => {})
 }
 
-export interface UploadSummary {
+interface UploadSummary {
   uploading: number
   failed: number
   /** Of those under way, on average; 1 when there are none. */

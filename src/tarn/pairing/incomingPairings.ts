@@ -6,7 +6,7 @@ import type { Desktop } from './records'
 /** "declined": the user did not want this computer. */
 export type PairingOutcome = 'paired' | 'failed' | 'declined'
 
-export interface IncomingPairingNeeds {
+interface IncomingPairingNeeds {
   /** `again`: with the computer that the phone is paired with already; a failure then changes nothing. */
   pair(text: string, again: boolean): Promise<boolean>
   /** The computer that the phone belongs to now, or null. */

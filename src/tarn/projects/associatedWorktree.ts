@@ -1,5 +1,5 @@
 // A thread remembers the worktree it once worked in. What is told of the current one is carried over.
-export interface WorktreeFields {
+interface WorktreeFields {
   worktreePath?: string | null
   branch?: string | null
   associatedWorktreePath?: string | null
@@ -7,7 +7,7 @@ export interface WorktreeFields {
   associatedWorktreeRef?: string | null
 }
 
-export interface AssociatedWorktree {
+interface AssociatedWorktree {
   associatedWorktreePath: string | null
   associatedWorktreeBranch: string | null
   associatedWorktreeRef: string | null

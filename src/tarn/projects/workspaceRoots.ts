@@ -1,5 +1,5 @@
 // Folders on the computer, compared the way that computer compares them.
-export interface RootOptions {
+interface RootOptions {
   /** "darwin", "win32" …; without it each path tells by its own form whether it is a Windows one. */
   platform?: string
 }

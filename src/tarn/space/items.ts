@@ -71,7 +71,7 @@ const KIND_LABELS = {
   file: 'File',
 } as const satisfies Record<SpaceItemKind, string>
 
-export type KindLabel = (typeof KIND_LABELS)[SpaceItemKind]
+type KindLabel = (typeof KIND_LABELS)[SpaceItemKind]
 
 export function kindDisplayLabel(kind: string | undefined): KindLabel {
   return KIND_LABELS[normalizeSpaceItemKind(kind)]

@@ -86,7 +86,6 @@ export const pageVersion = record({
   author: or(text, ''),
   operation: optional(text),
 })
-export type PageVersion = Shaped<typeof pageVersion>
 
 export const pageComment = record({
   id,

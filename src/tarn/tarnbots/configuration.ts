@@ -89,7 +89,7 @@ export interface ProjectAgentConfig {
   captureEnabled?: boolean
 }
 
-export interface NewHub {
+interface NewHub {
   projectId: string
   requestId: string
   name: string
@@ -99,7 +99,7 @@ export interface NewHub {
   locale: string
 }
 
-export interface NewTarnbot extends NewHub {
+interface NewTarnbot extends NewHub {
   /** Empty for the first one. */
   face: string
   color: string | null

@@ -28,7 +28,7 @@ export type LibraryEntry = Shaped<typeof entry>
 export const libraryListing = record({ root: or(text, ''), entries: or(list(entry), []) })
 
 const document = record({ logicalPath: id, updatedAt: or(text, '') })
-export type ProjectDocument = Shaped<typeof document>
+type ProjectDocument = Shaped<typeof document>
 
 export const documentListing = record({ documents: or(list(document), []) })
 
@@ -60,7 +60,7 @@ export function knowledgeDocuments(projectId: string, documents: readonly Projec
     .sort((a, b) => b.updatedAt - a.updatedAt)
 }
 
-export interface DocumentId {
+interface DocumentId {
   source: 'lib' | 'doc'
   projectId: string
   path: string

@@ -20,7 +20,7 @@ export interface RosterSection {
   entries: RosterEntry[]
 }
 
-export interface RosterArrangement {
+interface RosterArrangement {
   tarnbots: readonly Tarnbot[]
   rooms: readonly TarnbotRoom[]
   leadId: string | null

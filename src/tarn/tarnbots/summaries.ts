@@ -9,7 +9,7 @@ import { flag, id, list, nullable, or, record, type Shaped, text } from '../shap
 import { timeOf } from '../tools/payload'
 import { faceOf, tarnbotInk } from './faces'
 
-export const agentSummary = record({
+const agentSummary = record({
   /** "tarnbot" or "hub". */
   agentKind: or(text, ''),
   projectId: id,

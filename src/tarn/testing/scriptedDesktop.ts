@@ -15,7 +15,7 @@ export interface Frame {
 
 type HttpAnswer = { status?: number; body?: unknown } | 'silence'
 
-export class ScriptedSocket implements LinkSocket {
+class ScriptedSocket implements LinkSocket {
   isOpen = false
   isClosed = false
   readonly frames: Frame[] = []

@@ -17,7 +17,7 @@ export const CODEX_CHAT_THREAD_TITLE_KINDS = [
   '文档',
   '研究',
 ] as const
-export type CodexTitleKind = (typeof CODEX_CHAT_THREAD_TITLE_KINDS)[number]
+type CodexTitleKind = (typeof CODEX_CHAT_THREAD_TITLE_KINDS)[number]
 
 /** The first kind that has a word in the text wins, also when the word is only a piece of a longer one. */
 const KIND_WORDS: readonly (readonly [CodexTitleKind, RegExp])[] = [
@@ -42,7 +42,7 @@ export function isStructuredCodexChatThreadTitle(title: string | null | undefine
   return STRUCTURED.test(collapsed(title ?? ''))
 }
 
-export interface CodexTitleSource {
+interface CodexTitleSource {
   topic: string
   /** ISO text, or milliseconds. */
   createdAt: string | number

@@ -16,7 +16,7 @@ export interface TitleMessage {
 }
 
 /** What was selected in a reply carries its text, everything else its name. */
-export interface TitleAttachment {
+interface TitleAttachment {
   type: string
   name?: string
   text?: string

@@ -7,7 +7,7 @@ import { TARN_COMPUTER_TOOL_PRESENTATIONS } from '../words/computerTools'
 import { type ToolStatus, tarnToolLabel } from '../words/ownTools'
 import { clip, firstText, isRecord, type PayloadRecord, rawTextOf, recordOf, textOf } from './payload'
 
-export interface McpIdentifier {
+interface McpIdentifier {
   server?: string
   tool: string
 }

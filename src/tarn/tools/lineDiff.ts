@@ -2,7 +2,7 @@
 import type { ToolFileChange } from '../conversation/types'
 import { textOf } from './payload'
 
-export interface CountedDiff {
+interface CountedDiff {
   diff: string
   additions: number
   deletions: number

@@ -9,7 +9,7 @@ import {
   recordOf,
 } from './payload'
 
-export interface CommandOutput {
+interface CommandOutput {
   /** The end of it, at most 4000 characters. */
   output?: string
   exitCode?: number

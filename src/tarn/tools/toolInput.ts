@@ -21,7 +21,7 @@ export function parseJsonRecord(value: unknown): PayloadRecord | null {
 const TEXTS = /"[^"\\]*(?:\\.[^"\\]*)*("?)/gs
 
 /** The texts in a record that the desktop cut short: '{"command":"npm run build && np…'. */
-export function parseCutRecord(json: unknown): PayloadRecord | null {
+function parseCutRecord(json: unknown): PayloadRecord | null {
   if (typeof json !== 'string' || !/^\{.*…$/s.test(json)) return null
   const record: Record<string, unknown> = Object.create(null)
   let key = ''

@@ -27,7 +27,7 @@ export interface TurnPatch {
   edits: PathEdit[]
 }
 
-export interface AppliedFrames {
+interface AppliedFrames {
   turns: readonly Turn[]
   /** Every question that the frames brought, in order. */
   questions: (QuestionPrompt | null)[]

@@ -12,7 +12,7 @@ export interface TarnSignIns {
   failed: boolean
 }
 
-export interface EnterpriseKeyState {
+interface EnterpriseKeyState {
   authenticated?: boolean
   active?: boolean
   configured?: boolean
@@ -49,7 +49,7 @@ export const TARN_USAGE_MESSAGES = {
   },
 } as const
 
-export type TarnUsageMessage = keyof typeof TARN_USAGE_MESSAGES
+type TarnUsageMessage = keyof typeof TARN_USAGE_MESSAGES
 
 export const tarnUsageMessage = messagesFrom(TARN_USAGE_MESSAGES)
 

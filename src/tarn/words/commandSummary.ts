@@ -1,7 +1,7 @@
 // What is said of a command that a step names only as its target, without a command line of its own.
 import { t } from '@/i18n'
 
-export type CommandSummary = { sentence: string } | { literal: string } | null
+type CommandSummary = { sentence: string } | { literal: string } | null
 
 const RUNTIME = /^(node|bun|deno|python|python3|ruby|perl)(?:\.exe)?$/i
 const HERE_DOCUMENT = /(?:^|\s)<<-?\s*['"]?\w/

@@ -27,7 +27,7 @@ export interface ReadableCommandDisplay {
   fullCommand: string
 }
 
-export interface CommandRowParts {
+interface CommandRowParts {
   heading: string
   object: string
   /** The object is the command line itself, not what the command did. */
@@ -253,7 +253,7 @@ export function commandRowParts(
 
 export const fileNames = (paths: readonly string[]) => paths.map(fileNameOf).filter(Boolean).join(', ')
 
-export interface FailedReadParts {
+interface FailedReadParts {
   heading: string
   object: string
 }

@@ -13,7 +13,7 @@ export interface WorktreeRow {
   name: string
 }
 
-export interface ContentSearchHit {
+interface ContentSearchHit {
   path: string
   lineNumber: number
   lineText: string

@@ -18,7 +18,7 @@ export interface LibraryRecord {
   source: string
 }
 
-export interface LibraryFolderRecord {
+interface LibraryFolderRecord {
   id: string
   title: string
 }

@@ -1,5 +1,5 @@
 // What an agent notes down while it works, taken out of its markdown.
-export interface NarrationSource {
+interface NarrationSource {
   detail?: string
   /** Read only when there is no detail at all. */
   preview?: string

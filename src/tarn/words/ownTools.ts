@@ -124,7 +124,7 @@ export function resolveTarnMcpToolPresentation(
   return null
 }
 
-export interface ToolCallNames {
+interface ToolCallNames {
   toolName?: string | null
   title?: string | null
   fallbackLabel?: string | null

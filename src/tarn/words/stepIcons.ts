@@ -42,7 +42,7 @@ export const TOOL_ROW_ICON_NAMES = {
 } as const satisfies Record<Exclude<ToolRowIcon, 'tarn'>, string>
 
 /** "tarn" stands for the product's mark, every other name for an icon. */
-export type StepIcon =
+type StepIcon =
   | 'tarn'
   | (typeof STEP_ICONS)[keyof typeof STEP_ICONS]
   | (typeof TOOL_ROW_ICON_NAMES)[keyof typeof TOOL_ROW_ICON_NAMES]

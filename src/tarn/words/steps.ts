@@ -17,7 +17,7 @@ import {
 import { localizeTarnAppsToolAction, localizeToolHeading, VERBS, type VerbPair } from './headings'
 import { turnWorkMessage } from './plan'
 
-export interface StepRowParts {
+interface StepRowParts {
   verb: string
   object?: string
   /** The object is a command line or names files. */

@@ -31,7 +31,7 @@ function parseRecord(json: string): ToolArgumentSummary['args'] {
   }
 }
 
-export interface ArgumentSearch {
+interface ArgumentSearch {
   /** Look for the names in the raw text only where the arguments can't be read, not inside nested ones. */
   fallbackScan?: 'whenUnparsed'
 }

@@ -25,7 +25,7 @@ export function isStalled({ live, waitingForPerson, seenAt, keptWaitingAt }: Wai
   return live && !waitingForPerson && seenAt !== undefined && now >= stallDeadline(seenAt, keptWaitingAt)
 }
 
-export type StallView = 'none' | 'failed' | 'uncertain' | 'waiting'
+type StallView = 'none' | 'failed' | 'uncertain' | 'waiting'
 
 /** `delivery` is the computer's answer to whether the message reached the agent. */
 export function stallView(stalled: boolean, delivery?: string | null): StallView {

@@ -77,7 +77,7 @@ export function liveActivity(steps: readonly WorkStep[]): string | undefined {
   }
 }
 
-export type StepListRow =
+type StepListRow =
   | { kind: 'step'; step: WorkStep }
   | { kind: 'read-group'; id: string; steps: WorkStep[]; failedCount: number }
 

@@ -22,7 +22,7 @@ export function onScrollIdle(run: () => void): () => void {
   }
 }
 
-export interface ScrollActivityHandlers {
+interface ScrollActivityHandlers {
   onScrollBeginDrag(): void
   onMomentumScrollBegin(): void
   onScrollEndDrag(): void

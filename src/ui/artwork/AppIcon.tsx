@@ -20,7 +20,7 @@ export interface AppIconItem {
   origin?: 'official' | 'workspace' | 'personal'
 }
 
-export interface AppIconProps {
+interface AppIconProps {
   item: AppIconItem
   /** Default 44. */
   size?: number

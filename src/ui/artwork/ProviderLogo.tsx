@@ -62,7 +62,7 @@ function withOwnIds(node: ReactNode, drawing: string): ReactNode {
   return cloneElement(node, props, withOwnIds(node.props.children as ReactNode, drawing))
 }
 
-export interface ProviderLogoProps {
+interface ProviderLogoProps {
   harness: string
   /** Default 16. */
   size?: number

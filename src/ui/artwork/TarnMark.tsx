@@ -14,7 +14,7 @@ import tarnMark from './tarn-mark.png'
 /** The mark as pixels, for image views. */
 export const TARN_MARK = tarnMark
 
-export interface TarnMarkProps {
+interface TarnMarkProps {
   /** Default 28. */
   size?: number
   dimmed?: boolean

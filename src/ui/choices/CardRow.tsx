@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 
-export interface CardRowProps {
+interface CardRowProps {
   children: ReactNode
   first: boolean
   last: boolean

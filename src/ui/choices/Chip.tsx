@@ -6,7 +6,7 @@ import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { toggleState } from '@/ui/toggleState'
 
-export interface ChipProps {
+interface ChipProps {
   label: string
   /** Where the label alone says too little. */
   spoken?: string

@@ -3,7 +3,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 
-export interface DrillRowProps {
+interface DrillRowProps {
   label: string
   value?: string
   onPress: () => void

@@ -6,7 +6,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-export interface RadioRowProps {
+interface RadioRowProps {
   label: string
   /** A second line. */
   detail?: string | null

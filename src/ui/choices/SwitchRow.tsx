@@ -4,7 +4,7 @@ import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
 
-export interface SwitchRowProps {
+interface SwitchRowProps {
   label: string
   value: boolean
   onChange: (on: boolean) => void

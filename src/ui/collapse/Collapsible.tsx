@@ -20,7 +20,7 @@ import Animated, {
   withTiming,
 } from '@/platform/motion'
 
-export interface CollapseMotion {
+interface CollapseMotion {
   /** Gives back the height that an animation takes, so that a list can hold its place. */
   slack: SharedValue<number> | null
   begin: () => void

@@ -34,7 +34,7 @@ export function ConfirmSheetHost() {
   )
 }
 
-export interface ConfirmSheetProps {
+interface ConfirmSheetProps {
   open: boolean
   title: string
   message?: string

@@ -2,7 +2,7 @@
 import { useSyncExternalStore } from 'react'
 import { createListeners } from '../listeners'
 
-export interface KeptWords {
+interface KeptWords {
   read: () => string
   write: (text: string) => void
 }

@@ -6,7 +6,7 @@ import { AppText } from '../text/AppText'
 import { sizes, space } from '../theme/theme'
 import { Boundary, type BoundaryProps } from './Boundary'
 
-export interface FaultRowProps {
+interface FaultRowProps {
   onRetry: () => void
   /** The margins of its neighbours. */
   style?: StyleProp<ViewStyle>

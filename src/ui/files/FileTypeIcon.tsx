@@ -12,7 +12,7 @@ export function fileIconColor(_glyph: string): string | undefined {
   return undefined
 }
 
-export interface FileTypeIconProps {
+interface FileTypeIconProps {
   name: string
   isDir: boolean
   isOpen?: boolean

@@ -16,7 +16,7 @@ type Passed =
   | 'returnKeyType'
   | 'autoFocus'
 
-export interface FormFieldProps extends Pick<TextInputProps, Passed> {
+interface FormFieldProps extends Pick<TextInputProps, Passed> {
   /** What screen readers call the field, and what stands above it. */
   label: string
   /** Stands above the field in place of the label; an empty text leaves that line out. */

@@ -6,7 +6,7 @@ import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { sizes, space, themedStyles, useColors, weights, withAlpha } from '@/ui/theme/theme'
 
-export interface PillButtonProps {
+interface PillButtonProps {
   label: string
   /** Where the label alone says too little. */
   spoken?: string

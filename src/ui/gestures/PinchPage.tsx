@@ -24,7 +24,7 @@ function held(value: number, content: number, page: number): number {
   return Math.min(reach, Math.max(-reach, value))
 }
 
-export function closesBySwipe(distance: number, velocity: number): boolean {
+function closesBySwipe(distance: number, velocity: number): boolean {
   'worklet'
   return distance > 96 || (distance > 36 && velocity > 680)
 }
@@ -37,7 +37,7 @@ function leaving<Config extends object>(touchAction: 'pan-x' | 'none', config: C
   return { ...config, touchAction }
 }
 
-export interface PinchPageProps {
+interface PinchPageProps {
   width: number
   height: number
   /** What is drawn in its middle. The whole page unless given. */

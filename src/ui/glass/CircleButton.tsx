@@ -4,7 +4,7 @@ import { Icon, type IconName } from '../icons/Icon'
 import { radii, sizes, themedStyles, useColors, VIEWER_COLORS } from '../theme/theme'
 import { LiquidView } from './LiquidView'
 
-export interface CircleButtonProps {
+interface CircleButtonProps {
   icon: IconName
   label?: string
   onPress?: () => void

@@ -6,7 +6,7 @@ import { haptics as vibration } from '../haptics'
 import { useReduceMotion } from '../theme/motion'
 import { motion, RADIUS_CURVE, radii, themedStyles, useColors, useScheme } from '../theme/theme'
 
-export interface LiquidViewProps {
+interface LiquidViewProps {
   children?: ReactNode
   /** Makes the surface a button. */
   onPress?: () => void

@@ -31,7 +31,7 @@ function drawElements(
   })
 }
 
-export interface GlyphIconProps {
+interface GlyphIconProps {
   descriptor: IconDescriptor | undefined
   /** The side of the box it takes in the layout. Default 20. */
   size?: number
@@ -68,8 +68,7 @@ const FIXED = { flexShrink: 0 }
 /** Lets a plain text through, as tool steps carry one, but refuses a misspelt literal. */
 type Known<Name extends string> = string extends Name ? Name : Name extends IconName ? Name : never
 
-export interface IconProps<Name extends string = IconName>
-  extends Omit<GlyphIconProps, 'descriptor' | 'testID'> {
+interface IconProps<Name extends string = IconName> extends Omit<GlyphIconProps, 'descriptor' | 'testID'> {
   name: Known<Name>
 }
 
@@ -78,11 +77,11 @@ export function Icon<Name extends string>({ name, ...look }: IconProps<Name>) {
   return <GlyphIcon descriptor={iconNamed(name)} {...look} />
 }
 
-export function iconNamed(name: string): IconDescriptor | undefined {
+function iconNamed(name: string): IconDescriptor | undefined {
   return Object.hasOwn(TARN_ICONS, name) ? TARN_ICONS[name as IconName] : undefined
 }
 
-export interface BrandGlyphIconProps {
+interface BrandGlyphIconProps {
   viewBox: string
   elements: readonly GlyphElement[]
   color: string

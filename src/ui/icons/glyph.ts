@@ -1,5 +1,5 @@
 // Pictures as data: a view box and the shapes in it, in drawing order.
-export type ShapeTag = 'path' | 'circle' | 'rect' | 'ellipse' | 'line' | 'polyline' | 'polygon'
+type ShapeTag = 'path' | 'circle' | 'rect' | 'ellipse' | 'line' | 'polyline' | 'polygon'
 
 export interface GlyphElement {
   tag: ShapeTag

@@ -8,7 +8,7 @@ export interface CardPlace {
   last: boolean
 }
 
-export interface CardPartProps extends CardPlace {
+interface CardPartProps extends CardPlace {
   /** Where the line above this part begins. Left out, there is none. */
   lineFrom?: number
   children: ReactNode

@@ -6,7 +6,7 @@ import { RowBoundary } from '../faults/FaultRow'
 
 export type ListHandle<Item> = FlatList<Item>
 
-export interface ListProps<Item> extends FlatListProps<Item> {
+interface ListProps<Item> extends FlatListProps<Item> {
   ref?: Ref<ListHandle<Item>>
   renderItem: (row: ListRenderItemInfo<Item>) => ReactNode
 }

@@ -21,7 +21,7 @@ import {
 export { measureAnchor } from './measureAnchor'
 export type { AnchorRect } from './popoverPosition'
 
-export interface PopoverMotion {
+interface PopoverMotion {
   /** The scale the card grows from; 0.94 unless given. */
   enterScale?: number
   enterDuration?: number
@@ -40,7 +40,7 @@ export function getPopoverMotionConfig(reduceMotion: boolean, wish: PopoverMotio
 }
 
 /** The point of the card that stays in place while it grows. */
-export type OriginEdge = 'center' | 'bottom-start' | 'bottom-center' | 'right-center'
+type OriginEdge = 'center' | 'bottom-start' | 'bottom-center' | 'right-center'
 
 /** Half a side's growth, for each edge that shall not move. */
 const ORIGIN_PULL: Record<OriginEdge, readonly [x: number, y: number]> = {
@@ -50,7 +50,7 @@ const ORIGIN_PULL: Record<OriginEdge, readonly [x: number, y: number]> = {
   'right-center': [0.5, 0],
 }
 
-export interface AnchoredPopoverProps extends PopoverMotion {
+interface AnchoredPopoverProps extends PopoverMotion {
   open: boolean
   onClose: () => void
   anchor: AnchorRect | null

@@ -155,7 +155,7 @@ function PopoverMenu({ sections, overflowOpen, onMore, onMoreClose, ...popover }
   )
 }
 
-export interface PopoverMenuListProps {
+interface PopoverMenuListProps {
   sections: readonly ChoiceSection[]
   onClose: () => void
 }

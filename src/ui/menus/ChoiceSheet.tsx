@@ -7,7 +7,7 @@ import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import type { ChoiceSection } from './choices'
 import { MenuRow } from './MenuRow'
 
-export interface ChoiceSheetProps {
+interface ChoiceSheetProps {
   open: boolean
   onClose: () => void
   title: string

@@ -4,7 +4,7 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { sizes, useColors } from '@/ui/theme/theme'
 import { ChoiceMenu, type ChoiceMenuProps } from './ChoiceMenu'
 
-export interface GlassMenuProps extends Omit<ChoiceMenuProps, 'children'> {
+interface GlassMenuProps extends Omit<ChoiceMenuProps, 'children'> {
   /** Default "more". */
   icon?: IconName
   /** Default 44. */

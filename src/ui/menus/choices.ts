@@ -37,7 +37,7 @@ export function stripJargonSections(sections: readonly ChoiceSection[]): ChoiceS
   )
 }
 
-export interface CompactSections {
+interface CompactSections {
   primary: ChoiceSection[]
   /** What hides behind "More". */
   overflow: ChoiceSection | null

@@ -5,7 +5,7 @@ import { Gradient } from '@/platform/gradient'
 import { traceKbdSync } from '../perf/trace'
 import { useColors, useScheme, withAlpha } from '../theme/theme'
 
-export interface GradualFadeProps {
+interface GradualFadeProps {
   edge: 'top' | 'bottom'
   height: number
   /** Default transparent. */

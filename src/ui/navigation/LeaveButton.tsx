@@ -3,7 +3,7 @@ import { useT } from '@/i18n'
 import { CircleButton } from '../glass/CircleButton'
 import { haptics } from '../haptics'
 
-export interface LeaveButtonProps {
+interface LeaveButtonProps {
   onPress: () => void
   /** Something of the same kind lies beneath. Default: it closes. */
   back?: boolean

@@ -5,7 +5,7 @@ import { AppText } from '../text/AppText'
 import { CENTERED_TEXT } from '../text/centered'
 import { space, themedStyles } from '../theme/theme'
 
-export interface PlainPageProps {
+interface PlainPageProps {
   title: string
   detail?: string
   /** Its buttons. */

@@ -37,7 +37,7 @@ export function sheetScreenLayout(
   )
 }
 
-export interface CodeHeaderTitleProps {
+interface CodeHeaderTitleProps {
   name: string
   /** The line below it. */
   children?: ReactNode
@@ -60,7 +60,7 @@ export function CodeHeaderTitle({ name, children, light = false }: CodeHeaderTit
   )
 }
 
-export interface HeaderButtonProps {
+interface HeaderButtonProps {
   icon: IconName
   label: string
   onPress: () => void

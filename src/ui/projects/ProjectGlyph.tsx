@@ -4,7 +4,7 @@ import { Icon } from '../icons/Icon'
 import { RADIUS_CURVE, useColors } from '../theme/theme'
 import { normalizeProjectColor, resolveProjectIconName } from './projectAppearance'
 
-export interface ProjectGlyphProps {
+interface ProjectGlyphProps {
   /** As the computer keeps them; either may be absent. */
   icon: string | null | undefined
   color: string | null | undefined

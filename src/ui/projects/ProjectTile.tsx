@@ -20,7 +20,7 @@ export function projectInitial(name: string): string {
   return first?.toLocaleUpperCase() ?? '#'
 }
 
-export interface ProjectTileProps {
+interface ProjectTileProps {
   name: string
   /** May be empty: the tile then has no ground. */
   color: string

@@ -3,7 +3,7 @@ import type { InEachLanguage } from '@/i18n'
 import type { IconName } from '../icons/Icon'
 import type { Scheme } from '../theme/theme'
 
-export interface ProjectColorSwatch {
+interface ProjectColorSwatch {
   id: string
   hex: string
   label: InEachLanguage
@@ -28,7 +28,7 @@ export const PROJECT_COLOR_SWATCHES: readonly ProjectColorSwatch[] = [
   swatch('#6b665d', { en: 'Stone', zh: '暖灰' }),
 ]
 
-export interface ProjectIconOption {
+interface ProjectIconOption {
   /** What is stored with the project. */
   id: string
   icon: IconName

@@ -13,7 +13,7 @@ import { useBlurOnNavigationLeave } from './useBlurOnNavigationLeave'
 /** How high one of glass is. */
 export const GLASS_SEARCH = 50
 
-export interface SearchFieldProps {
+interface SearchFieldProps {
   value: string
   onChangeText: (text: string) => void
   placeholder: string

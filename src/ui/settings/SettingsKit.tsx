@@ -42,7 +42,7 @@ export function SettingsNote({ children, tone }: { children: ReactNode; tone?: '
   )
 }
 
-export interface SettingsChoiceRowProps {
+interface SettingsChoiceRowProps {
   label: string
   hint?: string
   icon?: IconName
@@ -89,7 +89,7 @@ export function SettingsChoiceRow({
   )
 }
 
-export interface SettingsButtonProps {
+interface SettingsButtonProps {
   label: string
   icon?: IconName
   onPress: () => void

@@ -27,7 +27,7 @@ export const PAGE_COLUMN = {
   paddingHorizontal: sizes.screenPadding,
 } as const
 
-export interface SettingsPageProps {
+interface SettingsPageProps {
   children?: ReactNode
   /** Replaces the space that the header asks for. */
   top?: number

@@ -4,7 +4,7 @@ import { Platform, Pressable, StyleSheet } from 'react-native'
 // Keyboards have Escape; phones must be able to reach it.
 const OUT_OF_THE_TAB_ORDER = Platform.OS === 'web' ? { tabIndex: -1 as const } : undefined
 
-export interface BackdropProps {
+interface BackdropProps {
   label: string
   onPress: () => void
   disabled?: boolean

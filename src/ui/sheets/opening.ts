@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { type SharedValue, useSharedValue, withTiming } from '@/platform/motion'
 import { snapTiming } from '@/ui/theme/motion'
 
-export interface Openings {
+interface Openings {
   /** The key of the window on screen, or null while there is none. Reopening replaces one that still leaves. */
   current: number | null
   gone: () => void

@@ -2,10 +2,10 @@
 // drag began, positive downward; velocities are points per second. The rules run on the display's frame clock.
 import { motion, SHEET_SPRING } from '@/ui/theme/motion'
 
-export type DetentTransition = 'dismiss' | 'collapse' | 'stay' | 'expand'
+type DetentTransition = 'dismiss' | 'collapse' | 'stay' | 'expand'
 
 /** How far a panel may follow a finger upward before it holds. */
-export const MOST_UPWARD_PULL = 28
+const MOST_UPWARD_PULL = 28
 const UPWARD_RESISTANCE = 0.14
 /** How far a finger moves before a touch on the handle or the header is a drag. */
 export const DRAG_CLAIM = 6

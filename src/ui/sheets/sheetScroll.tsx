@@ -21,7 +21,7 @@ import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { List } from '../lists/List'
 import { shouldExpandDetentOnScroll, shouldExpandDetentOnTouchMove } from './sheetRules'
 
-export type ScrollEvent = NativeSyntheticEvent<NativeScrollEvent>
+type ScrollEvent = NativeSyntheticEvent<NativeScrollEvent>
 
 export interface SheetScroll {
   hasDetents: boolean

@@ -26,7 +26,7 @@ import {
 /** What stays free below the status area, however high the keyboard pushes the panel. */
 const TOP_GAP = 8
 
-export interface SheetPanelOptions extends Pick<Passage, 'open' | 'onGone'> {
+interface SheetPanelOptions extends Pick<Passage, 'open' | 'onGone'> {
   onClose: () => void
   /** [collapsed, expanded] in points, or null for a sheet as high as its content. */
   heights: readonly [number, number] | null

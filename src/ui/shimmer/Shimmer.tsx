@@ -4,7 +4,7 @@ import { useIdleMotion } from '../activity/idleMotion'
 import { MAX_FONT_SCALE, useColors } from '../theme/theme'
 import { Sweep } from './Sweep'
 
-export interface ShimmerProps {
+interface ShimmerProps {
   children: string
   style?: StyleProp<TextStyle>
   /** Seconds a sweep; default 1.6. */

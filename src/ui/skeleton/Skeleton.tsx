@@ -21,7 +21,7 @@ interface Placed {
   testID?: string
 }
 
-export interface SkeletonProps extends Placed {
+interface SkeletonProps extends Placed {
   /** Default "100%". */
   width?: DimensionValue
   /** Default 14. */
@@ -63,7 +63,7 @@ export function Skeleton({
   )
 }
 
-export interface SkeletonTextProps extends Placed {
+interface SkeletonTextProps extends Placed {
   /** Default 2; at least one is drawn. */
   lines?: number
   /** Default 14. */
@@ -97,7 +97,7 @@ export function SkeletonText({
   )
 }
 
-export interface SkeletonCardProps extends Placed {
+interface SkeletonCardProps extends Placed {
   lines?: number
   hasAvatar?: boolean
   /** Default 40. */

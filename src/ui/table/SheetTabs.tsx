@@ -7,7 +7,7 @@ import { PRESSED } from '../pressed'
 import { AppText } from '../text/AppText'
 import { radii, space, themedStyles } from '../theme/theme'
 
-export interface SheetTabsProps {
+interface SheetTabsProps {
   sheets: readonly { name: string }[]
   selected: number
   onSelect: (index: number) => void

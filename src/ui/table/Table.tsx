@@ -15,7 +15,7 @@ export interface TableMeasures {
   headerLines: number
 }
 
-export interface TableProps {
+interface TableProps {
   headers: readonly string[]
   rows: readonly (readonly string[])[]
   measures: TableMeasures

@@ -7,7 +7,7 @@ import { space } from '../theme/theme'
 import { AppText, type AppTextProps } from './AppText'
 import { useCutText } from './useCutText'
 
-export interface FoldedTextProps extends Pick<AppTextProps, 'variant' | 'style'> {
+interface FoldedTextProps extends Pick<AppTextProps, 'variant' | 'style'> {
   /** As `visibleText` writes it. */
   text: string
   lines: number

@@ -37,7 +37,7 @@ function followSystem(): void {
   AccessibilityInfo.addEventListener?.('reduceMotionChanged', take)
 }
 
-export function subscribeReduceMotion(listener: () => void): () => void {
+function subscribeReduceMotion(listener: () => void): () => void {
   followSystem()
   return listeners.subscribe(listener)
 }

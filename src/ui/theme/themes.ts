@@ -10,7 +10,7 @@ export type AccentId = 'blue' | 'teal' | 'green' | 'orange' | 'red' | 'pink' | '
 /** "theme" keeps the theme's own accent. */
 export type AccentChoice = AccentId | 'theme'
 
-export type PalettePair = Readonly<Record<Scheme, Palette>>
+type PalettePair = Readonly<Record<Scheme, Palette>>
 
 /** Labels are translated on each read, so that they follow the language. */
 export interface Theme {

@@ -32,7 +32,7 @@ export interface Question {
   options: { label: string; description?: string }[]
 }
 
-export interface ApprovalRequest {
+interface ApprovalRequest {
   requestKind: 'command' | 'file-change' | 'file-read' | 'tool' | 'permissions'
   detail: string
   reason?: string

@@ -6,7 +6,7 @@ import { Refusal } from '../service/refusal.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
 /** The same folder, once its history is in place. */
-export type RepositoryIn = (folder: string) => Promise<string>
+type RepositoryIn = (folder: string) => Promise<string>
 
 const scopes = new Map([
   ['workingTree', ['diff', 'HEAD']],

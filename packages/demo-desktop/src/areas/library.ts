@@ -29,7 +29,7 @@ export interface Library {
   folders: { id: string; title: string }[]
 }
 
-export const LIBRARY_FOLDER = `${HOME}/Library`
+const LIBRARY_FOLDER = `${HOME}/Library`
 
 export function libraryArea(memory: Memory, { disk }: Workspace, clock: Clock): Area {
   const kept = memory.value<Library>('library', () => makeLibrary(disk, clock.now()))

@@ -33,7 +33,7 @@ interface Wanted {
   interactive: boolean
 }
 
-export interface StreamSide {
+interface StreamSide {
   browsers: AgentBrowsers
   settings: Settings
   pairing: Pairing

@@ -9,7 +9,7 @@ import { type Fields, fieldsOf } from '../service/fields.ts'
 const notKeys = new Set(['__proto__', 'constructor', 'prototype'])
 
 /** A change names only what it changes: records are joined, everything else is replaced. */
-export function mergeSettings(settings: Fields, change: Fields): Fields {
+function mergeSettings(settings: Fields, change: Fields): Fields {
   const merged: Record<string, unknown> = { ...settings }
   for (const [key, value] of Object.entries(change)) {
     if (notKeys.has(key)) continue

@@ -23,7 +23,7 @@ const interactionModes = ['default', 'plan'] as const
 const projectKinds = ['project', 'chat', 'group'] as const
 
 /** Whether agents can reach what a message mentions. */
-export type Reaches = (mentioned: { name: string; server: string }) => boolean
+type Reaches = (mentioned: { name: string; server: string }) => boolean
 
 export function threadCommands(
   workspace: Workspace,

@@ -21,7 +21,7 @@ export const HOME = '/home/demo'
 const LONGEST_PATH = 2000
 const isTooLong = (name: string) => Buffer.byteLength(name) > 255
 
-export interface DiskEntry {
+interface DiskEntry {
   name: string
   kind: 'file' | 'directory'
 }

@@ -2,7 +2,7 @@
 // in which a server may answer. No real one is ever called.
 
 /** How a server lets the desktop in. */
-export type ServerDoor = 'open' | 'key' | 'browser' | 'own app'
+type ServerDoor = 'open' | 'key' | 'browser' | 'own app'
 
 export interface SampleServer {
   door?: ServerDoor

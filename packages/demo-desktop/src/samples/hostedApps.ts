@@ -1,6 +1,6 @@
 // Apps that the desktop connects through the user's account, one for each way in which they are signed in to.
 
-export interface Toolkit {
+interface Toolkit {
   slug: string
   name: string
   description: string
@@ -9,7 +9,7 @@ export interface Toolkit {
   toolsCount: number
 }
 
-export interface ConnectField {
+interface ConnectField {
   name: string
   label: string
   description?: string

@@ -1,7 +1,7 @@
 // The agents installed on this computer: ready, signed out, broken, missing; their models, and what is left of
 // their limits.
 
-export interface ModelOption {
+interface ModelOption {
   id: string
   label: string
   type: 'boolean' | 'select'

@@ -1,6 +1,6 @@
 // Skills of this computer, as files in the folders of their agents.
 
-export interface SampleSkill {
+interface SampleSkill {
   /** Whose folder it lies in. */
   scope: 'tarn' | 'claude' | 'codex' | 'system'
   name: string

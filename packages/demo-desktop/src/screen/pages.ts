@@ -10,7 +10,7 @@ export interface Page {
   panel: Panel
 }
 
-export interface PageHost {
+interface PageHost {
   go(url: string): void
   /** In a tab of its own. */
   open(url: string): void

@@ -74,7 +74,7 @@ export interface Field extends Widget {
   text: string
 }
 
-export interface FieldOptions {
+interface FieldOptions {
   hint?: string
   /** The computer's clipboard, which Ctrl+C and Ctrl+V use. */
   clipboard?: { text: string }

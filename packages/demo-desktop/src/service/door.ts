@@ -11,7 +11,7 @@ import type { webApp } from './webApp.ts'
 // Taken through Node itself: bundlers that prefer browser code would hand out a stub.
 const { WebSocketServer } = createRequire(import.meta.url)('ws') as typeof import('ws')
 
-export interface Doorkeeper {
+interface Doorkeeper {
   callerOf(request: IncomingMessage): Caller | null
   callerOfSocket(request: IncomingMessage, url: URL): Caller | null
   /** Whether a browser page of this origin is our own app, served from somewhere else. */

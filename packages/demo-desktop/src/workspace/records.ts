@@ -85,7 +85,7 @@ export interface PendingInteraction {
 }
 
 export type RuntimeMode = 'approval-required' | 'auto' | 'full-access'
-export type InteractionMode = 'default' | 'plan'
+type InteractionMode = 'default' | 'plan'
 
 /** What lists show of a thread. */
 export interface ThreadSummary {

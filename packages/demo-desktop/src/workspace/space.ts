@@ -93,7 +93,7 @@ interface Change {
   held?: Partial<PageContent>
 }
 
-export interface NewPage {
+interface NewPage {
   title: string
   kind?: PageKind
   spaceId?: string | null

@@ -14,8 +14,7 @@ export type ParsedCron = Readonly<Record<CronFieldName, CronField>>
 export type CronProblem =
   { kind: 'too-long' } | { kind: 'fields' } | { kind: 'range' | 'step'; field: CronFieldName }
 
-export type CronReading =
-  { ok: true; cron: ParsedCron; expression: string } | { ok: false; problem: CronProblem }
+type CronReading = { ok: true; cron: ParsedCron; expression: string } | { ok: false; problem: CronProblem }
 
 /** Counted after white space was folded. */
 export const CRON_MAX_LENGTH = 120

@@ -14,7 +14,7 @@ const MAX_KNOWN = 500
 const NESTED_REPEAT = /[+*|]|\{\d+,\d*\}/
 const QUANTIFIER = /^(?:[+*?]|\{\d+,\d*\})/
 
-export interface SafePattern {
+interface SafePattern {
   test(text: string): boolean
 }
 

@@ -16,7 +16,7 @@ export interface WatchDetectorState {
   lastValue?: PredicateValue
 }
 
-export interface WatchReading {
+interface WatchReading {
   stateRule?: WatchStateRule
   prevState?: WatchDetectorState
   /** The latest first. */

@@ -5,7 +5,7 @@ import type { AutomationPredicate } from './task.ts'
 /** One item that a source delivers, of whatever form. */
 export type WatchRecord = unknown
 
-export interface FilteredRecords<Item> {
+interface FilteredRecords<Item> {
   matched: Item[]
   droppedCount: number
 }

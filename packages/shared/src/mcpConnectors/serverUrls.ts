@@ -4,7 +4,7 @@ export const MCP_CONNECTOR_EXAMPLE_URL = 'https://mcp.example.com/mcp'
 
 const KEY_PARAMS: ReadonlySet<string> = new Set(['key', 'ak', 'api_key', 'apikey', 'token', 'access_token'])
 
-export type McpConnectorUrlCheck = { ok: true; url: string } | { ok: false; reason: string }
+type McpConnectorUrlCheck = { ok: true; url: string } | { ok: false; reason: string }
 
 /** The same server always has the same address afterwards. */
 export function normalizeMcpConnectorUrl(typed: string): McpConnectorUrlCheck {
@@ -31,7 +31,7 @@ function parsed(text: string): URL | null {
   }
 }
 
-export interface McpConnectorUrlApiKey {
+interface McpConnectorUrlApiKey {
   /** As it was written. */
   param: string
   value: string

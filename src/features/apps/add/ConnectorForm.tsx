@@ -38,7 +38,7 @@ const WAY_ASKED_FOR = new Map<unknown, ConnectorAuth>([
   ['mcp-connector-client-required', 'ownApp'],
 ])
 
-export interface ConnectorFormProps {
+interface ConnectorFormProps {
   form: CustomConnectorForm
   change: (some: Partial<CustomConnectorForm>) => void
   empty: () => void

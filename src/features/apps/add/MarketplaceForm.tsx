@@ -13,7 +13,7 @@ export interface NewMarketplace {
   refName: string
 }
 
-export interface MarketplaceFormProps {
+interface MarketplaceFormProps {
   form: NewMarketplace
   change: (some: Partial<NewMarketplace>) => void
   takeSent: (sent: NewMarketplace) => void

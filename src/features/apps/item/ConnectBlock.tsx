@@ -12,7 +12,7 @@ import { useApps, useAppsStore } from '../useApps'
 import { WaitingForSignIn } from '../WaitingForSignIn'
 import { Remark } from './Remark'
 
-export interface ConnectBlockProps {
+interface ConnectBlockProps {
   item: AppItem
   detail: AppDetail
   /** The detail is still on its way. */

@@ -15,7 +15,7 @@ import { space } from '@/ui/theme/theme'
 import { linkLabel } from '../appWording'
 import { openLink } from '../openLink'
 
-export interface DisclosuresProps {
+interface DisclosuresProps {
   item: AppItem
   detail: AppDetail
   agentText: string

@@ -11,7 +11,7 @@ import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { appChatTarget, chooseApp, originFor } from '../appChatSelection'
 
-export interface UseAppInChatProps {
+interface UseAppInChatProps {
   app: ChatApp
   /** Something is being done with the item. */
   busy: boolean

@@ -6,7 +6,7 @@ import { useAppsStore } from '../useApps'
 
 const NOTHING: AppDetail = {}
 
-export interface AskedDetail {
+interface AskedDetail {
   /** Empty until the answer for the item as it is now is there. */
   detail: AppDetail
   stale: boolean

@@ -2,7 +2,7 @@
 import { useAnswer, useQuestion } from '@/features/connection/useRemote'
 import type { ServicePluginAuthStatus } from '@/tarn/apps/shapes'
 
-export interface ServiceAuth {
+interface ServiceAuth {
   /** Null while it isn't known. The last one stays until the next is there. */
   status: ServicePluginAuthStatus | null
   readAgain: () => void

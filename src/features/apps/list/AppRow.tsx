@@ -11,7 +11,7 @@ import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { isAdded } from '../appListings'
 import { actionLabel, itemDescription } from '../appWording'
 
-export interface AppRowProps {
+interface AppRowProps {
   item: AppItem
   busy: boolean
   /** The user is signing in to it in a browser. */

@@ -12,7 +12,7 @@ const FADED = 84
 /** The last row must be able to scroll clear of it. */
 export const SEARCH_REACH = BELOW + GLASS_SEARCH + space.xl
 
-export interface AppsSearchBarProps {
+interface AppsSearchBarProps {
   value: string
   onChange: (text: string) => void
 }

@@ -9,7 +9,7 @@ import { sizes, space } from '@/ui/theme/theme'
 import { shelfLabel } from '../appWording'
 import { type Filters, filtersOf } from './filters'
 
-export interface FilterBarProps {
+interface FilterBarProps {
   filters: Filters
   onChange: (filters: Filters) => void
   /** The shelves that this tab has anything on. */

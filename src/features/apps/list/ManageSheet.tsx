@@ -24,7 +24,7 @@ import { MarketplaceRow } from './MarketplaceRow'
 import { UnreadLists } from './UnreadLists'
 import { useMarketplaceActions } from './useMarketplaceActions'
 
-export interface ManageSheetProps {
+interface ManageSheetProps {
   open: boolean
   onClose: () => void
 }

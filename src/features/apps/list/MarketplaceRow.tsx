@@ -7,7 +7,7 @@ import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import type { MarketplaceActions } from './useMarketplaceActions'
 
-export interface MarketplaceRowProps {
+interface MarketplaceRowProps {
   marketplace: MarketplaceSource
   actions: MarketplaceActions
 }

@@ -9,7 +9,7 @@ import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { failureText } from '../appWording'
 import { useAppRoutes } from '../useAppRoutes'
 
-export interface NoAppsProps {
+interface NoAppsProps {
   loading: boolean
   error: unknown
   searching: boolean

@@ -11,7 +11,7 @@ import { useCopied } from '@/ui/useCopied'
 import { openLink } from '../openLink'
 import type { QrSignInState } from './qrSignIn'
 
-export interface QrCodeProps {
+interface QrCodeProps {
   /** Of the service. */
   name: string
   state: QrSignInState

@@ -24,7 +24,7 @@ import { QrCode } from './QrCode'
 import { QrSignIn } from './qrSignIn'
 import { isSignedIn, type ServicePluginQrTarget } from './qrTarget'
 
-export interface ServicePluginQrSheetProps {
+interface ServicePluginQrSheetProps {
   /** Null while the sheet is closed. */
   target: ServicePluginQrTarget | null
   /** How the computer is signed in now, where that is known. */

@@ -29,7 +29,7 @@ const INTRO: QrSignInState = {
   message: null,
 }
 
-export interface QrSignInNeeds {
+interface QrSignInNeeds {
   command: Command
   clock: Clock
   service: { pluginId: string; name: string }

@@ -24,7 +24,7 @@ import { type FormStart, useFreshForm } from './useFreshForm'
 import { useSaveTask } from './useSaveTask'
 import { type FormPartProps, unsaidProblem, WhenFields } from './WhenFields'
 
-export interface TaskFormSheetProps extends FormStart {
+interface TaskFormSheetProps extends FormStart {
   open: boolean
   onClose: () => void
 }

@@ -54,7 +54,7 @@ export interface FormSurroundings {
   hasRoom?: boolean
 }
 
-export interface FieldOption {
+interface FieldOption {
   id: string
   label: string
   icon?: IconName
@@ -65,7 +65,7 @@ export interface FieldOption {
   change: Partial<TaskForm>
 }
 
-export interface OptionGroup {
+interface OptionGroup {
   title?: string
   options: FieldOption[]
 }

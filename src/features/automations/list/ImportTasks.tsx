@@ -45,7 +45,7 @@ export function ImportBanner({ count, onPress }: { count: number; onPress: () =>
   )
 }
 
-export interface ImportSheetProps {
+interface ImportSheetProps {
   open: boolean
   onClose: () => void
   external: ExternalTasks

@@ -9,7 +9,7 @@ import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-export interface NoTasksProps {
+interface NoTasksProps {
   onBrowse: () => void
   onTell: () => void
   onSetUp: () => void

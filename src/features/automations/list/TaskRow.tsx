@@ -14,7 +14,7 @@ import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { RunDot } from '../RunRow'
 
-export interface TaskRowProps {
+interface TaskRowProps {
   task: AutomationTask
   /** When it runs; it grows old, so that the list words it anew. */
   detail: string

@@ -15,7 +15,7 @@ import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { folded, pageWords } from './taskWords'
 
-export interface HowItRunsProps {
+interface HowItRunsProps {
   task: AutomationTask
   target: TaskTarget | undefined
   memory: string

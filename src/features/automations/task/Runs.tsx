@@ -14,7 +14,7 @@ import { pageWords } from './taskWords'
 
 const MOST_SHOWN = 20
 
-export interface RunsProps extends Pick<RunRowProps, 'onPress' | 'onLongPress'> {
+interface RunsProps extends Pick<RunRowProps, 'onPress' | 'onLongPress'> {
   /** Newest first. */
   runs: readonly AutomationRun[]
   /** Absent while that is being done. */

@@ -11,7 +11,7 @@ import { useCopied } from '@/ui/useCopied'
 
 const COPIED_MS = 60_000
 
-export interface TextSheetProps {
+interface TextSheetProps {
   open: boolean
   onClose: () => void
   title: string

@@ -4,7 +4,7 @@ import type { AutomationUsage } from '@/tarn/methods/automations'
 
 const DAYS = 7
 
-export interface TaskReadings {
+interface TaskReadings {
   /** Empty when there is none. */
   memory: string
   usage: AutomationUsage | null

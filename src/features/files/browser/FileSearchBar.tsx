@@ -10,7 +10,7 @@ import { GLASS_SEARCH, SearchField } from '@/ui/search/SearchField'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { inMiddle, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
 
-export interface FileSearchBarProps {
+interface FileSearchBarProps {
   value: string
   onChange: (text: string) => void
 }

@@ -8,7 +8,7 @@ import { keptList } from '@/tarn/sameItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 /** Gives what lies in a folder. The top folder is the empty path. */
-export type ReadFolder = (path: string) => Promise<readonly FolderEntry[]>
+type ReadFolder = (path: string) => Promise<readonly FolderEntry[]>
 
 export interface FileTreeRow {
   path: string

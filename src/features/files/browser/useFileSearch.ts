@@ -8,7 +8,7 @@ import { useAfterPause } from '@/ui/useAfterPause'
 const PAUSE_MS = 150
 const NOTHING: FoundFiles = { results: [], matches: [] }
 
-export interface FileSearch extends FoundFiles {
+interface FileSearch extends FoundFiles {
   searching: boolean
   error: string | null
 }

@@ -8,7 +8,7 @@ import { type FileTreeState, FolderTree } from './folderTree'
 
 const treesOf = perPairing(() => new Map<string, FolderTree>())
 
-export interface FileTree extends FileTreeState {
+interface FileTree extends FileTreeState {
   toggle: (path: string) => Promise<void>
   refresh: () => Promise<void>
 }

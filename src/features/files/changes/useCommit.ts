@@ -11,7 +11,7 @@ import type { RunGit } from './useProjectGit'
 
 export type CommitWork = 'generate' | 'commit' | 'sync' | 'pr'
 
-export interface CommitNeeds {
+interface CommitNeeds {
   draftScope: string
   status: GitStatusSummary | null
   /** The files that are shown as staged. */

@@ -14,7 +14,7 @@ const MEASURES: TableMeasures = { column: 148, row: 38, lines: 2, headerLines: 1
 /** Where a header's fade ends. */
 const BELOW_HEADER = 16
 
-export interface DataTablePreviewProps {
+interface DataTablePreviewProps {
   headers?: readonly string[]
   rows?: readonly (readonly string[])[]
   /** Shown in place of the single table. */

@@ -6,7 +6,7 @@ import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import { Bullet, DocumentPage, type Insets, Nothing } from './DocumentPage'
 
-export interface WordPreviewProps extends Insets {
+interface WordPreviewProps extends Insets {
   title?: string
   blocks: readonly DocBlock[]
 }

@@ -7,8 +7,7 @@ import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 
-export const filterKey = (filter: LibraryFilter) =>
-  filter.kind === 'folder' ? `folder:${filter.id}` : filter.kind
+const filterKey = (filter: LibraryFilter) => (filter.kind === 'folder' ? `folder:${filter.id}` : filter.kind)
 
 interface FilterChipsProps {
   filter: LibraryFilter

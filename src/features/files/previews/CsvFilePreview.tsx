@@ -10,7 +10,7 @@ import { FileNotice } from './FileNotice'
 import { isOnDisk } from './HtmlFilePreview'
 import { PreviewLoader } from './PreviewLoader'
 
-export interface CsvFilePreviewProps extends Insets {
+interface CsvFilePreviewProps extends Insets {
   file: MediaFile
   /** The loaded text. */
   inlineText?: string

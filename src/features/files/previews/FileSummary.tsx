@@ -12,7 +12,7 @@ import { CENTERED_TEXT } from '@/ui/text/centered'
 import { tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOpenInSystem } from './useOpenInSystem'
 
-export interface FileSummaryProps {
+interface FileSummaryProps {
   file: MediaFile
   kind: FileKind
   /** Why it isn't shown. */

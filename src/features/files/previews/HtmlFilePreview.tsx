@@ -6,7 +6,7 @@ import { DocumentView } from '../DocumentView'
 import { FileSummary } from './FileSummary'
 import { PreviewLoader } from './PreviewLoader'
 
-export interface HtmlFilePreviewProps {
+interface HtmlFilePreviewProps {
   file: MediaFile
   /** The file's text, where it is known. */
   inlineHtml?: string

@@ -6,7 +6,7 @@ import { useT } from '@/i18n'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 
-export interface OpenInSystem {
+interface OpenInSystem {
   open: () => void
   opening: boolean
 }

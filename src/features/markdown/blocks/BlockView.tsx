@@ -24,7 +24,7 @@ import { ListBlock } from './ListBlock'
 import { Alert, QuoteBlock } from './QuoteBlock'
 import { TableBlock } from './TableBlock'
 
-export interface BlockViewProps {
+interface BlockViewProps {
   block: MarkdownBlock
   fade: WordFade | null
   /** The last block of a reply that still streams: its slow parts wait until it stands. */

@@ -23,7 +23,7 @@ import { MarkdownSelectable } from '../contexts'
 import { useCodeColors } from './codeColors'
 import { Sideways } from './Sideways'
 
-export interface CodeBlockProps {
+interface CodeBlockProps {
   text: string
   /** As the fence names it; may be empty. */
   language: string

@@ -10,7 +10,7 @@ import { MarkdownMuted, type WordFade } from '../contexts'
 import type { MarkdownBlock, MarkdownList } from '../text/tree'
 import { wordsEnd } from '../text/words'
 
-export interface ListBlockProps {
+interface ListBlockProps {
   list: MarkdownList
   fade: WordFade | null
   Blocks: DrawsBlocks

@@ -4,8 +4,8 @@ import type { IconDescriptor } from '@/ui/icons/Icon'
 import type { Palette, Scheme } from '@/ui/theme/theme'
 import type { AlertKind } from '../text/tree'
 
-export type AlertGlyph = 'circle-info' | 'light-bulb' | 'exclamation-triangle' | 'exclamation-circle-bold'
-export type AlertTone = 'info' | 'success' | 'merged' | 'warning' | 'critical'
+type AlertGlyph = 'circle-info' | 'light-bulb' | 'exclamation-triangle' | 'exclamation-circle-bold'
+type AlertTone = 'info' | 'success' | 'merged' | 'warning' | 'critical'
 
 export const MARKDOWN_ALERTS: Readonly<Record<AlertKind, { glyph: AlertGlyph; tone: AlertTone }>> = {
   note: { glyph: 'circle-info', tone: 'info' },

@@ -11,7 +11,7 @@ import { noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
 import { useScheme } from '@/ui/theme/theme'
 import { useDeferredWork, useWorkWaits } from '../slowWork'
 
-export type CodeColors = readonly (readonly ColorRun[])[] | null
+type CodeColors = readonly (readonly ColorRun[])[] | null
 
 const MOST_KEPT = 192
 /** While a chat opens, only so short a text is coloured at once, and only when its grammar is there. */
@@ -38,7 +38,7 @@ export function cachedCodeFenceColours(text: string, language: string, light: bo
   return colors ?? null
 }
 
-export interface ColoredCode {
+interface ColoredCode {
   text: string
   language: string
   /** Stays plain: the text still changes. */

@@ -4,8 +4,8 @@ import { sizes, space } from '@/ui/theme/theme'
 import { inlinePlainText } from '../text/plainText'
 import type { MarkdownInline } from '../text/tree'
 
-export type CellKind = 'empty' | 'numeric' | 'short' | 'text'
-export type ColumnKind = Exclude<CellKind, 'empty'>
+type CellKind = 'empty' | 'numeric' | 'short' | 'text'
+type ColumnKind = Exclude<CellKind, 'empty'>
 export type TableRows = readonly (readonly (readonly MarkdownInline[])[])[]
 
 export interface TableLayout {

@@ -5,7 +5,7 @@ import { type CartesianInput, drawCartesian, type PlacedText } from './cartesian
 import { Cells, Line, Marker, Measured } from './kit'
 import { type AxisStyle, useAxis, useVisualColor } from './visualColors'
 
-export type CartesianProps = Omit<CartesianInput, 'width' | 'colors'>
+type CartesianProps = Omit<CartesianInput, 'width' | 'colors'>
 
 export function Cartesian(props: CartesianProps) {
   return <Measured height={props.height}>{width => <Drawing {...props} width={width} />}</Measured>

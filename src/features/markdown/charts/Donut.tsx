@@ -10,14 +10,14 @@ import { compact } from './scale'
 import { VisualText } from './VisualText'
 import { useAxis, useVisualColor } from './visualColors'
 
-export interface DonutSlice {
+interface DonutSlice {
   label: string
   value: number
   /** A colour role. Default "series1". */
   color?: string
 }
 
-export interface DonutProps {
+interface DonutProps {
   slices: readonly DonutSlice[]
   label?: string
   /** Shown in the middle in place of the sum. */

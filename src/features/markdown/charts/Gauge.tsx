@@ -7,7 +7,7 @@ import { GAUGE_SIZE, gaugeCells, gaugeRing } from './ringShapes'
 import { compact } from './scale'
 import { useAxis } from './visualColors'
 
-export interface GaugeProps {
+interface GaugeProps {
   label: string
   value: number
   min: number

@@ -5,7 +5,7 @@ import { BLOCK_SIZE, heatmapCells, skippedColumns } from './blockShapes'
 import { Cells, Measured } from './kit'
 import { useAxis } from './visualColors'
 
-export interface HeatmapProps {
+interface HeatmapProps {
   values: readonly (readonly number[])[]
   rows: readonly string[]
   columns: readonly string[]

@@ -6,7 +6,7 @@ import { BAR_HEIGHT, progressCells } from './blockShapes'
 import { Cells, Measured } from './kit'
 import { VisualText } from './VisualText'
 
-export interface ProgressProps {
+interface ProgressProps {
   label: string
   value: number
   max: number

@@ -3,7 +3,7 @@ import { Text, type TextProps } from 'react-native'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { MAX_FONT_SCALE, useColors, withAlpha } from '@/ui/theme/theme'
 
-export interface VisualTextProps extends TextProps {
+interface VisualTextProps extends TextProps {
   size: number
   /** How strong the ink is, from 0 to 1. Default 1. */
   strength?: number

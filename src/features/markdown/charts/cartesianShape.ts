@@ -28,7 +28,7 @@ export interface PlacedText {
   anchor: 'start' | 'middle' | 'end'
 }
 
-export interface CartesianDrawing {
+interface CartesianDrawing {
   /** The plot's place in the chart. Cells, curves and markers are measured from its top left corner. */
   plot: { x: number; y: number; width: number; height: number }
   gridLines: number[]

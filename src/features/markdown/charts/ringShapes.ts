@@ -6,7 +6,7 @@ const SEGMENT = 270 / SEGMENTS
 
 export const GAUGE_SIZE = 220
 
-export interface GaugeRing {
+interface GaugeRing {
   size: number
   /** The middle of the ring and its thickness. */
   radius: number

@@ -8,7 +8,7 @@ const BELOW = 0.3
 /** From each 7 pixels below the curve to the next. */
 const LEVELS = [0.625, 0.375, 0.1875, 0.0625]
 
-export interface TrendDrawing {
+interface TrendDrawing {
   cells: Map<string, string>
   path: string
   end: { x: number; y: number }

@@ -16,7 +16,7 @@ const TONES = new Map([
   ['series6', { light: '#0077d7', dark: '#3faff3' }],
 ])
 
-export type VisualColor = (role?: string) => string
+type VisualColor = (role?: string) => string
 
 /** A role that it doesn't know, and none, is the accent. */
 export function useVisualColor(): VisualColor {

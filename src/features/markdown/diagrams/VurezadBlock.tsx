@@ -17,7 +17,7 @@ import { type DrawnElement, drawnElements } from './drawnElements'
 import { knownVurezad, paintingScale, type RenderedDiagram, renderVurezad } from './renderVurezad'
 import { themeVurezadSvg } from './themeVurezadSvg'
 
-export interface VurezadBlockProps {
+interface VurezadBlockProps {
   source: string
   /** Stands in its place until it is drawn, and when it can't be. */
   fallback: ReactNode

@@ -7,7 +7,7 @@ import type { WordFade } from '../contexts'
 import { formatDisplayPath } from '../links/inlineFile'
 import { splitWords } from '../text/words'
 
-export interface FadingTextProps {
+interface FadingTextProps {
   text: string
   /** The number of its first word. */
   word: number
@@ -37,7 +37,7 @@ interface Span {
 }
 
 /** Words that came together fade together: one span for all of them, not one for each. */
-export function fadingSpans(text: string, first: number, { clock, now, ms, from }: WordFade): Span[] {
+function fadingSpans(text: string, first: number, { clock, now, ms, from }: WordFade): Span[] {
   const spans: Span[] = []
   let word = first
   for (const piece of splitWords(text)) {

@@ -15,7 +15,7 @@ import { MarkdownLink } from './MarkdownLink'
 
 const MUTED_TONE = 0.65
 
-export interface InlinesProps {
+interface InlinesProps {
   nodes: readonly MarkdownInline[]
   fade?: WordFade | null
   insideLink?: boolean

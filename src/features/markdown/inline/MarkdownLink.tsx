@@ -13,7 +13,7 @@ import { inlinePlainText } from '../text/plainText'
 import type { MarkdownInline } from '../text/tree'
 import { VisualSheetOpener } from '../visuals/VisualSheet'
 
-export interface MarkdownLinkProps {
+interface MarkdownLinkProps {
   href: string
   nodes: readonly MarkdownInline[]
   /** The nodes as they are drawn. */

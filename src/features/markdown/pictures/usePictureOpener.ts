@@ -5,7 +5,7 @@ import { MarkdownFileScope, useFileOpener } from '../contexts'
 import { openInlineImage } from './openInlineImage'
 import { type PictureSource, pictureName, pictureSource } from './pictureSource'
 
-export interface OpenablePicture {
+interface OpenablePicture {
   source: PictureSource
   name: string
   open: () => void

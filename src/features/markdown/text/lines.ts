@@ -2,7 +2,7 @@
 import { CODE, isWhitespace, runEnd, skipWhitespace } from '@/tarn/characters'
 import { MARKDOWN_MATH } from './constants'
 
-export type LineKind =
+type LineKind =
   'blank' | 'break' | 'fence' | 'math' | 'heading' | 'rule' | 'quote' | 'table' | 'item' | 'text'
 
 const BREAK_LINE = /^\s*<br\s*\/?>\s*$/i

@@ -139,7 +139,7 @@ interface BegunText {
   left: number
 }
 
-export interface SplitMarkdown {
+interface SplitMarkdown {
   /** The text of the settled blocks and the blank lines after them. */
   settled: string
   /** The rest. It begins with a block of its own. */

@@ -2,7 +2,7 @@
 import { isWhitespace } from '@/tarn/characters'
 import type { MarkdownBlock, MarkdownInline } from './tree'
 
-export interface NumberedWords {
+interface NumberedWords {
   /** How many words there are, those before the first block included. */
   count: number
   /** The first word of each block and the one after its last. */

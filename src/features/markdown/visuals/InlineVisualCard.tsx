@@ -10,7 +10,7 @@ import { parseVisualTreeSource } from './parseVisualTree'
 import { VisualTree } from './VisualTree'
 import { useVisualSource, type WantedVisual } from './visualSource'
 
-export interface InlineVisualCardProps extends WantedVisual {
+interface InlineVisualCardProps extends WantedVisual {
   title?: string
 }
 

@@ -61,7 +61,7 @@ export function Stat({ node }: { node: StatNode }) {
 }
 
 /** A detail such as "+4% vs last week" begins with the change. */
-export function statChange({ delta, detail }: Pick<StatNode, 'delta' | 'detail'>): {
+function statChange({ delta, detail }: Pick<StatNode, 'delta' | 'detail'>): {
   change: string | null
   detail: string | null
 } {

@@ -4,10 +4,7 @@ import { RADIUS_CURVE, radii, themedStyles, withAlpha } from '@/ui/theme/theme'
 import { VisualText } from '../charts/VisualText'
 import type { VisualNode } from './tree'
 
-export type ControlNode = Extract<
-  VisualNode,
-  { kind: 'button' | 'toggle' | 'input' | 'select' | 'slider' | 'tabs' }
->
+type ControlNode = Extract<VisualNode, { kind: 'button' | 'toggle' | 'input' | 'select' | 'slider' | 'tabs' }>
 
 export function VisualControl({ node }: { node: ControlNode }) {
   const styles = useStyles()

@@ -9,7 +9,7 @@ const BottomSheet = lazy(() =>
   import('@/ui/sheets/BottomSheet').then(module => ({ default: module.BottomSheet })),
 )
 
-export interface LinkedVisual {
+interface LinkedVisual {
   visualId: string
   title: string
 }

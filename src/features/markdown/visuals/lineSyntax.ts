@@ -1,7 +1,7 @@
 // Visuals as lines of calls: "name = Component(arguments)". Later lines use the nodes that earlier ones named.
 import { TEXT_SIZES, textNode, type VisualNode } from './tree'
 
-export type NamedNodes = Map<string, VisualNode>
+type NamedNodes = Map<string, VisualNode>
 
 /** Calls within calls beyond this are read as text. */
 const DEEPEST_CALL = 24

@@ -42,7 +42,7 @@ export interface StatNode {
   trend?: number[]
 }
 
-export interface VisualSeries {
+interface VisualSeries {
   label: string
   values: number[]
   color?: string

@@ -4,7 +4,7 @@ import { ConnectionContext } from '@/features/connection/useConnection'
 import { memoOf } from '@/tarn/memo'
 
 /** Null where no open chat surrounds the text. Resolves to null when there is no such visual. */
-export type LoadVisual = (threadId: string, visualId: string) => Promise<string | null>
+type LoadVisual = (threadId: string, visualId: string) => Promise<string | null>
 export const InlineVisualLoader = createContext<LoadVisual | null>(null)
 
 /** By computer, thread and visual: two computers may name theirs alike. Unknown ones are not remembered. */
@@ -17,7 +17,7 @@ export interface WantedVisual {
   format?: string
 }
 
-export type VisualSource = { state: 'ready'; source: string } | { state: 'loading' | 'failed' | 'none' }
+type VisualSource = { state: 'ready'; source: string } | { state: 'loading' | 'failed' | 'none' }
 
 export function useVisualSource({ inlineSource, visualId, threadId, format }: WantedVisual): VisualSource {
   const load = use(InlineVisualLoader)

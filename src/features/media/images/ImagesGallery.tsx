@@ -40,7 +40,7 @@ const GAP = space.md
 const MANY_COLUMNS_FROM = 720
 const SMALLEST_TILE = 96
 
-export interface ImagesGalleryProps {
+interface ImagesGalleryProps {
   /** Leads to where a new picture is asked for. */
   onCreateNew: () => void
   /** Room that is left free above. Default none. */

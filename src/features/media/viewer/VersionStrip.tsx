@@ -11,7 +11,7 @@ import { RemoteImage } from '../RemoteImage'
 import { usePreviewSource } from './usePreviewSource'
 import type { ViewedPicture } from './versions'
 
-export interface VersionStripProps {
+interface VersionStripProps {
   versions: readonly ViewedPicture[]
   shown: ViewedPicture
   onSelect: (version: ViewedPicture) => void

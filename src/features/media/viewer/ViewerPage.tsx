@@ -10,7 +10,7 @@ import type { GlidingRoom } from './useClearRoom'
 import { usePreviewSource } from './usePreviewSource'
 import type { ViewedPicture } from './versions'
 
-export interface ViewerPageProps {
+interface ViewerPageProps {
   picture: ViewedPicture
   page: Size
   /** Nothing stands over the picture there. */

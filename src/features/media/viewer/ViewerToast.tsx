@@ -10,7 +10,7 @@ import { GLASS } from './ViewerPanel'
 export const VIEWER_TOAST_MS = 2400
 
 /** The same words said twice are two toasts. */
-export interface ToastWords {
+interface ToastWords {
   text: TextKey
 }
 

@@ -14,7 +14,7 @@ import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
 import type { AccountUsageView } from './useAccountUsage'
 
-export interface AccountPickerProps {
+interface AccountPickerProps {
   accounts: readonly Pick<ProviderAccount, 'id' | 'label'>[]
   value: string
   onPick: (accountId: string) => void

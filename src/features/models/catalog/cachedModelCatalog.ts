@@ -20,7 +20,7 @@ export function isTarnCatalogModelIdOrName(idOrName: string | null | undefined):
 }
 
 /** Whatever is known of a model; the more is given, the surer the answer. */
-export interface KnownOfModel {
+interface KnownOfModel {
   tarnManaged?: boolean
   accountId?: string | null
   harness?: string

@@ -10,7 +10,7 @@ import { structuralEqual } from '@/tarn/structuralEqual'
 import { createListeners } from '@/ui/listeners'
 import { noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
 
-export interface CatalogView {
+interface CatalogView {
   /** Of the paired computer. */
   fingerprint?: string
   projectId: string

@@ -31,7 +31,7 @@ export function useLastCatalog(): ModelCatalog | null {
   return useSyncExternalStore(catalogs.subscribe, read, read)
 }
 
-export interface ShownCatalog {
+interface ShownCatalog {
   catalog: ModelCatalog | null
   /** The last refresh failed; what was known is still shown. */
   error: string | null
@@ -123,7 +123,7 @@ function useRemembered(
 
 type Choice = Partial<Pick<CurrentModel, 'harness' | 'model' | 'runtimeMode'>>
 
-export function withCurrent(catalog: ModelCatalog, choice: Choice): ModelCatalog {
+function withCurrent(catalog: ModelCatalog, choice: Choice): ModelCatalog {
   const { current } = catalog
   const { harness = current.harness, model = current.model, runtimeMode = current.runtimeMode } = choice
   if (harness === current.harness && model === current.model && runtimeMode === current.runtimeMode) {

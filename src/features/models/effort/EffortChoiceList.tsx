@@ -5,7 +5,7 @@ import { RadioRow } from '@/ui/choices/RadioRow'
 import { haptics } from '@/ui/haptics'
 import { type EffortChoice, isHotChoice, thinkingWords } from './effort'
 
-export interface EffortChoiceListProps {
+interface EffortChoiceListProps {
   options: readonly EffortChoice[]
   value: string
   onChange: (value: string) => void

@@ -17,7 +17,7 @@ import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, withAlpha }
 import { useStableCallback } from '@/ui/useStableCallback'
 import { type EffortChoice, effortIndexFromPosition, isHotChoice, thinkingWords } from './effort'
 
-export interface EffortSliderProps {
+interface EffortSliderProps {
   /** "How hard to think" unless given. */
   label?: string
   options: readonly EffortChoice[]

@@ -15,7 +15,7 @@ import type { ModelPickerState } from '../picker/useModelPicker'
 import { ModelCard } from './ModelCard'
 import { effortOption, moreOptions, PANEL_TITLES, type SubPanel } from './panels'
 
-export interface MainPanelProps {
+interface MainPanelProps {
   picker: ModelPickerState
   choice: ModelPick
   agents: readonly AgentRow[]

@@ -5,7 +5,7 @@ import { RadioRow } from '@/ui/choices/RadioRow'
 import type { ModelPick } from '../modelSettings'
 import { isSameCatalogModel, type ModelRow, modelDescription } from '../picker/modelRows'
 
-export interface ModelCardProps {
+interface ModelCardProps {
   rows: readonly ModelRow[]
   choice?: ModelPick
   onChoose: (row: ModelRow) => void

@@ -7,7 +7,7 @@ import { SwitchRow } from '@/ui/choices/SwitchRow'
 import { thinkingWords } from '../effort/effort'
 import type { PickerOption } from '../picker/useModelPicker'
 
-export interface SettingCardProps {
+interface SettingCardProps {
   option: PickerOption
   /** Called only with another value than the chosen one. */
   onChange: (value: string) => void

@@ -17,7 +17,7 @@ import type { PickerActions } from '../picker/usePickerActions'
 import { effortOption, moreOptions, type SubPanel } from './panels'
 import { SettingCard } from './SettingCards'
 
-export interface SubPanelProps {
+interface SubPanelProps {
   panel: SubPanel
   picker: ModelPickerState
   actions: PickerActions

@@ -25,7 +25,7 @@ export interface PickerSubpage {
   onBack: () => void
 }
 
-export interface ModelPickerViewProps {
+interface ModelPickerViewProps {
   projectId?: string
   /** Absent for a chat that is about to start. */
   sessionId?: string

@@ -39,7 +39,7 @@ export function modelsOfAccount(
   return offered.length > 0 ? offered : models.filter(ofHarness)
 }
 
-export interface ActiveAccount {
+interface ActiveAccount {
   catalog: ModelCatalog
   harness: string
   accountId?: string

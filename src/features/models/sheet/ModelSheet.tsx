@@ -8,7 +8,7 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { PANEL_TITLES, type Panel } from '../panels/panels'
 import { ModelSheetBody } from './ModelSheetBody'
 
-export interface ModelSheetProps {
+interface ModelSheetProps {
   projectId: string
   /** Absent for the project's next new chat. */
   sessionId?: string

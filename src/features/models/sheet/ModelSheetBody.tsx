@@ -26,7 +26,7 @@ import { modelsForActiveAccount, splitPrimaryModels } from '../picker/modelRows'
 import { type ModelPickerState, useModelPicker } from '../picker/useModelPicker'
 import { useModelDiscovery, usePickerActions } from '../picker/usePickerActions'
 
-export interface ModelSheetBodyProps {
+interface ModelSheetBodyProps {
   active: boolean
   projectId: string
   sessionId?: string

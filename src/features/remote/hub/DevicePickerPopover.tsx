@@ -17,7 +17,7 @@ export interface PickerDevice {
   selected: boolean
 }
 
-export interface DevicePickerPopoverProps {
+interface DevicePickerPopoverProps {
   open: boolean
   anchor: AnchorRect | null
   devices: readonly PickerDevice[]

@@ -11,7 +11,7 @@ import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { radii, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 
-export interface OfflineWakeSheetProps {
+interface OfflineWakeSheetProps {
   open: boolean
   computerName: string
   connected: boolean

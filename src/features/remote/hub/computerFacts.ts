@@ -15,9 +15,9 @@ import { oneOf, optional, or, record, type Shape } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 /** "idle": nobody has asked yet. "disabled": the computer keeps no history. */
-export type HistoryState = 'idle' | 'ready' | 'disabled' | 'error'
+type HistoryState = 'idle' | 'ready' | 'disabled' | 'error'
 
-export interface ComputerFacts {
+interface ComputerFacts {
   status: ComputerStatus | null
   history: readonly ComputerHistoryEntry[]
   historyState: HistoryState
@@ -26,7 +26,7 @@ export interface ComputerFacts {
   loaded: boolean
 }
 
-export interface FactsMemory {
+interface FactsMemory {
   read<Value>(name: string, shape: Shape<Value>): Value | null
   keep(name: string, value: unknown): void
 }

@@ -11,7 +11,7 @@ export interface Reachable {
   removed: boolean
 }
 
-export type ConnectionBadge = 'local' | 'lan' | 'custom'
+type ConnectionBadge = 'local' | 'lan' | 'custom'
 
 const BADGES: Readonly<Record<ConnectionBadge, TextKey>> = {
   local: 'Local',

@@ -7,7 +7,7 @@ import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageButton } from '../stage/StageButton'
 import type { PointerMode } from '../stage/stageGestures'
 
-export interface ControlCapsuleProps {
+interface ControlCapsuleProps {
   session: RemoteSessionValue
   pointer: PointerMode
   isUpright: boolean

@@ -12,7 +12,7 @@ import { StageField } from '../stage/StageField'
 import { type StageGestures, ZOOMED } from '../stage/stageGestures'
 import { EmergencyStopButton } from './EmergencyStopButton'
 
-export interface MoreSheetProps {
+interface MoreSheetProps {
   open: boolean
   onClose: () => void
   mode: RemoteMode

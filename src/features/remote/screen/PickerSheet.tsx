@@ -6,7 +6,7 @@ import { PageSheet } from '@/ui/sheets/PageSheet'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { EmergencyStopButton } from './EmergencyStopButton'
 
-export interface PickerSheetProps {
+interface PickerSheetProps {
   open: boolean
   onClose: () => void
   title: string

@@ -21,7 +21,7 @@ import { PageDialog } from './PageDialog'
 import { PickerSheet } from './PickerSheet'
 import { TopRow } from './TopRow'
 
-export interface RemoteScreenViewProps {
+interface RemoteScreenViewProps {
   mode: RemoteMode
   session: RemoteSessionValue
   onClose: () => void

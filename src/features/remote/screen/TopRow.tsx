@@ -10,7 +10,7 @@ import { radii, sizes, space, themedStyles, useColors, useElevation, weights } f
 import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { EmergencyStopButton } from './EmergencyStopButton'
 
-export interface TopRowProps {
+interface TopRowProps {
   mode: RemoteMode
   session: RemoteSessionValue
   canStop: boolean

@@ -9,7 +9,7 @@ import { keepContent } from '@/tarn/outgoing/keptFiles'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import type { AnnotatedFrame } from '../stage/AnnotateOverlay'
 
-export interface Receiver {
+interface Receiver {
   draftKey: string
   /** None: the next new chat. */
   chat?: { id: string; projectId: string }

@@ -20,7 +20,7 @@ import { phoneNetwork } from '../../connection/phoneNetwork'
 import { adapterFor } from '../../connection/thisPhone'
 import type { ConnectionSource } from '../../connection/useConnection'
 
-export interface RemotePhone extends Pick<RemoteSessionNeeds, 'app' | 'clipboard'> {
+interface RemotePhone extends Pick<RemoteSessionNeeds, 'app' | 'clipboard'> {
   network: LinkNetwork
   adapterFor: typeof adapterFor
 }

@@ -30,7 +30,7 @@ export interface AnnotatedFrame {
   frameUri: string
 }
 
-export interface AnnotateOverlayProps {
+interface AnnotateOverlayProps {
   stage: StageGestures
   remoteSize: Size
   /** The frame that stands still. */

@@ -5,7 +5,7 @@ import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { radii, sizes, space, themedStyles, useColors, weights, withAlpha } from '@/ui/theme/theme'
 
-export interface StageButtonProps {
+interface StageButtonProps {
   label: string
   /** Where the label alone says too little. */
   spoken?: string

@@ -41,7 +41,7 @@ export function useStage(given: Omit<StageFacts, 'onHold' | 'isMeant'>): StageGe
   return stage
 }
 
-export interface TouchCanvasProps {
+interface TouchCanvasProps {
   stage: StageGestures
   frames: LiveFrames
   remoteSize: Size

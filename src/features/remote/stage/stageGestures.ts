@@ -55,7 +55,7 @@ interface At {
 }
 
 /** What the person does to the computer. Times are wall-clock milliseconds. */
-export interface PointerInput {
+interface PointerInput {
   onClick(click: At & { button: 'left' | 'right' }): void
   onDoubleTap(tap: At): void
   onRightClick(click: At): void

@@ -18,7 +18,7 @@ import { CATEGORIES, ComposeStep } from './ComposeStep'
 import { ReviewStep } from './ReviewStep'
 import { SubmittedStep } from './SubmittedStep'
 
-export interface ReportProblemSheetProps {
+interface ReportProblemSheetProps {
   open: boolean
   onClose: () => void
   /** The chat that it is about. */

@@ -22,7 +22,7 @@ import { useDrawerMotion } from './useDrawerMotion'
 const DIM = { dark: 0.5, light: 0.18 }
 const EDGE_SHADOW = { width: 18, strength: 0.1, fullAt: 24 }
 
-export interface DrawerHostProps {
+interface DrawerHostProps {
   /** The workspace frame. */
   children: ReactNode
   /** Without it there is nothing to open: wide windows show the drawer beside the frame. */

@@ -35,7 +35,7 @@ import { isChromeShallowEqual, RegisterChromeContext, type ScreenChrome } from '
 import { GrowthContext, InsetsContext, type SessionLayout, useKeyboardLift } from './sessionLayout'
 import { useSceneKey } from './useSceneKey'
 
-export interface SessionFrameProps {
+interface SessionFrameProps {
   /** The stack of screens. */
   children: ReactNode
   /** The tab bar for an address. */

@@ -8,7 +8,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { motion as durations, easeOutTiming } from '@/ui/theme/motion'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 
-export interface JumpToEnd {
+interface JumpToEnd {
   /** 0 hidden to 1 shown; the transcript animates it. */
   visible: SharedValue<number>
   /** What a press does; null takes the button away. */

@@ -91,7 +91,7 @@ export function measureFrame(facts: FrameFacts): FrameMeasures {
   }
 }
 
-export interface ComposerHeight {
+interface ComposerHeight {
   resting: number
   growth: number
   /** The measured height is the new resting height. */

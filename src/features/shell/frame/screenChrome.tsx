@@ -74,7 +74,7 @@ export function isChromeShallowEqual(one: ScreenChrome, other: ScreenChrome): bo
   )
 }
 
-export type RegisterChrome = (sceneKey: string, chrome: ScreenChrome) => void
+type RegisterChrome = (sceneKey: string, chrome: ScreenChrome) => void
 
 export const RegisterChromeContext = createContext<RegisterChrome>(() => {})
 

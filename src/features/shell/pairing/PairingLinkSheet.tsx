@@ -12,7 +12,7 @@ import { RADIUS_CURVE, radii, sizes, themedStyles } from '@/ui/theme/theme'
 /** The field is asked for its focus once the sheet stands. */
 const FOCUS_AFTER_MS = 350
 
-export interface PairingLinkSheetProps {
+interface PairingLinkSheetProps {
   isPresented: boolean
   onDismiss: () => void
   /** Gets the trimmed link. */

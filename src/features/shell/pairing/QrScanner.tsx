@@ -9,7 +9,7 @@ import { CENTERED_TEXT } from '@/ui/text/centered'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 import { ScanAttempts } from './scanAttempts'
 
-export interface QrScannerProps {
+interface QrScannerProps {
   /** A pairing attempt runs. */
   working: boolean
   error: string | null

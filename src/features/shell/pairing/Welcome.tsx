@@ -134,7 +134,7 @@ function CodeHelp() {
   )
 }
 
-export interface LoginButtonProps {
+interface LoginButtonProps {
   label: string
   onPress: () => void
   primary?: boolean

@@ -2,7 +2,7 @@
 // a moment before it is tried again.
 const RETRY_SAME_CODE_MS = 3000
 
-export interface ScannedCode {
+interface ScannedCode {
   data?: string
   raw?: string
 }

@@ -6,7 +6,7 @@ import { isNativeAndroidQrScannerAvailable, launchNativeQrScanner } from '@/plat
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 
-export interface QrScannerCallbacks {
+interface QrScannerCallbacks {
   /** Answers whether pairing succeeded. */
   onScanned?: (text: string) => Promise<boolean>
   onPaste?: () => void

@@ -50,7 +50,7 @@ const PLACE_NAMES = {
     modelsAndAgents: '模型与智能体',
   },
 } as const
-export type SharedName = keyof typeof PLACE_NAMES.en
+type SharedName = keyof typeof PLACE_NAMES.en
 
 const SHARED_NAME_OF: Partial<Record<PlaceId, SharedName>> = {
   tarnbots: 'tarnbots',

@@ -18,7 +18,7 @@ import {
 export type ScreenPresentation =
   'tab' | 'tabWithHeader' | 'sheet' | 'modal' | 'page' | 'code' | 'viewer' | 'changes'
 
-export type ScreenOptions = Readonly<Record<ScreenPresentation, NativeStackNavigationOptions>>
+type ScreenOptions = Readonly<Record<ScreenPresentation, NativeStackNavigationOptions>>
 
 export function buildScreenOptions(colors: Palette, reduceMotion = false): ScreenOptions {
   const tab: NativeStackNavigationOptions = {
@@ -52,7 +52,7 @@ export function buildScreenOptions(colors: Palette, reduceMotion = false): Scree
   }
 }
 
-export interface NavigationLook {
+interface NavigationLook {
   navigation: Theme
   screens: ScreenOptions
 }

@@ -82,7 +82,7 @@ export function SpaceCardInMaking({ title }: { title: string }) {
   )
 }
 
-export interface SpacePreviewCardProps {
+interface SpacePreviewCardProps {
   item: SpaceItemSummary
   /** How old it is, in words. */
   timeLabel: string

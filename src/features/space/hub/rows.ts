@@ -11,7 +11,7 @@ import {
 } from '@/tarn/space/items'
 import type { ShelfState } from '../shelf'
 
-export type SpaceRow =
+type SpaceRow =
   | { type: 'heading'; id: string; title: string }
   | { type: 'folder'; id: string; folder: SpaceFolder }
   | { type: 'item'; id: string; item: SpaceItemSummary }

@@ -16,7 +16,7 @@ import { FoldedText } from '@/ui/text/FoldedText'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
 
-export interface DraftsReviewSheetProps {
+interface DraftsReviewSheetProps {
   pageId: string
   /** As the user reads the page: the computer refuses to change one that has moved on. */
   revision?: number

@@ -7,7 +7,7 @@ import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { space, useColors } from '@/ui/theme/theme'
 
-export interface SheetListProps {
+interface SheetListProps {
   loading: boolean
   error: string | null
   onRetry: () => unknown

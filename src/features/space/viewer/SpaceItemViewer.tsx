@@ -29,7 +29,7 @@ export function SpaceItemRoute() {
   return <ItemView key={named.id} item={itemOf(named)} />
 }
 
-export interface EmbeddedSpaceItemsProps {
+interface EmbeddedSpaceItemsProps {
   artifacts: readonly SpaceArtifact[]
   /** The one that is shown first. */
   initialId: string

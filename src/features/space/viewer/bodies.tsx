@@ -103,7 +103,7 @@ function Addressed({ uri, title }: { uri: string; title: string }) {
   )
 }
 
-export interface FileItemContentProps extends MediaContentProps {
+interface FileItemContentProps extends MediaContentProps {
   threadTitle?: string
 }
 

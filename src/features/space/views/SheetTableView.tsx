@@ -19,7 +19,7 @@ const MEASURES: TableMeasures = {
   headerLines: 2,
 }
 
-export interface SheetTableViewProps {
+interface SheetTableViewProps {
   /** Shown alone when there is no workbook. */
   sheet: SheetGrid
   workbook?: Workbook

@@ -22,7 +22,7 @@ import {
 } from '@/ui/theme/theme'
 import { SpaceMarkdown } from '../viewer/SpaceMarkdown'
 
-export interface SlidesDeckViewProps {
+interface SlidesDeckViewProps {
   slides: readonly Slide[]
   refreshing: boolean
   onRefresh: () => void

@@ -22,7 +22,7 @@ const PICKER_FACES = new Set([
   'tarnbot-drop',
 ])
 
-export interface FacePickerProps {
+interface FacePickerProps {
   face: string
   /** Null leaves the face in its own colour. */
   color: string | null

@@ -18,7 +18,7 @@ import { TarnbotAvatar } from '../TarnbotAvatar'
 export type TarnbotMood =
   'greeting' | 'working' | 'thinking' | 'waiting' | 'listening' | 'idle' | 'done' | 'error'
 
-export interface TarnbotMascotProps {
+interface TarnbotMascotProps {
   icon?: string
   /** A key of `TARNBOT_COLORS`. Default: the face's own colour. */
   color?: string | null

@@ -10,7 +10,7 @@ import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/
 
 export const ROW_FIGURE_SIZE = 44
 
-export interface DirectoryRowProps {
+interface DirectoryRowProps {
   figure: ReactElement
   name: string
   /** The second line. */

@@ -3,7 +3,7 @@ import { STORAGE_DOMAIN } from '@tarn/shared/tarnDownloadSources'
 import type { MobileUpdateManifest } from '../types'
 import { packageName } from './updateManifest'
 
-export interface PackageUrlOptions {
+interface PackageUrlOptions {
   /** Default false: plain HTTP is for tests on the same machine alone. */
   allowLoopback?: boolean
 }

@@ -17,7 +17,7 @@ import type { DrawerPage, DrawerProject } from './drawerData'
 import type { DrawerWays } from './useDrawerWays'
 import { useSearchMode } from './useSearchMode'
 
-export interface DrawerBodyProps {
+interface DrawerBodyProps {
   open: boolean
   /** The address whose rows are marked. */
   path: string

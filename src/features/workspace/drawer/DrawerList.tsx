@@ -30,7 +30,7 @@ import { RecentRow } from './RecentRow'
 import { useDrawerRows } from './useDrawerRows'
 import { type DrawerWays, rowKeyOf } from './useDrawerWays'
 
-export interface DrawerListProps {
+interface DrawerListProps {
   /** Trimmed; empty while nothing is searched for. */
   query: string
   /** The address whose rows are marked. */

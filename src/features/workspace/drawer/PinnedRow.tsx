@@ -9,7 +9,7 @@ import { sizes, useColors, useScheme } from '@/ui/theme/theme'
 import type { DrawerPinnedItem } from './drawerData'
 import { StatusMark, useRowStyles } from './rowParts'
 
-export interface PinnedRowProps {
+interface PinnedRowProps {
   item: DrawerPinnedItem
   /** It stands for the conversation on screen. */
   active: boolean

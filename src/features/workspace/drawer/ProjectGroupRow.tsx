@@ -13,7 +13,7 @@ import { sizes, themedStyles, useColors, useScheme } from '@/ui/theme/theme'
 import { type DrawerProject, projectIcon } from './drawerData'
 import { useRowStyles } from './rowParts'
 
-export interface ProjectGroupRowProps {
+interface ProjectGroupRowProps {
   project: DrawerProject
   threadCount: number
   expanded: boolean

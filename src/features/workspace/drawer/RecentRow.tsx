@@ -15,7 +15,7 @@ import { chatRowLabel, type RecentConversation, recentLine } from '../recentConv
 import type { ThreadSearchHit } from './conversationSearch'
 import { StatusMark, useRowStyles } from './rowParts'
 
-export interface RecentRowProps {
+interface RecentRowProps {
   row: RecentConversation
   /** It is the conversation on screen. */
   active: boolean

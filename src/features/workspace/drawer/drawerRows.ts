@@ -16,7 +16,7 @@ export type DrawerRow =
 
 type MoreOf = 'project' | 'pinned' | 'recents'
 
-export const SHOWN_AT_FIRST: Readonly<Record<MoreOf, number>> = { project: 8, pinned: 3, recents: 24 }
+const SHOWN_AT_FIRST: Readonly<Record<MoreOf, number>> = { project: 8, pinned: 3, recents: 24 }
 
 /** What the user has folded away or had shown in full. */
 export interface Folding {

@@ -37,7 +37,7 @@ import {
 
 const SLIDE = 8
 
-export interface TabQuickJumpPanelProps {
+interface TabQuickJumpPanelProps {
   tab: TabId
   left: number
   width: number

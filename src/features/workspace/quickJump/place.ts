@@ -29,7 +29,7 @@ export function estimateQuickJumpHeight(rows: number): number {
   return 2 * QUICK_JUMP_PADDING_Y + lines * QUICK_JUMP_ROW_HEIGHT + QUICK_JUMP_DIVIDER_HEIGHT
 }
 
-export interface FingerOverPanel {
+interface FingerOverPanel {
   pointerWindowX: number
   /** Below the top of the tab bar's area. */
   pointerLocalY: number

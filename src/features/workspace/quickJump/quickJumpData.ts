@@ -43,7 +43,7 @@ export interface QuickJumpData {
 type JumpHub = Omit<Hub, 'coordinatorThreadId' | 'coordinatorStatus' | 'pausedAt' | 'linkedProjectIds'>
 
 /** A page, an output or a thing of the library. */
-export interface JumpSpaceItem {
+interface JumpSpaceItem {
   id: string
   title: string
   kind: string
@@ -58,7 +58,7 @@ export interface JumpSpaceItem {
   threadTitle?: string
 }
 
-export interface JumpAutomation {
+interface JumpAutomation {
   id: string
   name: string
   updatedAt?: string

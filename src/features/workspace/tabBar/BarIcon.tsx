@@ -15,7 +15,7 @@ const MAGNIFIED = 0.15
 /** Around the lens's edge. */
 const FADES_OVER = 28
 
-export interface MagnifiedProps {
+interface MagnifiedProps {
   motion: BarMotion
   /** Of its slot. */
   center: number

@@ -16,7 +16,7 @@ import type { BarMotion } from './barMotion'
 const RISES = 20
 const ANDROID = Platform.OS === 'android'
 
-export interface MoreMenuProps {
+interface MoreMenuProps {
   geo: BarGeometry
   motion: BarMotion
   places: readonly Place[]

@@ -19,7 +19,7 @@ import { ROWS_TOTAL } from './MoreMenu'
 const ANDROID = Platform.OS === 'android'
 const CLOSING_MS = ANDROID ? 220 : 320
 
-export interface MoreMenuState {
+interface MoreMenuState {
   /** "closing" is still on the display. */
   menu: 'shut' | 'open' | 'closing'
   openMenu: () => void

@@ -13,7 +13,7 @@ import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { MAX_PINNED_TABS, resetTabs, useTabs } from './pinnedTabs'
 
-export interface NavBarSheetProps {
+interface NavBarSheetProps {
   open: boolean
   onClose: () => void
 }

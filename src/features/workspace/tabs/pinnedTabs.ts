@@ -54,7 +54,7 @@ export function totalTabSlots(tabs: Tabs): number {
   return Math.min(MAX_TAB_SLOTS, FIXED_TAB_COUNT + normalizeTabs(tabs).length)
 }
 
-export interface PinnedTabs {
+interface PinnedTabs {
   tabs: Tabs
   full: boolean
   totalSlots: number

@@ -1,6 +1,6 @@
 // The workspace's own plugins for making images and videos, and for the canvas on which a conversation's pictures lie.
 
-export type MediaLanguage = 'en' | 'zhCN'
+type MediaLanguage = 'en' | 'zhCN'
 type InBoth<Value> = Readonly<Record<MediaLanguage, Value>>
 
 export interface MediaPluginCopy {

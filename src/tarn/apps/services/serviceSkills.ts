@@ -13,7 +13,7 @@ const texts: ReadonlyMap<string, ServiceSkillText> = new Map(
   [mapSkills, orderSkills, officeSkills, noteSkills, leisureSkills].flatMap(Object.entries<ServiceSkillText>),
 )
 
-export interface ServiceSkill extends ServiceSkillText {
+interface ServiceSkill extends ServiceSkillText {
   name: string
 }
 

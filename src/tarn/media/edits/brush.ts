@@ -7,7 +7,7 @@ import { lineFrom, lineTo, type MaskStroke, type Place } from './maskStrokes'
 const PIECE = 40
 
 /** Lines to draw; `pieces` stays the same object while only `tip` grows. */
-export interface GrowingStroke {
+interface GrowingStroke {
   size: number
   pieces: readonly string[]
   tip: string

@@ -4,7 +4,7 @@ import type { ImageEditMode, ImageEditRequest } from '../imageEditRequest'
 
 /** The shapes that a picture can be given. */
 export const ASPECT_RATIOS = ['1:1', '3:4', '4:3', '16:9', '9:16'] as const
-export type AspectRatio = (typeof ASPECT_RATIOS)[number]
+type AspectRatio = (typeof ASPECT_RATIOS)[number]
 
 export type ImageEditAction =
   { kind: 'prompt'; prompt: string } | { kind: 'resize'; aspectRatio: AspectRatio } | { kind: 'remove-bg' }
@@ -15,7 +15,7 @@ export function editMode(action: ImageEditAction, isPainted: boolean): ImageEdit
 }
 
 /** What an edit needs beside the user's wish. */
-export type EditedPicture = Pick<
+type EditedPicture = Pick<
   ImageEditRequest,
   'modelId' | 'idempotencyKey' | 'referenceImages' | 'maskImage' | 'parentJobId' | 'conversationId'
 >

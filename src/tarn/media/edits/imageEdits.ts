@@ -15,7 +15,7 @@ export interface Edit {
   isBegun: () => boolean
 }
 
-export interface PictureEdits {
+interface PictureEdits {
   readonly isRunning: boolean
   /** What people are told of the last failure. */
   readonly problem: string | null

@@ -11,7 +11,7 @@ import { type Edit, EditFailed } from './imageEdits'
 
 export const EDIT_POLL_MS = 1500
 
-export interface ServiceEdit {
+interface ServiceEdit {
   wish: string
   client: MediaClient
   keys: EditKeys

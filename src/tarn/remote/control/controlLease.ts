@@ -32,7 +32,7 @@ export interface LeaseSnapshot {
 }
 
 /** What the browser stream says of who is in control. */
-export interface ServerControl {
+interface ServerControl {
   controller: 'agent' | 'you' | 'another-viewer'
   generation?: number
 }

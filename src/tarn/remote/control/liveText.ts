@@ -16,7 +16,7 @@ export interface LiveTextEdit extends TypedText {
   readonly nextValue: string
 }
 
-export interface LiveTextOptions {
+interface LiveTextOptions {
   clock: Clock
   /** Typing paused: the field is to show this now. */
   onRest: (value: string) => void

@@ -19,7 +19,7 @@ import { sendDesktopText } from '../control/sendText'
 import type { Reach, Stage, Surface } from './surface'
 
 /** Pictures are large: on a line of their own they hold up no chat, and no click. */
-export interface PictureLine extends Pick<CheckedLink, 'ask'> {
+interface PictureLine extends Pick<CheckedLink, 'ask'> {
   /** The phone slept, or has another network. */
   wake(): void
   close(): void

@@ -6,7 +6,7 @@ import { INPUT_FRESHNESS_MAX_MS } from '../control/inputEvents'
 
 const AGAIN_MS = 2000
 
-export interface PulseOptions {
+interface PulseOptions {
   clock: Clock
   /** Anything that the computer answers, a refusal too. */
   ask: () => Promise<unknown>

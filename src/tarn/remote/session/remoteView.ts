@@ -15,7 +15,7 @@ import type { ServerBrowserStreamStatus } from '../stream/serverBrowserStream'
 export type RemoteMode = 'desktop' | 'browser'
 
 /** What became of the last emergency stop. "stopped": the computer confirmed that all of it stands still. */
-export type StopOutcome = { state: 'none' } | { state: 'stopped' } | PressedStop
+type StopOutcome = { state: 'none' } | { state: 'stopped' } | PressedStop
 
 /** The facts. Those of the other mode stay as they began. */
 export interface RemoteFacts {

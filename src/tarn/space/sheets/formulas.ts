@@ -5,7 +5,7 @@ export const MAX_SHEET_ROWS = 500
 export const MAX_SHEET_COLUMNS = 60
 
 /** A cell as the desktop stores it. Nothing in it is sure. */
-export interface SheetCell {
+interface SheetCell {
   r?: unknown
   c?: unknown
   /** What stands in it; absent or null when a formula does. */

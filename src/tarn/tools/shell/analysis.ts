@@ -25,7 +25,7 @@ export interface ShellAnalysis {
 }
 
 /** What one plain command does; null when it is just a command. */
-export type CommandReading =
+type CommandReading =
   | { intent: 'read'; files: string[] }
   | { intent: 'list'; folder: string }
   | { intent: 'search'; pattern: string | undefined }

@@ -1,7 +1,7 @@
 // Takes off what agents wrap around a command: the shell that runs it, the change into a folder before it.
 import { type Dialect, firstExecutableName, stripOuterQuotes } from './syntax'
 
-export interface UnwrappedCommand {
+interface UnwrappedCommand {
   command: string
   dialect: Dialect
 }

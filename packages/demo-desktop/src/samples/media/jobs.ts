@@ -279,8 +279,6 @@ const samples: readonly Sample[] = [
   },
 ]
 
-export const SAMPLE_COUNT = samples.length
-
 const HOURS_APART = 7.3
 
 export function sampleJobs(now: number) {
