@@ -1,3 +1,4 @@
+import { cpuTime } from 'kiva/testing/cpuTime'
 import { beforeAll, expect, test } from 'vitest'
 import { preloadChineseCatalog, setLanguageSetting } from '@/i18n'
 import type { AppItem, AppKind, AppsListing } from '@/tarn/apps/records'
@@ -126,7 +127,5 @@ test.each([
 })
 
 test('a remark that is left open costs no more than its text', () => {
-  const start = performance.now()
-  skillBody('<!--'.repeat(100_000))
-  expect(performance.now() - start).toBeLessThan(200)
+  expect(cpuTime(() => skillBody('<!--'.repeat(100_000)))).toBeLessThan(200)
 })

@@ -1,3 +1,4 @@
+import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
 import type { Turn } from '@/tarn/conversation/types'
 import { attachmentFiles } from './attachments'
@@ -23,13 +24,14 @@ test.each([
 ])('%j names %j', (text, paths) => expect(extractAbsolutePathsFromText(text)).toEqual(paths))
 
 test('links that nothing closes cost no more than their length', () => {
-  const start = performance.now()
-  for (const marker of ['[a](', '![', '[a](/b ', '[a](<b']) {
-    const reply = `${marker.repeat(100_000 / marker.length)} /tmp/a.pdf`
-    expect(extractAbsolutePathsFromText(reply)).toContain('/tmp/a.pdf')
-    referencedFiles(reply, { knownAbsolutePaths: ['/p'] })
+  const readAll = () => {
+    for (const marker of ['[a](', '![', '[a](/b ', '[a](<b']) {
+      const reply = `${marker.repeat(100_000 / marker.length)} /tmp/a.pdf`
+      expect(extractAbsolutePathsFromText(reply)).toContain('/tmp/a.pdf')
+      referencedFiles(reply, { knownAbsolutePaths: ['/p'] })
+    }
   }
-  expect(performance.now() - start).toBeLessThan(3000)
+  expect(cpuTime(readAll)).toBeLessThan(3000)
 })
 
 test('a reply lists the files it speaks of', () => {

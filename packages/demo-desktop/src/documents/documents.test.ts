@@ -1,3 +1,4 @@
+import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
 import { type DocumentSample, documentSample } from '../samples/documents.ts'
 import { relationsOf } from './office.ts'
@@ -61,9 +62,8 @@ test('parts may be named from the top of the file', () => {
 test.each(['<!', '<![CDATA[', '<!--', '</', '<a b="', "<a b='", '<a ', '<a>', '<'])(
   'a part full of %s is given up at once',
   piece => {
-    const start = Date.now()
-    expect(() => readXml(piece.repeat(500_000))).toThrow(/damaged|too large/)
-    expect(Date.now() - start).toBeLessThan(2000)
+    const read = () => readXml(piece.repeat(500_000))
+    expect(cpuTime(() => expect(read).toThrow(/damaged|too large/))).toBeLessThan(2000)
   },
 )
 

@@ -1,3 +1,4 @@
+import { cpuTime } from 'kiva/testing/cpuTime'
 import { PixelRatio, Platform } from 'react-native'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { paletteFor, withAlpha } from '@/ui/theme/theme'
@@ -86,14 +87,15 @@ test('every colour of a drawing becomes one of the app', () => {
 test('a colour that refers to itself costs nothing', () => {
   const tangled = Array.from({ length: 40 }, () => 'var(--b)').join(' ')
   const style = `--a:${tangled};--b:${tangled.replaceAll('--b', '--a')}`
-  const before = performance.now()
-  themeVurezadSvg(root(style, '<path fill="var(--a,red)"/>'.repeat(100)), colors)
   const chain = 'abcdefgh'.replace(
     /./g,
     (name, at: number) => `--${name}:${`var(--${'bcdefghi'[at]})`.repeat(50)};`,
   )
-  themeVurezadSvg(root(`${chain}--i:red`, '<path fill="var(--a)"/>'), colors)
-  expect(performance.now() - before).toBeLessThan(500)
+  const drawings = [
+    root(style, '<path fill="var(--a,red)"/>'.repeat(100)),
+    root(`${chain}--i:red`, '<path fill="var(--a)"/>'),
+  ]
+  expect(cpuTime(() => drawings.map(svg => themeVurezadSvg(svg, colors)))).toBeLessThan(500)
   expect(themeVurezadSvg(root('--a:var(--a,red)', '<path fill="var(--a)"/>'), colors)).toContain('fill="red"')
 })
 

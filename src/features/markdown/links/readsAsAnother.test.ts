@@ -1,3 +1,4 @@
+import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
 import { readsAsAnother } from './readsAsAnother'
 
@@ -32,8 +33,6 @@ test.each([
 ])('"%s" is a fair name for %s', (words, url) => expect(readsAsAnother(words, url)).toBe(false))
 
 test('long words cost no more than their length', () => {
-  const started = performance.now()
-  readsAsAnother(`${'a.'.repeat(50_000)}/`, 'https://a.example')
-  readsAsAnother('a'.repeat(100_000), 'https://a.example')
-  expect(performance.now() - started).toBeLessThan(500)
+  const names = [`${'a.'.repeat(50_000)}/`, 'a'.repeat(100_000)]
+  expect(cpuTime(() => names.map(words => readsAsAnother(words, 'https://a.example')))).toBeLessThan(500)
 })

@@ -1,3 +1,4 @@
+import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
 import { exToPx, isFormulaKnown, texToSvg } from './formula'
 
@@ -20,9 +21,7 @@ test.each([
   ['a book in words', `\\text{${'word '.repeat(10_000)}}`],
   ['a rainbow', '\\color{red}'.repeat(5000)],
 ])('%s is no formula', (_name, tex) => {
-  const start = performance.now()
-  expect(texToSvg(tex, true)).toBeNull()
-  expect(performance.now() - start).toBeLessThan(3000)
+  expect(cpuTime(() => expect(texToSvg(tex, true)).toBeNull())).toBeLessThan(3000)
   expect(isFormulaKnown(tex, true)).toBe(true)
 })
 

@@ -1,3 +1,4 @@
+import { cpuTime } from 'kiva/testing/cpuTime'
 import { describe, expect, test } from 'vitest'
 import { createSheetEvaluator, formatEvaluatedNumber } from './formulas'
 import { parseSheetFromContent, parseWorkbookFromContent } from './workbook'
@@ -88,10 +89,11 @@ describe('formulas', () => {
       c: at % 60,
       f: '=SUM(A1:BH500)',
     }))
-    const began = performance.now()
-    const evaluate = createSheetEvaluator(totals)
-    for (const { r, c } of totals) evaluate(r, c)
-    expect(performance.now() - began).toBeLessThan(5000)
+    const evaluateAll = () => {
+      const evaluate = createSheetEvaluator(totals)
+      for (const { r, c } of totals) evaluate(r, c)
+    }
+    expect(cpuTime(evaluateAll)).toBeLessThan(5000)
   })
 
   test('numbers are shown without the dust of binary fractions', () => {

@@ -1,3 +1,4 @@
+import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
 import { analyzeShellCommand } from './analysis'
 import {
@@ -95,8 +96,6 @@ test('a compound line gives its first command and that its program', () => {
 })
 
 test('long lines are read in one pass', () => {
-  const started = Date.now()
-  for (const unit of ['"a ', "\\\\'", 'x=1 ', '$env:a= ', 'cd a ', '& "', '>&'])
-    resolveCommandVisualKind(unit.repeat(15_000))
-  expect(Date.now() - started).toBeLessThan(1000)
+  const lines = ['"a ', "\\\\'", 'x=1 ', '$env:a= ', 'cd a ', '& "', '>&'].map(unit => unit.repeat(15_000))
+  expect(cpuTime(() => lines.map(resolveCommandVisualKind))).toBeLessThan(1000)
 })
