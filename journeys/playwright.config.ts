@@ -18,7 +18,7 @@ export default defineConfig({
     deviceScaleFactor: 2,
     hasTouch: true,
     locale: 'en-US',
-    trace: 'retain-on-failure',
+    trace: { mode: 'retain-on-failure', screenshots: false },
     screenshot: 'only-on-failure',
     launchOptions: process.env.TARN_BROWSER ? { executablePath: process.env.TARN_BROWSER } : {},
   },
