@@ -3,6 +3,9 @@ import path from 'node:path'
 import { sunsetPicture } from '@tarn/demo-desktop'
 import { expect, type Phone, test } from './phone'
 
+/** A story is stopped half way. */
+test.use({ speed: 1 })
+
 const photo = { name: 'harbour.png', mimeType: 'image/png', buffer: sunsetPicture() }
 
 async function attachPhoto({ page }: Phone): Promise<void> {

@@ -96,48 +96,52 @@ test('what an agent drew is painted over by touch, and the agent changes nothing
   expectWithin(await changed(page, drawn), TOWER)
 })
 
-test('an edit that was left alone, and lost the computer, brings its picture once; one that fails can be tried again', async ({
-  phone,
-  desktop,
-}) => {
-  const { page } = phone
-  const lighthouse = 'The lighthouse at dusk'
-  await phone.pair()
-  await phone.open('/images')
-  await page.getByRole('button', { name: lighthouse }).click()
-  await phone.sees('1 of 3')
-  const original = `${lighthouse}.png`
-  await remember(page, original)
-  await page.getByRole('button', { name: 'Select area' }).click()
-  await page.mouse.move(...(await placeOn(page, original, 0.72, 0.4)))
-  await page.mouse.down()
-  await page.mouse.move(...(await placeOn(page, original, 0.72, 0.6)), { steps: 12 })
-  await page.mouse.up()
-  await page.getByRole('button', { name: 'Undo' }).click()
-  await phone.sees('Paint over the area you want to change')
-  await page.getByRole('button', { name: 'Redo' }).click()
-  await page.getByRole('button', { name: 'Done' }).click()
-  await phone.fill('Describe what to change…', 'Paint the lighthouse green')
-  await page.keyboard.press('Enter')
-  await phone.sees('Started editing')
+test.describe('while a picture takes its time', () => {
+  test.use({ speed: 1 })
 
-  await page.getByRole('button', { name: 'Close' }).click()
-  await desktop.goAway()
-  await page.waitForTimeout(3000)
-  await desktop.comeBack()
-  await expect(page.getByRole('button', { name: 'Paint the lighthouse green' })).toContainText('2')
-  await page.getByRole('button', { name: lighthouse }).click()
-  await phone.sees('4 of 4')
-  const green = 'Paint the lighthouse green.png'
-  expectWithin(await changed(page, green), { left: 0.6, top: 0.3, right: 0.84, bottom: 0.7 })
-  expect(await desktop.received(JOBS)).toHaveLength(1)
+  test('an edit that was left alone, and lost the computer, brings its picture once; one that fails can be tried again', async ({
+    phone,
+    desktop,
+  }) => {
+    const { page } = phone
+    const lighthouse = 'The lighthouse at dusk'
+    await phone.pair()
+    await phone.open('/images')
+    await page.getByRole('button', { name: lighthouse }).click()
+    await phone.sees('1 of 3')
+    const original = `${lighthouse}.png`
+    await remember(page, original)
+    await page.getByRole('button', { name: 'Select area' }).click()
+    await page.mouse.move(...(await placeOn(page, original, 0.72, 0.4)))
+    await page.mouse.down()
+    await page.mouse.move(...(await placeOn(page, original, 0.72, 0.6)), { steps: 12 })
+    await page.mouse.up()
+    await page.getByRole('button', { name: 'Undo' }).click()
+    await phone.sees('Paint over the area you want to change')
+    await page.getByRole('button', { name: 'Redo' }).click()
+    await page.getByRole('button', { name: 'Done' }).click()
+    await phone.fill('Describe what to change…', 'Paint the lighthouse green')
+    await page.keyboard.press('Enter')
+    await phone.sees('Started editing')
 
-  await phone.fill('Describe what to change…', 'This shall fail')
-  await page.getByRole('button', { name: 'Send', exact: true }).click()
-  await phone.sees('The picture could not be made.')
-  await page.getByRole('button', { name: 'Version 2' }).click()
-  await phone.sees('2 of 4')
-  await phone.seesNoMore('The picture could not be made.')
+    await page.getByRole('button', { name: 'Close' }).click()
+    await desktop.goAway()
+    await page.waitForTimeout(3000)
+    await desktop.comeBack()
+    await expect(page.getByRole('button', { name: 'Paint the lighthouse green' })).toContainText('2')
+    await page.getByRole('button', { name: lighthouse }).click()
+    await phone.sees('4 of 4')
+    const green = 'Paint the lighthouse green.png'
+    expectWithin(await changed(page, green), { left: 0.6, top: 0.3, right: 0.84, bottom: 0.7 })
+    expect(await desktop.received(JOBS)).toHaveLength(1)
+
+    await phone.fill('Describe what to change…', 'This shall fail')
+    await page.getByRole('button', { name: 'Send', exact: true }).click()
+    await phone.sees('The picture could not be made.')
+    await page.getByRole('button', { name: 'Version 2' }).click()
+    await phone.sees('2 of 4')
+    await phone.seesNoMore('The picture could not be made.')
+  })
 })
 
 test('a new version comes into sight at the end of the others', async ({ phone, page }) => {

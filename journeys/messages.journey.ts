@@ -149,24 +149,28 @@ test('a request for a picture that was refused goes out as it was typed, once th
   await expect.poll(() => desktop.countMessages('Create an image: A red lamp')).toBe(1)
 })
 
-test('what waits behind a running turn still waits after the app was opened anew', async ({
-  phone,
-  desktop,
-}) => {
-  const { page } = phone
-  await phone.pair()
-  await phone.openChat('lamp flicker')
-  await phone.say('Tell it slowly')
-  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible()
-  await phone.say('And then?')
-  const steer = page.getByRole('button', { name: 'Send now: And then?' })
-  await expect(steer).toBeVisible()
-  await page.reload()
-  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible()
-  await expect(steer).toBeEnabled()
-  expect(await desktop.countMessages('And then?')).toBe(0)
-  await page.getByRole('button', { name: 'Stop', exact: true }).click()
-  await expect.poll(() => desktop.countMessages('And then?')).toBe(1)
+test.describe('behind an agent that takes its time', () => {
+  test.use({ speed: 1 })
+
+  test('what waits behind a running turn still waits after the app was opened anew', async ({
+    phone,
+    desktop,
+  }) => {
+    const { page } = phone
+    await phone.pair()
+    await phone.openChat('lamp flicker')
+    await phone.say('Tell it slowly')
+    await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible()
+    await phone.say('And then?')
+    const steer = page.getByRole('button', { name: 'Send now: And then?' })
+    await expect(steer).toBeVisible()
+    await page.reload()
+    await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible()
+    await expect(steer).toBeEnabled()
+    expect(await desktop.countMessages('And then?')).toBe(0)
+    await page.getByRole('button', { name: 'Stop', exact: true }).click()
+    await expect.poll(() => desktop.countMessages('And then?')).toBe(1)
+  })
 })
 
 test('what is written while an agent waits for an answer reaches it at once', async ({ phone, desktop }) => {

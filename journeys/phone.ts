@@ -24,7 +24,7 @@ export class Phone {
   async pair(): Promise<void> {
     await this.page.goto(await this.desktop.newPairingLink())
     // The first page of a browser takes a busy machine its time.
-    await expect(this.page).toHaveURL(`${this.desktop.origin}/`, { timeout: 30_000 })
+    await this.page.waitForURL(`${this.desktop.origin}/`, { timeout: 30_000 })
   }
 
   async open(address: string): Promise<void> {
@@ -184,7 +184,7 @@ export class Phone {
 interface Fixtures {
   /** `test.use({ gallery: true })` opens the build that holds every control. */
   gallery: boolean
-  /** How many times as fast the agents are. */
+  /** How many times as fast the agents are. 1 where somebody watches one at work, or comes between. */
   speed: number
   desktop: DemoDesktop
   phone: Phone
@@ -193,7 +193,7 @@ interface Fixtures {
 
 export const test = base.extend<Fixtures>({
   gallery: [false, { option: true }],
-  speed: [1, { option: true }],
+  speed: [5, { option: true }],
   desktop: async ({ gallery, speed }, use) => {
     const desktop = await startDemoDesktop({ web: gallery ? withGallery : web, speed })
     await use(desktop)

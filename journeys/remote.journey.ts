@@ -2,6 +2,9 @@
 import type { Page } from '@playwright/test'
 import { expect, type Phone, test } from './phone'
 
+/** An agent is at work for as long as somebody watches it. */
+test.use({ speed: 1 })
+
 const SCREEN = { width: 1280, height: 800 }
 /** On the demo computer's screen. */
 const LAMP = [478, 172] as const

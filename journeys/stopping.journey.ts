@@ -2,6 +2,9 @@
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { expect, type Phone, test } from './phone'
 
+/** What is to be stopped is still under way. */
+test.use({ speed: 1 })
+
 const working = async (desktop: DemoDesktop) =>
   (await desktop.threads()).filter(({ session }) => session?.status === 'running').length
 

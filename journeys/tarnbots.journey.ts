@@ -1,5 +1,6 @@
 // Companion agents: one is made, talked to and looked after, and several talk in one room.
 import { randomUUID } from 'node:crypto'
+import type { Page } from '@playwright/test'
 import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
@@ -7,6 +8,13 @@ import { expect, test } from './phone'
 interface Shell {
   projects: { id: string; title: string }[]
 }
+
+/** The open chat's own: each answer in it has one of the same name. */
+const openMenu = (page: Page) =>
+  page
+    .getByRole('button', { name: 'More', exact: true })
+    .and(page.locator(':not([data-testid=transcript] *)'))
+    .click()
 
 everywhere('a Tarnbot is found in the list, talked to, and answers', async ({ phone }) => {
   await phone.pair()
@@ -64,7 +72,7 @@ test('the members of a group chat answer, and it is gone when it is deleted', as
   // The answer stands under its speaker's name, with a button to copy it.
   await expect(page.getByRole('button', { name: 'Copy', exact: true }).first()).toBeVisible()
 
-  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await openMenu(page)
   await page.getByText('Delete group chat').click()
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
   await phone.open('/tarnbots')
@@ -76,7 +84,7 @@ test('what a Tarnbot is can be read and changed, and it can rest', async ({ phon
   const { page } = phone
   await phone.pair()
   await phone.open('/tarnbot/tarnbot-ada')
-  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await openMenu(page)
   await page.getByText('View details').click()
   await page.getByRole('button', { name: 'Pause assistant' }).click()
   await expect(page.getByRole('button', { name: 'Resume assistant' })).toBeVisible()
@@ -131,7 +139,7 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   const readings = async () => (await desktop.received('projectAgent.listSummaries')).length
   await phone.pair()
   await phone.open('/tarnbot/tarnbot-moth')
-  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await openMenu(page)
   await page.getByText('View details').click()
   await expect(page.getByRole('button', { name: 'Pause assistant' })).toBeVisible()
   const before = await readings()
@@ -217,7 +225,7 @@ test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) 
   await phone.open('/tarnbot/tarnbot-ada')
   await phone.say('Please deploy it')
   await expect(page.getByRole('button', { name: 'Allow once' })).toBeVisible()
-  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await openMenu(page)
   await page.getByText('Restart', { exact: true }).click()
   await page.getByTestId('confirm-action-1').click()
   await expect(page.getByRole('button', { name: 'Allow once' })).toHaveCount(0)
@@ -230,7 +238,7 @@ test('a Tarnbot that is deleted on its profile takes the sheet and its chat alon
   await phone.pair()
   await phone.open('/tarnbots')
   await page.getByRole('button', { name: /^Moth, / }).click()
-  await page.getByRole('button', { name: 'More', exact: true }).last().click()
+  await openMenu(page)
   await page.getByText('View details').click()
   await page.getByRole('button', { name: 'Delete Tarnbot' }).click()
   await page.getByTestId('confirm-action-1').click()
@@ -238,26 +246,30 @@ test('a Tarnbot that is deleted on its profile takes the sheet and its chat alon
   await expect(page.getByText('What should we build?')).toBeVisible()
 })
 
-test('a photo goes into a room, and a member that was interrupted goes on when the user lets it', async ({
-  phone,
-  desktop,
-}) => {
-  const { page } = phone
-  await phone.pair()
-  await phone.open('/tarnbot-room/room-watch')
-  await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
-  const choosing = page.waitForEvent('filechooser')
-  await page.getByText('Photos', { exact: true }).click()
-  await (await choosing).setFiles({ name: 'lamp.png', mimeType: 'image/png', buffer: sunsetPicture() })
-  await phone.say('@Ada tell it slowly')
-  await expect(page.getByRole('button', { name: 'lamp.png' })).toHaveCount(1)
-  await expect(page.getByText('Replying…')).toBeVisible({ timeout: 20_000 })
-  await desktop.restart()
-  await page.getByRole('button', { name: 'Resume · Ada' }).click({ timeout: 20_000 })
-  await expect(page.getByText('Replying…')).toBeVisible({ timeout: 20_000 })
-  await page.getByRole('button', { name: 'Stop', exact: true }).click()
-  await expect(page.getByText('Replying…')).toHaveCount(0)
-  await expect(page.getByRole('button', { name: 'lamp.png' })).toHaveCount(1)
+test.describe('with a member that takes its time', () => {
+  test.use({ speed: 1 })
+
+  test('a photo goes into a room, and a member that was interrupted goes on when the user lets it', async ({
+    phone,
+    desktop,
+  }) => {
+    const { page } = phone
+    await phone.pair()
+    await phone.open('/tarnbot-room/room-watch')
+    await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
+    const choosing = page.waitForEvent('filechooser')
+    await page.getByText('Photos', { exact: true }).click()
+    await (await choosing).setFiles({ name: 'lamp.png', mimeType: 'image/png', buffer: sunsetPicture() })
+    await phone.say('@Ada tell it slowly')
+    await expect(page.getByRole('button', { name: 'lamp.png' })).toHaveCount(1)
+    await expect(page.getByText('Replying…')).toBeVisible({ timeout: 20_000 })
+    await desktop.restart()
+    await page.getByRole('button', { name: 'Resume · Ada' }).click({ timeout: 20_000 })
+    await expect(page.getByText('Replying…')).toBeVisible({ timeout: 20_000 })
+    await page.getByRole('button', { name: 'Stop', exact: true }).click()
+    await expect(page.getByText('Replying…')).toHaveCount(0)
+    await expect(page.getByRole('button', { name: 'lamp.png' })).toHaveCount(1)
+  })
 })
 
 test('in a room consent is asked for, and what a deleted member said stays its own', async ({

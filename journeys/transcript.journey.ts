@@ -3,6 +3,9 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect, test } from './phone'
 
+/** Somebody reads above while an answer is still being written. */
+test.use({ speed: 1 })
+
 const HISTORY = 'Two hundred nights'
 
 /** As painted: between two frames a page may stand where nobody ever sees it. */

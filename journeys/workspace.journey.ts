@@ -28,24 +28,29 @@ test('a message sent on one phone is answered on both', async ({ phone, desktop,
   await other.page.close()
 })
 
-test('a chat begun on one phone appears on the other and streams there', async ({
-  phone,
-  desktop,
-  browser,
-}) => {
-  const other = new Phone(await browser.newPage(), desktop)
-  await phone.pair()
-  await other.pair()
-  await phone.say('Tell it slowly')
-  await other.openDrawer()
-  await other.page.getByRole('button', { name: /^Tell it slowly/ }).click()
-  const { id } = await chatCalled(desktop, 'Tell it slowly')
-  const answer = async () => (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'assistant')
-  await expect.poll(async () => (await answer())?.text.length).toBeGreaterThan(100)
-  const soFar = (await answer())?.text.slice(60, 90) ?? ''
-  await expect(other.page.getByText(soFar)).toBeVisible()
-  expect((await answer())?.streaming).toBe(true)
-  await other.page.close()
+test.describe('with an agent that takes its time', () => {
+  test.use({ speed: 1 })
+
+  test('a chat begun on one phone appears on the other and streams there', async ({
+    phone,
+    desktop,
+    browser,
+  }) => {
+    const other = new Phone(await browser.newPage(), desktop)
+    await phone.pair()
+    await other.pair()
+    await phone.say('Tell it slowly')
+    await other.openDrawer()
+    await other.page.getByRole('button', { name: /^Tell it slowly/ }).click()
+    const { id } = await chatCalled(desktop, 'Tell it slowly')
+    const answer = async () =>
+      (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'assistant')
+    await expect.poll(async () => (await answer())?.text.length).toBeGreaterThan(100)
+    const soFar = (await answer())?.text.slice(60, 90) ?? ''
+    await expect(other.page.getByText(soFar)).toBeVisible()
+    expect((await answer())?.streaming).toBe(true)
+    await other.page.close()
+  })
 })
 
 test('a new name, a pin and a chat that is put away show on both phones', async ({
