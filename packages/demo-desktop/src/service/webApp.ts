@@ -31,7 +31,10 @@ export function webApp(folder: string) {
       return
     }
     const kind = kinds.get(path.extname(file)) ?? 'application/octet-stream'
-    const zip = /text|json|svg|wasm/.test(kind) && /\bgzip\b/.test(String(request.headers['accept-encoding']))
+    // Within one computer the way is shorter than the packing.
+    const isNear = request.socket.remoteAddress === '127.0.0.1'
+    const takesZip = /\bgzip\b/.test(String(request.headers['accept-encoding']))
+    const zip = !isNear && takesZip && /text|json|svg|wasm/.test(kind)
     response.writeHead(200, {
       'content-type': kind,
       // Built files carry their content's mark in their name; the first page must always be fresh.
