@@ -7,6 +7,7 @@ import Head from 'expo-router/head'
 import { AppRegistry } from 'react-native'
 import { LaterPages, loadLaterPages, pages } from './browserPages'
 import { preloadTexts } from './i18n'
+import { beginBack } from './platform/browserBack'
 import { wordsRead } from './platform/words'
 
 /** What was being written belongs into the first frame, but a slow disk doesn't keep the others from it. */
@@ -21,6 +22,7 @@ function App() {
   )
 }
 
+beginBack()
 const patience = new Promise(resolve => setTimeout(resolve, PATIENCE_MS))
 // The framework brings what loads a script.
 void registerRootComponent

@@ -18,12 +18,17 @@ interface Renamed {
 const layers: (() => void)[] = []
 let layLids: (() => void) | null = null
 
+/** The history tells whoever listened first, whatever the phase: this has to begin before the router does. */
+export function beginBack(): void {
+  layLids ??= watchHistory()
+}
+
 /** Until the result is called, Back belongs to the listener and to nobody before it. */
 export function onBack(listener: () => void): () => void {
-  layLids ??= watchHistory()
+  beginBack()
   const close = () => listener()
   layers.push(close)
-  layLids()
+  layLids?.()
   return () => {
     layers.splice(layers.indexOf(close), 1)
   }
@@ -72,7 +77,7 @@ function watchHistory(): () => void {
 
   const arrived = (event: PopStateEvent) => {
     const before = now
-    // Pages that were opened before the first lid say nothing.
+    // An address that was changed by hand says nothing.
     now = placeIn(history.state) ?? { page: wanted ?? before.page - 1, lid: 0 }
     if (renamed?.page === now.page) {
       replace({ ...renamed.state, ...now }, '', renamed.url)
@@ -80,8 +85,11 @@ function watchHistory(): () => void {
     }
     if (wanted !== null) {
       const isThere = now.page <= wanted
-      if (isThere) wanted = null
-      else {
+      if (isThere) {
+        wanted = null
+        // A dialog stays while the page beneath it is left.
+        setTimeout(layLids)
+      } else {
         event.stopImmediatePropagation()
         go(-1)
       }
