@@ -28,9 +28,11 @@ test('an old chat is found by a word that was said in it, and renamed by holding
   await phone.openDrawer()
   // A list that grows shorter scrolls by itself, and the field keeps its letters.
   await page.mouse.move(150, 500)
-  await page.mouse.wheel(0, 600)
   const heading = page.getByText('Projects', { exact: true })
-  await expect.poll(async () => (await heading.boundingBox())?.y).toBeLessThan(100)
+  await expect(async () => {
+    await page.mouse.wheel(0, 600)
+    expect((await heading.boundingBox())?.y).toBeLessThan(100)
+  }).toPass()
   await page.getByRole('button', { name: 'Search', exact: true }).click()
   await page.keyboard.type('hinge of the lamp')
   const row = page.getByRole('button', { name: /^Two hundred nights/ })

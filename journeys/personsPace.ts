@@ -20,6 +20,14 @@ export function personsPace(): (place: Place, tap: () => Promise<void>) => Promi
   }
 }
 
+/** Where it stands once it was brought into sight, as every click does first. */
+function placeOf(element: Element): Place {
+  // Only this one leaves alone what is seen already. The types of browsers don't know it.
+  ;(element as Element & { scrollIntoViewIfNeeded: () => void }).scrollIntoViewIfNeeded()
+  const { x, y, width, height } = element.getBoundingClientRect()
+  return [x + width / 2, y + height / 2]
+}
+
 const fingers = new WeakMap<Page, ReturnType<typeof personsPace>>()
 
 /** For every click that isn't sent to a bare place, in whatever page. */
@@ -28,12 +36,11 @@ export function clickAtPersonsPace(page: Page): void {
   const { click } = locators
   if (click.name === 'clickInTime') return
   locators.click = async function clickInTime(this: Locator, options) {
-    const wait = { timeout: options?.timeout }
-    const box = options?.trial ? null : await this.boundingBox(wait)
     const press = () => click.call(this, options)
-    if (!box) return press()
+    if (options?.trial) return press()
+    const place = await this.evaluate(placeOf, undefined, { timeout: options?.timeout })
     const finger = fingers.get(this.page()) ?? personsPace()
     fingers.set(this.page(), finger)
-    await finger([box.x + box.width / 2, box.y + box.height / 2], press)
+    await finger(place, press)
   }
 }
