@@ -95,7 +95,7 @@ function watchHistory(): () => void {
       }
       return
     }
-    if (now.page !== before.page) return
+    if (now.page !== before.page || now.lid === before.lid) return
     event.stopImmediatePropagation()
     if (now.lid > before.lid) return
     const close = layers.at(-1)
