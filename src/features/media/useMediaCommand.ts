@@ -25,12 +25,14 @@ export function useMediaCommand<Name extends CommandName>(
   useState(() => params && connected && askAhead({ command, deviceKey }, name, params))
   const [attempt, setAttempt] = useState(0)
   const asked = params && JSON.stringify(params)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt begins with nothing
+  // Each attempt begins with nothing, and only the first takes what was asked ahead.
   const question = useMemo(() => {
     if (asked === null) return new Question<ReplyOf<Name>>(null)
-    const own: Question<ReplyOf<Name>> = new Question(
-      async () => own.snapshot().data ?? ask({ command, deviceKey }, name, JSON.parse(asked)),
-    )
+    const send = () => {
+      const now: ParamsOf<Name> = JSON.parse(asked)
+      return attempt > 0 ? command(name, now) : ask({ command, deviceKey }, name, now)
+    }
+    const own: Question<ReplyOf<Name>> = new Question(async () => own.snapshot().data ?? send())
     return own
   }, [command, deviceKey, name, asked, attempt])
   const { data, error, loading } = useAnswer(question)
