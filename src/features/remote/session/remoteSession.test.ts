@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
-import { type Stop, systemClock } from '@/tarn/clock'
+import { type Clock, type Stop, systemClock } from '@/tarn/clock'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
 import type { RemoteMode, RemoteView } from '@/tarn/remote/session/remoteView'
 import { nodeNetwork } from '@/tarn/testing/nodeNetwork'
@@ -28,6 +28,12 @@ afterEach(async () => {
   for (const end of endings) end()
   phone.close()
   await desktop.close()
+})
+
+/** Waits are so many times shorter, for computers that don't answer. */
+const hasty = (times: number): Clock => ({
+  ...systemClock,
+  after: (ms, run) => systemClock.after(ms / times, run),
 })
 
 function open(mode: RemoteMode, threadId?: string, clock = systemClock): RemoteSession {
@@ -141,6 +147,8 @@ describe('the computer’s own screen', () => {
   })
 
   test('a computer that falls silent is operated no further, and nobody gets control before it answers', async () => {
+    session = open('desktop', undefined, hasty(5))
+    await until(view => view.hasFrame)
     await session.takeOver()
     await desktop.stall()
     for (let round = 0; round < 3; round++) {
@@ -387,10 +395,7 @@ describe('an agent’s browser', () => {
 })
 
 test('a stop that can’t leave is told soon, goes out when the link is back, and is then confirmed', async () => {
-  session = open('desktop', undefined, {
-    ...systemClock,
-    after: (ms, run) => systemClock.after(ms / 20, run),
-  })
+  session = open('desktop', undefined, hasty(20))
   await desktop.goAway()
   await until(view => !view.connected)
   session.emergencyStop()
