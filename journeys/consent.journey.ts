@@ -89,6 +89,8 @@ test.describe('on a clock of its own', () => {
     await tapOn(page, place, [160, 220, 300, 400, 500])
     await phone.seesNoMore('Recap')
     expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
+    // Who looks before the next tap is heard.
+    await page.clock.runFor(1000)
     await page.clock.resume()
     await phone.tap('Allow once')
     await phone.sees('Deployed. The lamp restarted and answers.')

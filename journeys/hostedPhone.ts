@@ -43,7 +43,7 @@ export class HostedPhone {
 
   async pasteLink(link: string): Promise<void> {
     await this.tap('Paste a link instead')
-    await this.app.type('Link from your computer', link)
+    await this.fill('Link from your computer', link)
     await this.tap('Connect')
   }
 
@@ -64,7 +64,7 @@ export class HostedPhone {
   }
 
   async write(text: string): Promise<void> {
-    await this.app.type('composer-input', text)
+    await this.fill('composer-input', text)
   }
 
   async send(): Promise<void> {
@@ -72,7 +72,7 @@ export class HostedPhone {
   }
 
   async fill(name: string, text: string): Promise<void> {
-    await this.app.type(name, text)
+    await this.atItsPace(await this.app.reachField(name), () => this.app.type(name, text))
   }
 
   async say(text: string): Promise<void> {

@@ -95,15 +95,18 @@ export class RunningApp {
   /** Taps a field, which brings the keyboard, and replaces its text. */
   async type(wanted: Wanted, text: string): Promise<void> {
     const { views, keyboard } = this.host
-    const look = () => this.eyes.field(wanted)
-    await this.finger.press(await this.reach(wanted, look))
+    await this.finger.press(await this.reachField(wanted))
     const { family } = await this.until(`${wanted} takes no text`, () => {
-      const field = look()
+      const field = this.eyes.field(wanted)
       return field && keyboard.writesInto(field.family) ? field : null
     })
     family.typed++
     views.tell(family, 'topChange', { text, eventCount: family.typed })
     await rest(20)
+  }
+
+  reachField(wanted: Wanted): Promise<Point> {
+    return this.reach(wanted, () => this.eyes.field(wanted))
   }
 
   /** Waits as a person does: until it stands still, answers, and nothing lies over it. Gives its middle. */
