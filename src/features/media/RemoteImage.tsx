@@ -1,6 +1,7 @@
 // A picture that lies on the computer, or at an address that the caller knows.
 import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
+import { useConnected } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { useT } from '@/i18n'
 import { type DrawnPlace, whenNearSight } from '@/platform/nearSight'
@@ -47,12 +48,13 @@ export function RemoteImage(props: RemoteImageProps) {
   }
   // Most pictures fail for want of a computer.
   useWhenBack(failed, retry)
+  const isAway = !useConnected()
 
   if (failed && variant === 'viewer') return <FailedInViewer style={style} onRetry={retry} />
   const standsIn = (failed || !source) && { role: 'img' as const, 'aria-label': label }
   return (
     <View ref={box} {...standsIn} style={[styles.box, style]}>
-      {failed ? (
+      {failed || (isAway && !source) ? (
         <Icon name="image" size={22} color={faint} />
       ) : source ? (
         <LocalImage
