@@ -6,33 +6,37 @@ import { expect, test } from './phone'
 
 const REPOSITORIES = ['project-lighthouse', 'project-logbook']
 
-test('a hub gives its work to workers in two repositories; one asks, and is answered from its line', async ({
-  phone,
-  desktop,
-}) => {
-  // Three agents work in it.
-  test.slow()
-  const { page } = phone
-  const line = (title: string) => page.getByRole('link', { name: title, exact: true }).last()
-  await phone.pair()
-  await phone.open('/hub-chat/hub-season')
-  await phone.say('Please delegate what is left')
-  await page.getByRole('button', { name: '2 threads' }).click()
-  await expect(line('Check the fog horn')).toContainText('In progress')
-  await expect(line('Tidy the wiring notes')).toContainText('Waiting on you')
-  const begun = (await desktop.threads()).filter(({ title }) =>
-    /^(Check the fog|Tidy the wiring)/.test(title),
-  )
-  expect(begun.map(({ projectId }) => projectId).sort()).toEqual(REPOSITORIES)
+test.describe('with workers that take their time', () => {
+  test.use({ speed: 1 })
 
-  await line('Tidy the wiring notes').click()
-  await expect(page).toHaveURL(/threadId=/)
-  await page.getByRole('button', { name: 'Allow once' }).click()
-  await phone.sees(/waits until the light has settled/)
-  await phone.open('/hub-chat/hub-season')
-  await page.getByRole('button', { name: '2 threads' }).click()
-  await expect(line('Tidy the wiring notes')).toContainText('Completed')
-  await expect(line('Check the fog horn')).toContainText('Completed', { timeout: 20_000 })
+  test('a hub gives its work to workers in two repositories; one asks, and is answered from its line', async ({
+    phone,
+    desktop,
+  }) => {
+    // Three agents work in it.
+    test.slow()
+    const { page } = phone
+    const line = (title: string) => page.getByRole('link', { name: title, exact: true }).last()
+    await phone.pair()
+    await phone.open('/hub-chat/hub-season')
+    await phone.say('Please delegate what is left')
+    await page.getByRole('button', { name: '2 threads' }).click()
+    await expect(line('Check the fog horn')).toContainText('In progress')
+    await expect(line('Tidy the wiring notes')).toContainText('Waiting on you')
+    const begun = (await desktop.threads()).filter(({ title }) =>
+      /^(Check the fog|Tidy the wiring)/.test(title),
+    )
+    expect(begun.map(({ projectId }) => projectId).sort()).toEqual(REPOSITORIES)
+
+    await line('Tidy the wiring notes').click()
+    await expect(page).toHaveURL(/threadId=/)
+    await page.getByRole('button', { name: 'Allow once' }).click()
+    await phone.sees(/waits until the light has settled/)
+    await phone.open('/hub-chat/hub-season')
+    await page.getByRole('button', { name: '2 threads' }).click()
+    await expect(line('Tidy the wiring notes')).toContainText('Completed')
+    await expect(line('Check the fog horn')).toContainText('Completed', { timeout: 20_000 })
+  })
 })
 
 everywhere(

@@ -55,31 +55,35 @@ everywhere(
   },
 )
 
-test('a task is run and stopped by hand, never late, and a suggested one is taken', async ({
-  phone,
-  desktop,
-}) => {
-  const { page } = phone
-  await phone.pair()
-  await phone.open('/automations')
-  await page.getByRole('button', { name: 'Look after the lamp' }).click()
-  await page.getByRole('button', { name: 'Run now' }).click()
-  await page.getByRole('button', { name: 'Stop this run' }).click()
-  await expect(page.getByRole('button', { name: /^Cancelled · / })).toBeVisible()
-  await expect(page.getByRole('button', { name: 'Run now' })).toBeVisible()
+test.describe('with an agent that takes its time', () => {
+  test.use({ speed: 1 })
 
-  await page.getByRole('button', { name: 'Back' }).click()
-  await page.getByRole('button', { name: 'Tides for the ferry' }).click()
-  await page.getByRole('button', { name: 'Add', exact: true }).click()
-  await expect(page.getByRole('switch', { name: 'On' })).toBeChecked()
+  test('a task is run and stopped by hand, never late, and a suggested one is taken', async ({
+    phone,
+    desktop,
+  }) => {
+    const { page } = phone
+    await phone.pair()
+    await phone.open('/automations')
+    await page.getByRole('button', { name: 'Look after the lamp' }).click()
+    await page.getByRole('button', { name: 'Run now' }).click()
+    await page.getByRole('button', { name: 'Stop this run' }).click()
+    await expect(page.getByRole('button', { name: /^Cancelled · / })).toBeVisible()
+    await expect(page.getByRole('button', { name: 'Run now' })).toBeVisible()
 
-  await desktop.goAway()
-  await page.getByRole('button', { name: 'Run now' }).click()
-  await phone.sees('Could not run the task')
-  await page.getByRole('button', { name: 'OK' }).click()
-  await desktop.comeBack()
-  await page.getByRole('button', { name: 'Run now' }).click()
-  await expect.poll(async () => (await desktop.received('automation.runNow')).length).toBe(2)
+    await page.getByRole('button', { name: 'Back' }).click()
+    await page.getByRole('button', { name: 'Tides for the ferry' }).click()
+    await page.getByRole('button', { name: 'Add', exact: true }).click()
+    await expect(page.getByRole('switch', { name: 'On' })).toBeChecked()
+
+    await desktop.goAway()
+    await page.getByRole('button', { name: 'Run now' }).click()
+    await phone.sees('Could not run the task')
+    await page.getByRole('button', { name: 'OK' }).click()
+    await desktop.comeBack()
+    await page.getByRole('button', { name: 'Run now' }).click()
+    await expect.poll(async () => (await desktop.received('automation.runNow')).length).toBe(2)
+  })
 })
 
 test('a watch is set up in a chat, whose composer has the first words', async ({ phone }) => {
