@@ -115,7 +115,8 @@ for (const { name, address, way = async () => {}, label } of FIELDS) {
     await phone.pair()
     /** As after a reload: nothing of the page before is left. */
     const open = async (window: Page) => {
-      await window.goto(new URL(address, page.url()).href)
+      // From within the app: what a stranger's link opens isn't pressed at once.
+      await window.goto(new URL(address, page.url()).href, { referer: page.url() })
       await way(window)
       return window.getByRole('textbox', { name: label, exact: true }).filter({ visible: true }).last()
     }
