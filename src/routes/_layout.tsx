@@ -1,2 +1,2 @@
-export { AppFault as ErrorBoundary } from '@/features/shell/AppFault'
-export { RootLayout as default } from '@/features/shell/RootLayout'
+export { AppFault as ErrorBoundary } from '@/features/root/AppFault'
+export { RootLayout as default } from '@/features/root/RootLayout'

@@ -1,1 +1,1 @@
-export { PairRoute as default } from '@/features/shell/pairing/PairRoute'
+export { PairRoute as default } from '@/features/root/pairing/PairRoute'

@@ -5,10 +5,10 @@ import { chatPlace } from '@/features/sessions/chatPlace'
 import { UnknownPlace } from '@/features/sessions/UnknownPlace'
 import { useInWorkspace, useOpenChat } from '@/features/sessions/useWorkspace'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
+import { takeSwappedChatTitle } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
-import { takeSwappedChatTitle } from './navigate'
 import { ChatScreen } from './screen/ChatScreen'
 
 export function ChatRoute() {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { PairingLinkSheet } from '@/features/shell/pairing/PairingLinkSheet'
-import { LoginButton, Welcome, type WelcomeProps } from '@/features/shell/pairing/Welcome'
+import { PairingLinkSheet } from '@/features/root/pairing/PairingLinkSheet'
+import { LoginButton, Welcome, type WelcomeProps } from '@/features/root/pairing/Welcome'
 import { radii } from '@/ui/theme/theme'
 import { Specimen } from './Specimen'
 

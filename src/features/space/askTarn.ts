@@ -1,7 +1,8 @@
 // A wish for something of the space goes into a chat's draft: nothing reaches the computer before the user sends it.
-import { chatHref, openConversationFromPage, openNewChat } from '@/features/chat/navigate'
+
 import { quoteInto } from '@/features/composer/seams/composerInbox'
 import { outgoing } from '@/features/sessions/outgoing'
+import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
 import { visibleAtOnce } from '@/i18n/visibleText'
 import { draftKey } from '@/tarn/outgoing/drafts'
 

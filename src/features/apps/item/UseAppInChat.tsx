@@ -1,9 +1,9 @@
 // Takes a connected app into a conversation: the one that the user came from, or one that he chooses.
 import { useRouter } from 'expo-router'
 import { useState } from 'react'
-import { openConversationFromPage, openNewChat } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { openConversationFromPage, openNewChat } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import type { ChatApp } from '@/tarn/appChatReference'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'

@@ -1,6 +1,6 @@
 // What stands beside the title of the apps' list: what is installed, and more to add.
 import { View } from 'react-native'
-import { openNewChat } from '@/features/chat/navigate'
+import { openNewChat } from '@/features/shell/navigate'
 import { t } from '@/i18n'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { LiquidView } from '@/ui/glass/LiquidView'

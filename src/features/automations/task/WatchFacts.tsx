@@ -1,7 +1,7 @@
 // What a task watches, and which changes matter to it.
 import type { TaskWatch } from '@tarn/shared/automations/task'
 import { View } from 'react-native'
-import { openNewChat } from '@/features/chat/navigate'
+import { openNewChat } from '@/features/shell/navigate'
 import { useLanguage, useT } from '@/i18n'
 import {
   formatPredicateHuman,

@@ -1,9 +1,9 @@
 // Opens the chat of a run. Looking at it is what makes its result read.
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
-import { openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
+import { openConversationFromPage } from '@/features/shell/navigate'
 import { t } from '@/i18n'
 import { isRunUnread } from '@/tarn/live/tasks'
 import type { TaskTarget } from '@/tarn/methods/automations'

@@ -2,6 +2,7 @@
 import { router } from 'expo-router'
 import type { ReactElement } from 'react'
 import { View } from 'react-native'
+import { chatHref, openConversation } from '@/features/shell/navigate'
 import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/tarnbots/TarnbotGroupAvatar'
 import { useT } from '@/i18n'
@@ -13,7 +14,6 @@ import { Icon } from '@/ui/icons/Icon'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
-import { chatHref, openConversation } from '../navigate'
 import type { NeedsYouCard } from './needsYou'
 
 interface WaitingCardProps {

@@ -1,6 +1,7 @@
 // The options of an open chat, behind the button at the end of its header.
 import { router } from 'expo-router'
 import { type ReactElement, useState } from 'react'
+import { openNewChat } from '@/features/shell/navigate'
 import { afterMenu } from '@/features/transcript/menus/afterMenu'
 import { UsageSheet } from '@/features/usage/UsageSheet'
 import { useSessionActions } from '@/features/workspace/useSessionActions'
@@ -12,7 +13,6 @@ import { GlassMenu } from '@/ui/menus/GlassMenu'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { useIsShown } from '@/ui/useIsShown'
 import { ChatFilesSheet } from '../files/ChatFilesSheet'
-import { openNewChat } from '../navigate'
 import { RecapSheet } from '../recap/RecapSheet'
 import { GuestShareSheet } from '../share/GuestShareSheet'
 

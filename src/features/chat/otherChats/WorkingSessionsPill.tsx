@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
+import { chatHref, openConversation } from '@/features/shell/navigate'
 import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'
 import { useLanguage, useT } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
@@ -20,7 +21,6 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { chatHref, openConversation } from '../navigate'
 import { isWaiting, otherWorkingSessions } from './otherWorkingSessions'
 
 export { otherWorkingSessions }

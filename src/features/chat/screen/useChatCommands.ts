@@ -1,8 +1,8 @@
 // The slash commands of a chat: the phone's own, and those of its agent.
 import { mergeSlashCommands, type SlashCommand } from '@/features/composer/slash/slashCommands'
 import { useConnection } from '@/features/connection/useConnection'
+import { openNewChat } from '@/features/shell/navigate'
 import { useLanguage } from '@/i18n'
-import { openNewChat } from '../navigate'
 import type { ChatModel } from './chatModel'
 import { type ChatPlace, projectIdOf } from './chatPlaces'
 import { useAgentCommands } from './useAgentCommands'

@@ -2,8 +2,8 @@
 import { useRouter } from 'expo-router'
 import { appChatTarget, browseForChat } from '@/features/apps/appChatSelection'
 import { useComputerId } from '@/features/connection/useConnection'
+import { chatHref } from '@/features/shell/navigate'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { chatHref } from '../navigate'
 import type { ChatPlace } from './chatPlaces'
 
 export function useOpenApps({ project, sessionId }: ChatPlace): () => void {

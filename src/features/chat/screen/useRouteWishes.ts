@@ -3,10 +3,10 @@
 import { useRouter } from 'expo-router'
 import { useEffect } from 'react'
 import { useDraftKey } from '@/features/sessions/outgoing'
+import { ONE_SHOT } from '@/features/shell/navigate'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { ONE_SHOT } from '../navigate'
 import type { ImageMode } from './imageMode'
 
 export function useRouteWishes(sessionId: string | undefined, setImage: (mode: ImageMode) => void): void {

@@ -2,10 +2,10 @@
 // user said.
 import { useRouter } from 'expo-router'
 import { useMemo, useState } from 'react'
-import { openConversationFromPage } from '@/features/chat/navigate'
 import { ChatScreen } from '@/features/chat/screen/ChatScreen'
 import { useOutgoing, useQueued } from '@/features/sessions/outgoing'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
+import { openConversationFromPage } from '@/features/shell/navigate'
 import { UnderUserMessage } from '@/features/transcript/contexts'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { ProjectSettingsSheet } from '../settings/ProjectSettingsSheet'

@@ -2,7 +2,7 @@
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
-import { openNewChat } from '@/features/chat/navigate'
+import { openNewChat } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import { tabHeader } from '@/ui/settings/androidBackHeader'
 import { space } from '@/ui/theme/theme'

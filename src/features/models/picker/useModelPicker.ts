@@ -1,10 +1,11 @@
 // The model, settings, access and account of one chat, or of one that is about to start: what they are, what else
 // there is, and how each is changed. Every picker of the app stands on it.
-import { openNewChat } from '@/features/chat/navigate'
+
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { accessModes } from '@/features/sessions/choice/accessModes'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { isTarnbotConversation, useInWorkspace } from '@/features/sessions/useWorkspace'
+import { openNewChat } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import type { RuntimeMode } from '@/tarn/agentProviders'

@@ -1,8 +1,8 @@
 // Begins a chat on the computer, in a project of choice. It only prepares it: the chat's composer sends.
 import { type Ref, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { openNewChat } from '@/features/chat/navigate'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
+import { openNewChat } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
 import { RowButton } from '@/ui/choices/RowButton'

@@ -2,8 +2,8 @@
 
 import { router } from 'expo-router'
 import { ActivityIndicator, Pressable, Text, View } from 'react-native'
-import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
 import { ChangedLineCounts } from '@/features/files/changes/counts'
+import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'

@@ -1,8 +1,9 @@
 // Hands a marked picture of the remote screen to a chat: into its draft, so that more can be written to it.
-import { chatHref, openConversationFromPage, openNewChat } from '@/features/chat/navigate'
+
 import { tellLimit, tooLarge } from '@/features/composer/attaching/limits'
 import { quoteInto } from '@/features/composer/seams/composerInbox'
 import { outgoing } from '@/features/sessions/outgoing'
+import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
 import { t } from '@/i18n'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
 import { keepContent } from '@/tarn/outgoing/keptFiles'

@@ -1,12 +1,12 @@
 // Tells, while the app is not in front, that a chat waits for the user or has finished.
 import { useEffect, useEffectEvent, useState } from 'react'
-import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
 import {
   getProjectNotificationMode,
   shouldNotifyForProjectMode,
 } from '@/features/projects/projectPreferences'
 import { ledAway } from '@/features/shell/ledAway'
+import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
 import { t } from '@/i18n'
 import { notifications, type PermissionAnswer } from '@/platform/notifications'
 import type { Catalog } from '@/tarn/adapter/records'

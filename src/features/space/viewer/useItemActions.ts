@@ -1,10 +1,10 @@
 // What can be done to the item that the viewer shows. The computer does it, and its answer shows at once.
 
 import { router } from 'expo-router'
-import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
 import { keptText } from '@/features/sessions/keptFields'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
 import { type TextKey, t } from '@/i18n'
 import { buildSpaceEditPrompt, type SpaceItemKind } from '@/tarn/space/items'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'

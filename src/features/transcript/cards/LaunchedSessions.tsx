@@ -1,8 +1,8 @@
 // The chats that an agent started, each with how it stands. A tap opens one.
 import { router } from 'expo-router'
 import { Pressable, View } from 'react-native'
-import { chatHref } from '@/features/chat/navigate'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { chatHref } from '@/features/shell/navigate'
 import { type InEachLanguage, type TextKey, useT } from '@/i18n'
 import { DONE } from '@/i18n/words'
 import type { LaunchedSession } from '@/tarn/conversation/types'

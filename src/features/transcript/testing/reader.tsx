@@ -8,7 +8,7 @@ import { ConnectionContext, type ConnectionValue } from '@/features/connection/u
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { type Standing, TranscriptConversationId, TurnStanding } from '../contexts'
 
-;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
 // The test's browser calls every movement that ends early a failure.
 setReduceMotionPreference('on')

@@ -1,7 +1,6 @@
 // What a long press on a chat or a project offers.
 import { router } from 'expo-router'
 import { useState } from 'react'
-import { openNewChat } from '@/features/chat/navigate'
 import { useHubs } from '@/features/hubs/list/useHubs'
 import {
   type ProjectNotificationMode,
@@ -9,6 +8,7 @@ import {
   useProjectNotificationPrefs,
 } from '@/features/projects/projectPreferences'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { openNewChat } from '@/features/shell/navigate'
 import { type ShellTextKey, useShellT } from '@/features/shell/places/shellTexts'
 import { afterMenu } from '@/features/transcript/menus/afterMenu'
 import { useT } from '@/i18n'

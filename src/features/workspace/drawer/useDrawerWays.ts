@@ -1,8 +1,8 @@
 // The ways out of the drawer. One over the content closes behind whoever leaves; one beside it stays.
 import { usePathname } from 'expo-router'
 import { useMemo } from 'react'
-import { decoded, extractChatTarget } from '@/features/chat/navigate'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
+import { decoded, extractChatTarget } from '@/features/shell/navigate'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { useStableCallback } from '@/ui/useStableCallback'
 

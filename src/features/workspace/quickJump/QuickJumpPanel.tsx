@@ -1,10 +1,10 @@
 // The panel above a tab that is held: its newest things, and a way to something new.
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { ActivityIndicator, Platform, StyleSheet, View } from 'react-native'
-import type { RouteReference } from '@/features/chat/navigate'
 import { useRemote } from '@/features/connection/useRemote'
 import { useHubs } from '@/features/hubs/list/useHubs'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import type { RouteReference } from '@/features/shell/navigate'
 import type { TabId } from '@/features/shell/places/places'
 import { useShelf, useShelfState } from '@/features/space/hub/useShelf'
 import { useTarnbotRoster } from '@/features/tarnbots/roster'

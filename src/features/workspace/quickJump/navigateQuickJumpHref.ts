@@ -1,6 +1,6 @@
 // Opens what a row of the quick-jump panel leads to, as the rest of the app would.
 import { type Href, router } from 'expo-router'
-import { openConversation, openNewChat, type RouteReference } from '@/features/chat/navigate'
+import { openConversation, openNewChat, type RouteReference } from '@/features/shell/navigate'
 import { PLACES } from '@/features/shell/places/places'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { navigateToTab } from '../tabs/navigateToTab'

@@ -1,5 +1,5 @@
 // What the panel above a held tab shows: the newest things of that tab, and a way to something new.
-import { chatHref, type RouteReference } from '@/features/chat/navigate'
+import { chatHref, type RouteReference } from '@/features/shell/navigate'
 import { routeForTab, type TabId, tabIcon, tabLabel } from '@/features/shell/places/places'
 import { type ShellTextKey, shellT } from '@/features/shell/places/shellTexts'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'

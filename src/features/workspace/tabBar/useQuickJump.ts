@@ -1,6 +1,6 @@
 // The quick-jump panel above a held tab: which one stands open, and what the finger chooses from it.
 import { useRef, useState } from 'react'
-import type { RouteReference } from '@/features/chat/navigate'
+import type { RouteReference } from '@/features/shell/navigate'
 import type { TabId } from '@/features/shell/places/places'
 import { haptics } from '@/ui/haptics'
 import { useStableCallback } from '@/ui/useStableCallback'

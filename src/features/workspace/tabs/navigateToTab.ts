@@ -1,6 +1,6 @@
 // The one way from tab to tab: the screens don't pile up, and the chats' tab leads back to the chat that was left.
 import { type Href, router } from 'expo-router'
-import { extractChatTarget } from '@/features/chat/navigate'
+import { extractChatTarget } from '@/features/shell/navigate'
 import { routeForTab, type TabId } from '@/features/shell/places/places'
 import { showAhead } from '@/features/shell/stack/showAhead'
 import { afterPaint } from '@/ui/activity/afterPaint'

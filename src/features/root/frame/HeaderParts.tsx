@@ -1,6 +1,9 @@
 // The pieces of the header row, drawn from the focused screen's chrome.
 import { use } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import { HasDrawerContext, useDrawerActions } from '@/features/shell/drawer/drawerActions'
+import { HEADER_HEIGHT } from '@/features/shell/frame/layoutRules'
+import type { HeaderPill, ScreenChrome } from '@/features/shell/frame/screenChrome'
 import { useAnyoneNeedsYou } from '@/features/workspace/whoWaits'
 import { useT } from '@/i18n'
 import { CircleButton } from '@/ui/glass/CircleButton'
@@ -8,9 +11,6 @@ import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { HasDrawerContext, useDrawerActions } from '../drawer/drawerActions'
-import { HEADER_HEIGHT } from './layoutRules'
-import type { HeaderPill, ScreenChrome } from './screenChrome'
 
 export function HeaderLeading({ leading }: Pick<ScreenChrome, 'leading'>) {
   const hasDrawer = use(HasDrawerContext)

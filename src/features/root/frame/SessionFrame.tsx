@@ -4,6 +4,29 @@ import { usePathname } from 'expo-router'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
+import { FRAME_BODY, FRAME_FOOTER, HOME } from '@/features/shell/frame/frameNames'
+import { JumpButton, JumpToEndContext, useJumpToEndState } from '@/features/shell/frame/jumpToEnd'
+import {
+  type FrameMeasures,
+  HEADER_GAP,
+  HEADER_HEIGHT,
+  measureFrame,
+} from '@/features/shell/frame/layoutRules'
+import { isModalRoute } from '@/features/shell/frame/sceneKeys'
+import {
+  isChromeShallowEqual,
+  RegisterChromeContext,
+  type ScreenChrome,
+} from '@/features/shell/frame/screenChrome'
+import {
+  GrowthContext,
+  InsetsContext,
+  type SessionLayout,
+  useKeyboardLift,
+} from '@/features/shell/frame/sessionLayout'
+import { useSceneKey } from '@/features/shell/frame/useSceneKey'
+import { activeTabForPath, isPersistentTabRoute, placeOf } from '@/features/shell/places/places'
+import { FramePart, KEEPS_PLACES } from '@/features/shell/stack/pageAhead'
 import { KeyboardGestureArea, useKeyboardMotion } from '@/platform/keyboard'
 import Animated, { useDerivedValue } from '@/platform/motion'
 import { Boundary } from '@/ui/faults/Boundary'
@@ -17,10 +40,7 @@ import {
 } from '@/ui/perf/keyboardProbe'
 import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/trace'
 import { inMiddle, themedStyles, useColors, widths } from '@/ui/theme/theme'
-import { activeTabForPath, isPersistentTabRoute, placeOf } from '../places/places'
-import { FramePart, KEEPS_PLACES } from '../stack/pageAhead'
 import { type ComposerHeightTracker, useComposerHeight } from './composerHeight'
-import { FRAME_BODY, FRAME_FOOTER, HOME } from './frameNames'
 import {
   HeaderLeading,
   HeaderRunningSpinner,
@@ -28,12 +48,6 @@ import {
   HeaderTrailing,
   trailingIdentity,
 } from './HeaderParts'
-import { JumpButton, JumpToEndContext, useJumpToEndState } from './jumpToEnd'
-import { type FrameMeasures, HEADER_GAP, HEADER_HEIGHT, measureFrame } from './layoutRules'
-import { isModalRoute } from './sceneKeys'
-import { isChromeShallowEqual, RegisterChromeContext, type ScreenChrome } from './screenChrome'
-import { GrowthContext, InsetsContext, type SessionLayout, useKeyboardLift } from './sessionLayout'
-import { useSceneKey } from './useSceneKey'
 
 interface SessionFrameProps {
   /** The stack of screens. */

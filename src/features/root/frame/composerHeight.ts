@@ -1,9 +1,9 @@
 // Learns how tall the composer is at rest, and tells how much it has grown since.
 import { useEffect, useRef, useState } from 'react'
+import { reconcileComposerHeight } from '@/features/shell/frame/layoutRules'
+import type { Growth } from '@/features/shell/frame/sessionLayout'
 import { type SharedValue, useSharedValue } from '@/platform/motion'
 import { createListeners } from '@/ui/listeners'
-import { reconcileComposerHeight } from './layoutRules'
-import type { Growth } from './sessionLayout'
 
 type Heights = Readonly<Record<string, number>>
 
