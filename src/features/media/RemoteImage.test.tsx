@@ -2,10 +2,10 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { copies } from '@/features/connection/mediaCaches'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { mediaFiles } from '@/platform/mediaFiles'
 import { Listeners } from '@/tarn/listeners'
-import { copies } from './mediaCaches'
 import { RemoteImage } from './RemoteImage'
 
 vi.mock('expo-image', () => ({

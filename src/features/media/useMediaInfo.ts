@@ -1,12 +1,12 @@
 // The size and type of a file on the computer, where they are not known already.
 import { useEffect, useSyncExternalStore } from 'react'
+import { mediaKey } from '@/features/connection/mediaCaches'
 import { pairingEnd } from '@/features/connection/pairingEnd'
 import { useConnected } from '@/features/connection/useConnection'
 import { fileKind, fileViewer } from '@/tarn/files/kinds'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { type Answer, SharedAnswers } from '@/tarn/media/sharedAnswers'
 import type { MediaInfo } from '@/tarn/methods/media'
-import { mediaKey } from './mediaCaches'
 import { useAsker } from './useMediaSource'
 
 const infos = new SharedAnswers<MediaInfo>(1000)

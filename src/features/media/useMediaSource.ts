@@ -1,11 +1,6 @@
 // How views get at the files of the computer. What is known is there at once, so that a row that comes back into
 // view shows its pictures without a gap.
 import { useEffect, useSyncExternalStore } from 'react'
-import { useConnectionSource } from '@/features/connection/useConnection'
-import type { MediaRef } from '@/tarn/files/mediaRef'
-import type { UriSource } from '@/tarn/media/computerAddresses'
-import type { Answer, SharedAnswers } from '@/tarn/media/sharedAnswers'
-import { useStableCallback } from '@/ui/useStableCallback'
 import {
   copies,
   directKey,
@@ -13,7 +8,12 @@ import {
   mediaKey,
   resolveDisplayMediaSource,
   sources,
-} from './mediaCaches'
+} from '@/features/connection/mediaCaches'
+import { useConnectionSource } from '@/features/connection/useConnection'
+import type { MediaRef } from '@/tarn/files/mediaRef'
+import type { UriSource } from '@/tarn/media/computerAddresses'
+import type { Answer, SharedAnswers } from '@/tarn/media/sharedAnswers'
+import { useStableCallback } from '@/ui/useStableCallback'
 
 export interface MediaSourceState {
   /** Empty when nothing is asked for. */

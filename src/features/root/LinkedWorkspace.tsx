@@ -17,7 +17,7 @@ import { SessionFrame } from './frame/SessionFrame'
 import { SpaceWarmer } from './SpaceWarmer'
 
 const SessionNotifications = lazy(async () => ({
-  default: (await import('@/features/sessions/notifications/SessionNotifications')).SessionNotifications,
+  default: (await import('@/features/notifications/SessionNotifications')).SessionNotifications,
 }))
 const TarnbotNotifications = lazy(async () => ({
   default: (await import('@/features/tarnbots/TarnbotNotifications')).TarnbotNotifications,

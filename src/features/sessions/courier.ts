@@ -1,6 +1,5 @@
 // Carries messages and files into the conversations of the workspace's computer.
 
-import { showOwnCopies } from '@/features/media/ownCopies'
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { plainFailure } from '@/i18n/failures/plainFailure'
@@ -16,6 +15,7 @@ import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { roomOf } from '@/tarn/outgoing/roomMessages'
 import type { UploadWay } from '@/tarn/outgoing/uploads'
 import { tell } from '@/ui/dialogs/dialogQueue'
+import { showOwnCopies } from './ownCopies'
 import { type ConversationOperations, tarnbotConversationId } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 

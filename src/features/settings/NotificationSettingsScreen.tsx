@@ -4,11 +4,11 @@ import {
   NOTIFICATION_CATEGORIES,
   type NotificationCategoryId,
   useNotificationPreferences,
-} from '@/features/sessions/notifications/preferences'
+} from '@/features/notifications/preferences'
 import {
   useNotificationsAvailable,
   useNotificationsBlocked,
-} from '@/features/sessions/notifications/SessionNotifications'
+} from '@/features/notifications/SessionNotifications'
 import { useT } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'

@@ -1,12 +1,9 @@
 // What settings with pages of their own are set to, in a word or two.
-import {
-  NOTIFICATION_CATEGORIES,
-  useNotificationPreferences,
-} from '@/features/sessions/notifications/preferences'
+import { NOTIFICATION_CATEGORIES, useNotificationPreferences } from '@/features/notifications/preferences'
 import {
   useNotificationsAvailable,
   useNotificationsBlocked,
-} from '@/features/sessions/notifications/SessionNotifications'
+} from '@/features/notifications/SessionNotifications'
 import { useT } from '@/i18n'
 import { useAppearancePreference } from '@/ui/theme/appearance'
 

@@ -1,8 +1,9 @@
 // A picture that was just sent goes on being shown from the phone's own file: the computer's copy is the same, and
 // fetching it would only make the picture blink.
+
+import { copies, mediaKey } from '@/features/connection/mediaCaches'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { LastingFiles } from '@/tarn/outgoing/lastingFiles'
-import { copies, mediaKey } from './mediaCaches'
 
 export function showOwnCopies(
   deviceKey: string,

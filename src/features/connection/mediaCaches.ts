@@ -1,7 +1,6 @@
 // What the phone has fetched of the computer's pictures and files, for as long as the app runs. The credential is
 // no part of any key: keys name the pairing.
 
-import { pairingEnd } from '@/features/connection/pairingEnd'
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { mediaFiles } from '@/platform/mediaFiles'
@@ -10,6 +9,7 @@ import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { UriSource } from '@/tarn/media/computerAddresses'
 import { hashCacheKey } from '@/tarn/media/hashCacheKey'
 import { SharedAnswers } from '@/tarn/media/sharedAnswers'
+import { pairingEnd } from './pairingEnd'
 
 export const MEDIA_SOURCE_CACHE_LIMIT = 120
 export const DISK_MEDIA_CACHE_LIMIT = 80
