@@ -1,6 +1,7 @@
 // The address of the chat home, which says where the next chat will work.
 import { useIsFocused, useNavigation, useRouter } from 'expo-router'
 import { useEffect, useSyncExternalStore } from 'react'
+import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -8,7 +9,6 @@ import type { RouteParams } from '@/features/shell/navigate'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { onProjectPick } from '@/ui/projects/projectPick'
 import type { NewChatPlace } from './home/workspaceCues'
-import { useProjectWorktrees } from './menu/useProjectWorktrees'
 import { changeMeaning, type Meaning, useMeaning } from './screen/meaning'
 import { NewChatScreen } from './screen/NewChatScreen'
 

@@ -7,12 +7,12 @@ import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useOptionalWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { chatHref, openConversation } from '@/features/shell/navigate'
 import { holdPresses } from '@/features/transcript/list/Settling'
+import { type TranscriptActions, TranscriptActionsContext } from '@/features/transcript/transcriptActions'
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import type { Turn } from '@/tarn/conversation/types'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { type TranscriptActions, TranscriptActionsContext } from './transcriptActions'
 
 interface Props {
   conversationId: string

@@ -1,6 +1,6 @@
 // Thirty faces at work and thirty at rest. `bench/faces.browser.ts` measures what they cost.
 import { View } from 'react-native'
-import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
+import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { isKidFace, TARNBOT_COLORS, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/faces'
 import { Specimen, SpecimenRow } from './Specimen'
 

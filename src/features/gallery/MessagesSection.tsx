@@ -1,6 +1,5 @@
 // What is said in a chat, by the user and by the agent.
 import { type ReactNode, useState } from 'react'
-import { TranscriptActionsContext } from '@/features/chat/transcriptActions'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { OutboxCancel } from '@/features/sessions/outgoing'
 import {
@@ -14,6 +13,7 @@ import { ReplyBlock } from '@/features/transcript/rows/ReplyBlock'
 import { TurnFooter } from '@/features/transcript/rows/TurnFooter'
 import { UserMessage } from '@/features/transcript/rows/UserMessage'
 import { TurnMetricsSheet } from '@/features/transcript/sheets/TurnMetricsSheet'
+import { TranscriptActionsContext } from '@/features/transcript/transcriptActions'
 import { PillButton } from '@/ui/forms/PillButton'
 import { file, LONG_MESSAGE, photo, REPLY, said, TURN } from './messageSamples'
 import { Specimen } from './Specimen'

@@ -1,5 +1,5 @@
 // What the rows of a chat ask for, in a gallery that has no computer: half a second, then a yes or a no.
-import type { TranscriptActions } from '@/features/chat/transcriptActions'
+import type { TranscriptActions } from '@/features/transcript/transcriptActions'
 
 const LONG_ENOUGH_TO_SEE_MS = 500
 

@@ -2,9 +2,7 @@
 import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { InChatItemContext, SearchHighlightContext } from '@/features/chat/search/searchHighlight'
 import * as codeFence from '@/features/code/codeFence'
-import { createTransitionGate, TranscriptTransitionGate } from '@/features/transcript/transitionGate'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { clearHighlightCache } from './blocks/codeColors'
 import {
@@ -17,6 +15,8 @@ import {
 } from './contexts'
 import { onFirstUse } from './lazyViews'
 import { Markdown } from './Markdown'
+import { InChatItemContext, SearchHighlightContext } from './search/searchHighlight'
+import { createTransitionGate, TranscriptTransitionGate } from './transitionGate'
 import { InlineVisualCard } from './visuals/InlineVisualCard'
 import { InlineVisualLoader } from './visuals/visualSource'
 

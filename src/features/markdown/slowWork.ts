@@ -1,6 +1,6 @@
 // Work that would hold up a screen: at once where nothing waits, else after a chat's first rows, one piece a frame.
 import { use, useEffect, useState } from 'react'
-import { TranscriptTransitionGate } from '@/features/transcript/transitionGate'
+import { TranscriptTransitionGate } from './transitionGate'
 
 const jobs: (() => void)[] = []
 let scheduled = false

@@ -2,7 +2,6 @@
 import { router, Stack } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { useProjectWorktrees } from '@/features/chat/menu/useProjectWorktrees'
 import { usePolled } from '@/features/connection/usePolled'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
@@ -22,6 +21,7 @@ import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
 import { chatTime } from '@/ui/time/timeWords'
 import { useSessionPages, visibleSessions } from './sessionPages'
+import { useProjectWorktrees } from './useProjectWorktrees'
 
 const CHATS_ON_PAGE = 5
 

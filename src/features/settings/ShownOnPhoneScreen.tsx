@@ -1,7 +1,7 @@
 // Which projects and Tarnbots this phone shows. The computer keeps them all.
 import type { ReactElement } from 'react'
 import { useConnection, useConnectionSource } from '@/features/connection/useConnection'
-import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
+import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
 import { NOTHING_HIDDEN, withProjectShown, withTarnbotShown } from '@/tarn/pairing/selection'
 import { haptics } from '@/ui/haptics'

@@ -4,14 +4,14 @@ import { useConnection } from '@/features/connection/useConnection'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useNotificationPreferences } from '@/features/notifications/preferences'
 import { tell } from '@/features/notifications/tell'
+import { readTarnbotPrefs } from '@/features/roster/preferences'
+import { useRoomsBehind } from '@/features/roster/roster'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import { notifications } from '@/platform/notifications'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { type TarnbotAlertRow, tarnbotAlerts } from '@/tarn/tarnbots/signals'
 import { isAppActive } from '@/ui/activity/appActive'
-import { readTarnbotPrefs } from './preferences'
-import { useRoomsBehind } from './roster'
 
 const LONGEST_BODY = 240
 

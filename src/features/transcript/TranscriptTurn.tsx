@@ -2,8 +2,8 @@
 
 import { type ComponentRef, memo, use, useState } from 'react'
 import { View } from 'react-native'
-import { HighlightedText, InChatItemContext } from '@/features/chat/search/searchHighlight'
 import { MarkdownFileScope } from '@/features/markdown/contexts'
+import { HighlightedText, InChatItemContext } from '@/features/markdown/search/searchHighlight'
 import { FileCards } from '@/features/media/FileCards'
 import { useTurnCoordinatorExtras } from '@/features/sessions/sideFacts'
 import { useT } from '@/i18n'

@@ -1,9 +1,9 @@
 // The marks on the way to whoever waits for the user: on the tabs, in their menu, and on the button of the drawer.
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
+import { useAnyRoomNeedsYou } from '@/features/roster/roster'
+import { useAnyUnreadTarnbot } from '@/features/roster/unread'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import type { TabId } from '@/features/shell/places/places'
-import { useAnyRoomNeedsYou } from '@/features/tarnbots/roster'
-import { useAnyUnreadTarnbot } from '@/features/tarnbots/unread'
 import { chatStanding, tarnbotStanding } from '@/tarn/adapter/standing'
 
 /** Whether something behind that tab needs the user. */

@@ -1,9 +1,9 @@
 // What a chat shows before its first message: a greeting, where the chat will work, and what waits elsewhere.
 import { useUnseenRuns } from '@/features/automations/unseenRuns'
+import { useTarnbotRoster } from '@/features/roster/roster'
+import { useUnreadTarnbots } from '@/features/roster/unread'
+import { recentConversations } from '@/features/sessions/recentConversations'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
-import { useTarnbotRoster } from '@/features/tarnbots/roster'
-import { useUnreadTarnbots } from '@/features/tarnbots/unread'
-import { recentConversations } from '@/features/workspace/recentConversations'
 import { haptics } from '@/ui/haptics'
 import { HomeMiddle } from './HomeMiddle'
 import { type NeedsYouCard, needsYou } from './needsYou'

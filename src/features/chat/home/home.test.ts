@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { recentConversations } from '@/features/workspace/recentConversations'
+import { recentConversations } from '@/features/sessions/recentConversations'
 import { t } from '@/i18n'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { needsYou } from './needsYou'

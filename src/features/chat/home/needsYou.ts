@@ -1,5 +1,5 @@
 // What waits for the user elsewhere, as the cards of the chat home: first what can't go on without them.
-import { type RecentConversation, standingOf } from '@/features/workspace/recentConversations'
+import { type RecentConversation, standingOf } from '@/features/sessions/recentConversations'
 import type { HubWish } from '@/tarn/adapter/records'
 
 export type NeedsYouCard =

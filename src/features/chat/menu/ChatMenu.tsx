@@ -1,10 +1,10 @@
 // The options of an open chat, behind the button at the end of its header.
 import { router } from 'expo-router'
 import { type ReactElement, useState } from 'react'
+import { useSessionActions } from '@/features/sessions/useSessionActions'
 import { openNewChat } from '@/features/shell/navigate'
 import { afterMenu } from '@/features/transcript/menus/afterMenu'
 import { UsageSheet } from '@/features/usage/UsageSheet'
-import { useSessionActions } from '@/features/workspace/useSessionActions'
 import { useT } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import { ask } from '@/ui/dialogs/dialogQueue'

@@ -1,10 +1,10 @@
 // The menu of an open chat, with what only the computer's git knows: where the chat works and how much it changed.
 import { useEffect, useState } from 'react'
+import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
 import { useOpenChat } from '@/features/sessions/useWorkspace'
 import type { Project } from '@/tarn/adapter/records'
 import { ChatMenu } from './ChatMenu'
 import { useChangedFiles } from './useChangedFiles'
-import { useProjectWorktrees } from './useProjectWorktrees'
 
 export interface SessionMenuProps {
   project: Project

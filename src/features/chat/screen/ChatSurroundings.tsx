@@ -9,6 +9,7 @@ import {
   MarkdownFileCheck,
   MarkdownFileScope,
 } from '@/features/markdown/contexts'
+import { ThreadTitleLookup } from '@/features/markdown/threads/TranscriptThreadChip'
 import { InlineVisualLoader } from '@/features/markdown/visuals/visualSource'
 import { isImage, openFile as showFile } from '@/features/media/openFile'
 import { OutboxCancel, outgoing, useOutgoingFiles } from '@/features/sessions/outgoing'
@@ -20,7 +21,6 @@ import { collectTurnKnownPaths } from '@/tarn/files/mentions'
 import { fileOpenRouteParams } from '@/tarn/files/openTarget'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TranscriptActionsProvider } from '../TranscriptActionsProvider'
-import { ThreadTitleLookup } from '../threads/TranscriptThreadChip'
 import { createFileCheck } from './fileCheck'
 
 const cancelOutgoing = (id: string) => outgoing.outbox.cancelOutgoing(id)

@@ -1,7 +1,8 @@
 // Speaking a message. The keyboards of phones type what is spoken; the button says where.
-import { RoundButton } from '@/features/composer/controls/RoundButton'
+
 import { getLanguage, t } from '@/i18n'
 import { tell } from '@/ui/dialogs/dialogQueue'
+import { RoundButton } from '@/ui/forms/RoundButton'
 import { haptics } from '@/ui/haptics'
 
 const HINT = {

@@ -1,11 +1,11 @@
 // The search in an open chat: what is looked for, which occurrence it stands at, and the way from one to the next.
 import { useEffect, useState } from 'react'
+import type { SearchHighlight } from '@/features/markdown/search/searchHighlight'
 import type { Turn } from '@/tarn/conversation/types'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { findInChatMatches, type InChatMatch } from './findInChat'
 import type { InChatSearchBarProps } from './InChatSearchBar'
 import { type Occurrence, occurrenceOf } from './occurrencePlace'
-import type { SearchHighlight } from './searchHighlight'
 
 /** Room that a transcript leaves above its first turn for the bar. */
 export const SEARCH_BAR_ROOM = 52

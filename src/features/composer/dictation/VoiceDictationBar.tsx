@@ -3,12 +3,12 @@
 import { useEffect, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { t } from '@/i18n'
+import { RoundButton } from '@/ui/forms/RoundButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { RoundButton } from '../controls/RoundButton'
 import { formatElapsedSeconds } from './recording'
 
 export interface VoiceDictationBarProps {

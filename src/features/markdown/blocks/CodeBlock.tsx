@@ -1,7 +1,6 @@
 // Code with its language, its colours and a button that copies it.
 import { use } from 'react'
 import { Pressable, Text, View } from 'react-native'
-import { HighlightedCode } from '@/features/chat/search/HighlightedCode'
 import { codeFenceHeader } from '@/features/code/codeFence'
 import { useT } from '@/i18n'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
@@ -20,6 +19,7 @@ import {
 } from '@/ui/theme/theme'
 import { useCopied } from '@/ui/useCopied'
 import { MarkdownSelectable } from '../contexts'
+import { HighlightedCode } from '../search/HighlightedCode'
 import { useCodeColors } from './codeColors'
 import { Sideways } from './Sideways'
 

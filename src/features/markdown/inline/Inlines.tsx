@@ -1,12 +1,12 @@
 // Draws the pieces of a paragraph, heading or cell inside one flowing text.
 import { Fragment, type ReactNode, use } from 'react'
 import { Text } from 'react-native'
-import { HighlightedText, SearchHighlightContext } from '@/features/chat/search/searchHighlight'
 import { quickToDraw } from '@/ui/text/quickToDraw'
 import { MarkdownMuted, type WordFade } from '../contexts'
 import { MathInText } from '../lazyViews'
 import { formatDisplayPath } from '../links/inlineFile'
 import { PictureLink } from '../pictures/PictureLink'
+import { HighlightedText, SearchHighlightContext } from '../search/searchHighlight'
 import { useInlineStyles } from '../styles'
 import type { MarkdownInline } from '../text/tree'
 import { FadingText } from './FadingText'

@@ -1,7 +1,6 @@
 // A link, drawn and pressed by what it leads to.
 import { type ReactNode, use } from 'react'
 import { Text } from 'react-native'
-import { TranscriptThreadChip } from '@/features/chat/threads/TranscriptThreadChip'
 import { useT } from '@/i18n'
 import { APART_AFTER, APART_BEFORE } from '@/ui/text/setApart'
 import { useFileOpener, useLocalPreviewOpener } from '../contexts'
@@ -11,6 +10,7 @@ import { realLink } from '../links/realLink'
 import { useInlineStyles } from '../styles'
 import { inlinePlainText } from '../text/plainText'
 import type { MarkdownInline } from '../text/tree'
+import { TranscriptThreadChip } from '../threads/TranscriptThreadChip'
 import { VisualSheetOpener } from '../visuals/VisualSheet'
 
 interface MarkdownLinkProps {

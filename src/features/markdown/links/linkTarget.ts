@@ -1,6 +1,6 @@
 // Decides what a link of an agent's text leads to. Agents write file names, thread ids and addresses alike
 // between the same brackets.
-import { idUpToPath, parseThreadChipHref } from '@/features/chat/threads/threadLinks'
+
 import {
   decodePercents,
   hasExternalUriScheme,
@@ -11,6 +11,7 @@ import {
 import { isLoopbackUrl } from '@/tarn/files/loopback'
 import { parseThreadOutputLink } from '@/tarn/files/openTarget'
 import { memoOf } from '@/tarn/memo'
+import { idUpToPath, parseThreadChipHref } from '../threads/threadLinks'
 
 export type MarkdownLinkTarget =
   /** Nothing usable: the link's text shows as plain text. */

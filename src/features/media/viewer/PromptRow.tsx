@@ -1,10 +1,10 @@
 // The words that say what to change. A letter redraws the field and nothing around it.
 import { useSyncExternalStore } from 'react'
 import { StyleSheet, View } from 'react-native'
-import { RoundButton } from '@/features/composer/controls/RoundButton'
 import type { KeptSource } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { GrowingInput } from '@/platform/growingInput'
+import { RoundButton } from '@/ui/forms/RoundButton'
 import { textColor } from '@/ui/text/textColor'
 import { MAX_FONT_SCALE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 

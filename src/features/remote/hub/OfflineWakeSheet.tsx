@@ -1,7 +1,7 @@
 // What to do about a computer that can't be reached. It turns by itself once the computer is back.
 import { useEffect, useRef } from 'react'
 import { View } from 'react-native'
-import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
+import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'

@@ -1,12 +1,12 @@
 // What a Tarnbot's chat shows before anything was said in it.
 import { View } from 'react-native'
+import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { GreetingPage } from '@/features/shell/frame/GreetingPage'
 import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { space } from '@/ui/theme/theme'
-import { TarnbotAvatar } from '../TarnbotAvatar'
 
 export function EmptySession({ tarnbot }: { tarnbot: Pick<Tarnbot, 'name' | 'mascot' | 'color'> }) {
   const t = useT()

@@ -1,6 +1,7 @@
 // In place of the list: what Tarnbots are, for somebody who has none, and shapes while the list is on its way.
 import { router } from 'expo-router'
 import { View } from 'react-native'
+import { TarnbotMascot } from '@/features/roster/faces/TarnbotMascot'
 import { useT } from '@/i18n'
 import { TARNBOT_TEMPLATES } from '@/tarn/tarnbots/templates'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -11,7 +12,6 @@ import { Skeleton, SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { TarnbotMascot } from '../faces/TarnbotMascot'
 import { TEMPLATE_GOALS } from '../templateGoals'
 import { ROW_FIGURE_SIZE } from './DirectoryRow'
 

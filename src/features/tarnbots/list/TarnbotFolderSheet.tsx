@@ -1,6 +1,7 @@
 // The sheet in which conversation groups are made and named, and conversations filed in them.
 import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
+import { useTarnbotPrefs } from '@/features/roster/preferences'
 import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { type TarnbotFolder, withFiled, withFolderNamed, withNewFolder } from '@/tarn/tarnbots/preferences'
@@ -12,7 +13,6 @@ import { SettingsCard, SettingsChoiceRow } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { space } from '@/ui/theme/theme'
-import { useTarnbotPrefs } from '../preferences'
 
 export type FolderSheetMode =
   { kind: 'create' } | { kind: 'rename'; folder: TarnbotFolder } | { kind: 'move'; conversationKey: string }

@@ -1,6 +1,7 @@
 // What can be done with a conversation or a group of the list.
 import { router } from 'expo-router'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
+import { useTarnbotPrefs } from '@/features/roster/preferences'
 import { useT } from '@/i18n'
 import {
   type TarnbotFolder,
@@ -11,7 +12,6 @@ import {
 } from '@/tarn/tarnbots/preferences'
 import type { RosterEntry } from '@/tarn/tarnbots/roster'
 import type { ChoiceItem } from '@/ui/menus/choices'
-import { useTarnbotPrefs } from '../preferences'
 import { alertFailure } from '../texts'
 import type { FolderSheetMode } from './TarnbotFolderSheet'
 

@@ -1,6 +1,7 @@
 // What the members of a room are doing, below its last message.
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
+import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
 import type { RoomDelivery } from '@/tarn/tarnbots/rooms'
@@ -17,7 +18,6 @@ import {
   useColors,
   withAlpha,
 } from '@/ui/theme/theme'
-import { TarnbotAvatar } from '../TarnbotAvatar'
 import { tarnbotErrorText } from '../texts'
 
 const PILLS = {

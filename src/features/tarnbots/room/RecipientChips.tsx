@@ -1,5 +1,6 @@
 // Whom the next message into a room asks. Their faces tell two of one name apart.
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native'
+import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
@@ -8,7 +9,6 @@ import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { readableSpeakerColor } from '@/ui/theme/contrast'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { TarnbotAvatar } from '../TarnbotAvatar'
 
 interface RecipientChipsProps {
   /** Who can be asked with a tap. */

@@ -1,10 +1,11 @@
 // The rooms that were looked into last, so that they open at once, and without the computer too.
+
+import { keptRoom, keptRoomMember } from '@/features/roster/roomsStore'
 import type { RoomMember, TarnbotRoom } from '@/tarn/adapter/records'
 import type { Remembered } from '@/tarn/computerMemory'
 import { fileEntry } from '@/tarn/files/shapes'
 import { flag, id, list, number, or, record, type Shape, text } from '@/tarn/shapes/shapes'
 import type { RoomEntry, RoomView } from '@/tarn/tarnbots/rooms'
-import { keptRoom, keptRoomMember } from '../roomsStore'
 
 const KEPT_AS = 'tarnbot room views'
 const MOST_ROOMS = 4

@@ -1,12 +1,12 @@
 // What a Tarnbot is, in three pictures.
 import { useEffect } from 'react'
 import { View } from 'react-native'
+import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
 import { DEFAULT_FACE, tarnbotInk } from '@/tarn/tarnbots/faces'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors, VIEWER_COLORS } from '@/ui/theme/theme'
-import { TarnbotAvatar } from '../TarnbotAvatar'
 import { SceneWords } from './SceneWords'
 import type { Wishes } from './wishes'
 import { TEAM_EXAMPLES, WORK_REVEAL_MS, WORK_ROWS } from './wizardSteps'

@@ -1,6 +1,7 @@
 // The steps on the way to a new Tarnbot.
+
+import type { TarnbotMood } from '@/features/roster/faces/TarnbotMascot'
 import type { TextKey } from '@/i18n'
-import type { TarnbotMood } from '../faces/TarnbotMascot'
 
 export const WIZARD_STEPS = ['meet', 'work', 'team', 'name', 'purpose', 'model', 'create'] as const
 export type WizardStep = (typeof WIZARD_STEPS)[number]

@@ -1,5 +1,5 @@
 // How a turn ended, or got stuck, and what can be done about it.
-import { useTranscriptActions } from '@/features/chat/transcriptActions'
+
 import { useT } from '@/i18n'
 import type { OutcomeItem } from '@/tarn/conversation/types'
 import { type OutcomeState, outcomeText, retryLabel } from '@/tarn/words/turnOutcome'
@@ -7,6 +7,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import type { InspectError } from '../contexts'
+import { useTranscriptActions } from '../transcriptActions'
 import { NoticeRow } from './NoticeRow'
 
 export interface OutcomeNoticeProps {

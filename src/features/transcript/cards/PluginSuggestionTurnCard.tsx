@@ -2,7 +2,6 @@
 import { router } from 'expo-router'
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { type ConnectReply, useTranscriptActions } from '@/features/chat/transcriptActions'
 import { useT } from '@/i18n'
 import { quotedName } from '@/i18n/names'
 import { links } from '@/platform/links'
@@ -17,6 +16,7 @@ import { BrandGlyphIcon, Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
+import { type ConnectReply, useTranscriptActions } from '../transcriptActions'
 
 export function PluginSuggestionTurnCard({ item }: { item: PluginSuggestionItem }) {
   const t = useT()

@@ -1,13 +1,13 @@
 // Asks what to do when a working turn has not moved for a while. The wait is this phone's own: it begins when the phone
 // last saw the turn move, whatever the clocks of the computer say.
 import { useEffect, useState } from 'react'
-import { type TranscriptActions, useTranscriptActions } from '@/features/chat/transcriptActions'
 import { useWithinReach } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import type { LiveHeaderItem } from '@/tarn/conversation/types'
 import { isStalled, stallDeadline, stallView } from '@/tarn/words/turnOutcome'
 import { PillButton } from '@/ui/forms/PillButton'
 import { useOneAtATime } from '@/ui/useOneAtATime'
+import { type TranscriptActions, useTranscriptActions } from '../transcriptActions'
 import { NoticeRow } from './NoticeRow'
 import { OutcomeNotice } from './OutcomeNotice'
 

@@ -1,6 +1,6 @@
 // What a coordinating agent did in a turn: the chats that it started, and what its monitor noticed about them.
 import { StyleSheet, View } from 'react-native'
-import { TranscriptThreadChip, useOpenThread } from '@/features/chat/threads/TranscriptThreadChip'
+import { TranscriptThreadChip, useOpenThread } from '@/features/markdown/threads/TranscriptThreadChip'
 import { messagesFrom, useLanguage, useT } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
 import type { CreatedThread, ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinator'

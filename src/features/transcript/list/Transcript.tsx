@@ -2,6 +2,7 @@
 import { useIsFocused } from 'expo-router'
 import { type ComponentRef, memo, type Ref, useImperativeHandle, useState } from 'react'
 import { Keyboard, View } from 'react-native'
+import { TranscriptTransitionGate } from '@/features/markdown/transitionGate'
 import { Appearing } from '@/platform/appearing'
 import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
 import type { NoticeItem, Turn } from '@/tarn/conversation/types'
@@ -13,7 +14,6 @@ import { useDeletedMessageIds } from '../menus/deletedMessages'
 import { SessionErrorSheet } from '../sheets/SessionErrorSheet'
 import type { TranscriptAgent } from '../steps/TarnbotHeader'
 import { TranscriptTurn } from '../TranscriptTurn'
-import { TranscriptTransitionGate } from '../transitionGate'
 import { OlderPagesMark } from './OlderPagesMark'
 import {
   drawnFirst,

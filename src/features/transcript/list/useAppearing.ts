@@ -1,10 +1,10 @@
 // The list fades in once it stands where it should; what can wait until then waits.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Platform } from 'react-native'
+import { createTransitionGate } from '@/features/markdown/transitionGate'
 import type { AppearingHandle } from '@/platform/appearing'
 import { markOpen, renderDone, renderStart } from '@/ui/perf/openProbe'
 import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/motion'
-import { createTransitionGate } from '../transitionGate'
 
 /** From the first sight to slow work in the rows. */
 const GATE_SETTLE_MS = 48

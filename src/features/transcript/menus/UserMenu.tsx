@@ -1,7 +1,6 @@
 // What can be done with a message of the user's.
 
 import { use } from 'react'
-import { useTranscriptActions } from '@/features/chat/transcriptActions'
 import { useConnectionSource } from '@/features/connection/useConnection'
 import { keptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
@@ -13,6 +12,7 @@ import { promptText } from '@/ui/dialogs/promptState'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/choices'
 import { TranscriptConversationId, TurnStanding } from '../contexts'
+import { useTranscriptActions } from '../transcriptActions'
 import { afterMenu } from './afterMenu'
 import { deleteLocalMessage } from './deletedMessages'
 import { isOnComputer } from './messageRules'

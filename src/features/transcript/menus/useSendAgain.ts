@@ -1,9 +1,10 @@
 // Sends the message of a turn again, in place of what came of it.
-import { useTranscriptActions } from '@/features/chat/transcriptActions'
+
 import { useT } from '@/i18n'
 import type { Turn } from '@/tarn/conversation/types'
 import { haptics } from '@/ui/haptics'
 import { useOneAtATime } from '@/ui/useOneAtATime'
+import { useTranscriptActions } from '../transcriptActions'
 import { retryTarget } from './messageRules'
 
 /**

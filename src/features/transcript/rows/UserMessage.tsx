@@ -1,7 +1,7 @@
 // What the user said: files, words, and how the message came here or how far it has come.
 import { use, useState } from 'react'
 import { View } from 'react-native'
-import { HighlightedText, useIsFound } from '@/features/chat/search/searchHighlight'
+import { HighlightedText, useIsFound } from '@/features/markdown/search/searchHighlight'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useLanguage, useT } from '@/i18n'
 import type { FileEntry, UserItem } from '@/tarn/conversation/types'

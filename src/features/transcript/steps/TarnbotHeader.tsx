@@ -1,6 +1,6 @@
 // Whose turn it is in a Tarnbot's chat, and what the Tarnbot does while it works.
 import { StyleSheet, View } from 'react-native'
-import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
+import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import type { HeaderItem } from '@/tarn/conversation/types'

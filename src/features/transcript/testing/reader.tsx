@@ -3,10 +3,10 @@ import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { vi } from 'vitest'
-import { type TranscriptActions, TranscriptActionsContext } from '@/features/chat/transcriptActions'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { type Standing, TranscriptConversationId, TurnStanding } from '../contexts'
+import { type TranscriptActions, TranscriptActionsContext } from '../transcriptActions'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 

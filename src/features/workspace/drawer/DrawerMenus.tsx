@@ -7,6 +7,8 @@ import {
   usePinnedProjectIds,
   useProjectNotificationPrefs,
 } from '@/features/projects/projectPreferences'
+import type { RecentChat } from '@/features/sessions/recentConversations'
+import { useSessionActions } from '@/features/sessions/useSessionActions'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { openNewChat } from '@/features/shell/navigate'
 import { type ShellTextKey, useShellT } from '@/features/shell/places/shellTexts'
@@ -15,8 +17,6 @@ import { useT } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/choices'
-import type { RecentChat } from '../recentConversations'
-import { useSessionActions } from '../useSessionActions'
 import type { DrawerProject } from './drawerData'
 import { type DrawerWays, rowKeyOf } from './useDrawerWays'
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { recentConversations } from '@/features/sessions/recentConversations'
 import type { SessionSummary, Tarnbot } from '@/tarn/adapter/records'
-import { recentConversations } from '../recentConversations'
 import { debounceSearch, type ThreadSearchHit } from './conversationSearch'
 import { buildDrawerPinnedItems, buildProjectDrawerGroups, type DrawerProject } from './drawerData'
 import { browseRows, type Folding, toggled, UNFOLDED } from './drawerRows'

@@ -1,9 +1,14 @@
 // What the drawer lists: pinned things, each project with its chats, and the conversations that belong to none.
+
+import {
+  newestFirst,
+  type RecentChat,
+  type RecentConversation,
+} from '@/features/sessions/recentConversations'
 import type { Project, Tarnbot } from '@/tarn/adapter/records'
 import { type Standing, tarnbotStanding } from '@/tarn/adapter/standing'
 import type { IconName } from '@/ui/icons/Icon'
 import { resolveDrawerIconName } from '@/ui/projects/projectAppearance'
-import { newestFirst, type RecentChat, type RecentConversation } from '../recentConversations'
 
 /** A project may have a look of its own beside its colour. */
 export interface DrawerProject extends Project {

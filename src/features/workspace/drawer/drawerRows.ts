@@ -1,5 +1,5 @@
 // The drawer's list from top to bottom, as plain rows: what is folded away has none.
-import { type RecentChat, type RecentConversation, standingOf } from '../recentConversations'
+import { type RecentChat, type RecentConversation, standingOf } from '@/features/sessions/recentConversations'
 import type { DrawerPinnedItem, ProjectDrawerGroup } from './drawerData'
 import type { SearchResult } from './searchResults'
 

@@ -1,6 +1,11 @@
 // One list of what the phone's own filter, the search by title and the search through every word have found.
+
+import {
+  type RecentConversation,
+  recentChat,
+  recentConversations,
+} from '@/features/sessions/recentConversations'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
-import { type RecentConversation, recentChat, recentConversations } from '../recentConversations'
 import type { ThreadSearchHit } from './conversationSearch'
 
 export interface SearchResult {

@@ -1,10 +1,10 @@
 // Reads what the drawer lists: the workspace's own lists, or what a search finds.
 import { usePinnedProjectIds } from '@/features/projects/projectPreferences'
+import { useTarnbotRoster } from '@/features/roster/roster'
 import { noProject } from '@/features/sessions/chatPlace'
+import { recentConversations } from '@/features/sessions/recentConversations'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
-import { useTarnbotRoster } from '@/features/tarnbots/roster'
 import type { Project } from '@/tarn/adapter/records'
-import { recentConversations } from '../recentConversations'
 import { useChatSearch, useThreadFullTextSearch } from './conversationSearch'
 import { buildDrawerPinnedItems, buildProjectDrawerGroups, type DrawerPage } from './drawerData'
 import { browseRows, type DrawerRow, type Folding, resultRows } from './drawerRows'

@@ -3,8 +3,8 @@ import { expect, test, vi } from 'vitest'
 
 vi.mock('expo-router', () => ({ router: {}, usePathname: () => '/' }))
 
+import { actionsOn } from '@/features/chat/TranscriptActionsProvider'
 import type { Command } from '@/tarn/methods/vocabulary'
-import { actionsOn } from './TranscriptActionsProvider'
 
 test('a fork opens once the computer has made it, wherever it belongs', async () => {
   const command = vi.fn<(...asked: unknown[]) => Promise<unknown>>()

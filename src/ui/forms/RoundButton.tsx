@@ -1,9 +1,9 @@
-// The composer's round buttons: a small disc in a target that a thumb can't miss.
+// The round buttons beside a text that is being written: a small disc in a target that a thumb can't miss.
 import { type ReactNode, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { actsAtOnce } from '@/platform/actsAtOnce'
-import { Icon, type IconName } from '@/ui/icons/Icon'
-import { sizes, themedStyles, useColors } from '@/ui/theme/theme'
+import { Icon, type IconName } from '../icons/Icon'
+import { sizes, themedStyles, useColors } from '../theme/theme'
 import { pressOnce } from './pressOnce'
 
 export interface RoundButtonProps {

@@ -1,10 +1,11 @@
 // What can be done to a chat wherever it is listed, with the questions that come first and what is told of a failure.
-import { keptText } from '@/features/sessions/keptFields'
-import { useWorkspace } from '@/features/sessions/useWorkspace'
+
 import { t } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
+import { keptText } from './keptFields'
+import { useWorkspace } from './useWorkspace'
 
 interface SessionActions {
   rename: (session: SessionSummary) => Promise<void>
