@@ -1,0 +1,50 @@
+// The areas import each other in one direction: who opens one needs to know only those above it in this table.
+import { readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+
+const AREAS = [
+  ['shell', 'code'],
+  ['connection', 'update'],
+  ['sessions', 'stopping'],
+  ['projects', 'roster', 'media', 'usage'],
+  ['notifications', 'markdown', 'models'],
+  ['apps', 'automations', 'files'],
+  ['composer'],
+  ['transcript', 'space', 'remote'],
+  ['chat', 'todos'],
+  ['tarnbots'],
+  ['hubs'],
+  ['workspace'],
+  ['settings', 'root'],
+  ['gallery'],
+]
+
+const here = import.meta.dirname
+const areaOf = (file: string) => path.relative(here, file).split(path.sep)[0] ?? ''
+
+/** Also what is loaded later. */
+const importsIn = (file: string) =>
+  [...readFileSync(file, 'utf8').matchAll(/(?:from |import |import\()'(\.[^']*|@\/features\/[^']*)'/g)].map(
+    ([, target = '']) =>
+      target.startsWith('.') ? path.resolve(file, '..', target) : path.join(here, target.slice(11)),
+  )
+
+test('an area knows only those that stand above it', () => {
+  const rank = new Map(AREAS.flatMap((areas, row) => areas.map(area => [area, row])))
+  const names = readdirSync(here, { recursive: true, encoding: 'utf8' })
+  // Tests may play several areas together.
+  const files = names.filter(
+    name => name.includes(path.sep) && /(?<!\.test)\.tsx?$/.test(name) && !name.includes('/testing/'),
+  )
+  expect(new Set(files.map(name => areaOf(path.join(here, name))))).toEqual(new Set(rank.keys()))
+
+  const wrong = files.flatMap(name => {
+    const file = path.join(here, name)
+    const others = importsIn(file).filter(other => other.startsWith(here) && areaOf(other) !== areaOf(file))
+    return others
+      .filter(other => rank.get(areaOf(other))! >= rank.get(areaOf(file))!)
+      .map(other => `${name} imports ${path.relative(here, other)}`)
+  })
+  expect(wrong).toEqual([])
+})
