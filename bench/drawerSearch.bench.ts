@@ -1,8 +1,9 @@
 // A letter typed into the drawer's search: finding, merging and ordering the rows of 450 chats must stay within a frame.
 // One look at each title takes a slow phone about a millisecond.
-import { resultRows } from '@/features/workspace/drawer/drawerRows'
-import { searchResults } from '@/features/workspace/drawer/searchResults'
+
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
+import { resultRows } from '../src/features/navigation/drawer/drawerRows'
+import { searchResults } from '../src/features/navigation/drawer/searchResults'
 import { compare } from './measure'
 
 const CHATS = 450

@@ -15,7 +15,7 @@ const AREAS = [
   ['chat', 'todos'],
   ['tarnbots'],
   ['hubs'],
-  ['workspace'],
+  ['navigation'],
   ['settings', 'root'],
   ['gallery'],
 ]

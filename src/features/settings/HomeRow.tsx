@@ -1,9 +1,9 @@
 // A row of the settings' home, with the value that it has now.
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
+import { NavBarSheet } from '@/features/navigation/tabs/NavBarSheet'
+import { useTabs } from '@/features/navigation/tabs/pinnedTabs'
 import { useAppUpdate } from '@/features/update/useAppUpdate'
-import { NavBarSheet } from '@/features/workspace/tabs/NavBarSheet'
-import { useTabs } from '@/features/workspace/tabs/pinnedTabs'
 import { useT } from '@/i18n'
 import { serviceRows } from '@/tarn/usage/services'
 import { usageCards, usageSummary } from '@/tarn/usage/usageRows'

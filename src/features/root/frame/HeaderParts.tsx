@@ -1,10 +1,10 @@
 // The pieces of the header row, drawn from the focused screen's chrome.
 import { use } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import { useAnyoneNeedsYou } from '@/features/navigation/whoWaits'
 import { HasDrawerContext, useDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { HEADER_HEIGHT } from '@/features/shell/frame/layoutRules'
 import type { HeaderPill, ScreenChrome } from '@/features/shell/frame/screenChrome'
-import { useAnyoneNeedsYou } from '@/features/workspace/whoWaits'
 import { useT } from '@/i18n'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { LiquidView } from '@/ui/glass/LiquidView'
