@@ -4,7 +4,7 @@ import { structuralEqual } from './structuralEqual'
 
 export function sameItems<Item extends { id: string }>(held: Item[], fresh: Item[]): Item[] {
   const known = new Map(held.map(item => [item.id, item]))
-  return keptList(
+  return heldList(
     held,
     fresh.map(item => {
       const before = known.get(item.id)
@@ -14,7 +14,7 @@ export function sameItems<Item extends { id: string }>(held: Item[], fresh: Item
 }
 
 /** The held list when the fresh one has the very same items. Looked through from the end, where lists change. */
-export function keptList<List extends readonly unknown[]>(held: List | undefined, fresh: List): List {
+export function heldList<List extends readonly unknown[]>(held: List | undefined, fresh: List): List {
   if (!held || held.length !== fresh.length) return fresh
   for (let place = fresh.length - 1; place >= 0; place--) if (held[place] !== fresh[place]) return fresh
   return held

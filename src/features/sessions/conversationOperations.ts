@@ -2,7 +2,7 @@
 import type { Turn, TurnItem, UsageLimit } from '@/tarn/conversation/types'
 import { dropped } from '@/tarn/link/failures'
 import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
-import { keptList } from '@/tarn/sameItems'
+import { heldList } from '@/tarn/sameItems'
 import { flushSessionChoice } from './choice/useSessionChoice'
 import { refreshConversation } from './fullRead'
 import { countUserItems, delivered, type PendingEntry, pendingEntry } from './pendingTurn'
@@ -166,7 +166,7 @@ async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
     conversations.change(id, {
       busy: false,
       pending: [],
-      turns: turns && keptList(turns, turns.map(ended)),
+      turns: turns && heldList(turns, turns.map(ended)),
     })
   }
   const stopWaiting = core.later(STOP_SETTLES_MS, settle)

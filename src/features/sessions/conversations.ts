@@ -4,7 +4,7 @@ import type { OlderTurns, PlainMessage } from '@/tarn/adapter/conversations'
 import type { Stop } from '@/tarn/clock'
 import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
 import { Listeners } from '@/tarn/listeners'
-import { keptList } from '@/tarn/sameItems'
+import { heldList } from '@/tarn/sameItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { type PendingEntry, stillPending } from './pendingTurn'
 import type { ConversationStatus, ConversationTurns, ShownQuestion } from './useWorkspace'
@@ -124,10 +124,10 @@ export class Conversations {
     const { known, busy, error, question, usageLimit, archived, messages, history, windowOlder } = of
     const views: Views = {
       of,
-      status: keptRecord(held?.status, { known, busy, error, question, usageLimit, archived }),
-      turns: keptRecord(held?.turns, {
+      status: heldRecord(held?.status, { known, busy, error, question, usageLimit, archived }),
+      turns: heldRecord(held?.turns, {
         messages,
-        turns: keptList(held?.turns.turns, this.displayed(id, of)),
+        turns: heldList(held?.turns.turns, this.displayed(id, of)),
         hasOlder: history ? history.older : windowOlder,
         loadOlder: held?.turns.loadOlder ?? (() => this.loadOlder(id)),
       }),
@@ -177,7 +177,7 @@ export class Conversations {
   }
 }
 
-function keptRecord<View extends object>(held: View | undefined, fresh: View): View {
+function heldRecord<View extends object>(held: View | undefined, fresh: View): View {
   return held && sameFields(held, fresh) ? held : fresh
 }
 

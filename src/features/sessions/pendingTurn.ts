@@ -5,7 +5,7 @@ import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import { attachmentFiles } from '@/tarn/files/attachments'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { lastMessageIdsIn } from '@/tarn/outgoing/deliveredMessages'
-import { keptList } from '@/tarn/sameItems'
+import { heldList } from '@/tarn/sameItems'
 import { isTarnbotConversation } from './useWorkspace'
 
 export interface PendingEntry {
@@ -68,7 +68,7 @@ export function stillPending(
   const arrived = lastMessageIdsIn(turns)
   // Counting builds every turn, which a long chat leaves unbuilt until it is drawn.
   const count = entries.every(({ messageId }) => messageId) ? 0 : countUserItems(turns)
-  return keptList(
+  return heldList(
     entries,
     entries.filter(({ messageId, userCount }) => (messageId ? !arrived.has(messageId) : count <= userCount)),
   )

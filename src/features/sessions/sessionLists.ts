@@ -4,7 +4,7 @@ import type { Catalog, HubChat, HubWish, SessionSummary } from '@/tarn/adapter/r
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import { selectedWorkspace } from '@/tarn/pairing/selection'
-import { keptList, sameItems } from '@/tarn/sameItems'
+import { heldList, sameItems } from '@/tarn/sameItems'
 import { startRow } from './startRow'
 import { TarnbotEdits } from './tarnbotEdits'
 import type { SessionOperations, WorkspaceLists } from './useWorkspace'
@@ -89,8 +89,8 @@ export class SessionLists {
     const shown = selectedWorkspace(catalog, selection)
     const before = this.lists
     const lists = {
-      projects: keptList(before.projects, shown.projects.filter(isProject)),
-      allProjects: keptList(before.allProjects, catalog.projects.filter(isProject)),
+      projects: heldList(before.projects, shown.projects.filter(isProject)),
+      allProjects: heldList(before.allProjects, catalog.projects.filter(isProject)),
       routeProjects: catalog.projects,
       tarnbots: sameItems(before.tarnbots, shown.tarnbots.map(this.tarnbotEdits.edited)),
       sessions: sameItems(before.sessions, this.sessionsOf(catalog, shown)),

@@ -4,7 +4,7 @@ import type { AppMention } from '../appChatReference'
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import { currentPairingScope, onPairingScope } from '../pairing/pairingScope'
-import { keptList } from '../sameItems'
+import { heldList } from '../sameItems'
 import { isRecord, type PayloadRecord } from '../tools/payload'
 import { type Attachment, parseAttachment } from './attachments'
 import type { WholeStore } from './wholeStore'
@@ -57,7 +57,7 @@ export class StoredMessages<Message extends StoredMessage> {
   /** Those of the paired computer. */
   own(): readonly Message[] {
     const scope = currentPairingScope()
-    this.shown = keptList(
+    this.shown = heldList(
       this.shown,
       this.list.filter(({ owner }) => scope !== null && owner === scope),
     )
@@ -66,7 +66,7 @@ export class StoredMessages<Message extends StoredMessage> {
 
   of(conversationId: string): readonly Message[] {
     const messages = this.own().filter(message => message.conversationId === conversationId)
-    const kept = keptList(this.shownChats.get(conversationId), messages)
+    const kept = heldList(this.shownChats.get(conversationId), messages)
     this.shownChats.set(conversationId, kept)
     return kept
   }

@@ -1,7 +1,7 @@
 // Rooms are asked for again and again, with all that was ever said in them. What is the same keeps its object, so that
 // only what changed is drawn.
 import type { TarnbotRoom } from '../adapter/records'
-import { keptList, sameItems } from '../sameItems'
+import { heldList, sameItems } from '../sameItems'
 import type { Shape } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { type DesktopRoomDetail, type RoomEntry, type RoomView, repeatedRoomDetail } from './rooms'
@@ -53,5 +53,5 @@ function sameEntries(held: RoomEntry[], fresh: RoomEntry[]): RoomEntry[] {
     const before = held[place]
     return before && before !== entry && structuralEqual(before, entry) ? before : entry
   })
-  return keptList(held, merged)
+  return heldList(held, merged)
 }

@@ -1,6 +1,6 @@
 // The frames of a watched conversation, and the turns on screen brought up to date from them.
 import type { QuestionPrompt, Turn, UsageLimit } from '../conversation/types'
-import { keptList } from '../sameItems'
+import { heldList } from '../sameItems'
 import { structuralEqual } from '../structuralEqual'
 import { isRecord } from '../tools/payload'
 import { editValue, type PathEdit } from './pathEdits'
@@ -84,7 +84,7 @@ function turnsAfter(
     inOrder[place] = patched
   }
   if (!isWhole(inOrder)) return null
-  const after = keptList(held, inOrder)
+  const after = heldList(held, inOrder)
   orderOf.set(after, order)
   return after
 }

@@ -4,7 +4,7 @@ import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { FolderEntry } from '@/tarn/methods/files'
-import { keptList } from '@/tarn/sameItems'
+import { heldList } from '@/tarn/sameItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 /** Gives what lies in a folder. The top folder is the empty path. */
@@ -113,7 +113,7 @@ export class FolderTree {
     const top = this.folders.get('')
     const error = top && 'error' in top ? top.error : undefined
     const state = {
-      rows: keptList(this.state.rows, rows),
+      rows: heldList(this.state.rows, rows),
       ready: top !== undefined,
       ...(error && { error }),
     }

@@ -16,7 +16,7 @@ import { type CodeRow, CodeView } from '../CodeView'
 import { FileNotice } from '../previews/FileNotice'
 import { splitPath } from '../splitPath'
 import { ChangedLineCounts, STATUS_LETTER } from './counts'
-import { shownDiff } from './keptDiffs'
+import { handedDiff } from './handedDiffs'
 import { useColoredLines } from './useColoredLines'
 
 const NO_LINES: DiffLine[] = []
@@ -25,7 +25,7 @@ export function DiffRoute() {
   const t = useT()
   const { id = '' } = useAddressParams<{ id?: string }>()
   // Held for as long as the screen stands, whatever is opened meanwhile.
-  const [file] = useState(() => shownDiff(id))
+  const [file] = useState(() => handedDiff(id))
   const [wrap, toggleWrap] = useWrapPreference(true)
   const { add, del, status } = useDiffTheme()
   const lines = useColoredLines(file?.lines ?? NO_LINES, file?.relative ?? '')

@@ -13,7 +13,7 @@ import { MONO_FONT } from '@/ui/text/fonts'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { splitPath } from '../splitPath'
 import { ChangedLineCounts, STATUS_LETTER } from './counts'
-import { keepDiff } from './keptDiffs'
+import { handDiff } from './handedDiffs'
 import { isStaged, type WorkingFile } from './staging'
 
 interface FileChangeProps {
@@ -28,7 +28,7 @@ export function FileChange({ file, onToggle }: FileChangeProps) {
   const { inkHint } = useColors()
   const { name, dir } = splitPath(file.relative)
   const hasDiff = file.lines.length > 0
-  const open = () => router.push({ pathname: '/diff', params: { id: keepDiff(file) } })
+  const open = () => router.push({ pathname: '/diff', params: { id: handDiff(file) } })
   return (
     <View style={styles.row}>
       <StageBox file={file} name={name} onToggle={onToggle} />

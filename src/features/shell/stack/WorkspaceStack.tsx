@@ -5,9 +5,9 @@ import { Boundary } from '@/ui/faults/Boundary'
 import { FaultPage } from '@/ui/faults/ScreenBoundary'
 import { UnderHeader } from '@/ui/navigation/UnderHeader'
 import { SessionScreen } from '../frame/screenChrome'
-import { keptPages } from './keptPages'
 import { WaitingPage } from './pageAhead'
 import { type ScreenPresentation, useNavigationLook } from './screenOptions'
+import { waitingPages } from './waitingPages'
 
 const PRESENTED: readonly (readonly [route: string, presentation: ScreenPresentation])[] = [
   ['index', 'tab'],
@@ -64,7 +64,7 @@ const inBoundary = ({ route, children }: { route: { name: string }; children: Re
 export const WorkspaceStack = memo(function WorkspaceStack() {
   const { screens } = useNavigationLook()
   return (
-    <Stack screenOptions={DEFAULTS} screenLayout={inBoundary} UNSTABLE_router={keptPages}>
+    <Stack screenOptions={DEFAULTS} screenLayout={inBoundary} UNSTABLE_router={waitingPages}>
       {PRESENTED.map(([route, presentation]) => (
         <Stack.Screen key={route} name={route} options={screens[presentation]} />
       ))}

@@ -15,8 +15,8 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { HOME } from '../frame/frameNames'
 import { InsetsContext } from '../frame/sessionLayout'
 import { PLACES } from '../places/places'
-import { keepLayout, keepPieces, SHOWN_PIECES, setWaits } from './keptLayout.web'
 import { frameParts, pages } from './showAhead.web'
+import { keepLayout, keepPieces, SHOWN_PIECES, setWaits } from './waitingLayout.web'
 
 const PLACE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 

@@ -1,7 +1,7 @@
 // Shows a page of the tab bar in the moment of the tap, if it stands already: the router, which has the whole app to go
 // through, follows once it is seen.
 import { FRAME_BODY, FRAME_FOOTER, HOME } from '../frame/frameNames'
-import { screenOf, setWaits } from './keptLayout.web'
+import { screenOf, setWaits } from './waitingLayout.web'
 
 export const pages = new Map<string, HTMLElement>()
 /** What the frame draws over a page, and the page's name. */

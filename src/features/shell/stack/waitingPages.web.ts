@@ -20,7 +20,7 @@ function isHome({ name, params, state }: Pick<Page, 'name' | 'params' | 'state'>
   return NAMES.has(name) && isOnlyPage && wishes.every(wish => wish === undefined)
 }
 
-export const keptPages: RouterOverride = original => ({
+export const waitingPages: RouterOverride = original => ({
   getStateForAction(state, action, options) {
     const wanted = 'payload' in action && action.payload ? (action.payload as Partial<Page>) : {}
     const { name = '' } = wanted
