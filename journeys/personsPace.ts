@@ -3,7 +3,7 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { Locator, Page } from '@playwright/test'
 
-const PAUSE_MS = 750
+const PAUSE_MS = 850
 /** Further away a quick tap is meant for what it meets. */
 const SAME_PLACE = 80
 
