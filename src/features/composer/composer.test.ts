@@ -71,6 +71,21 @@ test('a quote that went with all that was written in a gone chat is not sent fro
   expect(readInbox('gone').quote).toBeNull()
 })
 
+test('whom a message names is there again with its words, in another window too, and goes with them', async () => {
+  composition.type('Ask')
+  composition.selectMention(mail)
+  composition.selectMention(care)
+  phone.outgoing.drafts.flushDrafts()
+  phone.open()
+  composition = new Composition('draft', phone.outgoing)
+  composition.lend(host)
+  const other = new Composition('draft', phone.outgoing)
+  expect(other.now().chips.map(({ label }) => label)).toEqual(['Mail', 'Lens care'])
+  await send(composition)
+  expect(handed).toEqual([['@Mail @“Lens care” Ask', [], mail.appMention]])
+  expect([other.now().chips, phone.texts.size]).toEqual([[], 0])
+})
+
 test('a chip or a quote alone is no message', async () => {
   quoteInto('chat', 'The lamp')
   composition.selectMention(mail)

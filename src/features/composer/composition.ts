@@ -15,6 +15,7 @@ import { Listeners } from '@/tarn/listeners'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { UploadWay } from '@/tarn/outgoing/uploads'
+import { id, list, oneOf, optional, readJson, record, type Shape, text } from '@/tarn/shapes/shapes'
 import { noteWriting } from '@/ui/activity/writing'
 import type { IconName } from '@/ui/icons/Icon'
 import {
@@ -69,6 +70,16 @@ export interface MentionChip {
   appMention?: AppMention
 }
 
+const keptChips: Shape<MentionChip[]> = list(
+  record({
+    id,
+    category: oneOf('app', 'bot', 'skill', 'file'),
+    label: text,
+    icon: optional(text as Shape<IconName>),
+    appMention: optional(record({ name: text, path: text })),
+  }),
+)
+
 export interface CompositionState {
   readonly chips: readonly MentionChip[]
   /** A press of send waits for files. What is typed meanwhile belongs to the next message. */
@@ -101,6 +112,8 @@ export class Composition {
     closedSlash: null,
     keyboard: null,
   }
+  /** The chips as they are kept with the draft. */
+  private names = ''
   /** The app whose name the text begins with. It is stored with the draft. */
   private app: ChatApp | null = null
   private readonly listeners = new Listeners()
@@ -112,12 +125,29 @@ export class Composition {
     this.outgoing = outgoing
   }
 
-  /** Tells of everything but text and files, which their draft tells. */
-  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
-  readonly now = (): CompositionState => this.state
+  readonly subscribe = (listener: () => void): Stop => {
+    const stops = [this.listeners.add(listener), this.outgoing.drafts.subscribe(listener)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** Everything but text and files. */
+  readonly now = (): CompositionState => {
+    const names = this.outgoing.drafts.readMeaning(this.draftKey, '.names')
+    if (names !== this.names) {
+      this.names = names
+      this.state = { ...this.state, chips: readJson(keptChips, names, 'names in a draft') ?? [] }
+    }
+    return this.state
+  }
 
   change(change: Partial<CompositionState>): void {
-    this.state = { ...this.state, ...change }
+    this.state = { ...this.now(), ...change }
+    if (change.chips) {
+      this.names = change.chips.length > 0 ? JSON.stringify(change.chips) : ''
+      this.outgoing.drafts.writeMeaning(this.draftKey, this.names, '.names')
+    }
     this.listeners.tell()
   }
 
@@ -144,7 +174,7 @@ export class Composition {
     const app = isFirst ? readDraftApp(host.appTarget, this.text) : null
     if (!app) return
     this.app = app
-    this.change({ chips: [...this.state.chips, chipOf(app)] })
+    if (!this.hasChipOf(app.mention)) this.change({ chips: [...this.now().chips, chipOf(app)] })
   }
 
   // ---- Text
@@ -187,7 +217,7 @@ export class Composition {
   /** The app that the message calls, if any. */
   get mentionedApp(): ChatApp | null {
     if (this.app) return this.app
-    const chip = this.state.chips.find(({ appMention }) => appMention)
+    const chip = this.now().chips.find(({ appMention }) => appMention)
     return chip?.appMention ? { label: chip.label, mention: chip.appMention } : null
   }
 
@@ -205,7 +235,7 @@ export class Composition {
     const { id, category, label, icon, appMention } = mention
     if (category === 'app' && appMention) this.keepApp({ label, mention: appMention })
     // One app at most goes with a message.
-    const others = this.state.chips.filter(chip => chip.id !== id && !(appMention && chip.appMention))
+    const others = this.now().chips.filter(chip => chip.id !== id && !(appMention && chip.appMention))
     const chip = { id, category, label, ...(icon && { icon }), ...(appMention && { appMention }) }
     this.write(stripActiveMention(this.text, detectActiveMention(this.text)))
     this.change({
@@ -218,7 +248,7 @@ export class Composition {
 
   readonly removeChip = (chip: MentionChip): void => {
     if (chip.appMention && this.app?.mention.path === chip.appMention.path) this.keepApp(null)
-    this.change({ chips: this.state.chips.filter(({ id }) => id !== chip.id) })
+    this.change({ chips: this.now().chips.filter(({ id }) => id !== chip.id) })
   }
 
   readonly closeMentions = (): void => {
@@ -237,7 +267,7 @@ export class Composition {
   }
 
   private hasChipOf({ name, path }: AppMention): boolean {
-    return this.state.chips.some(({ appMention }) => appMention?.path === path && appMention.name === name)
+    return this.now().chips.some(({ appMention }) => appMention?.path === path && appMention.name === name)
   }
 }
 

@@ -12,9 +12,11 @@ export const DRAFT_SAVE_MS = 400
 const PREFIX = 'tarn.mobile.draft.'
 /** What is kept beside a text, under its key and one of these. */
 const FILES = '.files'
-const MEANING = '.meaning'
+/** How the words are meant, and whom they name. */
+const MEANINGS = ['.meaning', '.names'] as const
+type MeaningKind = (typeof MEANINGS)[number]
 const DAY = '.day'
-const BESIDE = [FILES, MEANING, DAY]
+const BESIDE = [FILES, ...MEANINGS, DAY]
 const HOME = 'home'
 const NO_FILES: readonly Attachment[] = []
 
@@ -50,6 +52,7 @@ export interface Written {
 export class Drafts {
   private readonly texts = new Map<string, string>()
   private readonly files = new Map<string, readonly Attachment[]>()
+  /** By the key under which each is stored. */
   private readonly meanings = new Map<string, string>()
   /** With what a draft began when something came back to it last: what follows comes after it. */
   private readonly returned = new Map<string, string>()
@@ -113,17 +116,17 @@ export class Drafts {
    * How the words are meant: choices such as the project of a new chat. They hold as long as the app runs, and are
    * stored as long as there are words.
    */
-  readMeaning(key: string): string {
-    const known = this.meanings.get(key)
+  readMeaning(key: string, kind: MeaningKind = '.meaning'): string {
+    const known = this.meanings.get(key + kind)
     if (known !== undefined) return known
-    const meaning = this.read(key + MEANING) ?? ''
-    this.meanings.set(key, meaning)
+    const meaning = this.read(key + kind) ?? ''
+    this.meanings.set(key + kind, meaning)
     return meaning
   }
 
-  writeMeaning(key: string, meaning: string): void {
-    if (meaning === this.readMeaning(key)) return
-    this.meanings.set(key, meaning)
+  writeMeaning(key: string, meaning: string, kind: MeaningKind = '.meaning'): void {
+    if (meaning === this.readMeaning(key, kind)) return
+    this.meanings.set(key + kind, meaning)
     this.keepBeside(key)
     this.listeners.tell()
   }
@@ -209,7 +212,7 @@ export class Drafts {
   private follow(key: string, before: string): void {
     const now = this.read(key) ?? ''
     const draft = textKeyOf(key)
-    if (key.endsWith(MEANING)) this.meanings.set(draft, now)
+    if (MEANINGS.some(kind => key.endsWith(kind))) this.meanings.set(key, now)
     else if (key.endsWith(FILES)) {
       const held = this.files.get(draft)
       if (held) this.files.set(draft, followedFiles(held, parsedFiles(before), parsedFiles(now)))
@@ -254,7 +257,7 @@ export class Drafts {
     const keep = (name: string, text: string) => {
       if ((this.read(name) ?? '') !== text) this.keep(name, text)
     }
-    keep(key + MEANING, hasWords ? this.readMeaning(key) : '')
+    for (const kind of MEANINGS) keep(key + kind, hasWords ? this.readMeaning(key, kind) : '')
     if (isField(key)) keep(key + DAY, hasWords ? String(this.today()) : '')
   }
 

@@ -124,6 +124,7 @@ export class Outgoing {
       for (const key of keys) {
         drafts.clearDraft(key)
         drafts.writeMeaning(key, '')
+        drafts.writeMeaning(key, '', '.names')
       }
       orphans.forgetAll()
     })
