@@ -17,6 +17,8 @@ for (const [width, height] of [
   [360, 640],
   [320, 568],
   [640, 360],
+  // With the drawer beside the chat.
+  [740, 360],
 ] as const)
   test(`question, command and answers stand in view on ${width} × ${height}`, async ({ phone, page }) => {
     await page.setViewportSize({ width, height })
@@ -36,6 +38,8 @@ for (const [width, height] of [
 for (const [width, height] of [
   [320, 568],
   [640, 360],
+  // With the drawer beside the chat.
+  [740, 360],
   [844, 390],
 ] as const)
   test(`a question is skipped or answered under the header on ${width} × ${height}`, async ({

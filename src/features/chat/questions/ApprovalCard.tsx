@@ -72,7 +72,7 @@ export function ApprovalCard(props: ApprovalCardProps) {
         <View style={[styles.choices, isFlat && styles.half]}>
           {isFlat && stepper}
           <View style={styles.decisions}>
-            <View style={styles.half}>
+            <View style={isFlat ? styles.asItsWords : styles.half}>
               <PillButton
                 label={denyLabel || say('approvalRequestCard.deny')}
                 tall
@@ -80,7 +80,7 @@ export function ApprovalCard(props: ApprovalCardProps) {
                 onPress={() => void decide('decline')}
               />
             </View>
-            <View style={styles.half}>
+            <View style={isFlat ? styles.asItsWords : styles.half}>
               <PillButton
                 look="strong"
                 label={allowLabel || say('approvalRequestCard.allowOnce')}
@@ -248,6 +248,8 @@ const useStyles = themedStyles(colors => ({
   choices: { gap: space.xs },
   decisions: { flexDirection: 'row', gap: space.md, marginBottom: space.xs },
   half: { flex: 1 },
+  /** A narrow column has no room for two of the longer one. */
+  asItsWords: { flexGrow: 1, flexShrink: 1 },
   // Side by side on a turned phone, where the card would otherwise reach under the header.
   others: {
     flexDirection: 'row',

@@ -17,7 +17,7 @@ export interface CardRoom {
 }
 
 const FLAT_HEIGHT = 480
-const FLAT_WIDTH = 520
+const FLAT_WIDTH = 460
 const LOW_HEIGHT = 600
 /** Of a monospaced character. */
 const COLUMN = 7.9
