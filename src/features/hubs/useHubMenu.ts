@@ -44,7 +44,7 @@ export function useHubMenu({ id, name }: { id: string; name: string }, onRenamed
     if (!wanted || wanted === name) return
     try {
       await command('projectHubs.configure', { hubId: id, name: wanted })
-      words.write('')
+      words.takeAnswer(wanted)
     } catch (failure) {
       return reportFailure(t('Couldn’t rename project'), failure)
     }

@@ -57,6 +57,10 @@ export function keptText(name: string) {
     read: () => drafts.readDraft(key),
     write: (text: string) => keep(key, text),
     takeSent: (sent: string) => drafts.takeSent(key, sent),
+    /** The same for what a prompt was answered with: another answer that was begun since stays whole. */
+    takeAnswer(answer: string) {
+      if (drafts.readDraft(key).trim() === answer.trim()) keep(key, '')
+    },
   }
 }
 

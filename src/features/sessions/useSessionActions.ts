@@ -36,7 +36,8 @@ export function useSessionActions(onGone: (session: SessionSummary) => void = ()
         words,
       })
       if (!title || title === session.title) return
-      if (await attempt(t('Could not rename the chat'), () => renameSession(session, title))) words.write('')
+      if (await attempt(t('Could not rename the chat'), () => renameSession(session, title)))
+        words.takeAnswer(title)
     },
     async togglePin({ id, pinned }) {
       const failure = pinned ? t('Could not unpin the chat') : t('Could not pin the chat')

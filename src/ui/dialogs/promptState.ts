@@ -21,8 +21,9 @@ export interface TextPromptRequest {
   /** Keeps the text's lines; a new one is begun with the return key. */
   multiline?: boolean
   /**
-   * Where what is typed stays when the prompt goes by a touch beside it or with the app. Whoever asks empties it once
-   * the text has arrived. Without it, as for a confirmation, every prompt begins anew.
+   * Where what is typed stays when the prompt goes by a touch beside it or with the app. Whoever asks takes the answer
+   * away once it has arrived, and leaves what was typed since. Without it, as for a confirmation, every prompt begins
+   * anew.
    */
   words?: KeptWords
   resolve: (text: string | null) => void

@@ -205,7 +205,7 @@ async function renameFile({ id, name }: LibraryEntry, change: ChangeLibrary): Pr
   if (title === name) return
   await change("Couldn't rename the file", async command => {
     await command('library.rename', { id, title })
-    words.write('')
+    words.takeAnswer(typed)
   })
 }
 
@@ -225,7 +225,7 @@ async function newFolder(change: ChangeLibrary): Promise<void> {
   if (!title) return
   await change("Couldn't create the folder", async command => {
     await command('library.createFolder', { title })
-    words.write('')
+    words.takeAnswer(title)
   })
 }
 
@@ -235,7 +235,7 @@ async function renameFolder({ id, title: initial }: LibraryFolderRow, change: Ch
   if (!title) return
   await change("Couldn't rename the folder", async command => {
     await command('library.renameFolder', { id, title })
-    words.write('')
+    words.takeAnswer(title)
   })
 }
 

@@ -39,7 +39,7 @@ export function useSpaceActions(shelf: SpaceShelf) {
       setMaking(title)
       try {
         const { page } = await command('pages.mutate', { op: 'create', title, kind: 'page' })
-        words.write('')
+        words.takeAnswer(answer)
         void shelf.load()
         // Whoever left meanwhile stays where he is.
         if (navigation.isFocused()) openSpaceItem(toSpaceItemSummary(page), [])
@@ -63,7 +63,7 @@ export function useSpaceActions(shelf: SpaceShelf) {
       if (!title || title === item.title) return
       await change("Couldn't update item", async () => {
         await command('pages.mutate', { op: 'rename', ...revised(item), title })
-        words.write('')
+        words.takeAnswer(title)
       })
     },
 

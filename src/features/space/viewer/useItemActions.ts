@@ -53,7 +53,7 @@ export function useItemActions({ id, title, kind, path, content, adopt }: Shown)
       await attempt("Couldn't update item", async () => {
         const revised = { pageId: page.id, expectedRevision: page.revision }
         adopt({ page: await command('pages.mutate', { op: 'rename', ...revised, title: next }) })
-        words.write('')
+        words.takeAnswer(next)
       })
     },
 

@@ -44,7 +44,7 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
       if (!connection.value().connected)
         return tell(t('Couldn’t send'), t("Can't reach Tarn on your computer."))
       await actions.editAndResend(id, onlyVisible(next)).then(
-        () => words.write(''),
+        () => words.takeAnswer(next),
         error => reportFailure(t('Couldn’t send'), error),
       )
     }

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { keptText } from './keptFields'
+
+test.each([
+  ['Charts', ''],
+  ['Maps', 'Maps'],
+  ['Charts of the north', 'Charts of the north'],
+])('the folder "Charts" was made late, and %j stands in the prompt: %j stays', (now, left) => {
+  const words = keptText('new folder')
+  words.write(now)
+  words.takeAnswer('Charts')
+  expect(words.read()).toBe(left)
+})
