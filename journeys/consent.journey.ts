@@ -13,6 +13,21 @@ everywhere('no plea hides what is asked, and the first tap allows it', async ({ 
   await phone.sees('The new lamp is in.')
 })
 
+everywhere(
+  'a quick second tap presses nothing of a page that came, nor what a menu lay over',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.open('/settings/advanced')
+    await phone.tapTwice('Before Tarn acts')
+    await phone.sees('Full access')
+    await phone.open('/space')
+    await phone.tap('More actions Harbour festival')
+    await phone.tapTwice('Close menu')
+    await phone.tap('More actions Harbour festival')
+    await phone.sees('Rename')
+  },
+)
+
 for (const [width, height] of [
   [360, 640],
   [320, 568],

@@ -19,6 +19,7 @@ export type AnyPhone = Pick<
   | 'send'
   | 'say'
   | 'tap'
+  | 'tapTwice'
   | 'swipe'
   | 'touch'
   | 'glideTo'

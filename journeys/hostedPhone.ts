@@ -1,8 +1,9 @@
 // The Android or iOS app on a phone that a host plays, with the words of the browser's phone.
 import path from 'node:path'
+import { setTimeout as rest } from 'node:timers/promises'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { Device, type Platform, type Point, RunningApp, type Wanted } from '@tarn/phone-host'
-import { personsPace } from './personsPace'
+import { personsPace, QUICK_BEAT_MS } from './personsPace'
 
 /** Made by the test command. */
 const build = path.resolve(import.meta.dirname, '../dist/phones')
@@ -82,6 +83,13 @@ export class HostedPhone {
 
   async tap(name: Wanted): Promise<void> {
     await this.atItsPace(await this.app.reach(name), () => this.app.tap(name))
+  }
+
+  async tapTwice(name: Wanted): Promise<void> {
+    const place = await this.app.reach(name)
+    await this.atItsPace(place, () => this.app.tapAt(place))
+    await rest(QUICK_BEAT_MS)
+    await this.app.tapAt(place)
   }
 
   async swipe(from: Point, to: Point): Promise<void> {

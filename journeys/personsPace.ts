@@ -4,6 +4,8 @@ import { setTimeout as rest } from 'node:timers/promises'
 import type { Locator, Page } from '@playwright/test'
 
 const PAUSE_MS = 850
+/** Of a hurried finger: by then a page has changed and a menu is gone, but nobody has read what is there now. */
+export const QUICK_BEAT_MS = 350
 /** Further away a quick tap is meant for what it meets. */
 const SAME_PLACE = 80
 

@@ -2,7 +2,7 @@
 import path from 'node:path'
 import { test as base, type CDPSession, expect, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
-import { clickAtPersonsPace } from './personsPace'
+import { clickAtPersonsPace, QUICK_BEAT_MS } from './personsPace'
 
 /** The built app, and the one with the gallery; the test command makes sure of both. */
 export const web = path.resolve(import.meta.dirname, '../dist/web')
@@ -71,6 +71,15 @@ export class Phone {
   /** The topmost thing of that name or with these words. */
   async tap(name: string | RegExp): Promise<void> {
     await this.named(name).last().click()
+  }
+
+  /** The second tap comes at once, wherever the first one led. */
+  async tapTwice(name: string | RegExp): Promise<void> {
+    await this.named(name).last().click({ trial: true })
+    const place = await this.middleOf(name)
+    await this.page.mouse.click(...place)
+    await this.page.waitForTimeout(QUICK_BEAT_MS)
+    await this.page.mouse.click(...place)
   }
 
   async sees(words: string | RegExp): Promise<void> {

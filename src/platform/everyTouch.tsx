@@ -1,8 +1,11 @@
 // Hears of each touch of the app before anything in it does, and says what lies where on the display.
-import { type ComponentRef, type RefObject, useRef } from 'react'
+import { type ComponentRef, useRef } from 'react'
 import { type GestureResponderEvent, View, type ViewProps } from 'react-native'
-// biome-ignore lint/suspicious/noReactNativeDeepImports: nothing public tells what lies at a place
-import { fabricUIManager, getNodeFromPublicInstance } from 'react-native/react-private-interface'
+import {
+  fabricUIManager,
+  getInternalInstanceHandleFromPublicInstance,
+  // biome-ignore lint/suspicious/noReactNativeDeepImports: nothing public tells what lies at a place
+} from 'react-native/react-private-interface'
 import { useLostTouches } from './lostTouches'
 
 /** What a finger can press, as it was when it was looked at. */
@@ -44,7 +47,7 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
       {...view}
       ref={root}
       {...lost}
-      onStartShouldSetResponderCapture={event => !watch.mayPress(touchOf(event), lookingUnder(root))}
+      onStartShouldSetResponderCapture={event => !watch.mayPress(touchOf(event), lookingUnder(event))}
       onTouchEndCapture={event => {
         onTouchEndCapture()
         watch.onUp(touchOf(event))
@@ -66,23 +69,37 @@ const touchOf = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent): Touc
 
 /** React's own record of a view, from which others are reached. */
 interface Fiber {
+  type: unknown
   return: Fiber | null
   child: Fiber | null
   sibling: Fiber | null
-  stateNode: { canonical?: { currentProps: Record<string, unknown> } } | null
+  stateNode: { node: object; canonical?: { currentProps: Record<string, unknown> } } | null
 }
 
-const lookingUnder = (root: RefObject<ComponentRef<typeof View> | null>) => (x: number, y: number) => {
-  let found = null as Fiber | null
-  const node = root.current && getNodeFromPublicInstance(root.current)
-  if (node) fabricUIManager.findNodeAtPoint(node, x, y, at => (found = at as Fiber | null))
-  for (let at = found; at; at = at.return) {
-    const view = at.stateNode?.canonical
-    // Whatever a finger can press has this for screen readers.
-    if (view?.currentProps.onClick) return { button: view, words: wordsOf(at, view.currentProps) }
-  }
-  return null
+const isView = ({ stateNode }: Fiber) => stateNode?.canonical !== undefined
+const isWindow = ({ type }: Fiber) => /ModalHostView|FullWindowOverlay/.test(String(type))
+
+/** A window stands among the views of what drew it, and is only searched from within. */
+function outermostInWindow(touched: Fiber): Fiber {
+  let outermost = touched
+  for (let at: Fiber | null = touched; at && !isWindow(at); at = at.return) if (isView(at)) outermost = at
+  return outermost
 }
+
+const lookingUnder =
+  ({ target }: GestureResponderEvent) =>
+  (x: number, y: number) => {
+    const window = outermostInWindow(getInternalInstanceHandleFromPublicInstance(target) as Fiber)
+    let found = null as Fiber | null
+    fabricUIManager.findNodeAtPoint(window.stateNode!.node, x, y, at => (found = at as Fiber | null))
+    for (let at = found; at; at = at.return) {
+      const view = at.stateNode?.canonical
+      // Whatever a finger can press has this for screen readers.
+      if (view?.currentProps.onClick) return { button: view, words: wordsOf(at, view.currentProps) }
+    }
+    // The system's switches answer by themselves, and words within a text look like any other.
+    return found && { button: found.stateNode!.canonical!, words: '' }
+  }
 
 /** A ticked box is another one, too. */
 function wordsOf(button: Fiber, props: Record<string, unknown>): string {

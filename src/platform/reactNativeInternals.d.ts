@@ -2,14 +2,14 @@
 // biome-ignore lint/suspicious/noReactNativeDeepImports: see lostTouches.ts
 declare module 'react-native/react-private-interface' {
   import type { ComponentRef } from 'react'
-  import type { View } from 'react-native'
+  import type { GestureResponderEvent, View } from 'react-native'
 
   type Touch = object
   export const RawEventEmitter: {
     addListener(name: string, hear: (event: { nativeEvent: Touch }) => void): { remove(): void }
   }
   type Node = object
-  export function getNodeFromPublicInstance(view: ComponentRef<typeof View>): Node | null
+  export function getInternalInstanceHandleFromPublicInstance(view: GestureResponderEvent['target']): object
   export const fabricUIManager: {
     /** Tells at once, and null where nothing lies. */
     findNodeAtPoint(within: Node, x: number, y: number, tell: (found: object | null) => void): void

@@ -66,7 +66,12 @@ export class RunningApp {
   }
 
   async tap(wanted: Wanted): Promise<void> {
-    await this.finger.press(await this.reach(wanted))
+    await this.tapAt(await this.reach(wanted))
+  }
+
+  /** Whatever lies there by now. */
+  tapAt(place: Point): Promise<void> {
+    return this.finger.press(place)
   }
 
   async hold(wanted: Wanted): Promise<void> {

@@ -36,8 +36,8 @@ export function renderer(host: Host): Foreign {
     setIsJSResponder: () => {},
     sendAccessibilityEvent: () => {},
     configureNextLayoutAnimation: () => {},
-    findNodeAtPoint: (_name: object, x: number, y: number, done: (found: Foreign) => void) =>
-      done(views.hit(x, y)?.family.instance ?? null),
+    findNodeAtPoint: (name: object, x: number, y: number, done: (found: Foreign) => void) =>
+      done(views.hitWithin(views.nodeOf(name), x, y)?.family.instance ?? null),
     measure: (name: object, done: Told) => {
       const { dx, dy, width, height, x, y } = placeOf(name)
       done(dx, dy, width, height, x, y)

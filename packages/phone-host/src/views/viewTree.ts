@@ -147,13 +147,24 @@ export class ViewTree {
 
   /** What a finger would hit there. */
   hit(x: number, y: number): ViewNode | null {
+    const top = this.all().findLast(({ family }) => isWindow(family))
+    return top ? (this.seek(top.children, x, y) ?? top) : this.seek([...this.roots.values()].flat(), x, y)
+  }
+
+  /** What the renderer finds there among the views of this one: it looks into no window but its own. */
+  hitWithin({ family }: ViewNode, x: number, y: number): ViewNode | null {
+    this.layOut()
+    return family.node && this.seek([family.node], x, y)
+  }
+
+  private seek(among: ViewNode[], x: number, y: number): ViewNode | null {
     const within = (place: Place | null) =>
       place && x >= place.x && x < place.x + place.width && y >= place.y && y < place.y + place.height
     const seek = (nodes: ViewNode[]): ViewNode | null => {
       const topFirst = nodes.toReversed().sort((a, b) => (propsOf(b).zIndex ?? 0) - (propsOf(a).zIndex ?? 0))
       for (const node of topFirst) {
         const { display, pointerEvents, overflow } = propsOf(node)
-        if (display === 'none' || pointerEvents === 'none') continue
+        if (display === 'none' || pointerEvents === 'none' || isWindow(node.family)) continue
         const isWithin = within(this.place(node))
         if (overflow === 'hidden' && !isWithin) continue
         const inner = pointerEvents === 'box-only' || isText(node) ? null : seek(node.children)
@@ -162,8 +173,7 @@ export class ViewTree {
       }
       return null
     }
-    const top = this.all().findLast(({ family }) => isWindow(family))
-    return seek(top ? [top] : [...this.roots.values()].flat())
+    return seek(among)
   }
 
   private layOut(): void {
