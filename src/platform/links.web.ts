@@ -16,7 +16,7 @@ const OWN_ADDRESSES = ['/', '/pair']
 /** Another site led to this page, which that site can hide. */
 function isUnasked(): boolean {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  if (load?.type !== 'navigate') return false
+  if (load?.type === 'reload') return false
   const { origin, pathname, search } = window.location
   if (document.referrer) return new URL(document.referrer).origin !== origin
   return !OWN_ADDRESSES.includes(pathname) || (pathname === '/' && search !== '')
@@ -37,8 +37,12 @@ export const links = {
     return () => window.removeEventListener('hashchange', tell)
   },
   onUnasked(listener: () => void): () => void {
-    if (typeof window !== 'undefined' && isUnasked()) listener()
-    return () => {}
+    if (typeof window === 'undefined' || !isUnasked()) return () => {}
+    listener()
+    // That site can also go on in front of it, and leave it to a busy finger later.
+    const tell = () => document.visibilityState === 'visible' && listener()
+    document.addEventListener('visibilitychange', tell)
+    return () => document.removeEventListener('visibilitychange', tell)
   },
   async open(url: string): Promise<void> {
     const page = webAddress(url)
