@@ -44,8 +44,16 @@ test.each<[string, Pressable, Pressable, boolean]>([
 
 test('whoever goes on tapping is still at what he tapped first', () => {
   expect(tap(50, column(first))).toBe(true)
-  for (const pause of [400, 400, 400]) expect(tap(50, column(other), pause)).toBe(false)
-  expect(tap(50, column(other), 900)).toBe(true)
+  for (const pause of [700, 400, 400]) expect(tap(50, column(other), pause)).toBe(false)
+  expect(tap(50, column(other), 600)).toBe(true)
+})
+
+test('Back leads out of page after page, but a double tap only out of one', () => {
+  const pages = [named('Back'), named('Back'), named('Back'), named('Menu')]
+  for (const back of pages.slice(0, 3)) expect(tap(50, column(back), 400)).toBe(true)
+  expect(tap(50, column(pages[3]!), 400)).toBe(false)
+  expect(tap(50, column(pages[0]!))).toBe(true)
+  expect(tap(50, column(pages[1]!), 200)).toBe(false)
 })
 
 test('quick taps on neighbours, and on what lies far from a change, are meant', () => {
