@@ -75,6 +75,22 @@ for (const [width, height] of [
     await phone.sees('2 of 3')
   })
 
+test('what comes under a finger is not pressed when that is lifted', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.touch(/^Menu/)
+  await page.evaluate(() => {
+    const late = Object.assign(document.createElement('button'), { textContent: 'Late' })
+    late.style.cssText = 'position: fixed; inset: 0; z-index: 9999'
+    late.addEventListener('click', () => late.replaceChildren('Pressed'))
+    document.body.append(late)
+  })
+  await phone.lift()
+  await page.waitForTimeout(1000)
+  await expect(page.getByText('Late', { exact: true })).toBeVisible()
+  await phone.tap('Late')
+  await phone.sees('Pressed')
+})
+
 type Place = readonly [x: number, y: number]
 
 /** Where a button stands that can be pressed. */

@@ -1,5 +1,5 @@
-// The browser's twin. It makes a click of a touch when that ends, however long ago it began. Fingers within a frame are
-// the frame's own.
+// The browser's twin. It makes a click of a touch when that ends, however long ago it began, and gives it to whatever
+// lies there by then. Fingers within a frame are the frame's own.
 import { useEffect } from 'react'
 import { View } from 'react-native'
 import type { EveryTouchProps, Pressable, Touch, TouchWatch, WhatLiesAt } from './everyTouch'
@@ -11,17 +11,24 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
     const heard = new AbortController()
     const early = { capture: true, signal: heard.signal }
     let isKept = false
+    let pressed = { x: 0, y: 0, button: null as Element | null }
     const down = (event: PointerEvent) => {
       if (!event.isPrimary) return
+      const { x, y } = touchOf(event)
+      pressed = { x, y, button: buttonAt(x, y) }
       // A field only takes the focus.
       isKept = !watch.mayPress(touchOf(event), whatLiesAt) && !(event.target as Element).matches(FIELDS)
       // Tells what acts at once, and spares a mouse its press. Scrolls and drags begin all the same.
       if (isKept) event.preventDefault()
     }
     const up = (event: PointerEvent) => event.isPrimary && watch.onUp(touchOf(event))
-    // Keys and screen readers click without a touch.
+    const isAnother = () => {
+      const button = buttonAt(pressed.x, pressed.y)
+      return button !== null && button !== pressed.button
+    }
     const clicked = (event: MouseEvent) => {
-      if (!isKept || event.detail === 0) return
+      // Keys and screen readers click without a touch.
+      if (event.detail === 0 || !(isKept || isAnother())) return
       event.preventDefault()
       event.stopImmediatePropagation()
     }
@@ -43,6 +50,8 @@ const touchOf = ({ clientX: x, clientY: y, timeStamp: at, type }: PointerEvent):
 
 const FIELDS = 'textarea, input:not([type=checkbox]), [contenteditable]'
 const BUTTONS = 'a, button, input, textarea, [role=button], [tabindex="0"]'
+
+const buttonAt = (x: number, y: number) => document.elementFromPoint(x, y)?.closest(BUTTONS) ?? null
 
 function whatLiesAt(x: number, y: number): Pressable | null {
   const touched = document.elementFromPoint(x, y)
