@@ -9,8 +9,6 @@ const COUNT = Number(process.env.DIAGRAMS ?? 100)
 const FIRST = Number(process.env.FIRST ?? 1)
 /** Of 100. */
 const MOST = 1
-/** Here more is still wrong. */
-const ONLY_MEASURED = new Set(['swimlane'])
 
 type Tools = typeof import('kiva') &
   typeof import('../packages/kiva/src/testing/agentDiagrams.ts') &
@@ -54,5 +52,5 @@ for (const type of TYPES_WITH_LINES)
       [type, FIRST, COUNT] as const,
     )
     if (untrue.length > 0) console.log(`${type}: ${untrue.length} of ${COUNT}\n${untrue.join('\n')}`)
-    if (!ONLY_MEASURED.has(type)) expect(untrue.length).toBeLessThanOrEqual(Math.ceil((MOST * COUNT) / 100))
+    expect(untrue.length).toBeLessThanOrEqual(Math.ceil((MOST * COUNT) / 100))
   })

@@ -13,6 +13,25 @@ export interface Door {
   cost?: number
 }
 
+/** Of a door from the next one on its side. */
+const DOOR_GAP = 14
+const DOOR_MARGIN = 8
+
+/** In the middle of each side of a box, and beside it. */
+export function doorsAround([left, top, right, bottom]: Area): Door[] {
+  const shifts = (size: number) =>
+    [0, DOOR_GAP, -DOOR_GAP].filter(shift => Math.abs(shift) <= Math.max(0, size / 2 - DOOR_MARGIN))
+  const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+  return [-1, 1].flatMap(side => [
+    ...shifts(right - left).map(shift => {
+      return { x: x + shift, y: side < 0 ? top : bottom, dx: 0, dy: side, cost: Math.abs(shift) }
+    }),
+    ...shifts(bottom - top).map(shift => {
+      return { x: side < 0 ? left : right, y: y + shift, dx: side, dy: 0, cost: Math.abs(shift) }
+    }),
+  ])
+}
+
 /** What a line joins, by any numbers. Lines with the same start, or the same end, may part or join on their way. */
 export interface Ends {
   from: number

@@ -1,6 +1,6 @@
 // Routes all edges of a diagram. What would run behind a block, through a group or on another edge finds a way past.
 import { BoxRows } from '../../layout/boxRows.ts'
-import { type Area, BEND_ROOM, type Door, TRACK } from '../../layout/ways.ts'
+import { type Area, BEND_ROOM, doorsAround, TRACK } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { type Led, leadAround } from '../../scene/leadAround.ts'
 import type { BlockItem, BlockLayout, Obstacle } from './items.ts'
@@ -14,10 +14,6 @@ export interface Squeeze {
   upright: boolean
   missing: number
 }
-
-/** Of a door from the next one on its side. */
-const DOOR_GAP = 14
-const DOOR_MARGIN = 8
 
 export const areaOf = ({ x, y, bw, bh }: Obstacle): Area => boxEdges({ x, y, w: bw, h: bh })
 
@@ -43,7 +39,7 @@ export function routeAll(
       // Columns that may not grow leave a label no room between them, but rows do.
       const isCovering = compact && coversNames(edge, route)
       const isRefused = isCovering || hidesLabelOrLine(edge, route)
-      const doors = (item: BlockItem) => doorsOf(item).filter(({ dy }) => !isCovering || dy !== 0)
+      const doors = (item: BlockItem) => doorsAround(areaOf(item)).filter(({ dy }) => !isCovering || dy !== 0)
       return {
         from: idOf(start),
         to: idOf(end),
@@ -99,21 +95,6 @@ function hidesLabelOrLine({ label, pair, place }: JoinedEdge, route: BlockRoute)
   if (place > 0 && (isSlanted || route.length === 6))
     return pair.edges.slice(0, place).some(other => other.label.width > 0)
   return isSlanted && Math.hypot(w, h) * (1 - Math.min((label.width + 8) / w, label.height / h)) < LEAST_SHOWN
-}
-
-/** In the middle of each side, and beside it. */
-function doorsOf({ x, y, bw, bh }: BlockItem): Door[] {
-  const shifts = (size: number) =>
-    [0, DOOR_GAP, -DOOR_GAP].filter(shift => Math.abs(shift) <= Math.max(0, size / 2 - DOOR_MARGIN))
-  const cost = (shift: number) => Math.abs(shift)
-  return [-1, 1].flatMap(side => [
-    ...shifts(bw).map(shift => {
-      return { x: x + shift, y: y + (side * bh) / 2, dx: 0, dy: side, cost: cost(shift) }
-    }),
-    ...shifts(bh).map(shift => {
-      return { x: x + (side * bw) / 2, y: y + shift, dx: side, dy: 0, cost: cost(shift) }
-    }),
-  ])
 }
 
 /** From the boxes around both blocks to what is drawn in them. */

@@ -276,7 +276,7 @@ class LaneRouter {
 }
 
 /** Points beside the corners keep the curves there short. */
-function easeCorners(points: readonly FramePoint[]): FramePoint[] {
+export function easeCorners(points: readonly FramePoint[]): FramePoint[] {
   const eased = [points[0]!]
   for (let i = 1; i < points.length; i++) {
     const [from, to] = [points[i - 1]!, points[i]!]

@@ -1,0 +1,151 @@
+// Leads edges around what hides them, once all nodes stand: behind a node, or along an edge between others, they say
+// something untrue.
+import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
+import type { LayoutLink } from '../../layout/cluster/records.ts'
+import { type Area, doorsAround, isReturn, mayJoin, Ways } from '../../layout/ways.ts'
+import { boxEdges } from '../../scene/grounds.ts'
+import { LabelPlaces } from '../../scene/labelPlaces.ts'
+import { buildEdgePath } from '../../svg/edgePath.ts'
+import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
+import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
+import type { LaneGraph } from './laneGraph.ts'
+import { easeCorners } from './laneRouter.ts'
+
+/** Lines so close to each other look like one, */
+const NEAR = 4
+/** if they run together for so long. */
+const LONG = 20
+/** Where one begins at the node at which the other ends, both are seen to do so. */
+const LONG_AT_NODE = 44
+const STEP = 4
+/** A line may touch a box. */
+const TOUCH = 2
+/** What keeps lines within the drawing. */
+const WALL = 100
+const MOST_ROUNDS = 3
+const ARROW = 'arrow_point'
+
+interface Line {
+  link: LayoutLink
+  from: number
+  to: number
+  /** As it is drawn, x and y in turn. */
+  points: readonly number[]
+}
+
+export function leadLostLines(graph: LaneGraph, width: number, height: number): void {
+  // A way may come to run beside a slant, which then takes one of its own.
+  for (let round = 0; round < MOST_ROUNDS && leadAll(graph, width, height); round++);
+}
+
+/** Whether there were any. */
+function leadAll(graph: LaneGraph, width: number, height: number): boolean {
+  const { nodes } = graph
+  const boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: boxEdges(node) }]))
+  const isHidden = ({ from, to, points }: Line) =>
+    boxes.some(({ id, area: [left, top, right, bottom] }) => {
+      const inner = [left + TOUCH, top + TOUCH, right - TOUCH, bottom - TOUCH] as const
+      return id !== from && id !== to && polylineCrossesBox(points, ...inner)
+    })
+  const lines = linesOf(graph)
+  const [clear, lost]: [Line[], Line[]] = [[], []]
+  // Edges that have bends looked for a free place already.
+  for (const line of lines.filter(hasBends).concat(lines.filter(each => !hasBends(each)))) {
+    const isLost = isHidden(line) || clear.some(other => readAsOne(other, line))
+    ;(isLost && !nodes[line.from]!.isGroup && !nodes[line.to]!.isGroup ? lost : clear).push(line)
+  }
+  if (lost.length === 0) return false
+
+  const areas = boxes.map(({ area }) => area)
+  const labelled = clear.filter(({ link }) => link.labelW > 0)
+  const doors = lost.map(({ from, to }) => [from, to].map(end => doorsAround(boxEdges(nodes[end]!))))
+  const ways = new Ways(
+    [...areas, ...wallsAround(graph, width, height)],
+    nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [boxEdges(node)] : [])),
+    doors.flat(2),
+    labelled.map(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) => boxEdges({ x, y, w, h })),
+  )
+  for (const line of clear) ways.take(line.points, line)
+  lost.forEach((line, index) => {
+    const [leaving, entering] = doors[index]!
+    const way = ways.find(leaving!, entering!, line)
+    if (!way) return
+    ways.take(way, line)
+    line.points = way
+    line.link.route = routeThrough(way)
+  })
+
+  const places = new LabelPlaces(
+    areas,
+    lines.map(({ points }) => points),
+  )
+  for (const { link } of labelled) places.take(link.labelX, link.labelY, link.labelW, link.labelH)
+  for (const { link, points } of lost) {
+    const place = link.labelW > 0 && places.find(points, link.labelW, link.labelH)
+    if (!place) continue
+    link.labelX = place.x
+    link.labelY = place.y
+    places.take(place.x, place.y, link.labelW, link.labelH)
+  }
+  return true
+}
+
+/** With an arrow at each end, as most are. */
+function linesOf({ nodes, links }: LaneGraph): Line[] {
+  const joined = links.filter(({ route }) => route.length >= 6)
+  const insets = createMarkerInsets()
+  for (const { dst, route } of joined)
+    insets.add(dst, nodeSideOfPoint(route, route.length - 3, nodes[dst]!), ARROW)
+  return joined.map(link => {
+    const { src, dst, route } = link
+    const leaving = insets.of(src, nodeSideOfPoint(route, 0, nodes[src]!))
+    const { d } = buildEdgePath(route, undefined, 0, markerLength(ARROW), leaving)
+    return { link, from: src, to: dst, points: parsePathData(d) }
+  })
+}
+
+const hasBends = ({ link: { route } }: Line) => route.some((axis, at) => at % 3 === 2 && axis !== route[2])
+
+function readAsOne(a: Line, b: Line): boolean {
+  if (mayJoin(a, b) || isReturn(a, b)) return false
+  const long = a.from === b.to || a.to === b.from ? LONG_AT_NODE : LONG
+  return runBeside(a.points, b.points, long)
+}
+
+/** Whether one line stays near the other for so long. */
+function runBeside(a: readonly number[], b: readonly number[], long: number): boolean {
+  let together = 0
+  for (let at = 0; at + 3 < a.length; at += 2) {
+    const [x, y, nextX, nextY] = a.slice(at, at + 4) as [number, number, number, number]
+    const length = Math.hypot(nextX - x, nextY - y)
+    const steps = Math.ceil(length / STEP)
+    for (let step = 0; step < steps; step++) {
+      const [px, py] = [x + ((nextX - x) * step) / steps, y + ((nextY - y) * step) / steps]
+      const isNear = polylineCrossesBox(b, px - NEAR, py - NEAR, px + NEAR, py + NEAR)
+      together = isNear ? together + length / steps : 0
+      if (together > long) return true
+    }
+  }
+  return false
+}
+
+/** Lines stay within the drawing, and off the titles of the lanes. */
+function wallsAround({ nodes, lanes, isLevel }: LaneGraph, width: number, height: number): Area[] {
+  const band = lanes.length > 0 ? nodes[lanes[0]!]!.padTop : 0
+  const [left, top] = isLevel ? [band, 0] : [0, band]
+  return [
+    [-WALL, -WALL, left, height + WALL],
+    [-WALL, -WALL, width + WALL, top],
+    [width, -WALL, width + WALL, height + WALL],
+    [-WALL, height, width + WALL, height + WALL],
+  ]
+}
+
+function routeThrough(way: readonly number[]): number[] {
+  const corners = Array.from({ length: way.length / 2 }, (_, at): [number, number] => [
+    way[2 * at]!,
+    way[2 * at + 1]!,
+  ])
+  const points = easeCorners(corners)
+  return points.flatMap(([x, y], at) => [x, y, x === points[at === 0 ? 1 : at - 1]![0] ? 0 : 1])
+}
