@@ -32,6 +32,24 @@ export function doorsAround([left, top, right, bottom]: Area): Door[] {
   ])
 }
 
+const WALL = 100
+
+/** What keeps lines within an area. */
+export function wallsAround([left, top, right, bottom]: Area): Area[] {
+  const [outerLeft, outerTop, outerRight, outerBottom] = [
+    left - WALL,
+    top - WALL,
+    right + WALL,
+    bottom + WALL,
+  ]
+  return [
+    [outerLeft, outerTop, left, outerBottom],
+    [outerLeft, outerTop, outerRight, top],
+    [right, outerTop, outerRight, outerBottom],
+    [outerLeft, bottom, outerRight, outerBottom],
+  ]
+}
+
 /** What a line joins, by any numbers. Lines with the same start, or the same end, may part or join on their way. */
 export interface Ends {
   from: number
@@ -46,6 +64,8 @@ const ARROW_ROOM = 11
 const NARROW = 200
 /** Lines nearer than this look like one. */
 const NEAR = 6
+/** A line that leans no more than this is as good as level or upright. */
+const SLANT = 0.1
 const OUTER_TRACKS = 6
 const MOST_TRACKS = 5
 const LEAST_GAP = 5
@@ -194,23 +214,25 @@ export class Ways {
       for (let at = y * columns + firstX; at < y * columns + endX; at++) upright[at]! |= value
   }
 
-  /** Keeps later lines off this one, and says whether it runs on another. Slanted stretches are left out. */
+  /** Keeps later lines off this one, and says whether it runs on another. Steep slants are left out. */
   take(points: readonly number[], ends: Ends): boolean {
     this.ends.push(ends)
     const id = this.ends.length
     let isShared = false
     for (let at = 0; at + 3 < points.length; at += 2) {
-      const isLevel = Math.abs(points[at + 1]! - points[at + 3]!) < 0.01
-      if (!isLevel && Math.abs(points[at]! - points[at + 2]!) >= 0.01) continue
+      const [w, h] = [Math.abs(points[at]! - points[at + 2]!), Math.abs(points[at + 1]! - points[at + 3]!)]
+      if (Math.min(w, h) > SLANT * Math.max(w, h)) continue
+      const isLevel = h < w
       const axis = isLevel ? 0 : 1
-      const across = points[at + 1 - axis]!
+      const sides = [points[at + 1 - axis]!, points[at + 3 - axis]!]
       const [start, end] = [points[at + axis]!, points[at + 2 + axis]!]
       const [along, beside] = isLevel ? [this.xs, this.ys] : [this.ys, this.xs]
       const [step, jump] = isLevel ? [1, this.columns] : [this.columns, 1]
       const taken = this.taken[axis]
       const [low, high] = [Math.min(start, end), Math.max(start, end)]
       const first = Math.max(0, firstFrom(along, low + 0.01) - 1)
-      for (let line = firstFrom(beside, across - NEAR + 0.01); beside[line]! < across + NEAR; line++)
+      const [nearest, farthest] = [Math.min(...sides) - NEAR + 0.01, Math.max(...sides) + NEAR]
+      for (let line = firstFrom(beside, nearest); beside[line]! < farthest; line++)
         for (let place = first; place < along.length && along[place]! < high - 0.01; place++) {
           const stretch = place * step + line * jump
           if (taken[stretch] === id) continue

@@ -264,6 +264,21 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
       ...new Set(links),
     ]
   },
+
+  eventmodeling(chance) {
+    const { names } = sketch(chance, 0)
+    const kinds = ['ui', 'cmd', 'evt', 'rmo', 'pcr']
+    const numberOf = (at: number) => String(at + 1).padStart(2, '0')
+    return [
+      'eventmodeling',
+      ...names.map((name, at) => {
+        const [kind, space] = [chance.pick(at === 0 ? ['ui'] : kinds), chance.in100(25) ? 'Sales.' : '']
+        const from = at > 1 && chance.in100(20) ? ` ->> ${numberOf(chance.below(at))}` : ''
+        const data = from === '' && chance.in100(20) ? ' { id: 12 }' : ''
+        return `tf ${numberOf(at)} ${kind} ${space}${name.replace(/\W/g, '')}${from}${data}`
+      }),
+    ]
+  },
 }
 
 export const TYPES_WITH_LINES: readonly string[] = Object.keys(WRITERS)

@@ -221,7 +221,7 @@ function misplacedLabels(svg: SVGSVGElement, items: readonly Item[], lines: read
 
 /** `svg` stands in the page, at its own size. */
 export function lineFaults(svg: SVGSVGElement): Fault[] {
-  const items = itemsOf(svg, '.kiva-node, .kiva-cluster:not(.kiva-lane), .kiva-note')
+  const items = itemsOf(svg, '.kiva-node, .kiva-cluster:not(.kiva-lane, .kiva-em-lane), .kiva-note')
   const lines = linesOf(svg, items)
   return [...hiddenLines(svg, items, lines), ...sharedStretches(lines), ...misplacedLabels(svg, items, lines)]
 }

@@ -2,9 +2,14 @@
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD, MONOSPACE } from '../../drawing/styleBits.ts'
+import { routeAlong } from '../../layout/easeCorners.ts'
+import { type Area, doorsAround, wallsAround } from '../../layout/ways.ts'
+import { leadAround } from '../../scene/leadAround.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { type Basics, drawingBasics } from '../../svg/basics.ts'
+import { buildEdgePath } from '../../svg/edgePath.ts'
 import { markerLength } from '../../svg/edges.ts'
+import { parsePathData } from '../../svg/polyline.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
@@ -33,6 +38,8 @@ const OVERLAP = 80
 const FRAME_GAP = 16
 const LANE_GAP = 8
 const STRAIGHT = 16
+/** So far beyond its lane an arrow may run. */
+const EDGE = 6
 const ARROW = markerLength('arrow_point')
 const HEADING = ' font-weight="var(--_hw)"'
 
@@ -98,10 +105,9 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
     frame.x += padding + gutter
     frame.y = frame.band.top + (frame.band.height - frame.h) / 2
   }
-  for (const relation of model.relations) {
-    const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
-    if (source !== target) content += arrowBetween(relation, source, target)
-  }
+  const firstTop = [...bands.values()][0]?.top ?? 0
+  const field: Area = [padding + gutter, firstTop, padding + laneWidth, bottom]
+  content += writeArrows(model.relations, frames, field)
   for (const frame of frames.values()) content += writeFrame(frame, sizes)
 
   let widest = Math.max(bands.size > 0 ? laneWidth : 0, heading.width)
@@ -187,7 +193,52 @@ function writeFrame({ box, name, data, x, y, w, h }: Frame, sizes: Sizes): strin
   ].join('')
 }
 
-function arrowBetween(relation: EmRelation, source: Frame, target: Frame): string {
+/** Those that would run behind other frames lead around them, hardly beyond the field in which all frames stand. */
+function writeArrows(
+  relations: readonly EmRelation[],
+  frames: ReadonlyMap<EmBox, Frame>,
+  [left, top, right, bottom]: Area,
+): string {
+  const boxes = [...frames.values()].map((frame, id) => ({ id, frame, area: areaOf(frame) }))
+  const ids = new Map(boxes.map(({ id, frame }) => [frame, id]))
+  const arrows = relations.flatMap(relation => {
+    const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
+    return source === target ? [] : [{ relation, source, target, ...arrowBetween(source, target) }]
+  })
+  const led = leadAround(
+    arrows.map(({ source, target, data }) => {
+      return {
+        from: ids.get(source)!,
+        to: ids.get(target)!,
+        route: parsePathData(data),
+        doors: () => [doorsAround(areaOf(source)), doorsAround(areaOf(target))] as const,
+      }
+    }),
+    [
+      ...boxes,
+      ...wallsAround([left, top - EDGE, right + EDGE, bottom + EDGE]).map(area => ({ id: -1, area })),
+    ],
+    [],
+    [],
+  )
+  const written = arrows.map(({ relation, data, tip, direction }, index) => {
+    const { route, isLed } = led[index]!
+    if (!isLed) return writeArrow(relation, data, tip, direction)
+    const { d, ex, ey, edx, edy } = buildEdgePath(routeAlong(route), undefined, 0, ARROW)
+    return writeArrow(relation, d, [ex, ey], [edx, edy])
+  })
+  return written.join('')
+}
+
+const areaOf = ({ x, y, w, h }: Frame): Area => [x, y, x + w, y + h]
+
+interface Arrow {
+  data: string
+  tip: readonly [x: number, y: number]
+  direction: readonly [dx: number, dy: number]
+}
+
+function arrowBetween(source: Frame, target: Frame): Arrow {
   const isRight = target.x >= source.x
   if (source.band === target.band) {
     const startX = isRight ? source.x + source.w : source.x
@@ -195,7 +246,7 @@ function arrowBetween(relation: EmRelation, source: Frame, target: Frame): strin
     const direction = endX >= startX ? 1 : -1
     const endY = target.y + target.h / 2
     const data = path`M${startX},${source.y + source.h / 2}L${endX - ARROW * direction},${endY}`
-    return writeArrow(relation, data, [endX, endY], [direction, 0])
+    return { data, tip: [endX, endY], direction: [direction, 0] }
   }
   const isDown = target.y > source.y
   const direction = isDown ? 1 : -1
@@ -205,7 +256,7 @@ function arrowBetween(relation: EmRelation, source: Frame, target: Frame): strin
   const [from, to] = [Math.max(source.x, target.x), Math.min(source.x + source.w, target.x + target.w)]
   if (to - from >= STRAIGHT) {
     const x = (from + to) / 2
-    return writeArrow(relation, path`M${x},${startY}V${endY}`, [x, tipY], [0, direction])
+    return { data: path`M${x},${startY}V${endY}`, tip: [x, tipY], direction: [0, direction] }
   }
   const [insetStart, insetEnd] = [Math.min(24, source.w / 4), Math.min(24, target.w / 4)]
   const goesRight = target.x > source.x
@@ -213,5 +264,5 @@ function arrowBetween(relation: EmRelation, source: Frame, target: Frame): strin
   const endX = goesRight ? target.x + insetEnd : target.x + target.w - insetEnd
   const middle = (startY + endY) / 2
   const data = path`M${startX},${startY}C${startX},${middle} ${endX},${middle} ${endX},${endY}`
-  return writeArrow(relation, data, [endX, tipY], [0, direction])
+  return { data, tip: [endX, tipY], direction: [0, direction] }
 }

@@ -1,5 +1,6 @@
 // Gives edges between lanes a way with one or two bends that keeps clear of nodes, labels and other edges.
 import type { LayoutLink } from '../../layout/cluster/records.ts'
+import { easeCorners } from '../../layout/easeCorners.ts'
 import type { FramePlace, LaneFrame } from './laneFrame.ts'
 import type { LaneEdge, LaneGraph } from './laneGraph.ts'
 
@@ -11,7 +12,6 @@ export const LANE_SEARCH_WORK_LIMIT = 250_000
 const LANE_ROUTE_PENALTY = 1_000_000
 const LANE_CHANNEL_INSET_PX = 14
 const LANE_COLLINEAR_TOLERANCE_PX = 4
-const LANE_CORNER_EASE_PX = 20
 const ROOM_AROUND_ITEMS = 8
 const LABEL_ROOM = 8
 
@@ -273,25 +273,4 @@ class LaneRouter {
       return isHere(0) || isHere(route.length - 3)
     }).length
   }
-}
-
-/** Points beside the corners keep the curves there short. */
-export function easeCorners(points: readonly FramePoint[]): FramePoint[] {
-  const eased = [points[0]!]
-  for (let i = 1; i < points.length; i++) {
-    const [from, to] = [points[i - 1]!, points[i]!]
-    const length = Math.abs(to[0] - from[0]) + Math.abs(to[1] - from[1])
-    const before = i > 1 ? LANE_CORNER_EASE_PX : 0
-    const after = i < points.length - 1 ? LANE_CORNER_EASE_PX : 0
-    const at = (distance: number): FramePoint => [
-      from[0] + ((to[0] - from[0]) * distance) / length,
-      from[1] + ((to[1] - from[1]) * distance) / length,
-    ]
-    if (length > before + after + 1) {
-      if (before > 0) eased.push(at(before))
-      if (after > 0) eased.push(at(length - after))
-    }
-    eased.push(to)
-  }
-  return eased
 }

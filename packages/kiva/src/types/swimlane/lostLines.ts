@@ -2,14 +2,14 @@
 // something untrue.
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
-import { type Area, doorsAround, isReturn, mayJoin, Ways } from '../../layout/ways.ts'
+import { routeAlong } from '../../layout/easeCorners.ts'
+import { type Area, doorsAround, isReturn, mayJoin, Ways, wallsAround } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import type { LaneGraph } from './laneGraph.ts'
-import { easeCorners } from './laneRouter.ts'
 
 /** Lines so close to each other look like one, */
 const NEAR = 4
@@ -20,8 +20,6 @@ const LONG_AT_NODE = 44
 const STEP = 4
 /** A line may touch a box. */
 const TOUCH = 2
-/** What keeps lines within the drawing. */
-const WALL = 100
 const MOST_ROUNDS = 3
 const ARROW = 'arrow_point'
 
@@ -60,7 +58,7 @@ function leadAll(graph: LaneGraph, width: number, height: number): boolean {
   const labelled = clear.filter(({ link }) => link.labelW > 0)
   const doors = lost.map(({ from, to }) => [from, to].map(end => doorsAround(boxEdges(nodes[end]!))))
   const ways = new Ways(
-    [...areas, ...wallsAround(graph, width, height)],
+    [...areas, ...wallsAround(fieldOf(graph, width, height))],
     nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [boxEdges(node)] : [])),
     doors.flat(2),
     labelled.map(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) => boxEdges({ x, y, w, h })),
@@ -72,7 +70,7 @@ function leadAll(graph: LaneGraph, width: number, height: number): boolean {
     if (!way) return
     ways.take(way, line)
     line.points = way
-    line.link.route = routeThrough(way)
+    line.link.route = routeAlong(way)
   })
 
   const places = new LabelPlaces(
@@ -130,22 +128,7 @@ function runBeside(a: readonly number[], b: readonly number[], long: number): bo
 }
 
 /** Lines stay within the drawing, and off the titles of the lanes. */
-function wallsAround({ nodes, lanes, isLevel }: LaneGraph, width: number, height: number): Area[] {
+function fieldOf({ nodes, lanes, isLevel }: LaneGraph, width: number, height: number): Area {
   const band = lanes.length > 0 ? nodes[lanes[0]!]!.padTop : 0
-  const [left, top] = isLevel ? [band, 0] : [0, band]
-  return [
-    [-WALL, -WALL, left, height + WALL],
-    [-WALL, -WALL, width + WALL, top],
-    [width, -WALL, width + WALL, height + WALL],
-    [-WALL, height, width + WALL, height + WALL],
-  ]
-}
-
-function routeThrough(way: readonly number[]): number[] {
-  const corners = Array.from({ length: way.length / 2 }, (_, at): [number, number] => [
-    way[2 * at]!,
-    way[2 * at + 1]!,
-  ])
-  const points = easeCorners(corners)
-  return points.flatMap(([x, y], at) => [x, y, x === points[at === 0 ? 1 : at - 1]![0] ? 0 : 1])
+  return isLevel ? [band, 0, width, height] : [0, band, width, height]
 }
