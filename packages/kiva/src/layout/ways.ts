@@ -93,8 +93,14 @@ const FREE = 0
 const SHARED = -1
 
 /** The coordinates at which lines may run along one axis: amid the gaps between sides, beyond them all, and at doors. */
-function linesAcross(sides: readonly number[], doors: readonly number[]): Float64Array {
-  const sorted = [...new Set(sides)].sort((a, b) => a - b)
+function linesAcross(
+  boxes: readonly (readonly [start: number, end: number])[],
+  borders: readonly number[],
+  doors: readonly number[],
+): Float64Array {
+  const starts = new Set([...boxes.map(([start]) => start), ...borders])
+  const ends = new Set([...boxes.map(([, end]) => end), ...borders])
+  const sorted = [...new Set([...starts, ...ends])].sort((a, b) => a - b)
   const lines = new Set(doors)
   const isNew = (at: number) => doors.every(door => Math.abs(door - at) >= 3)
   const known = new Set<number>()
@@ -102,9 +108,16 @@ function linesAcross(sides: readonly number[], doors: readonly number[]): Float6
     if (!known.has(at) && isNew(at)) lines.add(at)
     known.add(at)
   }
-  for (let at = 1; at < sorted.length; at++) {
-    const [from, to] = [sorted[at - 1]!, sorted[at]!]
-    if (to - from < LEAST_GAP) continue
+  // Between what ends and what starts, since each gap between two boxes holds such a place.
+  const isGap = (from: number, to: number) => ends.has(from) && starts.has(to)
+  const pairs = sorted.slice(1).map((to, at) => [sorted[at]!, to] as const)
+  // Where there is no room, lines run on either side of it.
+  for (const [from, to] of pairs.filter(([from, to]) => to - from < LEAST_GAP && isGap(from, to))) {
+    starts.add(from)
+    ends.add(to)
+  }
+  for (const [from, to] of pairs) {
+    if (to - from < LEAST_GAP || !isGap(from, to)) continue
     const tracks = Math.min(MOST_TRACKS, 1 + Math.max(0, Math.floor((to - from - 2 * BEND_ROOM) / TRACK)))
     for (let track = 0; track < tracks; track++) add((from + to) / 2 + (track - (tracks - 1) / 2) * TRACK)
   }
@@ -168,13 +181,14 @@ export class Ways {
     doors: readonly Pick<Door, 'x' | 'y' | 'dx'>[],
     titles: readonly Area[] = [],
   ) {
-    const sides = [...boxes, ...groups]
     const xs = linesAcross(
-      sides.flatMap(([left, , right]) => [left, right]),
+      boxes.map(([left, , right]) => [left, right]),
+      groups.flatMap(([left, , right]) => [left, right]),
       doors.flatMap(({ x, dx }) => (dx === 0 ? [x] : [])),
     )
     const ys = linesAcross(
-      sides.flatMap(([, top, , bottom]) => [top, bottom]),
+      boxes.map(([, top, , bottom]) => [top, bottom]),
+      groups.flatMap(([, top, , bottom]) => [top, bottom]),
       doors.flatMap(({ y, dx }) => (dx === 0 ? [] : [y])),
     )
     this.xs = xs
