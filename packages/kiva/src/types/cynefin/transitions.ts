@@ -1,8 +1,11 @@
 // Arrows between domains. They bow around the ellipse in the middle, and around each other.
 import type { IconResolver } from '../../contract/options.ts'
+import { boxEdges } from '../../scene/grounds.ts'
+import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import type { Basics } from '../../svg/basics.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
+import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { type DomainBlock, descriptionSize, ITEM_WIDTH } from './domains.ts'
@@ -14,6 +17,8 @@ const BISECTIONS = 16
 /** How much further out each arrow between the same two domains bows. */
 const REPEAT_BEND = 56
 const LABEL_GAP = 6
+/** Around each end of an arrow. */
+const ARROW_ROOM = 10
 
 interface Point {
   x: number
@@ -28,17 +33,27 @@ export function writeTransitions(
 ): string {
   const blocks = new Map(framework.blocks.map(block => [block.name, block]))
   const counts = new Map<string, number>()
-  const written = transitions.map(({ from, to, label }) => {
+  const drawn = transitions.flatMap(({ from, to, label }) => {
     const pair = [from, to].sort().join(' ')
     const before = counts.get(pair) ?? 0
     counts.set(pair, before + 1)
     const curve = curveBetween(blocks.get(from)!, blocks.get(to)!, before, framework)
-    if (!curve) return ''
-    const text = label ? writeTransitionLabel(label, curve, framework, basics, icons) : ''
-    return `<g class="kiva-edge" data-id="${from}-${to}">${writeArrow(curve)}${text}</g>`
+    return curve ? [{ id: `${from}-${to}`, label, curve }] : []
   })
-  const all = written.join('')
-  return all && `<g class="kiva-edges">${all}</g>`
+  if (drawn.length === 0) return ''
+  const arrows = drawn.map(({ id, curve }) => `<g class="kiva-edge" data-id="${id}">${writeArrow(curve)}</g>`)
+  // Above all arrows, and where they hide no arrow's end nor each other.
+  const texts = framework.blocks.map(({ cx, cy, w, h }) => boxEdges({ x: cx, y: cy, w, h }))
+  const places = new LabelPlaces(texts, [])
+  for (const { curve } of drawn)
+    for (const { x, y } of [curve.start, curve.end]) places.take(x, y, ARROW_ROOM, ARROW_ROOM)
+  const lines = drawn.map(({ curve }) => LINE_PARTS.flatMap(part => Object.values(curve.pointAt(part))))
+  const labels = drawn.map(({ id, label, curve }, index) => {
+    const others = lines.filter((_, other) => other !== index)
+    const text = label && writeTransitionLabel(label, curve, framework, places, others, basics, icons)
+    return text ? `<g class="kiva-edge-label" data-id="${id}">${text}</g>` : ''
+  })
+  return `<g class="kiva-edges">${arrows.join('')}</g>${labels.join('')}`
 }
 
 interface Curve {
@@ -118,33 +133,38 @@ function writeArrow({ start, control, end }: Curve): string {
 
 /** The middle of an arrow first, then towards its ends. */
 const PARTS = [0.5, 0.35, 0.65, 0.2, 0.8]
+const LINE_PARTS = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
+/** Another try, still beside the arrow. */
+const FARTHER = 8
 
-/** On the outer side of its arrow, or else where it covers no domain's text. Never beyond the framework. */
+/** On the outer side of its arrow, or else where it covers nothing. Never beyond the framework. */
 function writeTransitionLabel(
   text: string,
   { pointAt, normal }: Curve,
-  { left, right, blocks }: Framework,
+  { left, right }: Framework,
+  taken: LabelPlaces,
+  others: readonly (readonly number[])[],
   { measurer, fontSize }: Basics,
   icons?: IconResolver,
 ): string {
   const size = descriptionSize(fontSize)
   const label = layoutLabel(text, false, measurer, size, ITEM_WIDTH)
   const away = (Math.abs(normal.x) * label.width) / 2 + (Math.abs(normal.y) * label.height) / 2 + LABEL_GAP
-  const half = label.width / 2 + 4
-  const places = [away, 0, -away].flatMap(distance =>
+  const [w, h] = [label.width + 8, label.height]
+  const places = [away, 0, -away, away + FARTHER, -away - FARTHER].flatMap(distance =>
     PARTS.map(part => {
       const at = pointAt(part)
       const x = at.x + normal.x * distance
       const y = at.y + normal.y * distance
-      return { x: Math.min(Math.max(x, left + half), Math.max(right - half, left + half)), y }
+      return { x: Math.min(Math.max(x, left + w / 2), Math.max(right - w / 2, left + w / 2)), y }
     }),
   )
-  const isFree = ({ x, y }: Point) =>
-    blocks.every(
-      ({ cx, cy, w, h }) => Math.abs(x - cx) >= w / 2 + half || Math.abs(y - cy) >= (h + label.height) / 2,
-    )
-  const { x, y } = places.find(isFree) ?? places[0]!
+  const free = places.filter(place => taken.isFree(place.x, place.y, w, h))
+  const isAlone = (place: Point) =>
+    !others.some(line => polylineCrossesBox(line, ...boxEdges({ ...place, w, h })))
+  const { x, y } = free.find(isAlone) ?? free[0] ?? places[0]!
+  taken.take(x, y, w, h)
   // Halfway between two domains runs their boundary.
-  const plate = rectAt(x - half, y - label.height / 2, 2 * half, label.height, ' rx="3" fill="var(--_bg)"')
-  return plate + writeLabelText(label, x, y, ` class="kiva-edge-label" font-size="${size}"`, icons)
+  const plate = rectAt(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
+  return plate + writeLabelText(label, x, y, ` font-size="${size}"`, icons)
 }
