@@ -1,9 +1,10 @@
 // What components need, and where they are going.
 import { decodeAndEscape } from '../../drawing/escape.ts'
+import { boxEdges } from '../../scene/grounds.ts'
 import { path } from '../../shapes/outlines.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import type { MapCanvas } from './mapCanvas.ts'
-import type { WardleyLink, WardleyModel } from './model.ts'
+import type { Point, WardleyLink, WardleyModel } from './model.ts'
 import { NODE_RADIUS, type PlacedNode, rimDistance } from './placeNodes.ts'
 
 const ARROW = markerLength('arrow_point')
@@ -21,10 +22,11 @@ export function drawLinks(
     const source = nodes.get(link.source)
     const target = nodes.get(link.target)
     // The box of a pipeline already says what its parts belong to.
-    if (!source || !target || members.get(link.target)?.has(link.source)) return ''
+    if (!source || !target || members.get(link.target)?.has(link.source)) return undefined
     return drawLink(link, source, target, canvas)
   })
-  const written = drawn.join('')
+  // Labels keep off all links.
+  const written = drawn.map(write => write?.()).join('')
   return written && `<g class="kiva-edges" fill="none">${written}</g>`
 }
 
@@ -33,18 +35,19 @@ function drawLink(
   source: PlacedNode,
   target: PlacedNode,
   canvas: MapCanvas,
-): string {
+): (() => string) | undefined {
   const distance = Math.hypot(target.x - source.x, target.y - source.y)
-  if (distance < 0.01) return ''
+  if (distance < 0.01) return undefined
   const [ux, uy] = [(target.x - source.x) / distance, (target.y - source.y) / distance]
   const start = rimDistance(source, ux, uy, canvas.labelSize)
   const end = rimDistance(target, ux, uy, canvas.labelSize)
-  if (start + end >= distance) return ''
+  if (start + end >= distance) return undefined
   source.taken |= quadrantOf(ux, uy)
   target.taken |= quadrantOf(-ux, -uy)
 
   let [x1, y1] = [source.x + ux * start, source.y + uy * start]
   let [x2, y2] = [target.x - ux * end, target.y - uy * end]
+  canvas.lines.push([x1, y1, x2, y2])
   let markers = ''
   if (flow === 'forward' || flow === 'bidirectional') {
     markers += writeMarker('arrow_point', x2, y2, ux, uy, 'var(--_l)')
@@ -57,9 +60,10 @@ function drawLink(
     y1 += uy * ARROW
   }
   const line = `<path d="${path`M${x1},${y1}L${x2},${y2}`}" stroke="var(--_l)"${dashed ? ' stroke-dasharray="6 6"' : ''}/>`
-  const label = text ? writeLinkLabel(text, source, target, ux, uy, canvas) : ''
   const id = `${decodeAndEscape(from)}-${decodeAndEscape(to)}`
-  return `<g class="kiva-edge${dashed ? ' kiva-wardley-dashed' : ''}" data-id="${id}">${line}${markers}${label}</g>`
+  const label = () => (text ? writeLinkLabel(text, source, target, ux, uy, canvas) : '')
+  return () =>
+    `<g class="kiva-edge${dashed ? ' kiva-wardley-dashed' : ''}" data-id="${id}">${line}${markers}${label()}</g>`
 }
 
 /** Level and upright links leave room on both sides. */
@@ -69,7 +73,10 @@ function quadrantOf(dx: number, dy: number): number {
   return dy < 0 ? 4 : 8
 }
 
-/** Beside the middle of the line, always above it. */
+/** The middle of a link first, then towards its ends. */
+const PARTS = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
+
+/** Above the middle of the line, or where no other link runs through it. */
 function writeLinkLabel(
   text: string,
   source: PlacedNode,
@@ -83,8 +90,15 @@ function writeLinkLabel(
   const side = ux >= 0 ? 1 : -1
   const [nx, ny] = [side * uy, -side * ux]
   const away = 5 + (Math.abs(nx) * label.width) / 2 + (Math.abs(ny) * label.height) / 2
-  const x = (source.x + target.x) / 2 + nx * away
-  const y = (source.y + target.y) / 2 + ny * away
+  const places = [away, -away].flatMap(distance =>
+    PARTS.map(part => ({
+      x: source.x + (target.x - source.x) * part + nx * distance,
+      y: source.y + (target.y - source.y) * part + ny * distance,
+    })),
+  )
+  const isFree = (place: Point) =>
+    !canvas.isCrossed(boxEdges({ ...place, w: label.width, h: canvas.smallSize }))
+  const { x, y } = places.find(isFree) ?? places[0]!
   return canvas.write(label, x, y, ` class="kiva-edge-label" font-size="${size}" fill="var(--_m)"`)
 }
 

@@ -2,6 +2,7 @@
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { clampToRange } from '../../reading/config.ts'
 import { path, polygonOutline, rectAt } from '../../shapes/outlines.ts'
+import { haloAttrs } from '../../svg/regions.ts'
 import type { MapCanvas } from './mapCanvas.ts'
 import type { WardleyModel } from './model.ts'
 import { NODE_RADIUS, PARENT_SIDE, type PlacedNode, STRATEGY_RADIUS } from './placeNodes.ts'
@@ -95,8 +96,18 @@ function writeNodeLabel({ node, name, taken, x, y }: PlacedNode, canvas: MapCanv
     const top = y + PIPELINE_HEIGHT / 2 + 4
     return canvas.write(label, x, top + label.height / 2, attrs)
   }
-  const free = [1, 2, 4, 8].find(quadrant => !(taken & quadrant)) ?? 1
-  const left = free < 4 ? x + gap : x - gap - label.width
-  const isAbove = free === 1 || free === 4
-  return canvas.writeFromLeft(label, left, isAbove ? y - gap : y + gap + 0.75 * labelSize, attrs)
+  const corners = [1, 2, 4, 8].map(quadrant => {
+    const left = quadrant < 4 ? x + gap : x - gap - label.width
+    const isAbove = quadrant === 1 || quadrant === 4
+    const baseline = isAbove ? y - gap : y + gap + 0.75 * labelSize
+    const isCrossed = canvas.isCrossed([left, baseline - 0.75 * labelSize, left + label.width, baseline])
+    return { quadrant, left, baseline, isCrossed }
+  })
+  const free = corners.filter(({ quadrant }) => !(taken & quadrant))
+  const isClear = ({ isCrossed }: (typeof corners)[0]) => !isCrossed
+  const { left, baseline, isCrossed } = free.find(isClear) ?? corners.find(isClear) ?? free[0] ?? corners[0]!
+  const halo = isCrossed
+    ? canvas.writeFromLeft(label, left, baseline, `${haloAttrs('var(--_bg)')} font-size="${labelSize}"`)
+    : ''
+  return halo + canvas.writeFromLeft(label, left, baseline, attrs)
 }

@@ -2,8 +2,10 @@
 import type { IconResolver, RenderOptions } from '../../contract/options.ts'
 import { escapeXml } from '../../drawing/escape.ts'
 import { addFontAttrs, commonStyleBits, fontAttrs } from '../../drawing/styleBits.ts'
+import type { Area } from '../../layout/ways.ts'
 import { path } from '../../shapes/outlines.ts'
 import type { Basics } from '../../svg/basics.ts'
+import { polylineCrossesBox } from '../../svg/polyline.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -18,6 +20,8 @@ export class MapCanvas {
   /** Of numbers in circles. */
   readonly smallSize: number
   readonly bounds: { left: number; top: number; right: number; bottom: number }
+  /** Of links, from point to point. */
+  readonly lines: (readonly number[])[] = []
   private readonly basics: Basics
   private readonly icons: IconResolver | undefined
 
@@ -43,6 +47,11 @@ export class MapCanvas {
     bounds.top = Math.min(bounds.top, top)
     bounds.right = Math.max(bounds.right, right)
     bounds.bottom = Math.max(bounds.bottom, bottom)
+  }
+
+  /** Whether a link runs through an area. */
+  isCrossed(area: Area): boolean {
+    return this.lines.some(line => polylineCrossesBox(line, ...area))
   }
 
   layout(text: string, size: number, limit = this.labelLimit, style = 0): LabelBlock {
