@@ -159,6 +159,7 @@ export class Ways {
   private readonly xs: Float64Array
   private readonly ys: Float64Array
   private readonly columns: number
+  private readonly boxes: readonly Area[]
   private readonly groups: readonly Area[]
   /** Of the stretch from a vertex to the next one, level and upright. */
   private readonly blocked: readonly [Uint8Array, Uint8Array]
@@ -194,6 +195,7 @@ export class Ways {
     this.xs = xs
     this.ys = ys
     this.columns = xs.length
+    this.boxes = boxes
     this.groups = groups
     const count = xs.length * ys.length
     this.blocked = [new Uint8Array(count), new Uint8Array(count)]
@@ -302,6 +304,7 @@ export class Ways {
     const line = firstFrom(beside, across - 0.001) * jump
     let ahead = way > 0 ? firstFrom(along, at + LEAST_GAP / 2) : firstFrom(along, at - LEAST_GAP / 2) - 1
     if (ahead < 0 || ahead >= along.length) return []
+    if (this.isShutIn(door, axis === 0 ? along[ahead]! : x, axis === 0 ? y : along[ahead]!)) return []
     const stretchBefore = (place: number) => line + (way > 0 ? place - 1 : place) * step
     const sharing = (place: number) =>
       place > 0 ? this.sharingCost(this.taken[axis][stretchBefore(place)]!, ends) : 0
@@ -316,6 +319,15 @@ export class Ways {
     const room = Math.abs(along[ahead]! - at)
     if (room < ARROW_ROOM) price += NARROW
     return [{ vertex: line + ahead * step, axis, cost: price + room, door }]
+  }
+
+  /** Whether another box than its own stands between a door and the first place to turn. */
+  private isShutIn({ x, y }: Door, toX: number, toY: number): boolean {
+    const [left, right] = [Math.min(x, toX), Math.max(x, toX)]
+    const [top, bottom] = [Math.min(y, toY), Math.max(y, toY)]
+    const meets = ([x0, y0, x1, y1]: Area, fromX: number, fromY: number, endX: number, endY: number) =>
+      fromX < x1 - 1 && endX > x0 + 1 && fromY < y1 - 1 && endY > y0 + 1
+    return this.boxes.some(box => meets(box, left, top, right, bottom) && !meets(box, x, y, x, y))
   }
 
   /** The next vertex towards the box. */
