@@ -20,6 +20,8 @@ import { classSuffixOf, writeEntity } from './writeEntity.ts'
 
 /** Between ranks where relationships would read as one otherwise. */
 const MORE_ROOM = 1.6
+/** Of more relationships some would merge all the same, and there is no time to lay them out twice. */
+const MOST_PARTED = 60
 const MARK_ROOM = 20
 const MOST_APART = 18
 
@@ -78,7 +80,7 @@ export function layoutEr(
     },
   )
   spreadEnds(nodes, links, MOST_APART)
-  if (rankRoom === 1 && haveMerged(links, direction, MARK_ROOM))
+  if (rankRoom === 1 && links.length <= MOST_PARTED && haveMerged(links, direction, MARK_ROOM))
     return layoutEr(model, config, options, topDown, MORE_ROOM)
   placeLoops(scene)
   const width = edges.reduce((most, { link, label }) => {
