@@ -1,4 +1,5 @@
 // Where relations meet the sides of their boxes, and where their cardinalities stand.
+import { BoxRows } from '../../layout/boxRows.ts'
 import { isSideways } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
 import { endsBySide, type LinkEnd, moveEnd, routeOnShapes } from '../../scene/ends.ts'
@@ -205,17 +206,36 @@ export interface RoutedLine {
   pathOf(): string
 }
 
+type Extent = readonly [left: number, top: number, right: number, bottom: number]
+
+const meet = (a: Extent, b: Extent) => a[0] < b[2] && a[2] > b[0] && a[1] < b[3] && a[3] > b[1]
+
+function extentOf(route: readonly number[], from: number, to: number): Extent {
+  let [left, top, right, bottom] = [route[from]!, route[from + 1]!, route[from]!, route[from + 1]!]
+  for (let at = from + 3; at < to; at += 3) {
+    left = Math.min(left, route[at]!)
+    top = Math.min(top, route[at + 1]!)
+    right = Math.max(right, route[at]!)
+    bottom = Math.max(bottom, route[at + 1]!)
+  }
+  return [left, top, right, bottom]
+}
+
+/** What a line keeps within: a slant between its ends, a corner between the points beside it. */
+function piecesOf(route: readonly number[]): Extent[] {
+  const isStraight = (at: number) => route[at] === route[at + 3] || route[at + 1] === route[at + 4]
+  const pieces: Extent[] = []
+  for (let at = 0; at + 6 <= route.length; at += 3) {
+    const isCorner = at + 9 <= route.length && isStraight(at) && isStraight(at + 3)
+    pieces.push(extentOf(route, at, at + (isCorner ? 9 : 6)))
+  }
+  return pieces
+}
+
 /** Cardinalities that a line cuts move to the other side of their own, where that is free. */
 export function leaveLines(cardinalities: readonly CardinalityLabel[], lines: readonly RoutedLine[]): void {
-  const extents = lines.map(({ route }) => {
-    const extent = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, -Infinity, -Infinity]
-    for (let at = 0; at < route.length; at += 3)
-      for (const axis of [0, 1]) {
-        extent[axis] = Math.min(extent[axis]!, route[at + axis]!)
-        extent[axis + 2] = Math.max(extent[axis + 2]!, route[at + axis]!)
-      }
-    return extent
-  })
+  const pieces = lines.flatMap(({ route }, index) => piecesOf(route).map(extent => ({ index, extent })))
+  const rows = new BoxRows(pieces, ({ extent }) => extent)
   const drawn = new Map<number, readonly number[]>()
   const drawnLine = (index: number) => {
     const line = drawn.get(index) ?? parsePathData(lines[index]!.pathOf())
@@ -224,13 +244,11 @@ export function leaveLines(cardinalities: readonly CardinalityLabel[], lines: re
   }
   const areaOf = ({ text, x, y }: CardinalityLabel) =>
     [x - text.width / 2, y - text.height / 3, x + text.width / 2, y + text.height / 3] as const
-  const meet = (a: readonly number[], b: readonly number[]) =>
-    a[0]! < b[2]! && a[2]! > b[0]! && a[1]! < b[3]! && a[3]! > b[1]!
   const isCut = (label: CardinalityLabel) => {
     const area = areaOf(label)
-    return extents.some(
-      (extent, index) => meet(extent, area) && polylineCrossesBox(drawnLine(index), ...area),
-    )
+    return rows
+      .near(...area)
+      .some(({ index, extent }) => meet(extent, area) && polylineCrossesBox(drawnLine(index), ...area))
   }
   for (const label of cardinalities) {
     if (!isCut(label)) continue
