@@ -50,7 +50,7 @@ test('what came out of it is paged through, and a file becomes a page of the spa
 test('a folder of its library opens, and what lies in it', async ({ phone }) => {
   await phone.pair()
   await phone.open('/hubs/hub-season')
-  await phone.tap('Library')
+  await phone.page.getByRole('tab', { name: 'Library' }).click()
   await phone.tap('measures')
   await phone.tap('horn.csv')
   await phone.sees(/day,seconds/)

@@ -6,6 +6,7 @@ import type { Locator, Page } from '@playwright/test'
 const PAUSE_MS = 850
 /** Of a hurried finger: by then a page has changed and a menu is gone, but nobody has read what is there now. */
 export const QUICK_BEAT_MS = 350
+const FRAME_MS = 20
 /** Further away a quick tap is meant for what it meets. */
 const SAME_PLACE = 80
 
@@ -30,6 +31,18 @@ function placeOf(element: Element): Place {
   return [x + width / 2, y + height / 2]
 }
 
+/** A button of a sheet that slides in isn't yet where it will be pressed. */
+async function placeAtRest(button: Locator, timeout?: number): Promise<Place> {
+  const look = () => button.evaluate(placeOf, undefined, { timeout })
+  let place = await look()
+  for (;;) {
+    await rest(FRAME_MS)
+    const now = await look()
+    if (Math.hypot(now[0] - place[0], now[1] - place[1]) < 1) return now
+    place = now
+  }
+}
+
 const fingers = new WeakMap<Page, ReturnType<typeof personsPace>>()
 
 /** For every click that isn't sent to a bare place, in whatever page. */
@@ -40,7 +53,7 @@ export function clickAtPersonsPace(page: Page): void {
   locators.click = async function clickInTime(this: Locator, options) {
     const press = () => click.call(this, options)
     if (options?.trial) return press()
-    const place = await this.evaluate(placeOf, undefined, { timeout: options?.timeout })
+    const place = await placeAtRest(this, options?.timeout)
     const finger = fingers.get(this.page()) ?? personsPace()
     fingers.set(this.page(), finger)
     await finger(place, press)
