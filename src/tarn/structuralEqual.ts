@@ -13,6 +13,16 @@ export function structuralEqual(one: unknown, other: unknown): boolean {
   return !Array.isArray(other) && sameFields(one as Fields, other as Fields)
 }
 
+/** Whether a record is as it was to become. Fields that it doesn't have say nothing, nor do blanks around a text. */
+export function holds(held: unknown, wished: unknown): boolean {
+  if (typeof held === 'string' && typeof wished === 'string') return held.trim() === wished.trim()
+  if (!isPlain(held) || !isPlain(wished)) return structuralEqual(held ?? null, wished ?? null)
+  return Object.keys(wished).every(name => !Object.hasOwn(held, name) || holds(held[name], wished[name]))
+}
+
+const isPlain = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
 type Fields = Readonly<Record<string, unknown>>
 
 /** A field set to undefined counts as absent: JSON would drop it. */

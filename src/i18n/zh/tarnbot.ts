@@ -50,6 +50,9 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
 
   'This Tarnbot is no longer on your computer.': '这个 Tarnbot 已不在你的电脑上。',
   'This Tarnbot is not set up yet.': '这个 Tarnbot 尚未设置。',
+  'Only half done': '只完成了一半',
+  'The Tarnbot has it, but its open chat doesn’t yet. Choose it again when your computer is back.':
+    '这个 Tarnbot 已经改好，但它正在进行的对话还没有。等电脑恢复后请再选一次。',
   'This Tarnbot was archived or deleted.': '这个 Tarnbot 已被归档或删除。',
   'Deleted Tarnbot': '已删除的 Tarnbot',
   'Tarn has not loaded its workspace yet. Try again in a moment.': 'Tarn 尚未加载工作区。请稍后再试。',

@@ -1,6 +1,9 @@
 // Requests that go to an agent's provider as they are.
+
+import { done } from '../link/ask'
 import { id, list, nullable, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import type { Computer } from './computer'
+import { leavesNoTrace } from './untilKnown'
 
 const visual = record({ html: nullable(text) })
 
@@ -36,6 +39,5 @@ export function commandList(
 
 export async function compactThread(computer: Computer, params: InThread) {
   const payload = { threadId: await threadOf(computer, params) }
-  // A second time would cost as much again.
-  return computer.tell('provider.compactThread', payload, { once: true })
+  return computer.set('provider.compactThread', payload, done, leavesNoTrace)
 }

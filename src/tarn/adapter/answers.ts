@@ -1,6 +1,6 @@
 // The user's answer to what an agent asked: leave to do something, or a question.
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '../conversation/question'
-import { deliveryAfter, TarnRpcError } from '../link/failures'
+import { deliveryAfter, NotDone, TarnRpcError } from '../link/failures'
 import type { Thread, ThreadActivity } from '../live/records'
 import { flag, list, optional, or, record, text } from '../shapes/shapes'
 import { recordOf, textOf } from '../tools/payload'
@@ -26,7 +26,7 @@ export async function answerQuestion(
   try {
     return await computer.dispatch(answer, commandId)
   } catch (failure) {
-    if (deliveryAfter(failure) !== 'refused') throw failure
+    if (deliveryAfter(failure) !== 'refused' && !(failure instanceof NotDone)) throw failure
     throw (await wasTakenBack(computer, threadId, requestId)) ? new NoLongerAsked() : failure
   }
 }

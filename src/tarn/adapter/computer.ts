@@ -1,6 +1,6 @@
 // One paired computer, as the methods of the vocabulary know it: all that an area of the app is lent to do its work.
 import type { Clock } from '../clock'
-import type { CheckedLink, Done, DoOptions } from '../link/ask'
+import type { CheckedLink, Done } from '../link/ask'
 import type { DesktopLink, LinkCredentials } from '../link/desktopLink'
 import type { Listeners } from '../listeners'
 import type { DesktopProject } from '../live/records'
@@ -26,8 +26,11 @@ export interface Computer extends CheckedLink {
   readonly branches: CurrentBranches
   readonly places: KnownPlaces
 
-  /** The same id makes the computer do the same command only once. */
-  dispatch(command: DesktopCommand, commandId?: string, options?: DoOptions<Done>): Promise<Done>
+  /**
+   * The same id makes the computer do the same command only once. `once` is for whoever looks himself what became of it
+   * before he sends it again.
+   */
+  dispatch(command: DesktopCommand, commandId?: string, options?: DispatchOptions): Promise<Done>
   /** The adapter's own word of that name, for an area that says something else only in chats of its own. */
   core(name: string, params: object, commandId: string): Promise<unknown>
   /** The desktop's thread that a conversation is. */
@@ -43,6 +46,12 @@ export interface Computer extends CheckedLink {
   hubChats(): HubChat[]
   /** Told when the lists could say more than they did, though no project or thread changed. */
   readonly listNews: Listeners
+}
+
+export interface DispatchOptions {
+  once?: boolean
+  /** For the next step of what is half done already: it may wait so long for the link. */
+  leavesWithinMs?: number
 }
 
 /** What the phone lends to the work with every computer. */

@@ -21,11 +21,10 @@ import {
   resendLast,
   sendMessage,
 } from './sending'
-import { configureSession, forkSession, type SessionSettings } from './sessionChanges'
+import { configureSession, forkSession, pinSession, type SessionSettings } from './sessionChanges'
 import { type SessionQuery, searchSessions, sessionPage } from './sessionLists'
 import { type StartRequest, startSession } from './startChat'
 import { unavailable } from './unavailable'
-import { untilKnown } from './untilKnown'
 import { cancelUpload, type UploadOptions, uploadOne, type WireAttachment } from './uploads'
 
 interface InConversation {
@@ -129,14 +128,11 @@ const CORE = {
     computer.dispatch({ type: 'thread.archive', threadId }, commandId),
   'session.delete': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
     computer.dispatch({ type: 'thread.delete', threadId }, commandId),
-  async 'session.pin'(
+  'session.pin': (
     computer: Computer,
     { conversationId, pinned }: InConversation & { pinned: boolean },
     commandId: string,
-  ) {
-    await untilKnown(() => computer.live.pinThread(conversationId, pinned, commandId), true)
-    return {}
-  },
+  ) => pinSession(computer, conversationId, pinned, commandId),
 
   // ---- Models and accounts
   'models.list': (

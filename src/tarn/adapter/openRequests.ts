@@ -1,61 +1,126 @@
 // What the computer was asked to make, until its answer is known. Asked for again with the same wishes, it is the same
 // request, which the computer does only once: after a second tap, from another page, and when the app began anew.
-import type { Clock } from '../clock'
 import type { Remembered } from '../computerMemory'
 import { deliveryAfter } from '../link/failures'
 import { hashCacheKey } from '../media/hashCacheKey'
-import { entries, id, number, record } from '../shapes/shapes'
+import { entries, id, list, number, or, record, text } from '../shapes/shapes'
+import type { Computer } from './computer'
 
-/** Somebody who wants the same a day later wants another one. */
-const KEPT_MS = 24 * 60 * 60_000
+/** Whoever wants the same later than that wants another one. */
+const KEPT_MS = 10 * 60_000
 const KEPT_AS = 'open requests'
 
 const asked = entries(record({ id, at: number }))
 
-/**
- * The words of the vocabulary that make something, or change it as it was last seen: with the fields that make another
- * request of it, or null for all. How a project looks is set anew at each try.
- */
-const MAKING: ReadonlyMap<string, string[] | null> = new Map([
-  ['automations.save', null],
-  ['library.createFolder', null],
-  ['pages.mutate', null],
-  ['pages.textCommentMutate', null],
-  ['projectHubs.create', ['name', 'instructions']],
-  ['projectHubs.writeDocument', null],
-  ['session.fork', null],
-  ['tarnbot.create', null],
-  ['tarnbot.room.create', null],
-  ['tarnbot.saveFile', null],
+interface Making {
+  /** The fields that make another request of it; all when left out. How a project looks is set anew at each try. */
+  fields?: string[]
+  /**
+   * Whether what an earlier try made is there and still as it was made. What was deleted or became something else since
+   * is not what the user asks for.
+   */
+  isNew?(computer: Computer, answer: never, wishes: never): boolean | Promise<boolean>
+}
+
+const rooms = list(record({ id }))
+const folders = record({ folders: or(list(record({ title: or(text, '') })), []) })
+
+/** The words of the vocabulary that make something, or change the one version that they name. */
+const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
+  [
+    'automations.save',
+    {
+      isNew: async ({ live }, made: { id: string }, { name }: { name: string }) =>
+        (await live.tasks.read()).tasks.some(task => task.id === made.id && task.name === name),
+    },
+  ],
+  [
+    'library.createFolder',
+    {
+      isNew: async (computer, _, wishes: { title: string }) => {
+        const library = await computer.ask('library.list', {}, folders)
+        return library.folders.some(({ title }) => title === wishes.title)
+      },
+    },
+  ],
+  [
+    'pages.mutate',
+    {
+      isNew: (
+        _,
+        { page }: { page: { title: string; trashedAt: string | null } },
+        wishes: { title?: string },
+      ) => page.trashedAt === null && (wishes.title === undefined || page.title === wishes.title.trim()),
+    },
+  ],
+  ['pages.textCommentMutate', {}],
+  [
+    'projectHubs.create',
+    {
+      fields: ['name', 'instructions'],
+      isNew: ({ live }, { hubId }: { hubId: string }) => live.projects.has(hubId),
+    },
+  ],
+  ['projectHubs.writeDocument', {}],
+  [
+    'session.fork',
+    { isNew: ({ live }, { sessionId }: { sessionId: string }) => live.threads.has(sessionId) },
+  ],
+  [
+    'tarnbot.create',
+    { isNew: ({ live }, { tarnbotId }: { tarnbotId: string }) => live.projects.has(tarnbotId) },
+  ],
+  [
+    'tarnbot.room.create',
+    {
+      isNew: async (computer, { roomId }: { roomId: string }) =>
+        (await computer.ask('tarnbotRoom.list', {}, rooms)).some(room => room.id === roomId),
+    },
+  ],
+  ['tarnbot.saveFile', {}],
 ])
+
+type OpenRequest = { id: string; at: number }
 
 export class OpenRequests {
   private readonly running = new Map<string, Promise<unknown>>()
   private readonly memory: Pick<Remembered, 'read' | 'keep'>
-  private readonly phone: { readonly clock: Clock; newId(): string }
+  private readonly computer: Computer
 
-  constructor(memory: Pick<Remembered, 'read' | 'keep'>, phone: { readonly clock: Clock; newId(): string }) {
+  constructor(memory: Pick<Remembered, 'read' | 'keep'>, computer: Computer) {
     this.memory = memory
-    this.phone = phone
+    this.computer = computer
   }
 
   /** `ask` gets the id of the request. What doesn't make anything has a new one each time. */
   under(name: string, params: object, ask: (id: string) => Promise<unknown>): Promise<unknown> {
-    const fields = MAKING.get(name)
-    if (fields === undefined) return ask(this.phone.newId())
-    const wishes = hashCacheKey(name + JSON.stringify(params, fields))
-    const running = this.running.get(wishes) ?? this.ask(wishes, ask)
+    this.opened(Object.values(params))
+    const making = MAKING.get(name)
+    if (!making) return ask(this.computer.phone.newId())
+    const wishes = hashCacheKey(name + JSON.stringify(params, making.fields ?? null))
+    const running = this.running.get(wishes) ?? this.make(making, wishes, params, ask)
     this.running.set(wishes, running)
     return running
   }
 
-  private async ask(wishes: string, ask: (id: string) => Promise<unknown>): Promise<unknown> {
-    const now = this.phone.clock.now()
-    const open = Object.entries(this.memory.read(KEPT_AS, asked) ?? {}).filter(
-      ([, { at }]) => now - at < KEPT_MS,
-    )
-    const request = new Map(open).get(wishes) ?? { id: this.phone.newId(), at: now }
-    this.memory.keep(KEPT_AS, { ...Object.fromEntries(open), [wishes]: request })
+  private async make(
+    { isNew }: Making,
+    wishes: string,
+    params: object,
+    ask: (id: string) => Promise<unknown>,
+  ): Promise<unknown> {
+    const earlier = this.open().get(wishes)
+    try {
+      const answer = await this.ask(wishes, earlier ?? this.next(), ask)
+      const isOld = earlier && isNew && !(await isNew(this.computer, answer as never, params as never))
+      return isOld ? await this.ask(wishes, this.next(), ask) : answer
+    } finally {
+      this.running.delete(wishes)
+    }
+  }
+
+  private async ask(wishes: string, request: OpenRequest, ask: (id: string) => Promise<unknown>) {
+    this.keep(this.open().set(wishes, request))
     try {
       const answer = await ask(request.id)
       this.forget(wishes)
@@ -63,13 +128,33 @@ export class OpenRequests {
     } catch (failure) {
       if (deliveryAfter(failure) === 'refused') this.forget(wishes)
       throw failure
-    } finally {
-      this.running.delete(wishes)
     }
   }
 
+  /** Somebody looks at what bears these ids. Whoever asks for the like of it from now on wants another one. */
+  opened(ids: readonly unknown[]): void {
+    for (const [wishes, request] of this.open())
+      if (ids.some(id => typeof id === 'string' && id.endsWith(request.id))) this.forget(wishes)
+  }
+
+  private next(): OpenRequest {
+    const { clock, newId } = this.computer.phone
+    return { id: newId(), at: clock.now() }
+  }
+
+  private open(): Map<string, OpenRequest> {
+    const now = this.computer.phone.clock.now()
+    const kept = Object.entries(this.memory.read(KEPT_AS, asked) ?? {})
+    return new Map(kept.filter(([, { at }]) => now - at < KEPT_MS))
+  }
+
   private forget(wishes: string): void {
-    const { [wishes]: _, ...others } = this.memory.read(KEPT_AS, asked) ?? {}
-    this.memory.keep(KEPT_AS, others)
+    const open = this.open()
+    open.delete(wishes)
+    this.keep(open)
+  }
+
+  private keep(open: ReadonlyMap<string, OpenRequest>): void {
+    this.memory.keep(KEPT_AS, Object.fromEntries(open))
   }
 }

@@ -1,6 +1,7 @@
 // Changes to a chat as a whole: a copy of it, and what it runs with from now on.
 import { providerOf, tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
+import { type AskOptions, type Done, doneIf } from '../link/ask'
 import type { Thread } from '../live/records'
 import { explicitAccount, type ModelPick, optionsOf } from '../models/modelChoices'
 import type { Computer } from './computer'
@@ -8,6 +9,7 @@ import type { DesktopCommand } from './desktopCommands'
 import { runSettings } from './sending'
 import type { StartedSession } from './startChat'
 import { unavailable } from './unavailable'
+import { untilSet } from './untilKnown'
 
 /** Copies the chat, up to a message if one is named. */
 export async function forkSession(
@@ -40,6 +42,22 @@ export async function forkSession(
     commandId,
   )
   return { sessionId: threadId, projectId }
+}
+
+export function pinSession(
+  { live, phone }: Computer,
+  threadId: string,
+  pinned: boolean,
+  commandId: string,
+): Promise<Done> {
+  return untilSet(
+    phone.clock,
+    options => live.pinThread(threadId, pinned, commandId, options),
+    async () => {
+      await live.refreshSidebarOrder()
+      return doneIf(live.pinnedThreadIds.has(threadId) === pinned)
+    },
+  )
 }
 
 export interface SessionSettings extends ModelPick {

@@ -99,7 +99,8 @@ async function workPlace(
     if (left) return { branch: newBranch, worktreePath: left }
   }
   const request = { cwd, ref: 'HEAD', path: null, newBranch }
-  const { worktree } = await computer.ask('git.createDetachedWorktree', request, madeWorktree)
+  // Whoever asks again looks for what the earlier attempt left.
+  const { worktree } = await computer.set('git.createDetachedWorktree', request, madeWorktree, null)
   return { branch: worktree.branch || null, worktreePath: worktree.path }
 }
 

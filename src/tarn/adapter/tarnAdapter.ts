@@ -5,8 +5,9 @@ import type { Stop } from '../clock'
 import type { Remembered } from '../computerMemory'
 import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
-import { type AskOptions, ask, type Done, type DoOptions, follow } from '../link/ask'
+import { type AskOptions, answerTo, ask, type Done, done, follow, type Look } from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
+import type { Making, Reading, Setting } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import { TarnLive } from '../live/tarnLive'
 import { ModelCache } from '../models/modelCache'
@@ -16,7 +17,8 @@ import type { Shape } from '../shapes/shapes'
 import { Branches } from './branches'
 import { branchesOf } from './branchLists'
 import { NEWEST_CHATS } from './catalog'
-import type { Computer, PhoneFacilities } from './computer'
+import { lookFor } from './commandLooks'
+import type { Computer, DispatchOptions, PhoneFacilities } from './computer'
 import { coreMethod } from './coreMethods'
 import type { DesktopCommand } from './desktopCommands'
 import {
@@ -31,7 +33,7 @@ import { Places } from './places'
 import type { HubChat, Tarnbot } from './records'
 import { forgetStops } from './stops'
 import { unavailable } from './unavailable'
-import { untilKnown } from './untilKnown'
+import { untilMade, untilSet } from './untilKnown'
 import { Watch } from './watch'
 
 export interface AdapterFacilities extends PhoneFacilities {
@@ -73,7 +75,7 @@ export class TarnAdapter implements Computer {
     this.branches = new Branches(this.link, phone.clock)
     this.places = new Places(this)
     this.hostName = hostLabel(credentials.origin)
-    this.open = new OpenRequests(phone.memoryOf(credentials.origin), phone)
+    this.open = new OpenRequests(phone.memoryOf(credentials.origin), this)
   }
 
   dispose(): void {
@@ -121,6 +123,7 @@ export class TarnAdapter implements Computer {
 
   /** Follows a conversation until the watch is closed. */
   async openWatch(conversationId: string, window: TurnWindow = {}): Promise<Watch> {
+    this.open.opened([conversationId])
     const threadId = await this.threadIdFor(conversationId)
     const { clock, timeBuild = build => build() } = this.phone
     const watch = new Watch(threadId, window, this.live, clock, (thread, now) =>
@@ -133,34 +136,27 @@ export class TarnAdapter implements Computer {
     return watch
   }
 
-  ask<Answer>(tag: string, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer> {
+  ask<Answer>(tag: Reading, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer> {
     return ask(this.link, tag, payload, shape, options)
   }
 
-  make<Answer>(
-    tag: string,
-    payload: object,
-    shape: Shape<Answer>,
-    { once, found, ...options }: DoOptions<Answer> = {},
-  ): Promise<Answer> {
-    const send = (again?: AskOptions) => this.ask(tag, payload, shape, { ...options, ...again })
-    return once || options.atOnce ? send() : untilKnown(send, hasId(payload), found)
+  make<Answer>(tag: Making, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer> {
+    return untilMade(limits => answerTo(this.link, tag, payload, shape, { ...limits, ...options }))
   }
 
-  tell(
-    tag: string,
+  set<Answer>(
+    tag: Setting,
     payload: object,
-    { once, found, timeoutMs, ...options }: DoOptions<Done> = {},
-  ): Promise<Done> {
-    const send = async (again?: AskOptions) => {
-      await this.link.request(tag, payload, timeoutMs, { ...options, ...again })
-      return {}
-    }
-    return once || options.atOnce ? send() : untilKnown(send, hasId(payload), found)
+    shape: Shape<Answer>,
+    look: Look<Answer> | null,
+    options?: AskOptions,
+  ): Promise<Answer> {
+    const send = (limits?: AskOptions) => answerTo(this.link, tag, payload, shape, { ...limits, ...options })
+    return look ? untilSet(this.phone.clock, send, look) : send()
   }
 
   follow<Item>(
-    tag: string,
+    tag: Reading | Setting,
     payload: object,
     shape: Shape<Item>,
     onItems: (items: readonly Item[]) => void,
@@ -172,10 +168,15 @@ export class TarnAdapter implements Computer {
   dispatch(
     command: DesktopCommand,
     commandId: string = this.phone.newId(),
-    options?: DoOptions<Done>,
+    { once = false, ...options }: DispatchOptions = {},
   ): Promise<Done> {
     const createdAt = new Date(this.phone.clock.now()).toISOString()
-    return this.tell('orchestration.dispatchCommand', { ...command, commandId, createdAt }, options)
+    const payload = { ...command, commandId, createdAt }
+    const send = (limits?: AskOptions) =>
+      answerTo(this.link, 'orchestration.dispatchCommand', payload, done, { ...limits, ...options })
+    if (once) return send()
+    const look = lookFor(this, command)
+    return look ? untilSet(this.phone.clock, send, look) : untilMade(send)
   }
 
   workspacePaths(): Promise<WorkspacePaths> {
@@ -219,8 +220,6 @@ export class TarnAdapter implements Computer {
     }
   }
 }
-
-const hasId = (payload: object) => 'commandId' in payload || 'requestId' in payload
 
 function hostLabel(origin: string): string {
   try {

@@ -1,36 +1,66 @@
-// A request whose answer was lost has not failed. Where the computer does the same request only once, it is simply asked
-// again; elsewhere it is asked for what shows that it was done.
-import type { RequestOptions } from '../link/desktopLink'
-import { deliveryAfter, Unconfirmed, unreachable } from '../link/failures'
+// A change whose answer was lost has not failed. What the computer does only once is asked for again; for everything
+// else the phone looks how things stand, and asks the user where they don't stand as wished.
+import type { Clock } from '../clock'
+import type { AskOptions, Look } from '../link/ask'
+import { deliveryAfter, LATE, NotDone, Unconfirmed } from '../link/failures'
 
+/** While the link lives, the computer is at it. What takes this long is told to be unconfirmed, never to have failed. */
+const ANSWER_MS = 300_000
 /** A computer that stays away for longer is not waited for: the user is told that the end isn't known. */
-const SOON: RequestOptions = { leavesWithinMs: 10_000 }
+const SOON: AskOptions = { leavesWithinMs: 10_000 }
+/** As long as a short loss of the link heals before anybody has looked up. Later the user sees something else. */
+const AT_ONCE_MS = 3000
 const MOST_TRIES = 3
+/** What was on its way when the link broke may still be read there. */
+const LOOK_AGAIN_MS = 2000
 
-export async function untilKnown<Answer>(
-  ask: (options?: RequestOptions) => Promise<Answer>,
-  /** The computer tells by an id that it is the same request: what it refuses then was never done. */
-  isSame: boolean,
-  /** For what would be done twice. Null when it wasn't done: then it is for the user to ask again. */
-  found?: (options: RequestOptions) => Promise<Answer | null>,
-): Promise<Answer> {
-  try {
-    return await ask()
-  } catch (failure) {
-    if (deliveryAfter(failure) !== 'unsure') throw failure
-  }
-  for (let tries = 2; tries <= MOST_TRIES; tries++) {
-    let answer: Answer | null
+type Ask<Answer> = (options: AskOptions) => Promise<Answer>
+
+/** Sent again until the answer is known: the computer tells by an id that it is the same request. */
+export async function untilMade<Answer>(ask: Ask<Answer>): Promise<Answer> {
+  for (let tries = 1; tries <= MOST_TRIES; tries++) {
     try {
-      answer = await (found ?? ask)(SOON)
+      return await ask({ timeoutMs: ANSWER_MS, leavesWithinMs: tries === 1 ? 30_000 : SOON.leavesWithinMs })
     } catch (failure) {
       const delivery = deliveryAfter(failure)
-      if (delivery === 'refused' && isSame && !found) throw failure
-      if (delivery === 'unsure') continue
-      break
+      if (delivery === 'refused' || (delivery === 'not sent' && tries === 1)) throw failure
+      if (delivery === 'not sent' || isLate(failure)) break
     }
-    if (answer === null) throw unreachable()
-    return answer
   }
   throw new Unconfirmed()
 }
+
+/** Sent at once or not at all, and only once. */
+export async function untilSet<Answer>(clock: Clock, ask: Ask<Answer>, look: Look<Answer>): Promise<Answer> {
+  let mayBeUnderWay: boolean
+  try {
+    return await ask({ timeoutMs: ANSWER_MS, leavesWithinMs: AT_ONCE_MS })
+  } catch (failure) {
+    if (deliveryAfter(failure) !== 'unsure') throw failure
+    mayBeUnderWay = isLate(failure)
+  }
+  const found = (await untilSeen(look)) ?? (await pause(clock, LOOK_AGAIN_MS).then(() => untilSeen(look)))
+  if (found !== null) return found
+  throw mayBeUnderWay ? new Unconfirmed() : new NotDone()
+}
+
+/** For what can't be seen anywhere afterwards. */
+export const leavesNoTrace: Look<never> = () => Promise.reject(new Unconfirmed())
+
+async function untilSeen<Answer>(look: Look<Answer>): Promise<Answer | null> {
+  for (let tries = 1; tries <= MOST_TRIES; tries++) {
+    try {
+      return await look(SOON)
+    } catch (failure) {
+      if (deliveryAfter(failure) !== 'unsure') break
+    }
+  }
+  throw new Unconfirmed()
+}
+
+const pause = (clock: Clock, ms: number) =>
+  new Promise<void>(resolve => {
+    clock.after(ms, resolve)
+  })
+
+const isLate = (failure: unknown) => (failure as { code?: unknown }).code === LATE

@@ -1,20 +1,25 @@
 // Connects, turns on and off, and takes away. The lists show it when they are asked again.
 import type { Computer } from '../adapter/computer'
-import type { Done } from '../link/ask'
+import { type Done, done, doneIf } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
+import { list } from '../shapes/shapes'
 import { customConnectorItemId } from './connectorItems'
-import { discoveryCwd, type InProject, marketplaceOf, pluginIdOf, refOf, SLOW } from './lookups'
+import { discoveryCwd, type InProject, marketplaceOf, pluginIdOf, pluginsFor, refOf, SLOW } from './lookups'
 import { upsertDismissedPluginSuggestion } from './official/dismissedSuggestions'
 import { officialPluginName } from './official/officialPlugin'
+import { signOut } from './qrSignIns'
 import type { AddConnectorReply, AppRef, ConnectReply, CustomConnectorRequest } from './records'
 import { findTarnServicePlugin } from './services/servicePlugins'
 import { disabledSkills, dismissedSuggestions, uninstalledPlugins } from './settingsList'
 import {
   connectedApp,
   connectedMcpConnector,
+  connections,
   installedPlugin,
+  mcpConnector,
   pluginListing,
   serviceAuthStatus,
+  servicePlugins,
 } from './shapes'
 import { withSkillSwitched } from './skillItems'
 import { withoutKey } from './webAddress'
@@ -60,7 +65,12 @@ async function connectApp(
   credentials: Values,
 ): Promise<ConnectReply> {
   const request = { toolkitSlug, ...(Object.keys(credentials).length > 0 && { credentials }) }
-  const { signInUrl, connection } = await computer.make('tarnApps.connect', request, connectedApp)
+  const look = async () => {
+    const { connections: known } = await computer.ask('tarnApps.listConnections', {}, connections)
+    const connection = known.find(each => each.toolkitSlug === toolkitSlug && each.status === 'active')
+    return connection ? { connection } : null
+  }
+  const { signInUrl, connection } = await computer.set('tarnApps.connect', request, connectedApp, look)
   return signInUrl && connection?.status !== 'active' ? { url: signInUrl } : {}
 }
 
@@ -77,9 +87,20 @@ async function connectConnector(
     ...(clientId && { clientId }),
     ...(clientSecret && { clientSecret }),
   }
-  const asked = computer.make('server.connectMcpConnector', request, connectedMcpConnector, SLOW)
-  const { authorizationUrl } = await asked
+  const { authorizationUrl } = await connectServer(computer, request)
   return authorizationUrl ? { url: authorizationUrl } : {}
+}
+
+function connectServer(computer: Computer, request: { presetId: string } | { url: string }) {
+  return computer.set('server.connectMcpConnector', request, connectedMcpConnector, async () => {
+    const connectors = await computer.ask('server.listMcpConnectors', {}, list(mcpConnector))
+    const connector = connectors.find(
+      each =>
+        each.status === 'connected' &&
+        ('presetId' in request ? each.presetId === request.presetId : each.url === request.url),
+    )
+    return connector ? { connector } : null
+  })
 }
 
 export async function addConnector(
@@ -95,8 +116,7 @@ export async function addConnector(
     ...(clientId && { clientId }),
     ...(clientSecret && { clientSecret }),
   }
-  const asked = computer.make('server.connectMcpConnector', wanted, connectedMcpConnector, SLOW)
-  const { connector, authorizationUrl } = await asked
+  const { connector, authorizationUrl } = await connectServer(computer, wanted)
   if (!connector) return authorizationUrl ? { url: authorizationUrl } : {}
   const { presetId, connectorId } = connector
   const id = presetId ? `connector:${presetId}` : customConnectorItemId(connectorId)
@@ -112,12 +132,19 @@ async function installPlugin(
   const cwd = await discoveryCwd(computer, place)
   const marketplace = await currentMarketplace(computer, ref, cwd)
   const request = { provider, pluginName, ...marketplace, ...cwd }
-  const { appsNeedingAuth } = await computer.make('provider.installPlugin', request, installedPlugin, SLOW)
+  const look = async () =>
+    (await pluginNow(computer, ref, place))?.installed ? { appsNeedingAuth: [] } : null
+  const { appsNeedingAuth } = await computer.set('provider.installPlugin', request, installedPlugin, look)
   const pending = appsNeedingAuth.map(({ name, installUrl }) => ({
     name,
     ...(installUrl && { url: installUrl }),
   }))
   return pending.length > 0 ? { pending } : {}
+}
+
+async function pluginNow(computer: Computer, { provider, pluginId }: RefOf<'plugin'>, place: InProject) {
+  const { marketplaces } = await pluginsFor(computer, provider, place)
+  return marketplaces.flatMap(({ plugins }) => plugins).find(({ id }) => id === pluginId)
 }
 
 /** A marketplace without a folder may have one by now: the catalog's is laid down when it is first listed. */
@@ -145,9 +172,11 @@ async function expectSignedIn(computer: Computer, pluginId: string): Promise<voi
   throw new TarnRpcError('Scan the QR code in the app to connect this plugin.')
 }
 
-async function installService(computer: Computer, pluginId: string, installed: boolean): Promise<Done> {
-  await computer.tell('server.setTarnServicePluginInstalled', { pluginId, installed })
-  return NOTHING
+function installService(computer: Computer, pluginId: string, installed: boolean): Promise<Done> {
+  return computer.set('server.setTarnServicePluginInstalled', { pluginId, installed }, done, async () => {
+    const now = await computer.ask('server.listTarnServicePlugins', {}, servicePlugins)
+    return doneIf(now.installed.includes(pluginId) === installed)
+  })
 }
 
 // ---- Taking away
@@ -160,15 +189,26 @@ export async function disconnect(
   switch (ref.kind) {
     case 'app':
       if (!ref.connectionId) return NOTHING
-      return computer.tell('tarnApps.disconnect', { connectionId: ref.connectionId })
+      return computer.set('tarnApps.disconnect', { connectionId: ref.connectionId }, done, async () => {
+        const { connections: known } = await computer.ask('tarnApps.listConnections', {}, connections)
+        return doneIf(!known.some(({ connectionId }) => connectionId === ref.connectionId))
+      })
     case 'connector':
       if (!ref.connectorId) return NOTHING
-      return computer.tell('server.disconnectMcpConnector', { connectorId: ref.connectorId })
+      return computer.set(
+        'server.disconnectMcpConnector',
+        { connectorId: ref.connectorId },
+        done,
+        async () => {
+          const known = await computer.ask('server.listMcpConnectors', {}, list(mcpConnector))
+          return doneIf(!known.some(({ connectorId }) => connectorId === ref.connectorId))
+        },
+      )
     case 'service': {
       const { pluginId } = ref
       // It is taken away even when the service can't be reached to sign out.
       if (isQrService(pluginId)) {
-        await computer.tell('server.logoutServicePluginAuth', { pluginId }).catch(() => {})
+        await signOut(computer, { pluginId }).catch(() => {})
       }
       return installService(computer, pluginId, false)
     }
@@ -177,7 +217,9 @@ export async function disconnect(
     case 'plugin': {
       const { provider, pluginId } = ref
       const request = { provider, pluginId, ...(await discoveryCwd(computer, place)) }
-      return computer.tell('provider.uninstallPlugin', request, SLOW)
+      return computer.set('provider.uninstallPlugin', request, done, async () =>
+        doneIf(!(await pluginNow(computer, ref, place))?.installed),
+      )
     }
     default:
       return NOTHING
@@ -208,7 +250,9 @@ export async function setEnabled(
   if (ref.kind !== 'plugin') throw new TarnRpcError('Only plugins and skills can be turned on and off.')
   const { provider, pluginId } = ref
   const request = { provider, pluginId, enabled, ...(await discoveryCwd(computer, place)) }
-  return computer.tell('provider.setPluginEnabled', request, SLOW)
+  return computer.set('provider.setPluginEnabled', request, done, async () =>
+    doneIf((await pluginNow(computer, ref, place))?.enabled === enabled),
+  )
 }
 
 // ---- Suggestions

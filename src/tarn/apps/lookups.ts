@@ -2,9 +2,15 @@
 import type { Computer } from '../adapter/computer'
 import { TarnRpcError } from '../link/failures'
 import type { AppRef, ConnectorSetup } from './records'
-import { mcpConnectorSetup, type ServicePluginsState, servicePlugins } from './shapes'
+import {
+  mcpConnectorSetup,
+  type PluginListing,
+  pluginListing,
+  type ServicePluginsState,
+  servicePlugins,
+} from './shapes'
 
-/** Listing, changing and signing in may take the computer so long: it asks others. */
+/** Listing and signing in may take the computer so long: it asks others. */
 export const SLOW = { timeoutMs: 45_000 }
 
 /** Of whatever a screen of another version hands over. */
@@ -35,6 +41,16 @@ export async function discoveryCwd(computer: Computer, { projectId }: InProject)
     if ((kind ?? 'project') === 'project') return { cwd: workspaceRoot }
   }
   return {}
+}
+
+/** What a provider offers there, and what of it is installed. */
+export async function pluginsFor(
+  computer: Computer,
+  provider: string,
+  place: InProject,
+): Promise<PluginListing> {
+  const request = { provider, ...(await discoveryCwd(computer, place)) }
+  return computer.ask('provider.listPlugins', request, pluginListing, SLOW)
 }
 
 /** Without them, nothing is installed: connectors matter more than that. */

@@ -1,10 +1,13 @@
 // Where an agent finds its plugins: sources are added, brought up to date and taken away.
 import type { Computer } from '../adapter/computer'
-import type { Done } from '../link/ask'
+import { leavesNoTrace } from '../adapter/untilKnown'
+import { type Done, done, doneIf, type Look } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
-import { discoveryCwd, type InProject, SLOW } from './lookups'
+import { discoveryCwd, type InProject, pluginsFor } from './lookups'
 
-/** Codex has the most plugins; it is meant where none is named. */
+/** It has the most plugins, and is meant where none is named. */
+const DEFAULT_PROVIDER = 'codex'
+
 export interface OfProvider extends InProject {
   provider?: string
 }
@@ -15,7 +18,7 @@ export function addMarketplace(
 ): Promise<Done> {
   const named = needed(source, 'Enter a marketplace URL or slug.')
   const request = { source: named, refName: refName?.trim() || null, sparsePaths: null }
-  return tell(computer, 'provider.addMarketplace', request, where)
+  return change(computer, 'provider.addMarketplace', request, where, leavesNoTrace)
 }
 
 export function upgradeMarketplace(
@@ -23,7 +26,7 @@ export function upgradeMarketplace(
   { marketplaceName, ...where }: { marketplaceName?: string } & OfProvider,
 ): Promise<Done> {
   const request = { marketplaceName: marketplaceName?.trim() || null }
-  return tell(computer, 'provider.upgradeMarketplace', request, where)
+  return change(computer, 'provider.upgradeMarketplace', request, where, leavesNoTrace)
 }
 
 export function removeMarketplace(
@@ -31,7 +34,10 @@ export function removeMarketplace(
   { marketplaceName, ...where }: { marketplaceName: string } & OfProvider,
 ): Promise<Done> {
   const request = { marketplaceName: needed(marketplaceName, 'Marketplace name is required.') }
-  return tell(computer, 'provider.removeMarketplace', request, where)
+  return change(computer, 'provider.removeMarketplace', request, where, async () => {
+    const { marketplaces } = await pluginsFor(computer, where.provider || DEFAULT_PROVIDER, where)
+    return doneIf(!marketplaces.some(({ name }) => name === request.marketplaceName))
+  })
 }
 
 function needed(text: string, otherwise: string): string {
@@ -40,12 +46,13 @@ function needed(text: string, otherwise: string): string {
   return given
 }
 
-async function tell(
+async function change(
   computer: Computer,
-  tag: string,
+  tag: 'provider.addMarketplace' | 'provider.upgradeMarketplace' | 'provider.removeMarketplace',
   request: object,
   { provider, ...place }: OfProvider,
+  look: Look<Done>,
 ): Promise<Done> {
   const cwd = await discoveryCwd(computer, place)
-  return computer.tell(tag, { provider: provider || 'codex', ...request, ...cwd }, SLOW)
+  return computer.set(tag, { provider: provider || DEFAULT_PROVIDER, ...request, ...cwd }, done, look)
 }

@@ -1,6 +1,6 @@
 // Signs the computer in to a service with a QR code, which the user scans with the service's own app.
 import type { Computer } from '../adapter/computer'
-import type { Done } from '../link/ask'
+import { type Done, done, doneIf } from '../link/ask'
 import { pluginIdOf, SLOW } from './lookups'
 import {
   type QrSignIn,
@@ -36,5 +36,7 @@ export function pollQrSignIn(computer: Computer, service: Service): Promise<QrSi
 }
 
 export function signOut(computer: Computer, service: Service): Promise<Done> {
-  return computer.tell('server.logoutServicePluginAuth', { pluginId: pluginIdOf(service) }, SLOW)
+  return computer.set('server.logoutServicePluginAuth', { pluginId: pluginIdOf(service) }, done, async () =>
+    doneIf(!(await authStatus(computer, service)).loggedIn),
+  )
 }

@@ -1,7 +1,8 @@
 // A list in the computer's settings. It can only be written whole, so that a change begins with reading it.
 import type { Computer } from '../adapter/computer'
-import type { Done } from '../link/ask'
+import { type Done, done, doneIf } from '../link/ask'
 import { anything, id, ifAbsent, list, record, type Shape, text } from '../shapes/shapes'
+import { structuralEqual } from '../structuralEqual'
 import type { DismissedPluginSuggestion } from './official/officialPlugin'
 
 class SettingsList<Item> {
@@ -27,7 +28,12 @@ class SettingsList<Item> {
   change(computer: Computer, changed: (list: readonly Item[]) => readonly Item[]): Promise<Done> {
     const make = async () => {
       const next = changed(await this.read(computer))
-      return computer.tell('server.updateSettings', { [this.area]: { [this.name]: next } })
+      const settings = { [this.area]: { [this.name]: next } }
+      return computer.set('server.updateSettings', settings, done, async () => {
+        // It may have changed in other ways since: what counts is that nothing of this change is missing.
+        const now = await this.read(computer)
+        return doneIf(structuralEqual(changed(now), now))
+      })
     }
     const made = (this.changing.get(computer) ?? Promise.resolve()).then(make, make)
     this.changing.set(computer, made)

@@ -6,7 +6,7 @@ import { branchesOf, forgetBranches } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
 import { withStatusOnly } from '../files/unifiedPatch'
-import type { Done, DoOptions } from '../link/ask'
+import { done, doneIf } from '../link/ask'
 import { deliveryAfter, TarnRpcError } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
 import { commitMessageFromSummary } from '../words/git'
@@ -44,7 +44,6 @@ interface GitPlace {
 }
 
 const SUMMARY_MS = 180_000
-const LONG_MS = 300_000
 
 const refused = (text: TextKey) => new TarnRpcError(t(text))
 
@@ -54,24 +53,34 @@ export async function runGitAction(
   request: GitAction,
 ): Promise<GitActionResult> {
   const stacked = { actionId, cwd }
-  const git = (tag: string, operation: GitOperation, fields: object = {}, options: DoOptions<Done> = {}) =>
-    computer.tell(tag, { cwd, ...fields }, { timeoutMs: LONG_MS, ...options }).catch(failure => {
-      throw deliveryAfter(failure) === 'refused' ? gitFailure(failure, operation) : failure
+  const git = (
+    tag: 'git.pull' | 'git.createBranch' | 'git.checkout',
+    operation: GitOperation,
+    fields: object,
+    isDone: () => Promise<boolean>,
+  ) =>
+    computer
+      .set(tag, { cwd, ...fields }, done, async () => doneIf(await isDone()))
+      .catch(failure => {
+        throw deliveryAfter(failure) === 'refused' ? gitFailure(failure, operation) : failure
+      })
+  const move = (tag: 'git.stageFiles' | 'git.unstageFiles', paths: readonly string[]) =>
+    computer.set(tag, { cwd, paths }, done, async () => {
+      const staged = await stagedPaths(computer, cwd)
+      return doneIf(paths.every(path => staged.includes(path) === (tag === 'git.stageFiles')))
     })
 
   switch (request.action) {
     case 'stage':
     case 'unstage':
-      return computer.tell(`git.${request.action}Files`, { cwd, paths: request.paths })
+      return move(`git.${request.action}Files`, request.paths)
     case 'stageAll': {
       const paths = await unstagedPaths(computer, cwd)
-      if (paths.length > 0) await computer.tell('git.stageFiles', { cwd, paths })
-      return {}
+      return paths.length > 0 ? move('git.stageFiles', paths) : {}
     }
     case 'unstageAll': {
       const paths = await stagedPaths(computer, cwd)
-      if (paths.length > 0) await computer.tell('git.unstageFiles', { cwd, paths })
-      return {}
+      return paths.length > 0 ? move('git.unstageFiles', paths) : {}
     }
     case 'generate': {
       const question = { cwd, scope: 'staged', ...textModel(computer, projectId) }
@@ -99,7 +108,9 @@ export async function runGitAction(
     case 'sync': {
       const status = await standsAsSeen(computer, cwd, request.seen)
       const { hasUpstream, aheadCount: ahead, behindCount: behind } = status
-      if (hasUpstream && behind > 0) await git('git.pull', 'pull')
+      if (hasUpstream && behind > 0) {
+        await git('git.pull', 'pull', {}, async () => (await statusOf(computer, cwd)).behindCount === 0)
+      }
       if (!hasUpstream || ahead > 0) {
         await runStackedAction(computer, 'push', { ...stacked, allowDirtyWorkingTree: true })
       }
@@ -123,14 +134,18 @@ export async function runGitAction(
           list => list.hasOriginRemote,
           () => false,
         )
-        const found = async () => {
-          const { branches } = await branchesOf(computer, cwd, { fresh: true })
-          return branches.some(({ name }) => name === branch) ? {} : null
-        }
         const wanted = { branch, ...(hasRemote && { publish: true }) }
-        await git('git.createBranch', 'checkout', wanted, { found })
+        await git('git.createBranch', 'checkout', wanted, async () => {
+          const { branches } = await branchesOf(computer, cwd, { fresh: true })
+          return branches.some(({ name }) => name === branch)
+        })
       }
-      await git('git.checkout', 'checkout', { branch })
+      await git(
+        'git.checkout',
+        'checkout',
+        { branch },
+        async () => (await statusOf(computer, cwd)).branch === branch,
+      )
       forgetBranches(computer)
       return {}
     }

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { settle } from '../testing/manualClock'
 import { ScriptedDesktop } from '../testing/scriptedDesktop'
 import type { LinkState } from './desktopLink'
-import { dropped, tooLate, unreachable } from './failures'
+import { dropped, noPlace, tooLate, unreachable } from './failures'
 
 let desktop: ScriptedDesktop
 beforeEach(() => {
@@ -260,7 +260,7 @@ describe('calls', () => {
   test('whoever waits too long for a place leaves the queue, and the others keep theirs', async () => {
     const { link } = await desktop.openLink()
     for (const cwd of ['a', 'b']) void link.request('git.status', { cwd })
-    const impatient = expect(link.request('git.status', {}, 1000)).rejects.toEqual(tooLate())
+    const impatient = expect(link.request('git.status', {}, 1000)).rejects.toEqual(noPlace())
     const patient = link.request('git.status', { cwd: 'patient' })
     await desktop.liveOn(1000)
     await impatient

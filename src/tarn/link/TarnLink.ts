@@ -105,17 +105,23 @@ export class TarnLink implements DesktopLink {
     tag: string,
     payload: unknown = {},
     timeoutMs: number = REQUEST_LIMIT_MS,
-    { priority = 'foreground', atOnce = false, leavesWithinMs = timeoutMs }: RequestOptions = {},
+    { priority = 'foreground', atOnce = false, leavesWithinMs }: RequestOptions = {},
   ): Promise<unknown> {
     const question = questionOf(tag, payload)
-    if (atOnce) return ask(this.exchanges, this.network.clock, question, timeoutMs)
+    const { clock } = this.network
+    if (atOnce) return ask(this.exchanges, clock, question, timeoutMs)
+    // By the time of day: while a phone sleeps, its timers stand still.
+    const latest = leavesWithinMs === undefined ? Number.POSITIVE_INFINITY : clock.now() + leavesWithinMs
+    const waitMs = leavesWithinMs ?? timeoutMs
     const attempt = async () => {
-      await this.ready(leavesWithinMs)
-      return ask(this.exchanges, this.network.clock, question, timeoutMs)
+      await this.ready(waitMs)
+      if (clock.now() > latest) throw unreachable()
+      return ask(this.exchanges, clock, question, timeoutMs)
     }
     return withRetries(
-      () => this.permits.withClassPermit(classifyWsRequest(tag), priority, leavesWithinMs, attempt),
+      () => this.permits.withClassPermit(classifyWsRequest(tag), priority, waitMs, attempt),
       ms => this.pauses.wait(ms),
+      ms => clock.now() + ms <= latest,
     )
   }
 

@@ -3,45 +3,60 @@ import type { Stop } from '../clock'
 import { list, read, type Shape } from '../shapes/shapes'
 import type { ActionEnd, DesktopLink, RequestOptions } from './desktopLink'
 import { senseless } from './failures'
+import type { Making, Reading, Setting } from './requestKinds'
 
 export interface AskOptions extends RequestOptions {
   /** 30000 when left out. */
   timeoutMs?: number
 }
 
-export interface DoOptions<Answer> extends AskOptions {
-  /** It is sent once: whoever asks looks himself what became of it. */
-  once?: boolean
-  /** Reads what shows that it was done, for what the computer would do twice. Null when it wasn't. */
-  found?: (options: RequestOptions) => Promise<Answer | null>
-}
+/**
+ * How things stand, for a request whose answer was lost: as that answer would say it, or null when it isn't as wished.
+ */
+export type Look<Answer> = (options: AskOptions) => Promise<Answer | null>
 
 /** Whether it worked is all that there is to know. */
 export type Done = Record<never, never>
+/** For an answer that nobody reads. */
+export const done: Shape<Done> = () => ({})
+/** What a look gives where nobody reads the answer. */
+export const doneIf = (isSo: boolean): Done | null => (isSo ? {} : null)
 
 /** The link as those know it who are lent it: nothing comes over it unchecked. */
 export interface CheckedLink {
   /** The answer has the shape; it fails when nothing of it can be used. */
-  ask<Answer>(tag: string, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer>
+  ask<Answer>(tag: Reading, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer>
   /**
-   * For what is to be done. When the answer is lost it finds out what became of it, and fails with `Unconfirmed` only
-   * when the computer stays away.
+   * For what is new. The payload has an id by which the computer does it only once: when the answer is lost, it is asked
+   * for again, and fails with `Unconfirmed` only when the computer stays away.
    */
-  make<Answer>(
-    tag: string,
+  make<Answer>(tag: Making, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer>
+  /**
+   * For what is to be otherwise from now on. It leaves at once or fails, and is never sent again: after a lost answer
+   * `look` finds out whether it was done. Null for whoever looks himself.
+   */
+  set<Answer>(
+    tag: Setting,
     payload: object,
     shape: Shape<Answer>,
-    options?: DoOptions<Answer>,
+    look: Look<Answer> | null,
+    options?: AskOptions,
   ): Promise<Answer>
-  /** The same where nobody reads the answer. */
-  tell(tag: string, payload: object, options?: DoOptions<Done>): Promise<Done>
   /** `after` is as in `DesktopLink.stream`. */
   follow<Item>(
-    tag: string,
+    tag: Reading,
     payload: object,
     shape: Shape<Item>,
     onItems: (items: readonly Item[]) => void,
-    after?: (() => void) | ActionEnd,
+    onRestart?: () => void,
+  ): Stop
+  /** A long action that reports as it goes. It is sent at most once. */
+  follow<Item>(
+    tag: Setting,
+    payload: object,
+    shape: Shape<Item>,
+    onItems: (items: readonly Item[]) => void,
+    end: ActionEnd,
   ): Stop
 }
 
@@ -49,9 +64,20 @@ export interface CheckedLink {
  * Fails when the answer as a whole can't be used: taken for an empty one, it would clear what screens show. What is
  * odd inside of it is left out.
  */
-export async function ask<Answer>(
+export function ask<Answer>(
   link: Pick<DesktopLink, 'request'>,
-  tag: string,
+  tag: Reading,
+  payload: object,
+  shape: Shape<Answer>,
+  options?: AskOptions,
+): Promise<Answer> {
+  return answerTo(link, tag, payload, shape, options)
+}
+
+/** The same for a change. Whoever sends one minds by its kind what may be done when the answer is lost. */
+export async function answerTo<Answer>(
+  link: Pick<DesktopLink, 'request'>,
+  tag: Reading | Making | Setting,
   payload: object,
   shape: Shape<Answer>,
   { timeoutMs, ...options }: AskOptions = {},
@@ -64,7 +90,7 @@ export async function ask<Answer>(
 /** Follows a stream of the computer. Items that can't be used are left out. `after` is as in `DesktopLink.stream`. */
 export function follow<Item>(
   link: Pick<DesktopLink, 'stream'>,
-  tag: string,
+  tag: Reading | Setting,
   payload: object,
   shape: Shape<Item>,
   onItems: (items: readonly Item[]) => void,

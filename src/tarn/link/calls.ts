@@ -42,13 +42,15 @@ export function ask(
 export async function withRetries<Result>(
   attempt: () => Promise<Result>,
   pause: (ms: number) => Promise<void>,
+  /** Whether it may still leave after so long. */
+  mayWait: (ms: number) => boolean,
 ): Promise<Result> {
   for (let failures = 1; ; failures++) {
     try {
       return await attempt()
     } catch (failure) {
       const delay = failure instanceof TarnRpcError ? failure.retryAfterMs : undefined
-      if (delay === undefined || failures > MAX_RETRIES) throw failure
+      if (delay === undefined || failures > MAX_RETRIES || !mayWait(delay * failures)) throw failure
       await pause(delay * failures)
     }
   }

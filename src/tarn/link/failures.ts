@@ -54,6 +54,19 @@ export class Unconfirmed extends TarnRpcError {
   }
 }
 
+/** The computer never got it, and nothing has changed there: it is for the user to ask again. */
+export class NotDone extends TarnRpcError {
+  override name = 'NotDone'
+
+  constructor() {
+    super(
+      t('The connection was lost before your computer heard of this. Look how things stand, then try again.'),
+      undefined,
+      { delivery: 'not sent' },
+    )
+  }
+}
+
 /** The computer no longer accepts this phone's pairing. */
 export class TarnUnauthorizedError extends TarnRpcError {
   override name = 'TarnUnauthorizedError'
@@ -95,6 +108,8 @@ export const UNSUPPORTED = 'UNSUPPORTED'
 export const UPDATE = 'UPDATE'
 /** The code of an answer that makes no sense. It says nothing about what was asked. */
 export const SENSELESS = 'SENSELESS'
+/** The code of a call that the computer took too long for. */
+export const LATE = 'LATE'
 /** The code of a chat that the computer doesn't know, or not yet. */
 export const MISSING = 'MISSING'
 export { UPDATE_TARN }
@@ -104,12 +119,16 @@ export const unreachable = () =>
 export const outdated = () =>
   new TarnRpcError('Update Tarn on your computer to use this phone app.', UPDATE, { delivery: 'not sent' })
 export const dropped = () => lost('The connection to Tarn dropped. Try again.')
-export const tooLate = () => lost('Tarn did not answer in time.')
+/** It never left: too many others are on their way. */
+export const noPlace = () =>
+  new TarnRpcError('Tarn did not answer in time.', undefined, { delivery: 'not sent' })
+/** The link lives: the computer may still be at it. */
+export const tooLate = () => lost('Tarn did not answer in time.', LATE)
 export const disposed = () => lost('Disconnected')
 export const senseless = () => new TarnRpcError('Tarn could not do that.', SENSELESS)
 export const unsupported = () => new TarnRpcError(t(UPDATE_TARN), UNSUPPORTED)
 
-const lost = (message: string) => new TarnRpcError(message, undefined, { delivery: 'unsure' })
+const lost = (message: string, code?: string) => new TarnRpcError(message, code, { delivery: 'unsure' })
 
 /** The computer's Tarn, or the system it runs on, has no such thing. */
 export function isUnsupported(failure: unknown): boolean {

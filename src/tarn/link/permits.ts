@@ -1,7 +1,7 @@
 // Hands out the places of each request class. A place that becomes free goes straight to whoever waits first.
 import type { Clock, Stop } from '../clock'
 import type { RequestPriority } from './desktopLink'
-import { disposed, type TarnRpcError, tooLate } from './failures'
+import { disposed, noPlace, type TarnRpcError } from './failures'
 import { type RequestClass, WS_REQUEST_CLASS_LIMITS } from './requestClasses'
 
 interface PermitWaiter {
@@ -65,7 +65,7 @@ export class Permits {
     return new Promise((resolve, reject) => {
       const stopTimer = this.clock.after(timeoutMs, () => {
         lane.waiters = lane.waiters.filter(each => each !== waiter)
-        reject(tooLate())
+        reject(noPlace())
       })
       const waiter: PermitWaiter = {
         priority,

@@ -1,10 +1,13 @@
 // Threads that are shared with guests, at most one share for each.
-import type { Stop } from '../clock'
+import { type Clock, inTime, type Stop } from '../clock'
 import { follow } from '../link/ask'
+import { tooLate } from '../link/failures'
 import { Listeners } from '../listeners'
 import type { LiveLink } from './openThread'
 import type { GuestShare } from './records'
 import { type GuestShareItem, guestShareItem } from './shapes'
+
+const ANSWER_MS = 10_000
 
 /** By thread. */
 type SharesByThread = ReadonlyMap<string, GuestShare>
@@ -25,6 +28,19 @@ export class GuestShares {
 
   set(threadId: string, share: GuestShare | null): void {
     this.show(share ? withShare(this.byThread, share, threadId) : without(this.byThread, threadId))
+  }
+
+  /** Asks anew, and shows the answer to everybody. */
+  async read(threadId: string, clock: Clock): Promise<GuestShare | null> {
+    let stop: Stop = () => {}
+    const told = new Promise<void>(resolve => {
+      stop = follow(this.link, 'guestShare.subscribe', {}, guestShareItem, items => {
+        this.show(items.reduce<SharesByThread>(applyGuestShareEvent, this.byThread))
+        resolve()
+      })
+    })
+    await inTime(clock, ANSWER_MS, told, tooLate).finally(stop)
+    return this.of(threadId)
   }
 
   onChange(listener: () => void): Stop {

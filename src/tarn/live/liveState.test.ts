@@ -48,7 +48,10 @@ test('nothing is known until everything was told, and what says the same tells n
   const { state } = tasks.snapshot()
   const before = told()
   link.push(TAG, { type: 'snapshot', definitions: [task('a'), task('b')], runs: [run('1', 'a')] })
-  tasks.apply({ type: 'definition-upserted', definition: task('b') })
+  await tasks.change(
+    async () => task('b'),
+    definition => ({ type: 'definition-upserted', definition }),
+  )
   link.push(TAG, { type: 'something-new' })
   await clock.advance(60_000)
   expect([told(), tasks.snapshot().state, link.requests]).toEqual([before, state, []])
@@ -111,4 +114,22 @@ test('lists leave out what nobody looks for, and know the newest run of each tas
   expect(runsOf({ runs }, 'old').map(({ id }) => id)).toEqual(['2', '1'])
   expect([latestRun({ runs }, 'old')?.id, latestRun({ runs }, 'new')]).toEqual(['2', undefined])
   expect(unreadRunCount({ tasks, runs })).toBe(1)
+})
+
+test('what was told since a change was asked for is newer than its answer', async () => {
+  const { link, tasks, names } = follow()
+  const asked = (answer: Promise<AutomationTask>) =>
+    tasks.change(
+      () => answer,
+      definition => ({ type: 'definition-upserted', definition }),
+    )
+  link.push(TAG, { type: 'snapshot', definitions: [task('a')], runs: [] })
+  let answer = (_: AutomationTask) => {}
+  const changed = asked(new Promise(resolve => (answer = resolve)))
+  link.push(TAG, { type: 'definition-upserted', definition: task('a', { name: 'from the computer' }) })
+  answer(task('a', { name: 'from the phone' }))
+  await changed
+  expect(names()).toEqual(['from the computer'])
+  await asked(Promise.resolve(task('a', { name: 'later' })))
+  expect(names()).toEqual(['later'])
 })

@@ -2,6 +2,7 @@
 // look at it on, and holds what is known through every trouble with the link.
 import type { Clock, Stop } from '../clock'
 import { follow } from '../link/ask'
+import type { Reading } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import type { Shape } from '../shapes/shapes'
 import type { LiveLink } from './openThread'
@@ -20,7 +21,7 @@ export interface Told<State> {
 }
 
 interface Telling<State, Event> {
-  stream: string
+  stream: Reading
   event: Shape<Event>
   start: State
   /** The very same state when the event tells nothing new. */
@@ -36,8 +37,9 @@ export class LiveState<State, Event> {
   private readonly listeners = new Listeners()
   private stopStream: Stop | null = null
   private stopWait: Stop | null = null
-  /** For each question under way, what happened since it was asked: its answer may be older than that. */
-  private readonly since = new Set<Event[]>()
+  /** For each reading and each change under way, what was told since it was asked for: its answer may be older. */
+  private readonly readings = new Set<Event[]>()
+  private readonly changes = new Set<Event[]>()
   private readonly link: LiveLink
   private readonly clock: Clock
   private readonly telling: Telling<State, Event>
@@ -70,7 +72,7 @@ export class LiveState<State, Event> {
   /** Asks for everything now. What happens meanwhile stands on top of the answer. */
   async read(): Promise<State> {
     const since: Event[] = []
-    this.since.add(since)
+    this.readings.add(since)
     try {
       const whole = await this.telling.ask(this.link)
       this.show([whole, ...since])
@@ -80,13 +82,28 @@ export class LiveState<State, Event> {
       if (this.stopStream) this.readAfter(AGAIN_MS)
       throw failure
     } finally {
-      this.since.delete(since)
+      this.readings.delete(since)
     }
   }
 
-  /** For changes that the computer confirmed before its stream tells of them. */
-  apply(...events: readonly Event[]): void {
-    for (const since of this.since) since.push(...events)
+  /** The answer to a change shows before the stream tells of it, under whatever was told since it was asked for. */
+  async change<Answer>(ask: () => Promise<Answer>, told: (answer: Answer) => Event): Promise<Answer> {
+    const since: Event[] = []
+    this.changes.add(since)
+    try {
+      const answer = await ask()
+      const event = told(answer)
+      // Only readings may be older than it: a change that was asked for later is newer.
+      for (const reading of this.readings) reading.push(event)
+      this.show([event, ...since])
+      return answer
+    } finally {
+      this.changes.delete(since)
+    }
+  }
+
+  private hear(events: readonly Event[]): void {
+    for (const since of [...this.readings, ...this.changes]) since.push(...events)
     this.show(events)
   }
 
@@ -98,7 +115,7 @@ export class LiveState<State, Event> {
       stream,
       {},
       event,
-      events => this.apply(...events),
+      events => this.hear(events),
       () => this.beginAfresh(),
     )
     this.beginAfresh()

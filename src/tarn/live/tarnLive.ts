@@ -2,7 +2,7 @@
 // thread that somebody looks at in full. It keeps nothing and starts empty with every pairing.
 
 import { type Clock, type Stop, systemClock } from '../clock'
-import { ask, follow } from '../link/ask'
+import { type AskOptions, ask, type Done, follow } from '../link/ask'
 import { disposed, type TarnRpcError, unreachable } from '../link/failures'
 import { Listeners } from '../listeners'
 import { GuestShares } from './guestShares'
@@ -137,9 +137,14 @@ export class TarnLive {
   }
 
   /** Resolves once the computer accepted it. Until it says so, nothing is pinned here either. */
-  async pinThread(threadId: string, pinned: boolean, commandId: string): Promise<void> {
+  async pinThread(
+    threadId: string,
+    pinned: boolean,
+    commandId: string,
+    { timeoutMs, ...options }: AskOptions = {},
+  ): Promise<Done> {
     const revision = this.sidebarOrderRevision
-    await this.link.request('orchestration.dispatchCommand', {
+    const command = {
       type: 'sidebar-section.thread.place',
       commandId,
       threadId,
@@ -149,13 +154,15 @@ export class TarnLive {
       sectionCreatedAt: null,
       ...(revision == null ? {} : { expectedSidebarOrderRevision: revision }),
       createdAt: new Date(this.clock.now()).toISOString(),
-    })
+    }
+    await this.link.request('orchestration.dispatchCommand', command, timeoutMs, options)
     try {
       await this.refreshSidebarOrder()
     } catch {
       // The pin is there; only the look at it failed. Whoever asks next for the order reads it again.
       this.orderReadAt = 0
     }
+    return {}
   }
 
   async refreshSidebarOrder(): Promise<void> {
@@ -194,6 +201,11 @@ export class TarnLive {
 
   guestShare(threadId: string): GuestShare | null {
     return this.shares.of(threadId)
+  }
+
+  /** As the computer tells it now, not as it was told last. */
+  readGuestShare(threadId: string): Promise<GuestShare | null> {
+    return this.shares.read(threadId, this.clock)
   }
 
   /** Shows a share that was just made or ended before the computer's stream tells of it. */

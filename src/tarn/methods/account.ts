@@ -2,6 +2,7 @@
 // which agents are installed, and which phones may reach it.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import { done, doneIf } from '../link/ask'
 import { id, list, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { usageSnapshots } from '../usage/accountUsage'
 import type { AuthClient } from '../usage/devices'
@@ -56,18 +57,29 @@ export const accountModule = {
 
     async 'account.devices'(computer: Computer): Promise<PairedDevices> {
       const [devices, pairingLinks] = await Promise.all([
-        computer.ask('server.listAuthClients', {}, list(authClient)),
-        computer.ask('server.listAuthPairingLinks', {}, list(pairingLink)).catch(() => []),
+        devicesOf(computer),
+        pairingLinksOf(computer).catch(() => []),
       ])
       return { devices, pairingLinks: pairingLinks.map(summaryOf) }
     },
     'account.revokeDevice': (computer: Computer, { id: sessionId }: { id: string }) =>
-      computer.tell('server.revokeAuthClient', { sessionId }),
-    'account.revokeOtherDevices': (computer: Computer) => computer.tell('server.revokeOtherAuthClients', {}),
+      computer.set('server.revokeAuthClient', { sessionId }, done, async () =>
+        doneIf(!(await devicesOf(computer)).some(device => device.sessionId === sessionId)),
+      ),
+    'account.revokeOtherDevices': (computer: Computer) =>
+      computer.set('server.revokeOtherAuthClients', {}, done, async () =>
+        doneIf((await devicesOf(computer)).every(({ current }) => current)),
+      ),
     'account.revokePairingLink': (computer: Computer, { id }: { id: string }) =>
-      computer.tell('server.revokeAuthPairingLink', { id }),
+      computer.set('server.revokeAuthPairingLink', { id }, done, async () =>
+        doneIf(!(await pairingLinksOf(computer)).some(link => link.id === id)),
+      ),
   },
 } satisfies FeatureModule
+
+const devicesOf = (computer: Computer) => computer.ask('server.listAuthClients', {}, list(authClient))
+const pairingLinksOf = (computer: Computer) =>
+  computer.ask('server.listAuthPairingLinks', {}, list(pairingLink))
 
 /** Only these fields: a link may carry its credential. */
 function summaryOf({ id, role, subject, createdAt, expiresAt, label }: PairingLinkSummary) {

@@ -2,6 +2,7 @@
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { unreachable } from '../link/failures'
+import type { Reading } from '../link/requestKinds'
 import { flag, nullable, optional, record, type Shape, text } from '../shapes/shapes'
 import { addressOf, osName } from '../usage/devices'
 
@@ -56,7 +57,7 @@ export async function askSignIns(computer: Computer) {
   return { accountState: account, phoneState: phone, enterpriseState: enterprise }
 }
 
-const answerOf = <Answer>(computer: Computer, tag: string, shape: Shape<Answer>): Promise<Answer | null> =>
+const answerOf = <Answer>(computer: Computer, tag: Reading, shape: Shape<Answer>): Promise<Answer | null> =>
   computer.ask(tag, {}, shape).catch(() => null)
 
 export async function accountOverview(computer: Computer): Promise<AccountOverview> {

@@ -1,7 +1,8 @@
 // What screens can ask of the computer's automations and to-dos. Lists that follow every change are in `live`
 // (`tasks`, `todos`); what is changed here shows there as soon as the computer confirmed it.
 
-import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
+import type { AutomationRun, AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
+import type { Todo } from '@tarn/shared/automations/todo'
 import { onlyVisible } from '@/i18n/visibleText'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
@@ -9,12 +10,13 @@ import { modelName } from '../adapter/rows'
 import { stopKey, stopsOf } from '../adapter/stops'
 import { unavailable } from '../adapter/unavailable'
 import { harnessOf } from '../agentProviders'
-import type { Done } from '../link/ask'
+import { type Done, done, doneIf } from '../link/ask'
 import { deliveryAfter } from '../link/failures'
 import { automationRun, automationTask, todo } from '../live/taskShapes'
 import { isRunActive, type TarnbotScope } from '../live/tasks'
 import type { ModelPick } from '../models/modelChoices'
 import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import { holds } from '../structuralEqual'
 import { agentSummaries } from '../tarnbots/summaries'
 
 /** Where tasks run. */
@@ -68,19 +70,49 @@ export type ExternalCliTask = Shaped<typeof externalTask>
 
 const changedRun = record({ run: automationRun })
 
-/** A short loss of the link may heal. Later nobody expects a task to begin any more, and the user is asked again. */
-const SOON = { leavesWithinMs: 5000 } as const
+/** These show what the computer confirmed at once. */
+const showTodo = (computer: Computer, ask: () => Promise<Todo>): Promise<Todo> =>
+  computer.live.todos.change(ask, changed => ({ type: 'todo-upserted', todo: changed }))
+const showTask = (computer: Computer, ask: () => Promise<AutomationTask>): Promise<AutomationTask> =>
+  computer.live.tasks.change(ask, definition => ({ type: 'definition-upserted', definition }))
 
-async function saved(computer: Computer, asked: Promise<AutomationTask>): Promise<AutomationTask> {
-  const definition = await asked
-  computer.live.tasks.apply({ type: 'definition-upserted', definition })
-  return definition
+const showRun = async (
+  computer: Computer,
+  ask: () => Promise<{ run: AutomationRun }>,
+): Promise<AutomationRun> =>
+  (await computer.live.tasks.change(ask, ({ run }) => ({ type: 'run-upserted', run }))).run
+
+/** The task as it is by now, once it is as wished. */
+async function taskThat(
+  { live }: Computer,
+  taskId: string,
+  isAsWished: (task: AutomationTask) => boolean,
+): Promise<AutomationTask | null> {
+  const { tasks } = await live.tasks.read()
+  return tasks.find(task => task.id === taskId && isAsWished(task)) ?? null
 }
 
-async function runSaved(computer: Computer, tag: string, payload: object, options?: { once: boolean }) {
-  const { run } = await computer.make(tag, payload, changedRun, options)
-  computer.live.tasks.apply({ type: 'run-upserted', run })
-  return run
+const changeTask = (computer: Computer, changes: { id: string } & Partial<AutomationTask>) =>
+  showTask(computer, () =>
+    computer.set('automation.update', changes, automationTask, () =>
+      taskThat(computer, changes.id, task => holds(task, changes)),
+    ),
+  )
+
+/** A run that is marked, put away or stopped. `look` is null for whoever looks himself. */
+function changeRun(
+  computer: Computer,
+  tag: 'automation.markRunRead' | 'automation.archiveRun' | 'automation.cancelRun',
+  change: { runId: string; unread?: boolean; archived?: boolean },
+  isAsWished: ((run: AutomationRun) => boolean) | null,
+): Promise<AutomationRun> {
+  const { tasks } = computer.live
+  const look = async () => {
+    const { runs } = await tasks.read()
+    const run = runs.find(({ id }) => id === change.runId)
+    return run && isAsWished?.(run) ? { run } : null
+  }
+  return showRun(computer, () => computer.set(tag, change, changedRun, isAsWished && look))
 }
 
 export const automationsModule = {
@@ -96,21 +128,30 @@ export const automationsModule = {
       commandId: string,
     ) {
       const wanted = { id: commandId, title: onlyVisible(title).trim(), ...(projectId && { projectId }) }
-      const made = await computer.make('todo.create', wanted, todo)
-      computer.live.todos.apply({ type: 'todo-upserted', todo: made })
-      return made
+      return showTodo(computer, () => computer.make('todo.create', wanted, todo))
     },
 
-    async 'todos.update'(computer: Computer, changes: { id: string; completed?: boolean }) {
-      const changed = await computer.make('todo.update', changes, todo)
-      computer.live.todos.apply({ type: 'todo-upserted', todo: changed })
-      return changed
-    },
+    'todos.update': (computer: Computer, change: { id: string; completed: boolean }) =>
+      showTodo(computer, () =>
+        computer.set('todo.update', change, todo, async () => {
+          const todos = await computer.live.todos.read()
+          return (
+            todos.find(({ id, completedAt }) => id === change.id && !!completedAt === change.completed) ??
+            null
+          )
+        }),
+      ),
 
-    async 'todos.delete'(computer: Computer, { id: todoId }: { id: string }): Promise<Done> {
-      await computer.tell('todo.delete', { id: todoId })
-      computer.live.todos.apply({ type: 'todo-deleted', todoId })
-      return {}
+    'todos.delete': (computer: Computer, { id: todoId }: { id: string }): Promise<Done> => {
+      const { todos } = computer.live
+      const look = async () => doneIf(!(await todos.read()).some(({ id }) => id === todoId))
+      return todos.change(
+        () => computer.set('todo.delete', { id: todoId }, done, look),
+        () => ({
+          type: 'todo-deleted',
+          todoId,
+        }),
+      )
     },
 
     // ---- Automations
@@ -172,8 +213,7 @@ export const automationsModule = {
       if (!project) throw unavailable()
       const choice = () => ({ modelSelection: computer.choices.selectionFor(model ?? {}, project) })
       if (taskId) {
-        const changes = { id: taskId, ...fields, ...(model && choice()) }
-        return saved(computer, computer.make('automation.update', changes, automationTask))
+        return changeTask(computer, { id: taskId, ...fields, ...(model && choice()) })
       }
       const wanted = {
         ...fields,
@@ -182,30 +222,34 @@ export const automationsModule = {
         mode: 'standalone',
         requestId: commandId,
       }
-      return saved(computer, computer.make('automation.create', wanted, automationTask))
+      return showTask(computer, () => computer.make('automation.create', wanted, automationTask))
     },
 
     'automations.setEnabled': (
       computer: Computer,
       { id: taskId, enabled }: { id: string; enabled: boolean },
-    ) =>
-      saved(
-        computer,
-        computer.make('automation.update', { id: taskId, enabled: enabled === true }, automationTask, SOON),
-      ),
+    ) => changeTask(computer, { id: taskId, enabled: enabled === true }),
 
-    async 'automations.delete'(computer: Computer, { id: automationId }: { id: string }): Promise<Done> {
-      await computer.tell('automation.delete', { id: automationId })
-      computer.live.tasks.apply({ type: 'definition-deleted', automationId })
-      return {}
+    'automations.delete': (computer: Computer, { id: automationId }: { id: string }): Promise<Done> => {
+      const { tasks } = computer.live
+      const look = async () => doneIf(!(await tasks.read()).tasks.some(({ id }) => id === automationId))
+      return tasks.change(
+        () => computer.set('automation.delete', { id: automationId }, done, look),
+        () => ({
+          type: 'definition-deleted',
+          automationId,
+        }),
+      )
     },
 
-    /** The answer is the run as it began: what was told of it meanwhile is newer. */
-    async 'automations.runNow'(computer: Computer, { id: automationId }: { id: string }) {
+    /** The computer runs it as often as it is asked to. */
+    async 'automations.runNow'(
+      computer: Computer,
+      { id: automationId }: { id: string },
+    ): Promise<AutomationRun> {
       const { tasks } = computer.live
       const { runs: before } = tasks.snapshot().known ? tasks.snapshot().state : await tasks.read()
-      // The computer runs it as often as it is asked to.
-      const found = async () => {
+      const look = async () => {
         const { runs } = await tasks.read()
         const run = runs.find(
           ({ id: runId, automationId: of, trigger }) =>
@@ -213,20 +257,14 @@ export const automationsModule = {
         )
         return run ? { run } : null
       }
-      const { run } = await computer.make('automation.runNow', { automationId }, changedRun, {
-        ...SOON,
-        found,
-      })
-      if (!tasks.snapshot().state.runs.some(({ id: runId }) => runId === run.id))
-        tasks.apply({ type: 'run-upserted', run })
-      return run
+      return showRun(computer, () => computer.set('automation.runNow', { automationId }, changedRun, look))
     },
 
     /** Resolves once the computer has confirmed it, however long that takes. */
     'automations.cancelRun': (computer: Computer, { runId }: { runId: string }) =>
       stopsOf(computer).press(stopKey('run', runId), computer.phone.clock.now(), async () => {
         try {
-          await runSaved(computer, 'automation.cancelRun', { runId }, { once: true })
+          await changeRun(computer, 'automation.cancelRun', { runId }, null)
         } catch (failure) {
           const run = computer.live.tasks.snapshot().state.runs.find(each => each.id === runId)
           // It ended by itself, and the computer refuses to stop it.
@@ -234,13 +272,27 @@ export const automationsModule = {
         }
       }),
 
-    'automations.markRunRead': (computer: Computer, { runId, unread }: { runId: string; unread?: boolean }) =>
-      runSaved(computer, 'automation.markRunRead', { runId, unread: unread === true }),
+    'automations.markRunRead': (
+      computer: Computer,
+      { runId, unread = false }: { runId: string; unread?: boolean },
+    ) =>
+      changeRun(
+        computer,
+        'automation.markRunRead',
+        { runId, unread },
+        ({ result }) => (result?.unread ?? false) === unread,
+      ),
 
     'automations.archiveRun': (
       computer: Computer,
-      { runId, archived }: { runId: string; archived?: boolean },
-    ) => runSaved(computer, 'automation.archiveRun', { runId, archived: archived !== false }),
+      { runId, archived = true }: { runId: string; archived?: boolean },
+    ) =>
+      changeRun(
+        computer,
+        'automation.archiveRun',
+        { runId, archived },
+        ({ result }) => !!result?.archivedAt === archived,
+      ),
 
     async 'automations.memory'(computer: Computer, { id: automationId }: { id: string }) {
       const shape = or(record({ content: or(text, '') }), { content: '' })
@@ -254,17 +306,14 @@ export const automationsModule = {
     ) {
       const resolution = accept === false ? 'dismissed' : 'accepted'
       const shape = record({ definition: automationTask })
-      const found = async () => {
-        const { tasks } = await computer.live.tasks.read()
-        const definition = tasks.find(({ id }) => id === automationId)
-        return definition && definition.proposalState !== 'pending' ? { definition } : null
+      const look = async () => {
+        const definition = await taskThat(computer, automationId, task => task.proposalState !== 'pending')
+        return definition && { definition }
       }
-      const decision = { automationId, resolution }
-      const asked = computer.make('automation.resolveProposal', decision, shape, { ...SOON, found })
-      return saved(
-        computer,
-        asked.then(({ definition }) => definition),
-      )
+      return showTask(computer, async () => {
+        const decision = { automationId, resolution }
+        return (await computer.set('automation.resolveProposal', decision, shape, look)).definition
+      })
     },
 
     'automations.usage': (
@@ -279,12 +328,22 @@ export const automationsModule = {
       computer: Computer,
       { externalIds, projectId }: { externalIds?: string[]; projectId?: string },
     ) {
-      const imported = await computer.make(
-        'automation.importExternal',
-        { ...(Array.isArray(externalIds) && { externalIds }), ...(projectId && { projectId }) },
-        record({ imported: or(list(record({ id: optional(id) })), []) }),
-      )
-      await computer.live.tasks.read().catch(() => {})
+      const shape = record({ imported: or(list(record({ id: optional(id) })), []) })
+      const wanted = {
+        ...(Array.isArray(externalIds) && { externalIds }),
+        ...(projectId && { projectId }),
+      }
+      const { tasks } = computer.live
+      const before = await tasks.read()
+      const look = async () => {
+        const imported = (await tasks.read()).tasks.filter(
+          ({ id }) => !before.tasks.some(task => task.id === id),
+        )
+        return imported.length > 0 ? { imported } : null
+      }
+      const imported = await computer.set('automation.importExternal', wanted, shape, look)
+      // The stream tells of them, too.
+      await tasks.read().catch(() => {})
       return imported
     },
   },

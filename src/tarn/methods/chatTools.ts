@@ -1,7 +1,7 @@
 // What the tools of a chat ask of the computer: a recap of what was said, and a link with which a guest follows it.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import type { Done } from '../link/ask'
+import { type Done, done, doneIf } from '../link/ask'
 import type { GuestShare } from '../live/records'
 import { guestShare } from '../live/shapes'
 import { nullable, optional, or, record, text } from '../shapes/shapes'
@@ -44,14 +44,20 @@ export const chatToolsModule = {
     async 'guestShare.create'(computer: Computer, { threadId: asked }: SharedThread): Promise<Done> {
       computer.live.watchGuestShares()
       const threadId = await computer.threadIdFor(asked)
-      const { share, inviteUrl } = await computer.make('guestShare.create', { threadId }, madeShare)
+      const look = async () => {
+        const share = await computer.live.readGuestShare(threadId)
+        return share && { share }
+      }
+      const { share, inviteUrl } = await computer.set('guestShare.create', { threadId }, madeShare, look)
       if (share) computer.live.setGuestShare(threadId, { ...share, inviteUrl: inviteUrl || share.inviteUrl })
       return {}
     },
 
     async 'guestShare.close'(computer: Computer, { threadId: asked }: SharedThread): Promise<Done> {
       const threadId = await computer.threadIdFor(asked)
-      await computer.tell('guestShare.close', { threadId })
+      await computer.set('guestShare.close', { threadId }, done, async () =>
+        doneIf((await computer.live.readGuestShare(threadId)) === null),
+      )
       computer.live.setGuestShare(threadId, null)
       return {}
     },
@@ -67,22 +73,22 @@ export const chatToolsModule = {
       const threadId = await computer.threadIdFor(asked)
       // Whatever is not plainly "send" must not speak in the user's name.
       const sends = decision === 'send'
-      await computer.tell('guestShare.resolveMessage', {
-        threadId,
-        guestMessageId,
-        decision: sends ? 'send' : 'dismiss',
+      const wanted = { threadId, guestMessageId, decision: sends ? 'send' : 'dismiss' }
+      await computer.set('guestShare.resolveMessage', wanted, done, async () => {
+        const share = await computer.live.readGuestShare(threadId)
+        const message = share?.messages?.find(({ id }) => id === guestMessageId)
+        return doneIf(message?.status === statusAfter(sends))
       })
       // The share as it is by now: the guest may have written more while this was on its way.
       const share = computer.live.guestShare(threadId)
       if (share)
-        computer.live.setGuestShare(
-          threadId,
-          withDecision(share, guestMessageId, sends ? 'sent' : 'dismissed'),
-        )
+        computer.live.setGuestShare(threadId, withDecision(share, guestMessageId, statusAfter(sends)))
       return {}
     },
   },
 } satisfies FeatureModule
+
+const statusAfter = (sends: boolean) => (sends ? 'sent' : 'dismissed')
 
 function withDecision(share: GuestShare, messageId: string, status: string): GuestShare {
   const messages = share.messages?.map(message =>

@@ -2,6 +2,7 @@
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import { done, doneIf } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
 import { flag, id, list, number, optional, or, record, type Shape, text } from '../shapes/shapes'
 import { type LibraryRecord, libraryOf } from '../words/library'
@@ -33,10 +34,42 @@ interface Files {
   ids: readonly string[]
 }
 
-const tellOf =
-  <Params extends object>(tag: string) =>
+type ChangeOfFiles =
+  | 'library.favorite'
+  | 'library.move'
+  | 'library.rename'
+  | 'library.trash'
+  | 'library.restore'
+  | 'library.delete'
+
+/** `isSo`: what each of the files is like once it was done; null stands for one that is no longer there. */
+const changing =
+  <Params extends Files | { id: string }>(
+    tag: ChangeOfFiles,
+    isSo: (file: LibraryRecord | null, params: Params) => boolean,
+  ) =>
   (computer: Computer, params: Params) =>
-    computer.tell(tag, params)
+    computer.set(tag, params, done, async () => {
+      const { items } = await computer.ask('library.list', { includeTrashed: true }, wholeLibrary)
+      const ids = 'ids' in params ? params.ids : [params.id]
+      return doneIf(ids.every(each => isSo(items.find(({ id }) => id === each) ?? null, params)))
+    })
+
+const changingFolder =
+  <Params extends { id: string }>(
+    tag: 'library.renameFolder' | 'library.deleteFolder',
+    isSo: (folder: { title: string } | undefined, params: Params) => boolean,
+  ) =>
+  (computer: Computer, params: Params) =>
+    computer.set(tag, params, done, async () => {
+      const { folders } = await computer.ask('library.list', {}, wholeLibrary)
+      return doneIf(
+        isSo(
+          folders.find(({ id }) => id === params.id),
+          params,
+        ),
+      )
+    })
 
 export const libraryModule = {
   methods: {
@@ -46,35 +79,35 @@ export const libraryModule = {
 
     /** The computer first looks for files that it doesn't know yet. */
     async 'library.sync'(computer: Computer) {
-      await computer.tell('library.sync', {}, { timeoutMs: SYNC_LIMIT_MS })
+      await computer.ask('library.sync', {}, done, { timeoutMs: SYNC_LIMIT_MS })
       return listing(computer, false)
     },
 
-    'library.favorite': tellOf<Files & { favorite: boolean }>('library.favorite'),
+    'library.favorite': changing<Files & { favorite: boolean }>(
+      'library.favorite',
+      (file, { favorite }) => file?.favorite === favorite,
+    ),
     /** Out of every folder with null. */
-    'library.move': tellOf<Files & { folderId: string | null }>('library.move'),
-    'library.rename': tellOf<{ id: string; title: string }>('library.rename'),
-    'library.trash': tellOf<Files>('library.trash'),
-    'library.restore': tellOf<Files>('library.restore'),
-    'library.delete': (computer: Computer, { ids }: Files) => {
-      const found = async () => {
-        const { items } = await computer.ask('library.list', { includeTrashed: true }, wholeLibrary)
-        return items.some(item => ids.includes(item.id)) ? null : {}
-      }
-      return computer.tell('library.delete', { ids }, { found })
-    },
+    'library.move': changing<Files & { folderId: string | null }>(
+      'library.move',
+      (file, { folderId }) => file?.folderId === folderId,
+    ),
+    'library.rename': changing<{ id: string; title: string }>(
+      'library.rename',
+      (file, { title }) => file?.title === title.trim(),
+    ),
+    'library.trash': changing<Files>('library.trash', file => !!file?.trashedAt),
+    'library.restore': changing<Files>('library.restore', file => file?.trashedAt === null),
+    'library.delete': changing<Files>('library.delete', file => !file),
 
     /** The same command id makes the same folder. */
     'library.createFolder': (computer: Computer, { title }: { title: string }, commandId: string) =>
-      computer.tell('library.createFolder', { id: `lf_${commandId.replaceAll('-', '')}`, title }),
-    'library.renameFolder': tellOf<{ id: string; title: string }>('library.renameFolder'),
-    'library.deleteFolder': (computer: Computer, { id: folderId }: { id: string }) => {
-      const found = async () => {
-        const { folders } = await computer.ask('library.list', {}, wholeLibrary)
-        return folders.some(folder => folder.id === folderId) ? null : {}
-      }
-      return computer.tell('library.deleteFolder', { id: folderId }, { found })
-    },
+      computer.make('library.createFolder', { id: `lf_${commandId.replaceAll('-', '')}`, title }, done),
+    'library.renameFolder': changingFolder<{ id: string; title: string }>(
+      'library.renameFolder',
+      (folder, { title }) => folder?.title === title.trim(),
+    ),
+    'library.deleteFolder': changingFolder<{ id: string }>('library.deleteFolder', folder => !folder),
   },
 } satisfies FeatureModule
 

@@ -68,16 +68,9 @@ const MADE: readonly Row[] = [
   [
     'projectHubs.create',
     { name: 'Harbour two', instructions: 'Split it.', icon: 'layers' },
-    'projectAgent.configure',
+    DISPATCH,
     agents,
     '"coordinatorName":"Harbour two"',
-  ],
-  [
-    'tarnbot.create',
-    { name: 'Wick', instructions: 'Look after it.' },
-    'projectAgent.configure',
-    agents,
-    '"coordinatorName":"Wick"',
   ],
   [
     'tarnbot.create',

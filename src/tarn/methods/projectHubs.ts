@@ -7,8 +7,8 @@ import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import type { HubChat } from '../adapter/records'
 import { isBusy } from '../adapter/rows'
+import { pinSession } from '../adapter/sessionChanges'
 import { wishOf } from '../adapter/standing'
-import { untilKnown } from '../adapter/untilKnown'
 import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } from '../hubs/contextUsage'
 import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorker } from '../hubs/hubs'
 import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLines'
@@ -22,7 +22,7 @@ import { stateOf } from '../tarnbots/moduleState'
 import { agentSummaries, type ProjectAgentSummary } from '../tarnbots/summaries'
 import { recordOf } from '../tools/payload'
 import { create, type NewAgentRequest } from './tarnbotCreation'
-import { changeLife, LIFECYCLE_MS, threadPreviews } from './tarnbots'
+import { changeLife, setUp, threadPreviews } from './tarnbots'
 
 interface OfHub {
   hubId: string
@@ -273,14 +273,11 @@ export const projectHubsModule = {
       return { revision: head?.revision ?? revision + 1 }
     },
 
-    async 'projectHubs.pinThread'(
+    'projectHubs.pinThread': (
       computer: Computer,
       { threadId, pinned }: { threadId: string; pinned: boolean },
       commandId: string,
-    ): Promise<Done> {
-      await untilKnown(() => computer.live.pinThread(threadId, pinned, commandId), true)
-      return {}
-    },
+    ) => pinSession(computer, threadId, pinned, commandId),
   },
   hubChats: (computer: Computer) =>
     stateOf(computer)
@@ -358,8 +355,7 @@ async function configure(
     coordinatorIcon: coordinatorIcon ?? null,
     coordinatorColor: coordinatorColor ?? null,
   }
-  await computer.tell('projectAgent.configure', wanted, { timeoutMs: LIFECYCLE_MS })
-  return {}
+  return setUp(computer, wanted)
 }
 
 /** The computer looked and found nothing. A lost link says nothing about the document. */

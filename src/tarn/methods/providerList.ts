@@ -1,7 +1,8 @@
 // The agents installed on the computer, one status each, and switching them on and off.
 import type { Computer } from '../adapter/computer'
 import { ACTIVE_PROVIDERS } from '../agentProviders'
-import type { AskOptions } from '../link/ask'
+import { type AskOptions, done, doneIf } from '../link/ask'
+import type { Reading } from '../link/requestKinds'
 import type { ProviderStatus } from '../live/records'
 import { providerStatuses } from '../live/shapes'
 
@@ -32,7 +33,7 @@ function isReady({ enabled, readiness, available, authStatus }: ProviderStatus):
 }
 
 /** A reply without a list fails: it must not clear the agents that are shown. */
-async function asked(computer: Computer, tag: string, payload: object, options?: AskOptions) {
+async function asked(computer: Computer, tag: Reading, payload: object, options?: AskOptions) {
   const { providers } = await computer.ask(tag, payload, providerStatuses, options)
   computer.live.setProviderStatuses(providers)
   return providers
@@ -57,7 +58,10 @@ export async function setProviderEnabled(
   provider: string,
   enabled: boolean,
 ): Promise<ProviderList> {
-  await computer.tell('server.updateSettings', { providers: { [provider]: { enabled } } })
+  await computer.set('server.updateSettings', { providers: { [provider]: { enabled } } }, done, async () => {
+    const statuses = await asked(computer, 'server.getConfig', {})
+    return doneIf(statuses.some(status => status.provider === provider && status.enabled === enabled))
+  })
   const { providers } = await providerList(computer, false)
   // The news of it may still be on its way; until then the switch would jump back.
   return {

@@ -2,6 +2,7 @@
 // sent into bounds.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import { done } from '../link/ask'
 import {
   computerHistory,
   computerState,
@@ -56,22 +57,23 @@ export const remoteModule = {
       computer.ask('computer.getState', wanted, computerState),
 
     'computer.input.click': (computer: Computer, click: ComputerClick) =>
-      computer.tell('computer.input.click', click, NOW),
+      computer.set('computer.input.click', click, done, null, NOW),
     'computer.moveCursor': (computer: Computer, point: ComputerPoint) =>
-      computer.tell('computer.moveCursor', point, NOW),
-    'computer.drag': (computer: Computer, drag: ComputerDrag) => computer.tell('computer.drag', drag, NOW),
+      computer.set('computer.moveCursor', point, done, null, NOW),
+    'computer.drag': (computer: Computer, drag: ComputerDrag) =>
+      computer.set('computer.drag', drag, done, null, NOW),
     'computer.input.scroll': (computer: Computer, scroll: ComputerScroll) =>
-      computer.tell('computer.input.scroll', scroll, NOW),
+      computer.set('computer.input.scroll', scroll, done, null, NOW),
     'computer.input.key': (computer: Computer, key: ComputerKey) =>
-      computer.tell('computer.input.key', key, NOW),
+      computer.set('computer.input.key', key, done, null, NOW),
     'computer.typeText': (computer: Computer, typed: { text: string }) =>
-      computer.tell('computer.typeText', typed, NOW),
+      computer.set('computer.typeText', typed, done, null, NOW),
 
     'computerHistory.listHistory': (computer: Computer, range: HistoryRange) =>
       computer.ask('computerHistory.listHistory', range, computerHistory),
     'computerHistory.listSuggestions': (computer: Computer, since: { sinceMs?: number }) =>
       computer.ask('computerHistory.listSuggestions', since, computerSuggestions),
     'computerHistory.listApplications': (computer: Computer) =>
-      computer.tell('computerHistory.listApplications', {}),
+      computer.ask('computerHistory.listApplications', {}, done),
   },
 } satisfies FeatureModule

@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { inTime } from '../clock'
-import type { AskOptions } from '../link/ask'
+import { type AskOptions, done, doneIf } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
 import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
 import { flag, list, or, read, record, type Shape, text } from '../shapes/shapes'
@@ -66,14 +66,13 @@ export const spaceModule = {
       computer.ask('pageTypes.read', asked({ pageId, revision }), pageTypeRead),
 
     'pages.outputs': (computer: Computer, { includeTrashed }: { includeTrashed?: boolean }) =>
-      computer.ask(
-        'pages.outputs',
-        asked({ includeTrashed }),
-        record({ outputs: or(list(spaceOutput), []) }),
-      ),
+      computer.ask('pages.outputs', asked({ includeTrashed }), outputList),
 
     'pages.outputState': (computer: Computer, { outputId, action }: { outputId: string; action: 'trash' }) =>
-      computer.tell('pages.outputState', asked({ outputId, action })),
+      computer.set('pages.outputState', asked({ outputId, action }), done, async () => {
+        const { outputs } = await computer.ask('pages.outputs', asked({}), outputList)
+        return doneIf(!outputs.some(({ id }) => id === outputId))
+      }),
 
     /** The newest first. */
     'pages.versions': (
@@ -99,7 +98,7 @@ export const spaceModule = {
     /** The same command id saves the same note. */
     'pages.textCommentMutate': (computer: Computer, change: TextCommentChange, commandId: string) => {
       const now = computer.phone.clock.now()
-      return computer.tell('pages.textCommentMutate', asked(textComment(change, commandId, now)))
+      return computer.make('pages.textCommentMutate', asked(textComment(change, commandId, now)), done)
     },
 
     'pages.drafts': (
@@ -115,13 +114,13 @@ export const spaceModule = {
       }: { pageId: string; draftIds: readonly string[]; action: 'accept' | 'discard'; revision?: number },
     ) => {
       const question = asked({ op: 'resolve', ...decision, draftIds: [...draftIds] })
-      const found = async (options: AskOptions) => {
+      const look = async (options: AskOptions) => {
         const all = asked({ pageId: decision.pageId, includeResolved: true })
         const now = await computer.ask('pages.drafts', all, drafts, options)
         const isOpen = now.drafts.some(({ id, status }) => status === 'open' && draftIds.includes(id))
         return isOpen ? null : now
       }
-      return computer.make('pages.draftsMutate', question, drafts, { found })
+      return computer.set('pages.draftsMutate', question, drafts, look)
     },
 
     /** The same request id makes the computer change the page only once. */
@@ -148,6 +147,7 @@ export const spaceModule = {
   },
 } satisfies FeatureModule
 
+const outputList = record({ outputs: or(list(spaceOutput), []) })
 const drafts = record({ drafts: or(list(pageDraft), []) })
 
 /** Without the fields that weren't given: the computer refuses some that are empty. */

@@ -5,6 +5,7 @@ import { t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
 import type { Computer } from '../adapter/computer'
 import { inTime } from '../clock'
+import { done, doneIf } from '../link/ask'
 import { deliveryAfter, TarnRpcError, tooLate } from '../link/failures'
 import type { ModelPick } from '../models/modelChoices'
 import { optional, record, text } from '../shapes/shapes'
@@ -24,7 +25,6 @@ export interface NewAgentRequest extends ModelPick {
   color?: string | null
 }
 
-const CONFIGURE_MS = 60_000
 const PROJECT_MS = 3000
 
 /** Resolves to the new project's id, for a hub too. */
@@ -56,12 +56,16 @@ export async function create(
   await makeProject(computer, name, pending, commandId)
   try {
     if (!isSecondTry || !(await isSetUp(computer, pending.projectId)))
-      await computer.tell('projectAgent.configure', agentFor(pending), { timeoutMs: CONFIGURE_MS })
+      await computer.set('projectAgent.configure', agentFor(pending), done, async () =>
+        doneIf(await isSetUp(computer, pending.projectId)),
+      )
   } catch (failure) {
     if (deliveryAfter(failure) === 'refused') {
       forget(computer, commandId)
       const removal = { requestId: computer.phone.newId(), projectId: pending.projectId, confirmName: name }
-      await computer.tell('projectAgent.delete', { ...removal, requireEmpty: true }).catch(() => {})
+      await computer
+        .set('projectAgent.delete', { ...removal, requireEmpty: true }, done, null)
+        .catch(() => {})
     }
     throw failure
   }

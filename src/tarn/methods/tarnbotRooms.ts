@@ -8,7 +8,7 @@ import { stopKey, stopsOf } from '../adapter/stops'
 import { uploadAll, type WireAttachment } from '../adapter/uploads'
 import { inTime } from '../clock'
 import { buildConversation } from '../conversation/buildConversation'
-import type { Done } from '../link/ask'
+import { type Done, done, doneIf } from '../link/ask'
 import { TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
 import { id, list, record } from '../shapes/shapes'
@@ -22,7 +22,6 @@ import {
   type RoomQuestion,
   type RoomView,
 } from '../tarnbots/rooms'
-import { LIFECYCLE_MS } from './tarnbots'
 
 /** Without it, rooms take text only. */
 export const ROOM_ATTACHMENTS_CAPABILITY = 'tarnbotRoom.attachments'
@@ -70,7 +69,7 @@ export const tarnbotRoomsModule = {
 
     async 'tarnbot.room'(computer: Computer, { roomId }: InRoom): Promise<RoomView> {
       const { rooms } = stateOf(computer)
-      const view = phoneRoomView(await computer.ask('tarnbotRoom.get', { roomId }, rooms.shapeOf(roomId)))
+      const view = phoneRoomView(await roomOf(computer, roomId))
       const question = await questionIn(computer, view.deliveries)
       return rooms.view({ ...view, question })
     },
@@ -89,31 +88,25 @@ export const tarnbotRoomsModule = {
         ...(filedUnder && { section: filedUnder }),
         responder,
       }
-      const made = await computer.make('tarnbotRoom.create', wanted, record({ id }), {
-        timeoutMs: LIFECYCLE_MS,
-      })
+      const made = await computer.make('tarnbotRoom.create', wanted, record({ id }))
       return { roomId: made.id }
     },
 
     'tarnbot.room.update': (
       computer: Computer,
       { roomId, memberIds, expectedMemberIds, responder }: RoomChanges,
-    ) =>
-      computer.tell(
-        'tarnbotRoom.update',
-        {
-          roomId,
-          memberProjectIds: memberIds,
-          expectedMemberProjectIds: expectedMemberIds,
-          responder,
-        },
-        {
-          async found() {
-            const { members } = (await roomsOf(computer)).find(({ id }) => id === roomId) ?? { members: [] }
-            return sameIds(members, memberIds) ? {} : null
-          },
-        },
-      ),
+    ) => {
+      const wanted = {
+        roomId,
+        memberProjectIds: memberIds,
+        expectedMemberProjectIds: expectedMemberIds,
+        responder,
+      }
+      return computer.set('tarnbotRoom.update', wanted, done, async () => {
+        const { members } = (await roomsOf(computer)).find(({ id }) => id === roomId) ?? { members: [] }
+        return doneIf(sameIds(members, memberIds))
+      })
+    },
 
     /** The same command id says it only once, and uploads its files only once. */
     async 'tarnbot.room.send'(
@@ -129,27 +122,32 @@ export const tarnbotRoomsModule = {
         ...(picked.length > 0 && { picked }),
         ...(files.length > 0 && { attachments: files }),
       }
-      return computer.tell('tarnbotRoom.send', message, { timeoutMs: LIFECYCLE_MS })
+      return computer.make('tarnbotRoom.send', message, done)
     },
 
     /** Lets one answer whose answer is held back. */
     'tarnbot.room.resumeMember': (
       computer: Computer,
       { roomId, memberProjectId }: InRoom & { memberProjectId: string },
-    ) => computer.tell('tarnbotRoom.resumeMember', { roomId, memberProjectId }),
+    ) =>
+      computer.set('tarnbotRoom.resumeMember', { roomId, memberProjectId }, done, async () => {
+        const { held } = phoneRoomView(await roomOf(computer, roomId))
+        return doneIf(!held.some(({ id }) => id === memberProjectId))
+      }),
     /** Resolves once the computer has confirmed it, however long that takes. */
     'tarnbot.room.cancel': (computer: Computer, { roomId }: InRoom) =>
       stopsOf(computer).press(stopKey('room', roomId), computer.phone.clock.now(), () =>
         cancelRoom(computer, roomId),
       ),
     'tarnbot.room.delete': (computer: Computer, { roomId }: InRoom) =>
-      computer.tell(
-        'tarnbotRoom.delete',
-        { roomId },
-        { found: async () => ((await roomsOf(computer)).some(room => room.id === roomId) ? null : {}) },
+      computer.set('tarnbotRoom.delete', { roomId }, done, async () =>
+        doneIf(!(await roomsOf(computer)).some(({ id }) => id === roomId)),
       ),
   },
 } satisfies FeatureModule
+
+const roomOf = (computer: Computer, roomId: string) =>
+  computer.ask('tarnbotRoom.get', { roomId }, stateOf(computer).rooms.shapeOf(roomId))
 
 async function roomsOf(computer: Computer): Promise<TarnbotRoom[]> {
   return (await computer.ask('tarnbotRoom.list', {}, list(desktopRoomInShort))).map(phoneRoom)

@@ -1,16 +1,18 @@
 // What screens can ask of the computer's Tarnbots. Their files are in `tarnbotFiles`, their rooms in `tarnbotRooms`.
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
+import type { DesktopCommand } from '../adapter/desktopCommands'
 import type { FeatureModule } from '../adapter/featureModule'
 import type { Tarnbot, TarnbotChanges } from '../adapter/records'
 import { modelName } from '../adapter/rows'
 import { configureSession, type SessionSettings } from '../adapter/sessionChanges'
 import { inTime } from '../clock'
-import type { Done } from '../link/ask'
-import { TarnbotGone, TarnRpcError } from '../link/failures'
+import { type Done, done, doneIf } from '../link/ask'
+import { deliveryAfter, TarnbotGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection } from '../live/records'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
 import { ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
+import { holds, structuralEqual } from '../structuralEqual'
 import {
   type AgentEdit,
   editTarnbotInput,
@@ -30,8 +32,6 @@ import {
 import { chatOf, tarnbotRows } from '../tarnbots/tarnbotRows'
 import { create } from './tarnbotCreation'
 
-/** For what may have to start or stop an agent on the computer. */
-export const LIFECYCLE_MS = 60_000
 /** So long archived rows wait for what was said last in them. */
 const LINES_MS = 2000
 
@@ -97,9 +97,7 @@ export const tarnbotModule = {
       ] as const
       for (const [tag, linkedProjectId] of links) {
         if (linkedProjectId === undefined) continue
-        const requestId = computer.phone.newId()
-        await computer.tell(tag, { requestId, projectId: tarnbotId, linkedProjectId })
-        agents.changed()
+        await changeLife(computer, tag, tarnbotId, computer.phone.newId(), { linkedProjectId })
       }
       const edit = editOf(computer, changes)
       if (Object.keys(edit).length > 0) {
@@ -202,28 +200,69 @@ export function configOf({ config }: ProjectAgentOverview): StoredAgentConfig {
 }
 
 function configure(computer: Computer, config: StoredAgentConfig, edit: AgentEdit, requestId: string) {
-  return computer.tell('projectAgent.configure', editTarnbotInput(config, edit, requestId))
+  return setUp(computer, editTarnbotInput(config, edit, requestId))
 }
 
-/** The chat already runs, and would keep the old model. The agent itself has the new one in any case. */
-export async function followModel(
+/** Of a hub's agent too. */
+export const setUp = (computer: Computer, wanted: { projectId: string }): Promise<Done> =>
+  computer.set('projectAgent.configure', wanted, done, async () => {
+    const { config } = await overviewOf(computer, wanted.projectId)
+    return doneIf(!!config && holds(config, wanted))
+  })
+
+/** The chat already runs, and would keep the old model. */
+async function followModel(
   computer: Computer,
   { coordinatorThreadId: threadId }: StoredAgentConfig,
   modelSelection: ModelSelection,
 ): Promise<void> {
-  if (threadId)
-    await computer.dispatch({ type: 'thread.meta.update', threadId, modelSelection }).catch(() => {})
+  const selectionNow = () => computer.live.threads.get(threadId ?? '')?.modelSelection
+  if (threadId && !structuralEqual(selectionNow(), modelSelection))
+    await takeOver(computer, { type: 'thread.meta.update', threadId, modelSelection }, selectionNow)
 }
 
 /** The computer lists the chat and the project by titles of their own. */
 async function followName(
   computer: Computer,
-  { coordinatorName, coordinatorThreadId: threadId, projectId }: StoredAgentConfig,
+  { coordinatorThreadId: threadId, projectId }: StoredAgentConfig,
   title: string,
 ): Promise<void> {
-  if (title === coordinatorName) return
-  if (threadId) await computer.dispatch({ type: 'thread.meta.update', threadId, title }).catch(() => {})
-  await computer.dispatch({ type: 'project.meta.update', projectId, title }).catch(() => {})
+  const { live } = computer
+  const threadTitle = () => live.threads.get(threadId ?? '')?.title
+  const projectTitle = () => live.projects.get(projectId)?.title
+  if (threadId && threadTitle() !== title)
+    await takeOver(computer, { type: 'thread.meta.update', threadId, title }, threadTitle)
+  if (projectTitle() !== title)
+    await takeOver(computer, { type: 'project.meta.update', projectId, title }, projectTitle)
+}
+
+const TAKE_OVER_MS = 30_000
+const MOST_TAKE_OVERS = 3
+
+/**
+ * The second step of a change that the computer has half made. It waits for the link, and is taken again as long as
+ * nobody has chosen something else there. `now` is what it changes.
+ */
+async function takeOver(computer: Computer, command: DesktopCommand, now: () => unknown): Promise<void> {
+  const before = now()
+  for (let tries = 1; ; tries++) {
+    try {
+      await computer.dispatch(command, undefined, { leavesWithinMs: TAKE_OVER_MS })
+      return
+    } catch (failure) {
+      if (!structuralEqual(now(), before)) return
+      if (tries === MOST_TAKE_OVERS || deliveryAfter(failure) === 'refused') throw new HalfDone()
+    }
+  }
+}
+
+class HalfDone extends TarnRpcError {
+  override name = 'HalfDone'
+  override readonly title = 'Only half done'
+
+  constructor() {
+    super(t('The Tarnbot has it, but its open chat doesn’t yet. Choose it again when your computer is back.'))
+  }
 }
 
 function editOf(computer: Computer, changes: TarnbotChanges): AgentEdit {
@@ -236,16 +275,46 @@ function editOf(computer: Computer, changes: TarnbotChanges): AgentEdit {
   }
 }
 
+/** What the agent is like once it was done; undefined stands for one that is no longer there. */
+const LIVES = {
+  'projectAgent.pause': agent => !!agent?.pausedAt,
+  'projectAgent.resume': agent => !agent?.pausedAt,
+  'projectAgent.archive': agent => !!agent?.archivedAt,
+  'projectAgent.unarchive': agent => !agent?.archivedAt,
+  'projectAgent.delete': agent => !agent,
+  'projectAgent.linkProject': (agent, { linkedProjectId = '' }) =>
+    !!agent?.linkedProjectIds.includes(linkedProjectId),
+  'projectAgent.unlinkProject': (agent, { linkedProjectId = '' }) =>
+    !agent?.linkedProjectIds.includes(linkedProjectId),
+  'projectAgent.restartCoordinator': (agent, _, before) =>
+    agent?.coordinatorThreadId !== before?.coordinatorThreadId,
+} satisfies Record<
+  string,
+  (
+    agent: ProjectAgentSummary | undefined,
+    more: { linkedProjectId?: string },
+    before: ProjectAgentSummary | undefined,
+  ) => boolean
+>
+
 /** Of a hub's agent too. */
 export async function changeLife(
   computer: Computer,
-  tag: string,
+  tag: keyof typeof LIVES,
   projectId: string,
   requestId: string,
-  more: object = {},
+  more: { linkedProjectId?: string; confirmName?: string } = {},
 ): Promise<Done> {
-  await computer.tell(tag, { requestId, projectId, ...more }, { timeoutMs: LIFECYCLE_MS })
-  stateOf(computer).agents.changed(projectId)
+  const { agents } = stateOf(computer)
+  const agentNow = async () => {
+    const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
+    return summaries.find(summary => summary.projectId === projectId)
+  }
+  const before = tag === 'projectAgent.restartCoordinator' ? await agentNow() : undefined
+  await computer.set(tag, { requestId, projectId, ...more }, done, async () =>
+    doneIf(LIVES[tag](await agentNow(), more, before)),
+  )
+  agents.changed(projectId)
   return {}
 }
 

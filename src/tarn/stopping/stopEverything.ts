@@ -3,7 +3,7 @@
 import type { Computer } from '../adapter/computer'
 import { isBusy } from '../adapter/rows'
 import { type Attempt, beganAfter, EVERYTHING, isAfter, stopsOf } from '../adapter/stops'
-import type { Done } from '../link/ask'
+import { type Done, done } from '../link/ask'
 import { deliveryAfter, isUnsupported } from '../link/failures'
 import type { Thread } from '../live/records'
 import { isRunActive } from '../live/tasks'
@@ -25,9 +25,6 @@ interface Press {
   pressedAt?: number
 }
 
-/** Whoever holds the stop looks what still works before it is pressed again. */
-const ONCE = { once: true } as const
-
 let lastPressedAt = Number.NEGATIVE_INFINITY
 
 /** What was written before it, and waits for its turn, must not set an agent to work again by itself. */
@@ -44,7 +41,7 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
       if (isControlOff) return
       await unless(
         isUnsupported,
-        computer.tell('computer.setControlEnabled', { threadId, enabled: false }, ONCE),
+        computer.set('computer.setControlEnabled', { threadId, enabled: false }, done, null),
       )
       isControlOff = true
     }
@@ -68,7 +65,8 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
       return computer.dispatch(
         { type: 'thread.turn.interrupt', threadId: id, requestedBy: 'user' },
         undefined,
-        ONCE,
+        // Whoever holds the stop looks what still works before it is pressed again.
+        { once: true },
       )
     }
     const ids = working().map(({ id }) => id)
@@ -131,13 +129,13 @@ async function stopRuns(computer: Computer, pressedAt: number): Promise<void> {
   // One that ended meanwhile is refused.
   const isOver = (failure: unknown) => deliveryAfter(failure) === 'refused'
   await Promise.all(
-    runs.map(({ id: runId }) => unless(isOver, computer.tell('automation.cancelRun', { runId }, ONCE))),
+    runs.map(({ id: runId }) => unless(isOver, computer.set('automation.cancelRun', { runId }, done, null))),
   )
 }
 
 /** The computer refuses to stop a room in which nobody speaks, or that is gone. */
 export const cancelRoom = (computer: Computer, roomId: string) =>
-  unless(isAtRest, computer.tell('tarnbotRoom.cancel', { roomId }, ONCE))
+  unless(isAtRest, computer.set('tarnbotRoom.cancel', { roomId }, done, null))
 
 const isAtRest = (failure: unknown) => /no_active_turn|room_not_found/.test(String(failure))
 
