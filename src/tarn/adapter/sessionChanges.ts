@@ -1,7 +1,7 @@
 // Changes to a chat as a whole: a copy of it, and what it runs with from now on.
 import { providerOf, tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
-import { type AskOptions, type Done, doneIf } from '../link/ask'
+import { type Done, doneIf } from '../link/ask'
 import type { Thread } from '../live/records'
 import { explicitAccount, type ModelPick, optionsOf } from '../models/modelChoices'
 import type { Computer } from './computer'
