@@ -54,8 +54,11 @@ export interface DemoDesktop {
   /** Ends every fault, refusal and stall. */
   behave(): Promise<void>
   advance(ms: number): Promise<void>
-  /** What arrived under a request tag, a command type, a commandId, a messageId or a message's exact text. */
-  received(what: string): Promise<Receipt[]>
+  /**
+   * What arrived under a request tag, a command type, a commandId, a messageId or a message's exact text; everything when
+   * left out.
+   */
+  received(what?: string): Promise<Receipt[]>
   untilReceived(what: string, times?: number): Promise<void>
   /** Until the thread's agent rests; one that waits for an answer is still at work. */
   untilQuiet(threadId: string): Promise<void>

@@ -99,8 +99,8 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'Not confirmed yet': '尚未确认',
   'Your computer hasn’t answered yet, so this may be done already. Look again when it’s back.':
     '电脑还没有回应，这件事可能已经完成。等它恢复后再看看。',
-  'The connection was lost before your computer heard of this. Look how things stand, then try again.':
-    '电脑收到之前连接就断了。请看看现在的情况，再试一次。',
+  'The connection was lost, and this isn’t done yet. Look how things stand, then try again.':
+    '连接断了，这件事还没有完成。请看看现在的情况，再试一次。',
   "Can't reach your computer. Try again when it's back.": '连不上你的电脑。等它恢复后再试。',
   "This can't be shown.": '此项无法显示。',
   "This page can't be shown.": '此页面无法显示。',

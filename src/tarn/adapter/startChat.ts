@@ -69,6 +69,9 @@ export async function startSession(
   return started
 }
 
+/** A large repository takes its time. */
+const COPY_MS = 300_000
+
 /** Without a path the agent would work in the project's own folder, which the user chose not to risk. */
 const madeWorktree = record({ worktree: record({ path: id, branch: nullable(text) }) })
 
@@ -100,7 +103,9 @@ async function workPlace(
   }
   const request = { cwd, ref: 'HEAD', path: null, newBranch }
   // Whoever asks again looks for what the earlier attempt left.
-  const { worktree } = await computer.set('git.createDetachedWorktree', request, madeWorktree, null)
+  const { worktree } = await computer.set('git.createDetachedWorktree', request, madeWorktree, null, {
+    timeoutMs: COPY_MS,
+  })
   return { branch: worktree.branch || null, worktreePath: worktree.path }
 }
 

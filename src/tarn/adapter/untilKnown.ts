@@ -11,6 +11,7 @@ const SOON: AskOptions = { leavesWithinMs: 10_000 }
 /** As long as a short loss of the link heals before anybody has looked up. Later the user sees something else. */
 const AT_ONCE_MS = 3000
 const MOST_TRIES = 3
+const NEXT_STEP_MS = 30_000
 /** What was on its way when the link broke may still be read there. */
 const LOOK_AGAIN_MS = 2000
 
@@ -42,6 +43,24 @@ export async function untilSet<Answer>(clock: Clock, ask: Ask<Answer>, look: Loo
   const found = (await untilSeen(look)) ?? (await pause(clock, LOOK_AGAIN_MS).then(() => untilSeen(look)))
   if (found !== null) return found
   throw mayBeUnderWay ? new Unconfirmed() : new NotDone()
+}
+
+/**
+ * The next step of a change that is half done. It waits for the link, and is taken again as long as the computer never
+ * heard of it and it `isWanted`.
+ */
+export async function nextStep(
+  take: (options: { leavesWithinMs: number }) => Promise<unknown>,
+  isWanted: () => boolean,
+): Promise<void> {
+  for (let tries = 1; isWanted(); tries++) {
+    try {
+      await take({ leavesWithinMs: NEXT_STEP_MS })
+      return
+    } catch (failure) {
+      if (deliveryAfter(failure) !== 'not sent' || tries === MOST_TRIES) throw failure
+    }
+  }
 }
 
 /** For what can't be seen anywhere afterwards. */

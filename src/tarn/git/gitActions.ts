@@ -66,8 +66,8 @@ export async function runGitAction(
       })
   const move = (tag: 'git.stageFiles' | 'git.unstageFiles', paths: readonly string[]) =>
     computer.set(tag, { cwd, paths }, done, async () => {
-      const staged = await stagedPaths(computer, cwd)
-      return doneIf(paths.every(path => staged.includes(path) === (tag === 'git.stageFiles')))
+      const left = await (tag === 'git.stageFiles' ? unstagedPaths : stagedPaths)(computer, cwd)
+      return doneIf(!paths.some(path => left.includes(path)))
     })
 
   switch (request.action) {

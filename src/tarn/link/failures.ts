@@ -54,13 +54,13 @@ export class Unconfirmed extends TarnRpcError {
   }
 }
 
-/** The computer never got it, and nothing has changed there: it is for the user to ask again. */
+/** The link broke, and it isn't done at the computer: it is for the user to ask again. */
 export class NotDone extends TarnRpcError {
   override name = 'NotDone'
 
   constructor() {
     super(
-      t('The connection was lost before your computer heard of this. Look how things stand, then try again.'),
+      t('The connection was lost, and this isn’t done yet. Look how things stand, then try again.'),
       undefined,
       { delivery: 'not sent' },
     )

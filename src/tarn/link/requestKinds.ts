@@ -11,7 +11,7 @@
  */
 type Kind = 'reads' | 'makes' | 'sets'
 
-const REQUESTS = {
+export const REQUESTS = {
   'automation.archiveRun': 'sets',
   'automation.cancelRun': 'sets',
   'automation.create': 'makes',
@@ -181,7 +181,3 @@ type Of<Wanted extends Kind> = {
 export type Reading = Of<'reads'>
 export type Making = Of<'makes'>
 export type Setting = Of<'sets'>
-
-/** Null for a request that the phone doesn't know. */
-export const kindOf = (tag: string): Kind | null =>
-  Object.hasOwn(REQUESTS, tag) ? REQUESTS[tag as keyof typeof REQUESTS] : null

@@ -4,6 +4,7 @@
 import { t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
 import type { Computer } from '../adapter/computer'
+import { nextStep } from '../adapter/untilKnown'
 import { inTime } from '../clock'
 import { done, doneIf } from '../link/ask'
 import { deliveryAfter, TarnRpcError, tooLate } from '../link/failures'
@@ -55,10 +56,13 @@ export async function create(
   const isSecondTry = computer.live.projects.has(pending.projectId)
   await makeProject(computer, name, pending, commandId)
   try {
-    if (!isSecondTry || !(await isSetUp(computer, pending.projectId)))
-      await computer.set('projectAgent.configure', agentFor(pending), done, async () =>
-        doneIf(await isSetUp(computer, pending.projectId)),
+    if (!isSecondTry || !(await isSetUp(computer, pending.projectId))) {
+      const look = async () => doneIf(await isSetUp(computer, pending.projectId))
+      await nextStep(
+        options => computer.set('projectAgent.configure', agentFor(pending), done, look, options),
+        () => true,
       )
+    }
   } catch (failure) {
     if (deliveryAfter(failure) === 'refused') {
       forget(computer, commandId)

@@ -6,9 +6,10 @@ import type { FeatureModule } from '../adapter/featureModule'
 import type { Tarnbot, TarnbotChanges } from '../adapter/records'
 import { modelName } from '../adapter/rows'
 import { configureSession, type SessionSettings } from '../adapter/sessionChanges'
+import { leavesNoTrace, nextStep } from '../adapter/untilKnown'
 import { inTime } from '../clock'
 import { type Done, done, doneIf } from '../link/ask'
-import { deliveryAfter, TarnbotGone, TarnRpcError } from '../link/failures'
+import { TarnbotGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection } from '../live/records'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
 import { ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
@@ -236,23 +237,17 @@ async function followName(
     await takeOver(computer, { type: 'project.meta.update', projectId, title }, projectTitle)
 }
 
-const TAKE_OVER_MS = 30_000
-const MOST_TAKE_OVERS = 3
-
-/**
- * The second step of a change that the computer has half made. It waits for the link, and is taken again as long as
- * nobody has chosen something else there. `now` is what it changes.
- */
+/** The next step of a change that the computer has half made. `now` is what it changes. */
 async function takeOver(computer: Computer, command: DesktopCommand, now: () => unknown): Promise<void> {
   const before = now()
-  for (let tries = 1; ; tries++) {
-    try {
-      await computer.dispatch(command, undefined, { leavesWithinMs: TAKE_OVER_MS })
-      return
-    } catch (failure) {
-      if (!structuralEqual(now(), before)) return
-      if (tries === MOST_TAKE_OVERS || deliveryAfter(failure) === 'refused') throw new HalfDone()
-    }
+  try {
+    // Whoever has chosen something else meanwhile keeps it.
+    await nextStep(
+      options => computer.dispatch(command, undefined, options),
+      () => structuralEqual(now(), before),
+    )
+  } catch {
+    throw new HalfDone()
   }
 }
 
@@ -282,20 +277,11 @@ const LIVES = {
   'projectAgent.archive': agent => !!agent?.archivedAt,
   'projectAgent.unarchive': agent => !agent?.archivedAt,
   'projectAgent.delete': agent => !agent,
-  'projectAgent.linkProject': (agent, { linkedProjectId = '' }) =>
-    !!agent?.linkedProjectIds.includes(linkedProjectId),
-  'projectAgent.unlinkProject': (agent, { linkedProjectId = '' }) =>
-    !agent?.linkedProjectIds.includes(linkedProjectId),
-  'projectAgent.restartCoordinator': (agent, _, before) =>
-    agent?.coordinatorThreadId !== before?.coordinatorThreadId,
-} satisfies Record<
-  string,
-  (
-    agent: ProjectAgentSummary | undefined,
-    more: { linkedProjectId?: string },
-    before: ProjectAgentSummary | undefined,
-  ) => boolean
->
+  'projectAgent.linkProject': (agent, linkedId) => !!agent?.linkedProjectIds.includes(linkedId),
+  'projectAgent.unlinkProject': (agent, linkedId) => !agent?.linkedProjectIds.includes(linkedId),
+  /** Its chat stays the same. */
+  'projectAgent.restartCoordinator': null,
+} satisfies Record<string, ((agent: ProjectAgentSummary | undefined, linkedId: string) => boolean) | null>
 
 /** Of a hub's agent too. */
 export async function changeLife(
@@ -305,16 +291,14 @@ export async function changeLife(
   requestId: string,
   more: { linkedProjectId?: string; confirmName?: string } = {},
 ): Promise<Done> {
-  const { agents } = stateOf(computer)
-  const agentNow = async () => {
+  const isDone = LIVES[tag]
+  const look = async () => {
     const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
-    return summaries.find(summary => summary.projectId === projectId)
+    const agent = summaries.find(summary => summary.projectId === projectId)
+    return doneIf(isDone?.(agent, more.linkedProjectId ?? '') ?? false)
   }
-  const before = tag === 'projectAgent.restartCoordinator' ? await agentNow() : undefined
-  await computer.set(tag, { requestId, projectId, ...more }, done, async () =>
-    doneIf(LIVES[tag](await agentNow(), more, before)),
-  )
-  agents.changed(projectId)
+  await computer.set(tag, { requestId, projectId, ...more }, done, isDone ? look : leavesNoTrace)
+  stateOf(computer).agents.changed(projectId)
   return {}
 }
 

@@ -22,7 +22,8 @@ export class Receipts {
   }
 
   /** By request tag, command type, command id, message id or the exact text of a message. */
-  of(what: string): Receipt[] {
+  of(what?: string): Receipt[] {
+    if (what === undefined) return [...this.all]
     return this.all.filter(({ tag, payload }) => {
       const message = fieldsOf(payload.message)
       return [tag, payload.commandId, message.messageId, message.text, payload.text].includes(what)

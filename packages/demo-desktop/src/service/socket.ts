@@ -118,6 +118,7 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
       socket.terminate()
       return
     }
+    if (fault?.kind === 'held') await trouble.wait(fault.ms)
     let exit: Exit
     try {
       if (fault?.kind === 'refused') throw new Refusal(fault.message, fault.details)

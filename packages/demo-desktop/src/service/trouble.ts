@@ -14,6 +14,8 @@ export type Fault =
   /** Nonsense arrives just before the answer. */
   | { kind: 'garbage' }
   | { kind: 'late'; ms: number }
+  /** It takes so long until the desktop reads the request. */
+  | { kind: 'held'; ms: number }
   /** The whole desktop says nothing for a while. */
   | { kind: 'stall'; ms: number }
   /** The desktop closes and opens again, as after an update. */

@@ -1,0 +1,65 @@
+// Every change that the phone can ask for, with its request or its answer lost, late or held back: the computer does it
+// once or not at all, and nobody is told that it failed when it was done.
+import type { Fault, Receipt } from '@tarn/demo-desktop'
+import { expect, test } from 'vitest'
+import { deliveryAfter } from '@/tarn/link/failures'
+import { REQUESTS } from '@/tarn/link/requestKinds'
+import type { CommandName } from '@/tarn/methods/vocabulary'
+import { everyWord, STOPS } from '@/tarn/testing/everyWord'
+import { seed, startStorm } from './testing/storm'
+
+const TROUBLES: readonly Fault[] = [
+  { kind: 'unheard' },
+  { kind: 'unanswered' },
+  { kind: 'late', ms: 20_000 },
+  { kind: 'held', ms: 34_000 },
+]
+
+const CHANGES = Object.entries(REQUESTS).flatMap(([tag, kind]) => (kind === 'reads' ? [] : [tag]))
+/** Its answer only says that it began. How it ends is told later. */
+const LONG = 'git.runStackedAction'
+/** Commands are noted by their own names. */
+const isChange = ({ tag }: Receipt) =>
+  CHANGES.includes(tag) || /^(thread|project|sidebar-section)\./.test(tag)
+
+/** The page on which one signs in was in the answer: there is nothing to do but to ask for another one. */
+const ASKED_AGAIN: ReadonlySet<string> = new Set(['apps.connect'] satisfies CommandName[])
+
+test(`a change is made once, and its end is told as it is (seed ${seed})`, async () => {
+  const { clock, desktop, oneOf, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  for (const [name, params] of everyWord('project-lighthouse', 'thread-welcome', [])) {
+    if (STOPS.has(name)) continue
+    const before = (await desktop.received()).length
+    const trouble = oneOf(TROUBLES)
+    for (const tag of CHANGES) await desktop.misbehave(tag, trouble, 1)
+    let end: string | undefined
+    phone.now.command(name, params as never).then(
+      () => {
+        end = 'done'
+      },
+      failure => {
+        end = deliveryAfter(failure)
+      },
+    )
+    for (let seconds = 0; !end && seconds < 600; seconds++) await clock.advance(1000)
+    // What was held back arrives, and nothing is sent after its time.
+    await clock.advance(40_000)
+    await desktop.behave()
+
+    const about = `${name} ${JSON.stringify(params)} ${trouble.kind}`
+    const done = (await desktop.received())
+      .slice(before)
+      .filter(isChange)
+      .filter(({ outcome }) => outcome === 'answered')
+    const wishes = done.map(({ tag, payload: { createdAt: _, commandId: __, requestId: ___, ...wish } }) =>
+      JSON.stringify([tag, wish]),
+    )
+    const setOnce = wishes.filter(wish => REQUESTS[JSON.parse(wish)[0] as keyof typeof REQUESTS] !== 'makes')
+    expect(new Set(setOnce).size, about).toBe(setOnce.length)
+    if (done.some(({ tag }) => tag !== LONG) && !ASKED_AGAIN.has(name))
+      expect(['done', 'unsure'], about).toContain(end)
+    expect(end, about).toBeDefined()
+  }
+  await desktop.close()
+}, 300_000)
