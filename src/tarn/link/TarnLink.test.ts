@@ -219,6 +219,33 @@ describe('calls', () => {
     await unsent
   })
 
+  test('what has to leave soon has the link tried at once, and leaves no later when the phone slept', async () => {
+    const { link } = await desktop.openLink()
+    const run = () => link.request('automation.runNow', {}, undefined, { leavesWithinMs: 5000 })
+    const negotiate = desktop.answers.get('/ws/negotiate')!
+    desktop.answers.set('/ws/negotiate', { status: 503 })
+    desktop.socket.drop()
+    await desktop.clock.advance(20_000)
+    expect(link.currentState).toBe('offline')
+    desktop.answers.set('/ws/negotiate', negotiate)
+    const pressed = run()
+    await settle()
+    desktop.socket.succeed('automation.runNow', 'it runs')
+    expect(await pressed).toBe('it runs')
+
+    desktop.answers.set('/ws/negotiate', 'silence')
+    desktop.socket.drop()
+    const overslept = expect(run()).rejects.toEqual(unreachable())
+    // Asleep, the phone's timers stand still.
+    desktop.clock.correct(600_000)
+    desktop.answers.set('/ws/negotiate', negotiate)
+    link.wake('long')
+    await settle()
+    await overslept
+    expect(link.currentState).toBe('open')
+    expect(desktop.socket.sent('automation.runNow')).toHaveLength(0)
+  })
+
   test('what acts at once leaves in the same turn before all who wait, or never', async () => {
     const { link } = await desktop.openLink()
     const click = () => link.request('computer.input.click', {}, undefined, { atOnce: true })

@@ -113,6 +113,8 @@ export class TarnLink implements DesktopLink {
     // By the time of day: while a phone sleeps, its timers stand still.
     const latest = leavesWithinMs === undefined ? Number.POSITIVE_INFINITY : clock.now() + leavesWithinMs
     const waitMs = leavesWithinMs ?? timeoutMs
+    // Somebody presses a button: this is no time to wait for the next try.
+    if (leavesWithinMs !== undefined && this.currentState === 'offline') this.lifeline.wake('short')
     const attempt = async () => {
       await this.ready(waitMs)
       if (clock.now() > latest) throw unreachable()
