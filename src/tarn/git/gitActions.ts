@@ -7,7 +7,7 @@ import type { Computer } from '../adapter/computer'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
 import { withStatusOnly } from '../files/unifiedPatch'
 import { done, doneIf } from '../link/ask'
-import { deliveryAfter, TarnRpcError } from '../link/failures'
+import { deliveryAfter, TarnRpcError, Unconfirmed } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
 import { commitMessageFromSummary } from '../words/git'
 import type { GitOperation } from '../words/gitFailures'
@@ -102,6 +102,10 @@ export async function runGitAction(
         filePaths,
         ...(commitMessage && { commitMessage }),
         ...textModel(computer, projectId),
+      }).catch(async failure => {
+        const isDone = failure instanceof Unconfirmed && (await isCommitted(computer, cwd, filePaths))
+        if (!isDone) throw failure
+        return { commit: null }
       })
       return { message: commit?.subject?.trim() ?? '' }
     }
@@ -161,6 +165,12 @@ async function standsAsSeen(computer: Computer, cwd: string, seen: SeenBranch): 
   const status = await statusOf(computer, cwd)
   if ((status.branch ?? '') === seen.branch && status.aheadCount === seen.ahead) return status
   throw refused('The branch has changed on your computer. Look at it and try again.')
+}
+
+/** What was committed differs from nothing any more. */
+async function isCommitted(computer: Computer, cwd: string, paths: readonly string[]): Promise<boolean> {
+  const status = await statusOf(computer, cwd).catch(() => null)
+  return status !== null && !status.workingTree.files.some(({ path }) => paths.includes(path))
 }
 
 /** Git refuses a request whole that names a file which is neither in the folder nor among what is staged. */

@@ -225,3 +225,22 @@ test.each(MADE)('"%s" %j is made once by an app that began anew before it knew',
   await desktop.behave()
   expect(await count(tag, payload, trace)).toBe(before + 1)
 })
+
+test('a commit is named as made when the link breaks in the middle of it', async () => {
+  const { projectId } = lighthouse
+  await phone.request('project.gitAction', { projectId, action: 'stageAll' })
+  const { files, branch } = (await phone.request('project.changes', { projectId })) as {
+    files: { relative: string }[]
+    branch: string
+  }
+  const { ahead } = (await phone.request('project.git', { projectId })) as { ahead: number }
+  const commit = { projectId, action: 'commit', message: 'Light it', seen: { branch, ahead } }
+  const made = phone.request('project.gitAction', { ...commit, files: files.map(({ relative }) => relative) })
+  await desktop.untilReceived('git.runStackedAction')
+  // By the time that the phone looks, git is done.
+  await desktop.misbehave('git.status', { kind: 'held', ms: 1000 }, 1)
+  await desktop.dropEveryLink()
+  await made
+  const after = (await phone.request('project.changes', { projectId })) as { files: object[] }
+  expect([files.length > 0, after.files]).toEqual([true, []])
+})

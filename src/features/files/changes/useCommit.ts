@@ -66,6 +66,7 @@ export function useCommit({ draftScope, status, staged, run, onChanged }: Commit
 
     commit() {
       if (busy || staged.length === 0 || !status) return
+      setSubject(null)
       void work('commit', t('Commit failed'), async () => {
         const made = await run({ action: 'commit', message, seen: status, files: staged })
         setSubject(made.message || message.trim().split('\n')[0] || null)
