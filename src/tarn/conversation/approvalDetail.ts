@@ -1,6 +1,6 @@
 // What an approval asks for: piece by piece for its card, and whole for everyone who wants to see all that they allow.
 import type { PayloadRecord } from '../tools/payload'
-import { unescapeShellCall } from '../tools/shell/wrappers'
+import { quotedWord } from '../tools/shell/wrappers'
 import { parseJsonRecord } from '../tools/toolInput'
 import type { AskedFor } from './types'
 
@@ -78,7 +78,9 @@ function askedFor(
     return filePaths.map(text => ({ is: 'path', text }))
   if (!line) return []
   if (call) return askedByCall(kind, line, call)
-  if (kind === 'command' || line.startsWith(COMMAND_MARK)) return [{ is: 'command', text: plainLine(line) }]
+  const isMarked = line.startsWith(COMMAND_MARK)
+  if (kind === 'command' || isMarked)
+    return [{ is: 'command', text: isMarked ? line.slice(COMMAND_MARK.length) : line }]
   // What has several lines is no single path.
   if (line.includes('\n')) return [{ is: 'text', text: line }]
   return [{ is: 'path', text: /^(?:Edit|MultiEdit|NotebookEdit|Write|Read) (\S.*)$/.exec(line)?.[1] ?? line }]
@@ -121,11 +123,8 @@ function askedByCall(
 function writtenOut(value: unknown): string | null {
   if (typeof value === 'string') return value
   if (!Array.isArray(value) || !value.every(word => typeof word === 'string')) return null
-  return value.map(word => (/^[\w./:=@%+,-]+$/.test(word) ? word : JSON.stringify(word))).join(' ')
+  return value.map(quotedWord).join(' ')
 }
-
-const plainLine = (line: string) =>
-  line.startsWith(COMMAND_MARK) ? line.slice(COMMAND_MARK.length) : unescapeShellCall(line)
 
 function shortPrompt(detail: string, call: DescribedCall | null, asked: readonly AskedFor[]): string {
   const command = asked.find(({ is }) => is === 'command')

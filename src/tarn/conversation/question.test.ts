@@ -49,8 +49,8 @@ test.each([
   ['npm test', '$ npm test'],
   ['$ npm test', '$ npm test'],
   ['Bash: {"command":"npm test"}', '$ npm test'],
-  ['grep \\\\"a\\\\"', '$ grep \\"a\\"'],
-  ['grep \\\\\\"a', '$ grep \\\\\\"a'],
+  ['echo "a\\\\"; b #"', '$ echo "a\\\\"; b #"'],
+  [`Bash: {"command":["grep","it's"]}`, String.raw`$ grep 'it'\''s'`],
 ])('a command given as %s reads %s', (detail, prompt) => {
   expect(promptOf({ detail })).toMatchObject({ prompt })
   expect(promptOf({ detail })).not.toHaveProperty('wholePrompt')

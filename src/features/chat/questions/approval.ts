@@ -5,6 +5,7 @@ import type { QuestionReply } from '@/tarn/adapter/records'
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '@/tarn/conversation/question'
 import type { AskedFor, QuestionPrompt } from '@/tarn/conversation/types'
 import { relativeInsideDir } from '@/tarn/files/paths'
+import { unwrapShell } from '@/tarn/tools/shell/wrappers'
 
 export type Decision = 'accept' | 'acceptForSession' | 'decline'
 
@@ -66,7 +67,7 @@ function targetOf(asked: readonly AskedFor[], folder: string, room: TargetRoom) 
   const lines = asked.flatMap(({ is, text }) => {
     if (is === 'folder') return []
     return is === 'command'
-      ? plainCommand(text).split('\n')
+      ? unwrapShell(text).command.split('\n')
       : inOneLine((is === 'path' && pathFrom(folder, text)) || text)
   })
   const written = lines.map(line => visibleText(line.trim(), { asCommand: true })).filter(Boolean)
@@ -138,32 +139,6 @@ function within(characters: readonly string[], room: number): readonly string[] 
     return left < 0
   })
   return end < 0 ? characters : characters.slice(0, end)
-}
-
-/** A program of that name that lies anywhere else may be no shell at all. */
-const SYSTEM_FOLDER = String.raw`(?:/(?:usr/|usr/local/|opt/homebrew/)?bin/|[a-z]:\\windows\\(?:system32|syswow64)\\(?:windowspowershell\\v1\.0\\)?)`
-const startOf = (shells: string, switches: string) =>
-  String.raw`^"?${SYSTEM_FOLDER}?(?:${shells})(?:\.exe)?"?[ \t]+${switches}[ \t]+([\s\S]+)$`
-/** Each shell with its own switches: to another one, "-C" and "/c" are files to run. */
-const WRAPPED = [
-  new RegExp(startOf('bash|sh|zsh', '-l?c')),
-  new RegExp(startOf('cmd', '(?:/d +)?/c'), 'i'),
-  new RegExp(
-    startOf(
-      'powershell|pwsh',
-      '(?:-(?:NoProfile|NonInteractive|NoLogo|ExecutionPolicy +[a-z]+) +)*(?:-Command|-c)',
-    ),
-    'i',
-  ),
-]
-
-/** The command that a shell was started for, or the line itself. */
-export function plainCommand(line: string): string {
-  const trimmed = line.trim()
-  const inner = WRAPPED.map(wrapped => wrapped.exec(trimmed)?.[1]?.trim()).find(Boolean)
-  if (!inner) return trimmed
-  const isQuoted = inner.length > 1 && /^["']/.test(inner) && inner.at(-1) === inner[0]
-  return (isQuoted ? inner.slice(1, -1) : inner).replaceAll('\\\\', '\\').replaceAll('\\"', '"').trim()
 }
 
 export function approvalReply(decision: Decision): QuestionReply {

@@ -72,12 +72,6 @@ export function tokenizeSimpleArgs(text: string): string[] {
   return words
 }
 
-export function stripOuterQuotes(text: string): string {
-  const first = text[0]
-  const quoted = text.length > 1 && (first === '"' || first === "'") && text.endsWith(first)
-  return quoted ? text.slice(1, -1).trim() : text
-}
-
 /** The name of the program that a command starts, without its folder and in small letters. */
 export function firstExecutableName(command: string): string {
   const line = command.trim()

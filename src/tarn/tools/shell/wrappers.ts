@@ -1,35 +1,37 @@
 // Takes off what agents wrap around a command: the shell that runs it, the change into a folder before it.
-import { type Dialect, firstExecutableName, stripOuterQuotes } from './syntax'
+import { type Dialect, firstExecutableName } from './syntax'
 
 interface UnwrappedCommand {
   command: string
   dialect: Dialect
 }
 
-const POSIX_WRAPPERS = [
-  '/bin/bash -lc ',
-  '/bin/bash -c ',
-  '/usr/bin/env bash -lc ',
-  '/usr/bin/env bash -c ',
-  '/bin/zsh -lc ',
-  '/bin/zsh -c ',
-  '/bin/sh -c ',
-  'bash -lc ',
-  'bash -c ',
-  'zsh -lc ',
-  'zsh -c ',
-  'sh -c ',
+const FOLDERS = [
+  '/(?:usr/|usr/local/|opt/homebrew/)?bin/',
+  String.raw`[a-z]:\\{1,2}windows\\{1,2}(?:(?:system32|syswow64)\\{1,2}(?:windowspowershell\\{1,2}v1\.0\\{1,2})?)?`,
+  String.raw`[a-z]:\\{1,2}program files\\{1,2}powershell\\{1,2}\d\\{1,2}`,
+]
+/** A program of that name that lies anywhere else may be no shell at all. */
+const started = (names: string, switches: string, flags?: string) =>
+  new RegExp(
+    String.raw`^(?:/usr/bin/env +)?(["']?)(?:${FOLDERS.join('|')})?(?:${names})(?:\.exe)?\1[ \t]+${switches}[ \t]+([^]+)$`,
+    flags,
+  )
+/** Each shell with its own switches: to another one, "-C" and "/c" are files to run. */
+const SHELLS: readonly (readonly [Dialect, RegExp])[] = [
+  ['posix', started('bash|sh|zsh', '-l?c')],
+  ['cmd', started('cmd', '(?:/[dsq] +)*/c', 'i')],
+  [
+    'powershell',
+    started(
+      'powershell|pwsh',
+      '(?:-(?:NoProfile|nop|NonInteractive|noni|NoLogo|ExecutionPolicy +[a-z]+) +)*[-/](?:Command|c)',
+      'i',
+    ),
+  ],
 ]
 
-const WINDOWS_SHELLS = {
-  powershell: {
-    opensWith: new Set(['-command', '-c', '/command', '/c']),
-    skips: new Set(['-noprofile', '-nop', '-nologo', '-noninteractive', '-noni']),
-  },
-  cmd: { opensWith: new Set(['/c']), skips: new Set(['/d', '/s', '/q']) },
-}
-
-const VALUE = `(?:"[^"]*"|'[^']*'|\\S+)`
+const VALUE = `(?:"[^"]*"|'[^']*'|[^\\s;&|]+)`
 const PREAMBLES = [
   /^(?:cd|pushd|set-location)\s+(?:"[^"]+"|'[^']+'|[^\s;&|]+)\s*(?:&&|;)\s*/i,
   new RegExp(`^export\\s+[a-z_]\\w*=${VALUE}\\s*(?:&&|;)\\s*`, 'i'),
@@ -37,17 +39,24 @@ const PREAMBLES = [
 ]
 const MOST_PREAMBLES = 6
 
-/** Some agents double every backslash. A run of odd length shows that this one did not. */
-export function unescapeShellCall(text: string): string {
-  const runs = text.match(/\\+/g)
-  if (!runs || runs.some(run => run.length % 2 === 1)) return text
-  return text.replace(/\\\\/g, '\\')
+/**
+ * The command that a shell was started for, or the line itself. People allow what they read here: it is the very text
+ * that the shell gets. Where the line's own quoting leaves any doubt, the line stays as it came.
+ */
+export function unwrapShell(line: string): UnwrappedCommand {
+  const whole = line.trim()
+  for (const [dialect, wrapped] of SHELLS) {
+    const given = wrapped.exec(whole)?.[2]
+    if (given === undefined) continue
+    const command = (wordOf(given) ?? (dialect === 'posix' ? '' : plainWords(given))).trim()
+    if (command) return { command, dialect: dialectOf(command, dialect) }
+  }
+  return { command: whole, dialect: dialectOf(whole, 'posix') }
 }
 
-/** The command without its shell, but with what it sets up first. */
-export function unwrapShell(line: string): UnwrappedCommand {
-  const command = unescapeShellCall(line).trim()
-  return unwrapWindowsShell(command) ?? unwrapPosixShell(command)
+function dialectOf(command: string, shell: Dialect): Dialect {
+  const isPowerShell = /^(?:get-content|gc|get-childitem|gci)(?:\.exe)?$/.test(firstExecutableName(command))
+  return shell === 'posix' && isPowerShell ? 'powershell' : shell
 }
 
 export function unwrapShellCommand(line: string): UnwrappedCommand {
@@ -55,79 +64,33 @@ export function unwrapShellCommand(line: string): UnwrappedCommand {
   return { command: stripSetupPreambles(command), dialect }
 }
 
-function unwrapPosixShell(line: string): UnwrappedCommand {
-  const start = line.slice(0, 32).toLowerCase()
-  const wrapper = POSIX_WRAPPERS.find(prefix => start.startsWith(prefix))
-  const command = wrapper ? unquoted(line.slice(wrapper.length).trim()) : line
-  const isPowerShell = /^(?:get-content|gc|get-childitem|gci)(?:\.exe)?$/.test(firstExecutableName(command))
-  return { command, dialect: isPowerShell ? 'powershell' : 'posix' }
-}
+/** The pieces of a word of which a shell takes off the quotes, and changes nothing else. */
+const LITERAL = /'([^']*)'|"([^"\\$`]*(?:\\[^\n][^"\\$`]*)*)"|\\([^\n])|[\w./:-]+/g
 
-const QUOTED = /'([^']*)'|"([^"\\]*(?:\\.[^"\\]*)*)"|\\(.)/gs
-
-/** What a shell makes of a word such as "git commit -m \"Don't\"" or 'echo '\''hi'\'''. */
-function unquoted(word: string): string {
-  const isOneWord = /^["']/.test(word) && !/[\s"'\\]/.test(word.replace(QUOTED, ''))
-  if (!isOneWord) return stripOuterQuotes(word)
-  const text = word.replace(QUOTED, (_, plain, escaped, char) =>
-    escaped === undefined ? (plain ?? char) : escaped.replace(/\\(["\\$`])/g, '$1'),
+/** What a shell makes of a word such as "git commit -m \"Don't\"" or 'echo '\''hi'\'''; null for anything else. */
+function wordOf(written: string): string | null {
+  if (written.replace(LITERAL, '') !== '') return null
+  return written.replace(
+    LITERAL,
+    (piece, plain, escaped, char) => plain ?? escaped?.replace(/\\(["\\$`])/g, '$1') ?? char ?? piece,
   )
-  return text.trim()
 }
 
-export function unwrapWindowsShell(line: string): UnwrappedCommand | null {
-  const program = firstExecutableName(line).replace(/\.exe$/, '')
-  const dialect = program === 'pwsh' ? 'powershell' : program
-  if (dialect !== 'powershell' && dialect !== 'cmd') return null
-  const words = windowsWords(line)
-  if (!words) return null
-  const { opensWith, skips } = WINDOWS_SHELLS[dialect]
-  for (let at = 1; at < words.length; at++) {
-    const word = words[at]?.toLowerCase() ?? ''
-    if (opensWith.has(word)) {
-      const command = words
-        .slice(at + 1)
-        .join(' ')
-        .trim()
-      return command ? { command, dialect } : null
-    }
-    if (!skips.has(word)) return null
-  }
-  return null
-}
+/** Windows shells take all that follows for the command. */
+const plainWords = (written: string) => (/^[\w ./\\:=,*-]+$/.test(written) ? written : '')
 
-/** Null when the line holds a bare backslash or a quote that never closes: then it is no wrapper. */
-function windowsWords(line: string): string[] | null {
-  const words: string[] = []
-  let word: string | null = null
-  let quote = ''
-  for (let at = 0; at < line.length; at++) {
-    const char = line.charAt(at)
-    if (quote === '"' && char === '\\' && '"\\$`'.includes(line.charAt(at + 1) || ' '))
-      word += line.charAt(++at)
-    else if (char === quote) quote = ''
-    else if (quote) word += char
-    else if (char === '\\') return null
-    else if (char === '"' || char === "'") {
-      quote = char
-      word ??= ''
-    } else if (!' \t\n\r'.includes(char)) word = (word ?? '') + char
-    else if (word !== null) {
-      words.push(word)
-      word = null
-    }
-  }
-  if (word !== null) words.push(word)
-  return quote ? null : words
-}
+/** As a shell has to be given this word. */
+export const quotedWord = (word: string): string =>
+  /^[\w./:=@%+,-]+$/.test(word) ? word : `'${word.replaceAll("'", String.raw`'\''`)}'`
 
 /** Without leading changes of folder, variables and PowerShell's call operator. */
 export function stripSetupPreambles(line: string): string {
   let command = line.trim()
   for (let removed = 0; removed < MOST_PREAMBLES; removed++) {
-    const preamble = PREAMBLES.find(pattern => pattern.test(command))
-    if (!preamble) break
-    command = command.replace(preamble, '').trim()
+    const preamble = PREAMBLES.map(pattern => pattern.exec(command)?.[0]).find(Boolean)
+    // What runs within it is no setup.
+    if (!preamble || /`|[$<>]\(/.test(preamble)) break
+    command = command.slice(preamble.length).trim()
   }
   return nameCalledProgram(command)
 }
