@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mentioned, quotedName, shortName, siteName } from './names'
+import { hostOf, mentioned, quotedName, shortName, siteName } from './names'
 
 test.each([
   ['Release notes helper', '“Release notes helper”'],
@@ -25,4 +25,17 @@ test('a name has one short line, and a site the end of its host', () => {
     /^…a{18}\.game\.example$/,
   )
   expect(siteName('data:,my-savings.example')).toBeUndefined()
+})
+
+test.each([
+  ['https://a.io/b.png?c=d.io', 'a.io'],
+  ['http://Trusted.com:80@a.io:81/b', 'a.io:81'],
+  ['http://a.io\\@trusted.com/b', 'a.io'],
+  ['https:///\ta.io', 'a.io'],
+  ['file:///a.io', undefined],
+])('%s is asked of %s', (url, host) => expect(hostOf(url)).toBe(host))
+
+test('letters that pass for others are named', () => {
+  expect(siteName('https://gіthub.com/login')).toBe('g⟨U+0456⟩thub.com')
+  for (const host of ['köln.example', 'пример.рф']) expect(siteName(`https://${host}`)).toBe(host)
 })

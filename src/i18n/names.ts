@@ -1,6 +1,7 @@
 // Names that others gave to things: plugins, skills, devices, pages, branches. In a sentence of the app, or of the user,
 // they stay names, however much they would like to go on as an order.
-import { visibleName } from './visibleText'
+import { passesForPlain } from './plainLetters'
+import { nameOf, visibleName } from './visibleText'
 
 const LONGEST = 60
 const ORDINARY = /^[\x21-\x7e]+(?: [\x21-\x7e]+)*$/
@@ -31,15 +32,26 @@ export const isPlainName = (name: string): boolean => /^[\w.:/-]{1,64}$/.test(na
 export const mentioned = (name: string): string =>
   /^[\p{L}\p{M}\p{N}_.:/-]{1,40}$/u.test(name) ? `@${name}` : `@${quotedName(name)}`
 
+/** As browsers read an address: a name before "@" is none of the host's, and a backslash ends it too. */
+export function hostOf(url: string): string | undefined {
+  const [, authority] = HOST.exec(url.trim().replace(/[\t\r\n]/g, '')) ?? []
+  return authority?.split('@').at(-1)?.toLowerCase() || undefined
+}
+
+const HOST = /^(?:(?:https?|wss?):[\\/]*|[a-z][a-z\d+.-]*:\/\/)([^\\/?#]+)/i
+
+/** By its end: there stands to whom it belongs. Letters that pass for others don't. */
+export function hostName(host: string, longest = LONGEST): string {
+  const seen = passesForPlain(host) ? host.replace(/[^\x20-\x7e]/gu, letter => `⟨${nameOf(letter)}⟩`) : host
+  const characters = [...visibleName(seen)]
+  return characters.length > longest ? `…${characters.slice(1 - longest).join('')}` : characters.join('')
+}
+
 /** It stands in one line: what is in front could pass for the whole. */
 const LONGEST_SITE = 32
 
-/** Of an address, by its end: there stands to whom it belongs. Absent where no site is named. */
+/** Absent where an address names no site. */
 export function siteName(url: string): string | undefined {
-  const host = /^[a-z]+:\/\/([^/?#\\]+)/i.exec(url)?.[1]?.split('@').at(-1)
-  if (!host) return undefined
-  const characters = [...visibleName(host)]
-  return characters.length > LONGEST_SITE
-    ? `…${characters.slice(1 - LONGEST_SITE).join('')}`
-    : characters.join('')
+  const host = hostOf(url)
+  return host && hostName(host, LONGEST_SITE)
 }

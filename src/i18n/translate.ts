@@ -2,7 +2,7 @@
 import { chineseNow } from './chineseNow'
 import { en } from './english'
 import { getLanguage, type InEachLanguage, notifyLanguageListeners, subscribeLanguage } from './language'
-import { nameInQuotes, shortName } from './names'
+import { hostName, nameInQuotes, shortName } from './names'
 
 /**
  * An English sentence that the app itself says. Every text written where a TextKey is expected is found by
@@ -99,8 +99,9 @@ function own(variables: TextVariables | undefined, name: string): string | numbe
 /** Placeholders for what somebody else called a thing. They stay short and in one line, wherever the text goes. */
 const NAMES: ReadonlySet<string> = new Set([
   ...['name', 'title', 'displayName', 'subject', 'skill', 'tool', 'model'],
-  ...['project', 'branch', 'folder', 'host', 'site'],
+  ...['project', 'branch', 'folder'],
 ])
+const HOSTS: ReadonlySet<string> = new Set(['host', 'site'])
 const LONGEST_NAME = 120
 
 /** A placeholder without a value stays in the text. */
@@ -108,6 +109,7 @@ export function fillPlaceholders(text: string, variables: TextVariables): string
   return text.replace(/\{(\w+)\}/g, (whole, key: string, at: number) => {
     const value = own(variables, key)
     if (value === undefined) return whole
+    if (typeof value === 'string' && HOSTS.has(key)) return hostName(value)
     if (typeof value === 'number' || !NAMES.has(key)) return String(value)
     return (/["“「]/.test(text[at - 1] ?? '') ? nameInQuotes : shortName)(value, LONGEST_NAME)
   })

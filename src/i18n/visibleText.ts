@@ -56,7 +56,8 @@ function marked(run: string, startsText: boolean, asCommand: boolean): string {
     .join('')
 }
 
-const nameOf = (run: string) => `U+${run.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}`
+/** "U+200B". */
+export const nameOf = (run: string) => `U+${run.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}`
 
 const ORDINARY = /^[\n\t\x20-\x7e]*$/
 const LETTER = 'A-Za-z\\xc0-\\u1fff\\u3040-\\ud7ff'

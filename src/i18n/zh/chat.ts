@@ -174,7 +174,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Open chat {title}, {status}': '打开对话 {title}，{status}',
   'A chart or page': '图表或网页',
   'Open another address?': '打开另一个地址？',
-  'The link reads {words}, but leads to:': '链接显示为{words}，但实际指向：',
+  'The link reads {words}, but leads to {host}.': '链接显示为{words}，但实际指向 {host}。',
   "An app's card": '应用卡片',
   'Visual unavailable': '无法显示这项内容',
   'Open this chat on your computer to see it.': '请在电脑上打开这个对话查看。',

@@ -1,6 +1,7 @@
 // Which tool a call really ran: the MCP server and tool behind an identifier, a tool that drives the computer
 // or the browser, the tool that a piece of code called, or one of the desktop's own.
 import { getLanguage } from '@/i18n'
+import { hostOf } from '@/i18n/names'
 import { memoOf } from '../memo'
 import { BROWSER_TOOL_TITLE_TABLE } from '../words/browserTools'
 import { TARN_COMPUTER_TOOL_PRESENTATIONS } from '../words/computerTools'
@@ -153,7 +154,7 @@ export function localizedTarnOrComputerLabel(toolName: string, input: PayloadRec
   const browserTool = isBrowserTool(toolName)
   if (browserTool) {
     const url = textOf(input.url)
-    if (url) return hostOf(url) ?? clip(url, URL_LENGTH)
+    if (url) return siteOf(url) ?? clip(url, URL_LENGTH)
     const title = textOf(input.title)
     if (title) return clip(title, URL_LENGTH)
   }
@@ -161,8 +162,8 @@ export function localizedTarnOrComputerLabel(toolName: string, input: PayloadRec
 }
 
 /** Without "www.", with its port; absent for "file:///tmp/a.txt". */
-export function hostOf(url: string): string | undefined {
-  return /^[a-z]+:\/\/([^/?#]+)/i.exec(url)?.[1]?.replace(/^www\./, '')
+export function siteOf(url: string): string | undefined {
+  return hostOf(url)?.replace(/^www\./, '')
 }
 
 /** The heading of one of the desktop's own tools; absent for every other tool. */

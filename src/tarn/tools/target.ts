@@ -3,7 +3,7 @@ import type { StepAction } from '../conversation/types'
 import { compactPath } from '../files/paths'
 import { isTarnAppsServer, tarnAppsToolAction } from '../words/appsServer'
 import { isGenericPlaceholder } from './actions'
-import { hostOf, humanizeToolIdentifier, localizedTarnOrComputerLabel, tarnToolStepLabel } from './identity'
+import { humanizeToolIdentifier, localizedTarnOrComputerLabel, siteOf, tarnToolStepLabel } from './identity'
 import { clip } from './payload'
 import type { ToolReport } from './report'
 import type { ShellAnalysis } from './shell/analysis'
@@ -49,7 +49,7 @@ export function targetOf(
     case 'web':
       return argument('query', 'q', 'pattern', 'search_query')
     case 'fetch':
-      return url && (hostOf(url) ?? clip(url, URL_LENGTH))
+      return url && (siteOf(url) ?? clip(url, URL_LENGTH))
     case 'browser':
       return (
         (identity && localizedTarnOrComputerLabel(identity, input)) ||

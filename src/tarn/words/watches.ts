@@ -8,6 +8,7 @@ import type {
   WatchStateRule,
 } from '@tarn/shared/automations/task'
 import type { InEachLanguage, Language } from '@/i18n'
+import { siteName } from '@/i18n/names'
 
 /** Nothing for a source of a newer kind. */
 export function formatWatchSourceHuman(source: WatchSource, language: Language = 'en'): string | undefined {
@@ -17,7 +18,7 @@ export function formatWatchSourceHuman(source: WatchSource, language: Language =
       return { en: `Folder "${name}"`, zh: `文件夹「${name}」` }[language]
     }
     case 'web': {
-      const host = URL.canParse(source.url) ? new URL(source.url).hostname : source.url
+      const host = siteName(source.url)?.replace(/:\d+$/, '') ?? source.url
       return `${{ en: 'Web', zh: '网页' }[language]} ${host}`
     }
     case 'github': {

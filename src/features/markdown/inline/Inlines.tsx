@@ -17,11 +17,13 @@ const MUTED_TONE = 0.65
 
 interface InlinesProps {
   nodes: readonly MarkdownInline[]
+  /** What they are a part of; default: nothing more. */
+  paragraph?: readonly MarkdownInline[]
   fade?: WordFade | null
   insideLink?: boolean
 }
 
-export function Inlines({ nodes, fade = null, insideLink = false }: InlinesProps) {
+export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = false }: InlinesProps) {
   const styles = useInlineStyles()
   const tone = use(MarkdownMuted) ? MUTED_TONE : 1
   const searching = Boolean(use(SearchHighlightContext)?.query.trim())
@@ -44,12 +46,12 @@ export function Inlines({ nodes, fade = null, insideLink = false }: InlinesProps
       case 'strike':
         return (
           <Text style={styles[node.type]}>
-            <Inlines nodes={node.children} fade={fade} insideLink={insideLink} />
+            <Inlines nodes={node.children} paragraph={paragraph} fade={fade} insideLink={insideLink} />
           </Text>
         )
       case 'link':
         return (
-          <MarkdownLink href={node.href} nodes={node.children}>
+          <MarkdownLink href={node.href} nodes={node.children} paragraph={paragraph}>
             <Inlines nodes={node.children} fade={fade} insideLink />
           </MarkdownLink>
         )

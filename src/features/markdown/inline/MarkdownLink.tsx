@@ -5,7 +5,8 @@ import { useT } from '@/i18n'
 import { APART_AFTER, APART_BEFORE } from '@/ui/text/setApart'
 import { useFileOpener, useLocalPreviewOpener } from '../contexts'
 import { parseMarkdownLinkTarget } from '../links/linkTarget'
-import { openLink } from '../links/openLink'
+import { linkWords } from '../links/linkWords'
+import { followLink, openLink } from '../links/openLink'
 import { realLink } from '../links/realLink'
 import { useInlineStyles } from '../styles'
 import { inlinePlainText } from '../text/plainText'
@@ -16,17 +17,20 @@ import { VisualSheetOpener } from '../visuals/VisualSheet'
 interface MarkdownLinkProps {
   href: string
   nodes: readonly MarkdownInline[]
+  paragraph: readonly MarkdownInline[]
   /** The nodes as they are drawn. */
   children: ReactNode
 }
 
-export function MarkdownLink({ href, nodes, children }: MarkdownLinkProps) {
+export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkProps) {
   const t = useT()
   const styles = useInlineStyles()
   const openFile = useFileOpener()
   const openPreview = useLocalPreviewOpener()
   const openVisual = use(VisualSheetOpener)
   const target = parseMarkdownLinkTarget(href)
+  const follow = (address: string, open: () => unknown) =>
+    void followLink(linkWords(paragraph, nodes), address, open)
   switch (target.kind) {
     case 'ignore':
       return children
@@ -52,7 +56,7 @@ export function MarkdownLink({ href, nodes, children }: MarkdownLinkProps) {
           role="link"
           accessibilityHint={t('Local preview')}
           style={styles.preview}
-          onPress={() => openPreview?.(target.url)}
+          onPress={() => follow(target.url, () => openPreview?.(target.url))}
         >
           {APART_BEFORE}
           {children}
@@ -64,7 +68,7 @@ export function MarkdownLink({ href, nodes, children }: MarkdownLinkProps) {
         <Text
           role="link"
           style={[styles.file, openFile ? styles.openFile : styles.link]}
-          onPress={() => openFile?.(target.path, target.line)}
+          onPress={() => follow(target.path, () => openFile?.(target.path, target.line))}
         >
           {children}
         </Text>
@@ -73,7 +77,7 @@ export function MarkdownLink({ href, nodes, children }: MarkdownLinkProps) {
     case 'system':
       return (
         <Text
-          {...realLink(target.url, () => openLink(target.url, inlinePlainText(nodes)))}
+          {...realLink(target.url, () => follow(target.url, () => openLink(target.url)))}
           style={styles.link}
         >
           {children}

@@ -1,26 +1,14 @@
 // Opens web pages over the app, and mail and phone addresses in theirs.
 import { t } from '@/i18n'
-import { quotedName } from '@/i18n/names'
+import { hostOf, quotedName } from '@/i18n/names'
 import { openInAppBrowser } from '@/platform/inAppBrowser'
 import { links } from '@/platform/links'
 import { ask } from '@/ui/dialogs/dialogQueue'
-import { readsAsAnother } from './readsAsAnother'
+import { type LinkWords, readsAsAnother } from './readsAsAnother'
 
-/**
- * Never fails, and opens nothing but these four kinds of address. Where the `words` of the link are another one, the
- * user first sees where it leads.
- */
-export async function openLink(address: string, words = ''): Promise<void> {
+/** Never fails, and opens nothing but these four kinds of address. */
+export async function openLink(address: string): Promise<void> {
   const url = address.trim()
-  if (readsAsAnother(words, url)) {
-    const message = t('The link reads {words}, but leads to:', { words: quotedName(words) })
-    const agreed = await ask({
-      title: t('Open another address?'),
-      message: `${message}\n\n${url.slice(0, LONGEST_SHOWN)}`,
-      confirm: t('Open'),
-    })
-    if (!agreed) return
-  }
   if (!/^http/i.test(url)) return links.openMailOrPhone(url).catch(() => {})
   try {
     await openInAppBrowser(url)
@@ -30,4 +18,22 @@ export async function openLink(address: string, words = ''): Promise<void> {
   }
 }
 
+/** Where the words of a link are another address, the user first sees where it leads. */
+export async function followLink(link: LinkWords, address: string, open: () => unknown): Promise<void> {
+  const url = address.trim()
+  if (readsAsAnother(link, url)) {
+    const host = hostOf(url) ?? url
+    const message = t('The link reads {words}, but leads to {host}.', { words: quotedName(link.words), host })
+    const agreed = await ask({
+      title: t('Open another address?'),
+      message: `${message}\n\n${url.replace(BEFORE_HOST, '$1').slice(0, LONGEST_SHOWN)}`,
+      confirm: t('Open'),
+    })
+    if (!agreed) return
+  }
+  open()
+}
+
+/** Whatever somebody wrote there, it leads nowhere. */
+const BEFORE_HOST = /^(https?:[\\/]*)[^\\/?#]*@/i
 const LONGEST_SHOWN = 300

@@ -1,5 +1,7 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
+import { parseMarkdown } from '../text/blocks'
+import { linkWords } from './linkWords'
 import { readsAsAnother } from './readsAsAnother'
 
 test.each([
@@ -8,7 +10,6 @@ test.each([
   ['www.github.com', 'https://github.com@evil.example'],
   ['Sign in at github.com/login now', 'https://evil.example'],
   ['git\u200bhub.com', 'https://evil.example'],
-  ['gіthub.com', 'https://github.com'],
   ['github。com', 'https://evil.example'],
   ['https://github.com/tarn/lamp', 'https://github.com/stranger/lamp'],
   ['https://github.com', 'https://evil.example\\@github.com'],
@@ -16,7 +17,19 @@ test.each([
   ['http://localhost:3000', 'https://evil.example'],
   ['help@bank.example', 'mailto:help@evil.example'],
   ['https://github.com', 'tel:+1900'],
-])('"%s" reads as another address than %s', (words, url) => expect(readsAsAnother(words, url)).toBe(true))
+  ['https://github.com/login', 'http://localhost:3000/login'],
+  ['https://github.com/login', '/home/me/login.html'],
+  ['𝗀𝗂𝗍𝗁𝗎𝖻.𝖼𝗈𝗆', 'https://evil.example'],
+  ['github․com', 'https://evil.example'],
+  ['github.com·login', 'https://evil.example'],
+  ['https:∕∕github.com', 'https://evil.example'],
+  ['commbank.com.au', 'https://evil.example'],
+  ['sparkasse.de', 'https://evil.example'],
+  ['\u202emoc.buhtig', 'https://evil.example'],
+  ['com\u200f.\u200fgithub', 'https://evil.example'],
+  ['https://gіthub.com', 'https://gіthub.com'],
+  ['https://github.com+login+aaa@evil.example', 'https://github.com+login+aaa@evil.example'],
+])('"%s" reads as another address than %s', (words, url) => expect(readsAsAnother({ words }, url)).toBe(true))
 
 test.each([
   ['the sign-in', 'https://evil.example'],
@@ -30,9 +43,40 @@ test.each([
   ['Array.from', 'https://developer.mozilla.org/docs/Array/from'],
   ['help@tarn.example', 'mailto:help@tarn.example?subject=Hi'],
   ['+49 40 123', 'tel:+4940123'],
-])('"%s" is a fair name for %s', (words, url) => expect(readsAsAnother(words, url)).toBe(false))
+  ['john.doe@tarn.example', 'mailto:john.doe@tarn.example'],
+  ['https://пример.рф/о-нас', 'https://пример.рф/о-нас'],
+  ['Lamp.app', '/Applications/Lamp.app'],
+  ['src/lamp.ts', '/home/me/src/lamp.ts'],
+  ['build.py', 'https://github.com/tarn/lamp/blob/main/build.py'],
+  ['gіthub.com', 'https://github.com'],
+  ['localhost:3000', 'http://localhost:3000/'],
+])('"%s" is a fair name for %s', (words, url) => expect(readsAsAnother({ words }, url)).toBe(false))
+
+test.each([
+  // What can't be told apart from the link's own words.
+  ['[github](https://evil.example)[.com/login](https://evil.example)', true],
+  ['**[github](https://evil.example)**.com', true],
+  ['https://github.com/[login](https://evil.example)', true],
+  ['[github\u200a](https://evil.example)[.com](https://evil.example)', true],
+  ['\u202eHere: [moc.buhtig](https://evil.example)', true],
+  // Neighbours that say nothing of it.
+  ['See github.com: [docs](https://docs.example)', false],
+  ['github.com,[docs](https://docs.example)', false],
+  ['[github.com](https://github.com)/[tarn](https://github.com/tarn)', false],
+  ['[github.com](https://github.com)[1](https://docs.example)', false],
+  ['(see [github.com/tarn](https://github.com/tarn/lamp)).', false],
+  ['\u200fانظر [github.com](https://github.com).', false],
+])('%s deceives: %s', (text, deceives) => {
+  const [block] = parseMarkdown(text)
+  const paragraph = block?.type === 'paragraph' ? block.inline : []
+  const links = paragraph.flatMap(node => (node.type === 'strong' ? node.children : node))
+  const asks = links.some(
+    node => node.type === 'link' && readsAsAnother(linkWords(paragraph, node.children), node.href),
+  )
+  expect(asks).toBe(deceives)
+})
 
 test('long words cost no more than their length', () => {
   const names = [`${'a.'.repeat(50_000)}/`, 'a'.repeat(100_000)]
-  expect(cpuTime(() => names.map(words => readsAsAnother(words, 'https://a.example')))).toBeLessThan(500)
+  expect(cpuTime(() => names.map(words => readsAsAnother({ words }, 'https://a.example')))).toBeLessThan(500)
 })

@@ -1,31 +1,92 @@
 // Whether a link's words are themselves an address, and another one than it leads to.
+import { hostOf } from '@/i18n/names'
+import { passesForPlain, plainLetters } from '@/i18n/plainLetters'
 import { onlyVisible } from '@/i18n/visibleText'
 import { decodePercents } from '@/tarn/files/localPaths'
 
-const LONGEST_READ = 500
-/** With its scheme or who it belongs to, or a host by itself, in whatever letters it is written. */
-const ADDRESS =
-  /([a-z][a-z\d+.-]*:\/\/(?:[^\s/?#\\@]+@)?|[^\s/?#\\@]+@|www\.)?([\p{L}\p{N}_-]+(?:[.。．｡][\p{L}\p{N}_-]+)*)(?::\d+)?([/?#\\][^\s]*)?/giu
-/** "Array.from" and "lamp.ts" are no hosts. */
-const ENDS_AS_HOST =
-  /[.。．｡](?:com|org|net|edu|gov|info|biz|dev|app|cloud|online|site|shop|xyz|example|io|ai|co|me|us|eu|uk|de|fr|cn|jp|ru|ch|nl|es|se)$/i
+/** A link as it stands in its paragraph. */
+export interface LinkWords {
+  words: string
+  before?: string
+  after?: string
+}
 
-export function readsAsAnother(words: string, url: string): boolean {
-  const said = onlyVisible(words.slice(0, LONGEST_READ))
+const LONGEST_READ = 500
+/** With its scheme or who it belongs to, or a host by itself. */
+const ADDRESS =
+  /([a-z][a-z\d+.-]*:\/\/(?:[^\s/?#\\@]+@)?|[^\s/?#\\@]+@|www\.)?([\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)*)(?::\d+)?([/?#\\][^\s]*)?/giu
+/** "Array.from" and "lamp.ts" are no hosts; nor is "build.py", though Paraguay ends so. */
+const ENDS_AS_HOST = new RegExp(
+  `\\.(?:${[
+    'com|org|net|edu|gov|info|biz|dev|app|cloud|online|site|shop|xyz|example|io|ai|co|me|tv|bank|blog|news|wiki',
+    'ar|au|be|bg|br|by|ca|ch|cl|cn|cz|de|dk|ee|es|eu|fi|fr|gg|gr|hk|hr|hu|ie|il|ir|it|jp|kr|kz|lt|lu|lv|ly|mx|my|nl',
+    'no|nz|pe|ph|pk|pt|ro|ru|sa|se|sg|si|sk|th|tr|tw|ua|uk|us|vn|za|(?:com|co|net|org|gov|edu|ac|go|or|ne)\\.[a-z]{2}',
+  ].join('|')})$`,
+  'i',
+)
+/** What belongs to somebody else in front of the host: "https://bank.example+login@…". */
+const NAMES_ANOTHER = /:\/\/.*@|\..*@/
+/** These turn all that follows, however far away. */
+const TURNS_ALL = /[\u202a-\u202e]/
+const TURNS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/
+/** Too narrow to part two words. */
+const NARROW = /[\u2004-\u200a\u202f\u205f]+/g
+
+export function readsAsAnother({ words, before = '', after = '' }: LinkWords, url: string): boolean {
   const target = partsOf(url)
-  return [...said.matchAll(ADDRESS)].some(([, start, host = '', path = '']) => {
-    if (!start && !ENDS_AS_HOST.test(host)) return false
-    return plainHost(host) !== target.host || !target.path.startsWith(beginning(path))
+  const parts = [
+    /\S*$/.exec(before.slice(-LONGEST_READ).replace(NARROW, ''))?.[0] ?? '',
+    words.slice(0, LONGEST_READ).replace(NARROW, ''),
+    /^\S*/.exec(after.slice(0, LONGEST_READ).replace(NARROW, ''))?.[0] ?? '',
+  ]
+  const isTurned = TURNS_ALL.test(before + words) || parts.some(part => TURNS.test(part))
+  const seen = parts.map(onlyVisible)
+  if (isTurned && /[a-z]\.[a-z]|:\/\//i.test(plainLetters(seen.join('')))) return true
+  return [(text: string) => text, plainLetters].some(read => {
+    const [left = '', own = '', right = ''] = seen.map(read)
+    // Neighbours with no blank between them read as one.
+    return (
+      namesAnother(own, 0, own.length, target) ||
+      namesAnother(left + own + right, left.length, left.length + own.length, target)
+    )
   })
 }
 
-const plainHost = (host: string) => host.toLowerCase().replace(/^www\./, '')
-/** Agents shorten what they show. */
-const beginning = (path: string) => decodePercents(path).replace(/(?:…|\.\.\.|[/.,:;!?)\]])+$/, '')
+/** Some address of which a part stands between `start` and `end`. What follows a link is none of its path. */
+function namesAnother(text: string, start: number, end: number, target: Target): boolean {
+  return [...text.matchAll(ADDRESS)].some(
+    ({ 0: whole, 1: opening = '', 2: host = '', 3: path = '', index }) => {
+      const pathAt = index + whole.length - path.length
+      if (index >= end || index + whole.length <= start) return false
+      if (!opening && !ENDS_AS_HOST.test(host)) return false
+      // "Lamp.app" is a file, too.
+      if (!opening && target.host === '' && target.path.endsWith(plainLetters(host))) return false
+      if (NAMES_ANOTHER.test(opening) && !target.isMail) return true
+      const ownPath = beginning(path.slice(0, Math.max(0, end - pathAt)))
+      return plainHost(host) !== target.host || !target.path.startsWith(ownPath)
+    },
+  )
+}
 
-function partsOf(url: string): { host: string; path: string } {
-  const mail = /^mailto:[^@?]*@([^?]*)/i.exec(url)
-  const [, authority = '', path = ''] = /^[a-z]+:\/\/([^/?#\\]*)(.*)$/is.exec(url) ?? []
-  const host = (mail?.[1] ?? authority.split('@').at(-1) ?? '').replace(/:\d+$/, '')
-  return { host: plainHost(host), path: decodePercents(path) }
+const plainHost = (host: string) => plainLetters(host).replace(/^www\./, '')
+const plainPath = (path: string) => plainLetters(decodePercents(path))
+/** Agents shorten what they show. */
+const beginning = (path: string) => plainPath(path).replace(/(?:\.\.\.|[/.,:;!?)\]])+$/, '')
+
+interface Target {
+  /** Null for one that only looks like another. */
+  host: string | null
+  path: string
+  isMail: boolean
+}
+
+function partsOf(url: string): Target {
+  const mail = /^mailto:[^@?]*@([^?]*)/i.exec(url)?.[1]
+  const host = (mail ?? hostOf(url) ?? '').replace(/:\d+$/, '')
+  const path = host ? url.replace(/^[a-z]+:[\\/]*[^\\/?#]*/i, '') : url
+  return {
+    host: passesForPlain(host) ? null : plainHost(host),
+    path: plainPath(path),
+    isMail: mail !== undefined,
+  }
 }

@@ -1,10 +1,10 @@
 // Stands for a picture of another host until the user asks for it.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
+import { hostOf } from '@/i18n/names'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { hostOf } from './pictureSource'
 
 export function OutsideCard({ uri, name, onLoad }: { uri: string; name: string; onLoad: () => void }) {
   const t = useT()
@@ -22,7 +22,7 @@ export function OutsideCard({ uri, name, onLoad }: { uri: string; name: string; 
           {name}
         </AppText>
         <AppText variant="caption" tone="inkSecondary">
-          {t('Tap to load from {host}', { host: hostOf(uri) })}
+          {t('Tap to load from {host}', { host: hostOf(uri) ?? uri })}
         </AppText>
       </View>
     </Pressable>

@@ -1,7 +1,7 @@
 // A picture as a word: within running text, and wherever the picture itself can't be shown.
 import { Text } from 'react-native'
+import { siteName } from '@/i18n/names'
 import { useInlineStyles } from '../styles'
-import { hostOf } from './pictureSource'
 import { usePictureOpener } from './usePictureOpener'
 
 export function PictureLink({ src, alt }: { src: string; alt: string }) {
@@ -10,7 +10,7 @@ export function PictureLink({ src, alt }: { src: string; alt: string }) {
   if (source.from === 'nowhere') return <Text style={styles.file}>{name}</Text>
   return (
     <Text role="link" style={styles.openFile} onPress={open}>
-      {source.from === 'web' ? `${name} (${hostOf(source.uri)})` : name}
+      {source.from === 'web' ? `${name} (${siteName(source.uri)})` : name}
     </Text>
   )
 }

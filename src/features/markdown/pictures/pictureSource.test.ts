@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hostOf, pictureFile, pictureSource } from './pictureSource'
+import { pictureFile, pictureSource } from './pictureSource'
 
 const scope = { projectId: 'p', threadId: 't' }
 const asset = (mediaAssetPath: string) => ({ from: 'computer', ref: { mediaAssetPath } })
@@ -55,9 +55,3 @@ test('a picture opens from where it is drawn', () => {
     ref: { path: 'x/b.png' },
   })
 })
-
-test.each([
-  ['https://a.io/b.png?c=d.io', 'a.io'],
-  ['http://Trusted.com:80@a.io:81/b', 'a.io:81'],
-  ['http://a.io\\@trusted.com/b', 'a.io'],
-])('%s is asked of %s', (uri, host) => expect(hostOf(uri)).toBe(host))

@@ -28,14 +28,6 @@ export function pictureSource(written: string, scope: FileScope | null): Picture
   return { from: 'computer', ref: { path, ...scope }, path }
 }
 
-/** Who is asked when an address of the web is loaded. */
-export function hostOf(uri: string): string {
-  return HOST.exec(uri)?.[1]?.toLowerCase() ?? uri
-}
-
-/** As browsers read it: a name before "@" is none of the host's, and a backslash ends it too. */
-const HOST = /^https?:[\\/]+(?:[^\\/?#]*@)?([^\\/?#]+)/i
-
 /** The alternative text, else the last piece of the address. */
 export function pictureName(src: string, alt: string): string {
   return alt || src.trim().split(/[\\/]/).at(-1) || ''

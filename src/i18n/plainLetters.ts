@@ -1,0 +1,22 @@
+// Letters and points as the eye takes them: a name in letters of other alphabets, or in mathematical ones, can look like
+// a plain one that belongs to somebody else.
+
+/** Behind each plain character those that can't be told from it. */
+const ALIKE = [
+  ...['aаαɑ', 'cсϲᴄ', 'dԁ', 'eеҽ', 'gɡց', 'hһհ', 'iіιıɩ', 'jјϳ', 'kκ', 'lӏǀ|', 'nոռ', 'oоοօᴏ', 'pрρ', 'qԛգ'],
+  ...['sѕꜱ', 'uυսᴜ', 'vνѵᴠ', 'wԝѡաᴡ', 'xхχ', 'yуγүʏ', 'zᴢ', '-‐‑‒–−', ':։׃꞉ː', '/⁄∕╱⧸'],
+  '.。․·‧∙⋅•⸱・ꓸꞏ۔',
+]
+const PLAIN = new Map(ALIKE.flatMap(([plain = '', ...others]) => others.map(other => [other, plain])))
+const OTHERS = new RegExp(`[${[...PLAIN.keys()].join('')}]`, 'gu')
+
+export function plainLetters(text: string): string {
+  const folded = text.normalize('NFKC').toLowerCase()
+  return folded.replace(OTHERS, other => PLAIN.get(other) ?? other)
+}
+
+/** "gіthub.com" with one letter of another alphabet, but not "köln.example". */
+export function passesForPlain(name: string): boolean {
+  const isPlain = /^[\x20-\x7e]*$/
+  return !isPlain.test(name) && isPlain.test(plainLetters(name))
+}
