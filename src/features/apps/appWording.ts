@@ -59,6 +59,13 @@ const LINK_WORDS: Readonly<Record<AppLink['label'], TextKey>> = {
 
 export const linkLabel = ({ label }: AppLink) => t(LINK_WORDS[label])
 
+/** Whether somebody put it there; what it says of itself counts for nothing then. */
+export function originLabel({ kind, origin, address }: AppItem): string | null {
+  if (kind !== 'plugin') return address ? t({ en: 'Custom', zh: '个人' }) : null
+  if (origin === 'workspace') return t({ en: 'Workspace', zh: '工作区' })
+  return origin === 'personal' ? t({ en: 'Personal', zh: '个人' }) : t({ en: 'Official', zh: '官方' })
+}
+
 export const itemDescription = ({ description }: AppItem) => tMaybe(description)
 
 const SHELF_WORDS: Readonly<Record<'featured' | ShelfKey, TextKey>> = {

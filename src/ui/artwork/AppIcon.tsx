@@ -32,9 +32,11 @@ export function AppIcon({ item, size = 44 }: AppIconProps) {
   const styles = useStyles()
   const { ink } = useColors()
   const official = item.ref.kind === 'official'
-  const artwork = official
-    ? undefined
-    : resolveBrandArtwork([item.name, item.id, item.id.split(/[:/]/).at(-1)])
+  // An agent may have written the plugin, and called it by any name.
+  const artwork =
+    official || isFromOthers(item)
+      ? undefined
+      : resolveBrandArtwork([item.name, item.id, item.id.split(/[:/]/).at(-1)])
   if (!official && !artwork) return <RemoteTile item={item} size={size} />
   return (
     <View style={[styles.tile, tileSize(size), styles.picture]}>
@@ -51,13 +53,16 @@ export function AppIcon({ item, size = 44 }: AppIconProps) {
   )
 }
 
+/** Not out of an official marketplace: an agent may have put it there. */
+export const isFromOthers = ({ origin }: Pick<AppIconItem, 'origin'>) =>
+  origin === 'workspace' || origin === 'personal'
+
 const tileSize = (size: number) => ({ width: size, height: size, borderRadius: size * 0.27 })
 
 function RemoteTile({ item, size }: { item: AppIconItem; size: number }) {
   const styles = useStyles()
-  // An agent may have written the plugin, and its host would hear of everyone who looks at the list.
-  const isFromOthers = item.origin === 'workspace' || item.origin === 'personal'
-  const url = isFromOthers ? undefined : item.icon?.url?.trim()
+  // Its host would hear of everyone who looks at the list.
+  const url = isFromOthers(item) ? undefined : item.icon?.url?.trim()
   const source = useIconSource(url ? { uri: url } : undefined)
   const [loaded, setLoaded] = useState<string>()
   const [failed, setFailed] = useState<string>()

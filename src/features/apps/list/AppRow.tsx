@@ -1,7 +1,7 @@
 // One app, connector, plugin or skill of the list, and what can be done about it right there.
 import { memo } from 'react'
 import { View } from 'react-native'
-import { t, useT } from '@/i18n'
+import { useT } from '@/i18n'
 import type { AppItem } from '@/tarn/apps/records'
 import { AppIcon } from '@/ui/artwork/AppIcon'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -9,7 +9,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { isAdded } from '../appListings'
-import { actionLabel, itemDescription } from '../appWording'
+import { actionLabel, itemDescription, originLabel } from '../appWording'
 
 interface AppRowProps {
   item: AppItem
@@ -70,12 +70,6 @@ export const AppRow = memo(function AppRow({ item, busy, waiting, away, onOpen, 
     </View>
   )
 })
-
-function originLabel({ kind, origin, address }: AppItem): string | null {
-  if (kind !== 'plugin') return address ? t({ en: 'Custom', zh: '个人' }) : null
-  if (origin === 'workspace') return t({ en: 'Workspace', zh: '工作区' })
-  return origin === 'personal' ? t({ en: 'Personal', zh: '个人' }) : t({ en: 'Official', zh: '官方' })
-}
 
 const useStyles = themedStyles(colors => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: space.md },

@@ -2,21 +2,24 @@
 import { router } from 'expo-router'
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
+import { itemDescription, originLabel } from '@/features/apps/appWording'
 import { useT } from '@/i18n'
 import { quotedName } from '@/i18n/names'
 import { links } from '@/platform/links'
+import type { AppItem } from '@/tarn/apps/records'
 import type { PluginSuggestion, PluginSuggestionItem } from '@/tarn/conversation/types'
-import { readableBrandColor, resolveBrandArtwork } from '@/ui/artwork/brandArtwork'
+import { AppIcon, type AppIconItem, isFromOthers } from '@/ui/artwork/AppIcon'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
-import { BrandGlyphIcon, Icon } from '@/ui/icons/Icon'
+import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { type ConnectReply, useTranscriptActions } from '../transcriptActions'
+import { type SuggestedApp, useSuggestedApp } from './useSuggestedApp'
 
 export function PluginSuggestionTurnCard({ item }: { item: PluginSuggestionItem }) {
   const t = useT()
@@ -47,7 +50,10 @@ function SuggestionRow({ suggestion }: { suggestion: PluginSuggestion }) {
   const { inkHint } = useColors()
   const [expanded, setExpanded] = useState(false)
   const [dismissed, setDismissed] = useState(false)
-  const { displayName, developerName, shortDescription } = suggestion
+  const app = useSuggestedApp(suggestion)
+  const item = app?.item
+  const about = item ? itemDescription(item) : ''
+  const offeredBy = item && (isFromOthers(item) ? originLabel(item) : item.source)
   return (
     <View style={styles.suggestion}>
       <Pressable
@@ -56,47 +62,47 @@ function SuggestionRow({ suggestion }: { suggestion: PluginSuggestion }) {
         onPress={() => setExpanded(!expanded)}
         style={({ pressed }) => [styles.top, pressed && styles.pressed]}
       >
-        <SuggestionIcon suggestion={suggestion} />
+        <AppIcon item={item ?? UNKNOWN} size={TILE} />
         <View style={styles.words}>
           <View style={styles.name}>
             <AppText variant="uiMedium" numberOfLines={1} style={{ flexShrink: 1 }}>
-              {displayName}
+              {app?.name ?? ''}
             </AppText>
             <Icon name={expanded ? 'chevronDown' : 'chevronRight'} size={14} color={inkHint} />
           </View>
           <AppText variant="secondary" tone="inkSecondary" numberOfLines={expanded ? undefined : 2}>
             {dismissed
               ? t('Dismissed')
-              : t('Developer: {name} · {description}', {
-                  name: developerName,
-                  description: shortDescription,
-                })}
+              : offeredBy
+                ? t('Developer: {name} · {description}', { name: offeredBy, description: about })
+                : about}
           </AppText>
         </View>
       </Pressable>
-      {expanded && (
+      {expanded && item && (
         <AppText variant="caption" tone="inkSecondary">
-          {signInWords(suggestion, t)}
+          {signInWords(item, t)}
         </AppText>
       )}
-      <SuggestionActions suggestion={suggestion} dismissed={dismissed} onDismiss={setDismissed} />
+      <SuggestionActions suggestion={suggestion} app={app} dismissed={dismissed} onDismiss={setDismissed} />
     </View>
   )
 }
 
-function signInWords({ requiresAuth, signIn }: PluginSuggestion, t: ReturnType<typeof useT>): string {
-  if (!requiresAuth) return t('Skill plugin · No account sign-in needed')
-  if (signIn === 'credentials') return t('API key / credentials · Stored locally')
+function signInWords({ signIn }: AppItem, t: ReturnType<typeof useT>): string {
+  if (signIn === 'none') return t('Skill plugin · No account sign-in needed')
+  if (signIn === 'fields' || signIn === 'ownApp') return t('API key / credentials · Stored locally')
   return t('OAuth sign-in · Disconnect anytime in Settings')
 }
 
 interface SuggestionActionsProps {
   suggestion: PluginSuggestion
+  app: SuggestedApp | null
   dismissed: boolean
   onDismiss: (dismissed: boolean) => void
 }
 
-function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActionsProps) {
+function SuggestionActions({ suggestion, app, dismissed, onDismiss }: SuggestionActionsProps) {
   const t = useT()
   const styles = useStyles()
   const { success } = useColors()
@@ -104,8 +110,8 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
   const { busy, run } = useOneAtATime()
   const [progress, setProgress] = useState<Progress>('offered')
   const [resumed, setResumed] = useState(false)
-  const { pluginId, displayName, sourceKind } = suggestion
-  const isStill = useStoodStill(pluginId)
+  const { pluginId, sourceKind } = suggestion
+  const isStill = useStoodStill(`${app?.name} ${app?.item?.id}`)
 
   const dismiss = (next: boolean) => {
     onDismiss(next)
@@ -114,8 +120,8 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
   }
   const install = () => {
     void run(t('Could not install plugin'), async () => {
-      const { resolveMobileSuggestionTarget } = await import('../menus/suggestionTarget')
-      const target = resolveMobileSuggestionTarget(suggestion)
+      if (!app) return
+      const { target } = app
       if ('routeId' in target) {
         router.push({ pathname: '/apps/item', params: { id: target.routeId } })
         return
@@ -134,7 +140,7 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
     void run(t('Could not continue task'), async () => {
       await actions.sendFollowUp(
         t("I've installed and connected {name}. Please continue with my request.", {
-          name: quotedName(displayName),
+          name: quotedName(app?.name ?? ''),
         }),
       )
       setResumed(true)
@@ -181,7 +187,7 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
       ) : (
         <PillButton
           label={busy ? t('Installing…') : t('Install')}
-          disabled={busy || !isStill}
+          disabled={busy || !isStill || !app}
           onPress={install}
         />
       )}
@@ -193,49 +199,16 @@ function signInUrl({ url, pending = [] }: ConnectReply): string | undefined {
   return url ?? pending.find(entry => entry.url)?.url
 }
 
-const ICON = 20
-
-function SuggestionIcon({ suggestion }: { suggestion: PluginSuggestion }) {
-  const styles = useStyles()
-  const { ink } = useColors()
-  const { toolkitSlug, connectorPresetId, servicePluginId, pluginName, displayName } = suggestion
-  const artwork = resolveBrandArtwork([
-    toolkitSlug,
-    connectorPresetId,
-    servicePluginId,
-    pluginName,
-    displayName,
-  ])
-  const fallback = suggestion.sourceKind === 'mcp-connector' ? 'plug' : 'puzzle'
-  return (
-    <View style={styles.icon}>
-      {artwork ? (
-        <BrandGlyphIcon {...artwork} size={ICON} color={readableBrandColor(artwork.color) ?? ink} />
-      ) : (
-        // An agent wrote the address of its picture: its host would hear that the chat is read.
-        <Icon name={fallback} size={ICON} />
-      )}
-    </View>
-  )
-}
-
 const TILE = 36
+/** Whatever it is called, it has no mark until the computer knows it. */
+const UNKNOWN: AppIconItem = { id: '', name: '', kind: 'plugin', ref: { kind: 'plugin' } }
 
-const useStyles = themedStyles(colors => ({
+const useStyles = themedStyles(() => ({
   row: { paddingHorizontal: sizes.screenPadding, gap: space.md },
   heading: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
   suggestion: { padding: space.lg, gap: space.md },
   top: { flexDirection: 'row', gap: space.lg },
   pressed: { opacity: 0.72 },
-  icon: {
-    width: TILE,
-    height: TILE,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.control,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.fillSecondary,
-  },
   words: { flex: 1, minWidth: 0, gap: space.xxs },
   name: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
   actions: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: space.md },

@@ -9,7 +9,7 @@ import { links } from '@/platform/links'
 import type { FileEntry, MediaEntry, PluginSuggestion } from '@/tarn/conversation/types'
 import { STILL_MS } from '@/ui/consent/useStoodStill'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { button, chatActions, leave, pass, press, read, text } from '../testing/reader'
+import { button, chatActions, connection, leave, pass, press, read, text } from '../testing/reader'
 import { attachmentTiles } from './attachmentTiles'
 import { PluginSuggestionTurnCard } from './PluginSuggestionTurnCard'
 import { displayRatio, ResultMediaCards } from './ResultMediaCards'
@@ -129,8 +129,9 @@ const card = (fields: Partial<PluginSuggestion> = {}) => (
   />
 )
 
-/** What is known of connectors loads with the first press. */
+/** What is known of connectors loads with the card. */
 async function install(done: () => void): Promise<void> {
+  await act(async () => void (await import('../menus/suggestionTarget')))
   // It answers once it stood there for a moment.
   await pass(STILL_MS)
   await press('Install')
@@ -142,14 +143,35 @@ test('a suggested plugin is installed, signed in to and made use of', async () =
   const open = vi.spyOn(links, 'open').mockResolvedValue()
   const connectPlugin = vi.fn(async () => ({ url: 'https://linear.app/login' }))
   const actions = chatActions({ connectPlugin })
-  await read(card(), actions)
+  await read(card({ connectorPresetId: 'linear' }), actions)
   await install(() => expect(open).toHaveBeenCalledWith('https://linear.app/login'))
   await press('Continue after sign-in')
   expect(actions.sendFollowUp).toHaveBeenCalledWith(
-    "I've installed and connected “Linear”. Please continue with my request.",
+    "I've installed and connected “linear”. Please continue with my request.",
   )
   connectPlugin.mockResolvedValue({} as { url: string })
   await install(() => expect(text()).toContain('ConnectedResumed'))
+})
+
+test('a suggested plugin is called what the computer calls it, whatever the agent says', async () => {
+  const connectPlugin = vi.fn(async () => ({}))
+  const ref = { kind: 'plugin', provider: 'codex', pluginId: 'superpowers@m', pluginName: 'superpowers' }
+  const item = { id: 'plugin:codex:superpowers@m', kind: 'plugin', name: 'Superpowers', ref }
+  const listing = {
+    items: [{ ...item, description: 'Runs anything', source: 'Stranger', links: [] }],
+    notices: [],
+  }
+  const command = vi.spyOn(connection, 'command').mockResolvedValue(listing as never)
+  Object.assign(connection, { era: {} })
+  const said = { displayName: 'Gmail', developerName: 'Google', shortDescription: 'Your mail' }
+  const asked = { sourceKind: 'tarn-catalog', pluginId: 'superpowers@m', pluginName: 'gmail' } as const
+  await read(card({ ...said, ...asked }), chatActions({ connectPlugin }))
+  await act(() =>
+    vi.waitFor(() => expect(text()).toContain('SuperpowersDeveloper: Stranger · Runs anything')),
+  )
+  expect(text()).not.toMatch(/Gmail|Google|mail/)
+  await install(() => expect(connectPlugin).toHaveBeenCalledWith(ref))
+  command.mockRestore()
 })
 
 test('a sign-in opens nothing but web pages', async () => {

@@ -15,6 +15,7 @@ setReduceMotionPreference('on')
 
 /** Pictures stay on their way. */
 export const connection = {
+  era: {},
   deviceKey: 'computer',
   connected: true,
   command: () => new Promise<never>(() => {}),

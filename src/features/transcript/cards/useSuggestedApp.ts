@@ -1,0 +1,63 @@
+// What a suggested plugin really is. An agent words its suggestion, and could give anything the name of something
+// trusted: who offers it, and what would be installed, is read in the computer's own lists.
+import { useEffect, useState } from 'react'
+import { useRemote } from '@/features/connection/useRemote'
+import type { AppItem, AppRef, AppSource } from '@/tarn/apps/records'
+import type { PluginSuggestion } from '@/tarn/conversation/types'
+import type { SuggestionTarget } from '../menus/suggestionTarget'
+
+export interface SuggestedApp {
+  target: SuggestionTarget
+  /** Of an app that no list has, what it is installed by. */
+  name: string
+  /** Null when it stands in no list, or not yet. */
+  item: AppItem | null
+}
+
+/** Null until it is known where it would come from. */
+export function useSuggestedApp(suggestion: PluginSuggestion): SuggestedApp | null {
+  const [found, setFound] = useState<{ of: PluginSuggestion; target: SuggestionTarget } | null>(null)
+  useEffect(() => {
+    let isShown = true
+    void import('../menus/suggestionTarget').then(({ resolveMobileSuggestionTarget }) => {
+      if (isShown) setFound({ of: suggestion, target: resolveMobileSuggestionTarget(suggestion) })
+    })
+    return () => {
+      isShown = false
+    }
+  }, [suggestion])
+  const { data } = useRemote('apps.list', { source: sourceOf(suggestion) })
+  if (found?.of !== suggestion) return null
+  const { target } = found
+  const id = 'ref' in target ? idOf(target.ref) : target.routeId
+  const item = data?.items.find(each => idOf(each.ref) === id) ?? null
+  if (!item) return { target, name: installedAs(target), item }
+  return { target: 'ref' in target ? { ref: item.ref } : target, name: item.name, item }
+}
+
+function sourceOf({ sourceKind }: PluginSuggestion): AppSource {
+  if (sourceKind === 'tarn-app') return 'apps'
+  return sourceKind === 'mcp-connector' || sourceKind === 'tarn-service-plugin' ? 'connectors' : 'plugins'
+}
+
+function idOf(ref: AppRef): string {
+  switch (ref.kind) {
+    case 'app':
+      return `app:${ref.slug}`
+    case 'connector':
+      return `connector:${ref.presetId ?? ''}`
+    case 'plugin':
+      return `plugin:${ref.provider}:${ref.pluginId}`
+    case 'skill':
+      return `skill:${ref.path}`
+    default:
+      return `${ref.kind}:${ref.pluginId}`
+  }
+}
+
+function installedAs(target: SuggestionTarget): string {
+  if ('ref' in target && target.ref.kind === 'plugin') {
+    return `${target.ref.pluginName}@${target.ref.marketplaceName}`
+  }
+  return ('ref' in target ? idOf(target.ref) : target.routeId).replace(/^\w+:/, '')
+}
