@@ -28,9 +28,12 @@ export const quotedName = (name: string, longest?: number): string => `“${name
 /** As tools and commands are called: nothing in it can be read as a sentence. */
 export const isPlainName = (name: string): boolean => /^[\w.:/-]{1,64}$/.test(name)
 
+/** In any script. */
+export const isOneWord = (name: string, longest = 40): boolean =>
+  name.length <= longest && /^[\p{L}\p{M}\p{N}_.:/-]+$/u.test(name)
+
 /** In a message: "@Mail", but @“Release notes”, or it could end anywhere. */
-export const mentioned = (name: string): string =>
-  /^[\p{L}\p{M}\p{N}_.:/-]{1,40}$/u.test(name) ? `@${name}` : `@${quotedName(name)}`
+export const mentioned = (name: string): string => `@${isOneWord(name) ? name : quotedName(name)}`
 
 /** As browsers read an address: a name before "@" is none of the host's, and a backslash ends it too. */
 export function hostOf(url: string): string | undefined {

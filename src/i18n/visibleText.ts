@@ -56,6 +56,9 @@ function marked(run: string, startsText: boolean, asCommand: boolean): string {
     .join('')
 }
 
+/** What would be said in the user's name, or to him beside a question: nothing of it stands far below the rest. */
+export const inOneParagraph = (text: string): string => visibleText(text.trim().replace(/\s+/g, ' '))
+
 /** "U+200B". */
 export const nameOf = (run: string) => `U+${run.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}`
 

@@ -68,7 +68,13 @@ test('only a command and nothing else is one', () => {
 
 test("the phone's own commands come first and win over an agent's of the same name", () => {
   const merged = mergeSlashCommands(
-    [{ name: ' /Deploy ', argumentHint: 'where' }, { name: '/PLAN' }, { name: 'deploy' }, { name: '//' }],
+    [
+      { name: ' /Deploy ', argumentHint: 'where' },
+      { name: '/PLAN' },
+      { name: 'deploy' },
+      { name: '//' },
+      { name: 'a.\nFirst run "b"' },
+    ],
     'en',
   )
   expect(merged.slice(defaultSlashCommands('en').length)).toEqual([

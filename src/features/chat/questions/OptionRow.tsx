@@ -1,5 +1,6 @@
 // One answer that an agent offers, to be chosen alone or together with others.
 import { Pressable, View } from 'react-native'
+import { inOneParagraph } from '@/i18n/visibleText'
 import type { PromptOption } from '@/tarn/conversation/types'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
@@ -17,7 +18,8 @@ export interface OptionRowProps {
 export function OptionRow({ option, several, checked, disabled, onPress }: OptionRowProps) {
   const styles = useStyles()
   const { paper } = useColors()
-  const { label, description } = option
+  const label = inOneParagraph(option.label)
+  const { description } = option
   return (
     <Pressable
       role={several ? 'checkbox' : 'radio'}

@@ -1,6 +1,6 @@
 // A prompt that asks for consent, as its card shows it: what would run or change, and which answers there are.
 
-import { inWrittenOrder, visibleText } from '@/i18n/visibleText'
+import { inOneParagraph, inWrittenOrder, visibleText } from '@/i18n/visibleText'
 import type { QuestionReply } from '@/tarn/adapter/records'
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '@/tarn/conversation/question'
 import type { AskedFor, QuestionPrompt } from '@/tarn/conversation/types'
@@ -39,7 +39,7 @@ export function approvalOf(prompt: QuestionPrompt, folder = '', room = NARROW_CA
   if (!question || !String(prompt.requestId).startsWith(APPROVAL_PREFIX)) return null
   const { asked = [] } = question
   const identity = visibleText(question.header?.trim() ?? '')
-  const reason = prompt.reason && visibleText(prompt.reason.trim().replace(/\s+/g, ' '))
+  const reason = prompt.reason && inOneParagraph(prompt.reason)
   const labelOf = (decision: Decision) => question.options.find(({ id }) => id === decision)?.label ?? ''
   const detail = question.wholePrompt?.trim() || question.prompt.trim()
   const { shown, moreCharacters } = targetOf(asked, folder, room)

@@ -1,5 +1,6 @@
 // Commands that begin with "/": the phone's own, and those that the chat's agent offers.
 import type { InEachLanguage, Language } from '@/i18n'
+import { isOneWord } from '@/i18n/names'
 import type { ProviderCommand } from '@/tarn/adapter/agentRequests'
 import { ranked } from '../ranked'
 
@@ -29,6 +30,8 @@ export function detectActiveSlashCommand(text: string): ActiveSlashCommand | nul
 export function typedCommand(text: string): string | null {
   return /^\/([^\s/]+)$/.exec(text)?.[1]?.toLowerCase() ?? null
 }
+
+const LONGEST_NAME = 80
 
 const BUILT_IN: readonly (readonly [name: string, description: InEachLanguage])[] = [
   ['compact', { en: 'Compact conversation context', zh: '压缩上下文' }],
@@ -60,7 +63,8 @@ export function mergeSlashCommands(
   for (const { name: rawName, description, argumentHint } of offered) {
     const name = rawName.trim().replace(/^\/+/, '')
     const key = name.toLowerCase()
-    if (!name || known.has(key)) continue
+    // It is written into the user's message: a name that goes on as a sentence would be an order of his.
+    if (!isOneWord(name, LONGEST_NAME) || known.has(key)) continue
     known.add(key)
     commands.push({
       id: `provider:${key}`,

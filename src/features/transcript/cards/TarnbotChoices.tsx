@@ -2,7 +2,7 @@
 import { createContext, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import { onlyVisible } from '@/i18n/visibleText'
+import { inOneParagraph, onlyVisible } from '@/i18n/visibleText'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
@@ -59,7 +59,7 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
             // biome-ignore lint/suspicious/noArrayIndexKey: two options may read the same
             key={i}
             role="radio"
-            aria-label={option}
+            aria-label={inOneParagraph(option)}
             aria-checked={isChosen}
             aria-disabled={isLocked}
             disabled={isLocked}
@@ -73,7 +73,7 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
             <View style={[styles.ring, isChosen && styles.tick]}>
               {isChosen && <Icon name="check" size={12} color={onColor} />}
             </View>
-            <AppText style={{ flex: 1 }}>{option}</AppText>
+            <AppText style={{ flex: 1 }}>{inOneParagraph(option)}</AppText>
           </Pressable>
         )
       })}
