@@ -326,13 +326,10 @@ export const automationsModule = {
 
     async 'automations.importExternal'(
       computer: Computer,
-      { externalIds, projectId }: { externalIds?: string[]; projectId?: string },
+      { externalIds, projectId }: { externalIds: string[]; projectId?: string },
     ) {
       const shape = record({ imported: or(list(record({ id: optional(id) })), []) })
-      const wanted = {
-        ...(Array.isArray(externalIds) && { externalIds }),
-        ...(projectId && { projectId }),
-      }
+      const wanted = { externalIds, ...(projectId && { projectId }) }
       const { tasks } = computer.live
       const before = await tasks.read()
       const look = async () => {

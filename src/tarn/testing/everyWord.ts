@@ -166,7 +166,7 @@ export function everyWord(
     'automations.markRunRead': [{ runId: 'run-lamp-3' }],
     'automations.archiveRun': [{ runId: 'run-lamp-3' }],
     'automations.resolveProposal': [{ id: 'task-tides' }],
-    'automations.importExternal': [{}],
+    'automations.importExternal': [{ externalIds: ['claude:weather'] }],
     'automations.delete': [{ id: 'none' }],
 
     'library.createFolder': [{ title: 'Charts' }],

@@ -2,7 +2,14 @@
 import type { Area, HttpQuestion } from '../service/area.ts'
 import { type Fields, list, numberOr, oneOf, optionalFlag, optionalText, text } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
-import { type Draft, type KeptPage, PAGE_KINDS, type Space, withOps } from '../workspace/space.ts'
+import {
+  type Draft,
+  type KeptPage,
+  PAGE_KINDS,
+  type Space,
+  withBlockIds,
+  withOps,
+} from '../workspace/space.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
 const ME = 'local-user'
@@ -15,7 +22,7 @@ export function spaceArea(workspace: Workspace): Area {
   const stale = () => new Refusal('The page has changed since. Open it again.', { code: 'CONFLICT' })
 
   function readPage({ page, held }: Pick<KeptPage, 'page' | 'held'>) {
-    const { content, richContent } = held
+    const { content, richContent = page.kind === 'page' ? withBlockIds(content) : undefined } = held
     return { page, content, ...(richContent !== undefined && { richContent }) }
   }
 

@@ -179,9 +179,17 @@ export class Space {
   }
 }
 
+/** The editor's document of a page that was written as text: drafts name its blocks. */
+export const withBlockIds = (content: string): string =>
+  JSON.stringify(
+    blocksOf(content).map((text, at) => ({ type: 'p', id: `block-${at + 1}`, children: [{ text }] })),
+  )
+
+const blocksOf = (content: string) => content.split(/\n{2,}/)
+
 /** What a page says once the wishes of a draft are in it. */
 export function withOps(content: string, ops: readonly DraftOp[]): string {
-  const blocks: (string | null)[] = content.split(/\n{2,}/)
+  const blocks: (string | null)[] = blocksOf(content)
   for (const { kind, blockId, markdown = '' } of ops) {
     const place = Number(/^block-(\d+)$/.exec(blockId ?? '')?.[1] ?? blocks.length) - 1
     if (kind === 'remove') blocks[place] = null

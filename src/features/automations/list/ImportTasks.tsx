@@ -5,6 +5,7 @@ import type { ExternalCliTask } from '@/tarn/methods/automations'
 import { externalCliSourceLabel } from '@/tarn/words/tasks'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
+import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -53,37 +54,48 @@ interface ImportSheetProps {
 
 export function ImportSheet({ open, onClose, external }: ImportSheetProps) {
   const t = useT()
-  const { found, importing, bringIn } = external
+  const { found } = external
   return (
     <PageSheet
       open={open}
       onClose={onClose}
       title={t('Import from CLI')}
       maxHeight="78%"
-      headerRight={
-        found.length > 0 && (
-          <PillButton label={t('Import all')} busy={importing} onPress={() => void bringIn()} />
-        )
-      }
+      headerRight={found.length > 0 && <ImportAll {...external} />}
     >
       <AppText variant="secondary" tone="inkSecondary">
         {found.length > 0
           ? t('Import tasks from Claude, Codex, OpenCode, or Gemini into Tarn.')
           : t('No external CLI tasks found.')}
       </AppText>
-      {found.length > 0 && (
-        <ChoiceCard>
-          {found.map(task => (
-            <FoundTask
-              key={task.externalId}
-              task={task}
-              disabled={importing}
-              onPress={() => void bringIn([task.externalId])}
-            />
-          ))}
-        </ChoiceCard>
-      )}
+      {found.length > 0 && <FoundTasks {...external} />}
     </PageSheet>
+  )
+}
+
+/** A task that is imported runs by itself from then on: one that has only just come wasn't seen. */
+const useSeen = (found: readonly ExternalCliTask[]) => useStoodStill(JSON.stringify(found))
+
+function ImportAll({ found, importing, bringIn }: ExternalTasks) {
+  const t = useT()
+  const isSeen = useSeen(found)
+  const all = () => void bringIn(found.map(({ externalId }) => externalId))
+  return <PillButton label={t('Import all')} busy={importing} disabled={!isSeen} onPress={all} />
+}
+
+function FoundTasks({ found, importing, bringIn }: ExternalTasks) {
+  const isSeen = useSeen(found)
+  return (
+    <ChoiceCard>
+      {found.map(task => (
+        <FoundTask
+          key={task.externalId}
+          task={task}
+          disabled={importing || !isSeen}
+          onPress={() => void bringIn([task.externalId])}
+        />
+      ))}
+    </ChoiceCard>
   )
 }
 

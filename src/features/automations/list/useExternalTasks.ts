@@ -15,8 +15,8 @@ export interface ExternalTasks {
   importing: boolean
   /** Keeps what is known when it fails. */
   discover: () => Promise<void>
-  /** Those with these ids, or all. */
-  bringIn: (ids?: string[]) => Promise<void>
+  /** Only what was shown: the computer may have found others since, and would turn them on. */
+  bringIn: (ids: string[]) => Promise<void>
 }
 
 interface Place {
@@ -33,11 +33,11 @@ export function useExternalTasks({ tarnbotId, targets, onImported }: Place): Ext
   const { data, refresh: discover } = useRemote('automations.discoverExternal')
   const { busy, run } = useOneAtATime()
 
-  const bringIn = (externalIds?: string[]) =>
+  const bringIn = (externalIds: string[]) =>
     run(t('Could not import tasks'), async () => {
       const projectId = tarnbotId ?? firstProject ?? targets.find(({ offered }) => offered)?.id
       const { imported } = await command('automations.importExternal', {
-        ...(externalIds && { externalIds }),
+        externalIds,
         ...(projectId && { projectId }),
       })
       haptics.success()

@@ -1,9 +1,10 @@
 // What agents would like to change in a page. Nothing of it happens before the user accepts it.
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import { visibleText } from '@/i18n/visibleText'
+import { draftChanges } from '@/tarn/space/draftChanges'
 import type { PageDraft } from '@/tarn/space/records'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
@@ -20,6 +21,8 @@ interface DraftsReviewSheetProps {
   pageId: string
   /** As the user reads the page: the computer refuses to change one that has moved on. */
   revision?: number
+  /** The page as its editor keeps it: drafts name its parts. */
+  richContent?: string
   /** Those that are still open. */
   drafts: readonly PageDraft[]
   open: boolean
@@ -31,6 +34,7 @@ interface DraftsReviewSheetProps {
 export function DraftsReviewSheet({
   pageId,
   revision,
+  richContent,
   drafts,
   open,
   onClose,
@@ -63,6 +67,7 @@ export function DraftsReviewSheet({
           <DraftCard
             key={draft.id}
             draft={draft}
+            richContent={richContent}
             busy={resolving.has(draft.id)}
             onResolve={action => void resolve(draft, action)}
           />
@@ -74,22 +79,23 @@ export function DraftsReviewSheet({
 
 interface DraftCardProps {
   draft: PageDraft
+  richContent: string | undefined
   busy: boolean
   onResolve: (action: 'accept' | 'discard') => void
 }
 
-const FIRST_LINES = 8
+const FIRST_LINES = 6
 
-function DraftCard({ draft, busy, onResolve }: DraftCardProps) {
+function DraftCard({ draft, richContent, busy, onResolve }: DraftCardProps) {
   const { summary, createdAt, ops } = draft
   const t = useT()
   const styles = useStyles()
-  const isStill = useStoodStill(JSON.stringify(draft))
-  const changes = ops
-    .map(({ kind, markdown, blockId }) => markdown?.trim() || (blockId ? `${kind} (${blockId})` : kind))
-    .filter(Boolean)
-    .map(change => visibleText(change))
-    .join('\n\n')
+  const { goes, comes } = useMemo(() => draftChanges(ops, richContent), [ops, richContent])
+  const gone = goes.map(({ text, blockId }) => {
+    const part = t('A part of the page')
+    return text ?? (blockId ? `${part} (${blockId})` : part)
+  })
+  const isStill = useStoodStill(JSON.stringify([draft, gone]))
   return (
     <View style={styles.card}>
       <View style={{ flexDirection: 'row', gap: space.md }}>
@@ -100,7 +106,8 @@ function DraftCard({ draft, busy, onResolve }: DraftCardProps) {
           {formatAbsoluteTimestamp(createdAt)}
         </AppText>
       </View>
-      {changes !== '' && <FoldedText variant="secondary" text={changes} lines={FIRST_LINES} />}
+      <Change label={t('Removes')} tone="deletions" texts={gone} />
+      <Change label={t('Adds')} tone="additions" texts={comes} />
       <View style={styles.choices}>
         <PillButton
           tall
@@ -116,6 +123,26 @@ function DraftCard({ draft, busy, onResolve }: DraftCardProps) {
           onPress={() => onResolve('accept')}
         />
       </View>
+    </View>
+  )
+}
+
+interface ChangeProps {
+  label: string
+  tone: 'additions' | 'deletions'
+  texts: readonly string[]
+}
+
+/** Each kind in a block of its own: neither can stand below the edge of the other. */
+function Change({ label, tone, texts }: ChangeProps) {
+  if (texts.length === 0) return null
+  const text = texts.map(each => visibleText(each)).join('\n\n')
+  return (
+    <View style={{ gap: space.xs }}>
+      <AppText variant="caption" tone={tone}>
+        {label}
+      </AppText>
+      <FoldedText variant="secondary" text={text} lines={FIRST_LINES} />
     </View>
   )
 }

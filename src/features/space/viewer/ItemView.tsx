@@ -223,6 +223,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
           <DraftsReviewSheet
             pageId={page.id}
             revision={page.revision}
+            richContent={held.page?.richContent}
             drafts={drafts}
             open={sheet === 'drafts'}
             onClose={close}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { draftChanges } from './draftChanges'
+
+const block = (id: string, text: string) => ({ type: 'p', id, children: [{ text }] })
+const page = JSON.stringify([
+  block('a', 'Light the lamp.'),
+  { type: 'ul', id: 'b', children: [block('c', 'Wipe'), block('d', 'Wait')] },
+  { type: 'img', id: 'e', children: [{ text: '' }] },
+])
+
+test.each<[string, object, string[], string[]]>([
+  [
+    'what removes adds nothing',
+    { kind: 'remove', blockId: 'a', markdown: 'Step 1' },
+    ['Light the lamp.'],
+    [],
+  ],
+  ['a list goes whole', { kind: 'deleteBlock', blockId: 'b' }, ['Wipe\nWait'], []],
+  ['both', { kind: 'replace', blockId: 'a', markdown: 'Dark.' }, ['Light the lamp.'], ['Dark.']],
+  ['only new', { kind: 'insert', blockId: 'a', markdown: ' New ' }, [], ['New']],
+  ['a picture', { kind: 'remove', blockId: 'e' }, ['e?'], []],
+  ['a part that nobody knows', { kind: 'update', blockId: 'x' }, ['x?'], ['update (x)']],
+])('%s', (_, op, goes, comes) => {
+  const changes = draftChanges([{ kind: '', markdown: undefined, blockId: undefined, ...op }], page)
+  expect(changes.goes.map(({ text, blockId }) => text ?? `${blockId}?`)).toEqual(goes)
+  expect(changes.comes).toEqual(comes)
+})
+
+test('a page without a sound document has parts, but no words for them', () => {
+  for (const odd of [undefined, '', '{', '[{"id":"a"}]'])
+    expect(draftChanges([{ kind: 'remove', blockId: 'a' }], odd).goes).toEqual([{ text: null, blockId: 'a' }])
+})
