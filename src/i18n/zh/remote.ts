@@ -33,6 +33,7 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'Control lease expired. Tap Take over to resume.': '控制已超时。点按“接管”即可继续。',
   'Control released while the app was in the background.': '应用进入后台时，控制已交还。',
   'Take over first to type': '先接管才能输入',
+  'Another page came while you typed. Look at it, then go on.': '输入时页面已经变了，请先看一眼再继续。',
   'Take over first to paste': '先接管才能粘贴',
   'Take over first to click': '先接管才能点击',
   'Could not send text to your computer.': '无法把文字发送到你的电脑。',

@@ -47,6 +47,8 @@ export class AgentBrowser {
   generation = 1
   private readonly tabs: Tab[] = []
   private selected = ''
+  /** The tab in which another page comes just now. */
+  private loading = ''
   private cursor: Spot = { x: 512, y: 300 }
   private lastId = 0
   private readonly listeners = new Set<(news: BrowserNews) => void>()
@@ -72,7 +74,7 @@ export class AgentBrowser {
   get tabList(): { tabs: BrowserTab[]; selectedTabId: string | null } {
     const tabs = this.tabs.map(({ id, visited, at }) => {
       const { title, url } = visited[at]!
-      return { tabId: id, title, url, loading: false }
+      return { tabId: id, title, url, loading: id === this.loading }
     })
     return { tabs, selectedTabId: this.selected || null }
   }
@@ -111,13 +113,20 @@ export class AgentBrowser {
     const page = this.load(url)
     if (!page) return
     tab.visited.splice(++tab.at, tab.visited.length, page)
-    this.tell({ kind: 'tabs' }, { kind: 'picture' })
+    this.tellOfPage(tab)
   }
 
   history(delta: -1 | 1): void {
     const { tab } = this
     if (!tab?.visited[tab.at + delta]) return
     tab.at += delta
+    this.tellOfPage(tab)
+  }
+
+  private tellOfPage({ id }: Tab): void {
+    this.loading = id
+    this.tell({ kind: 'tabs' })
+    this.loading = ''
     this.tell({ kind: 'tabs' }, { kind: 'picture' })
   }
 

@@ -25,8 +25,9 @@ export function TopRow({ mode, session, canStop, onClose, onPick, onStop }: TopR
   const colors = useColors()
   const { popover } = useElevation()
   const { top, left, right } = useSafeAreaInsets()
-  const { statusBadge: badge, pickerTitle, leaseState } = session
+  const { statusBadge: badge, pickerTitle, pickerSite, leaseState } = session
   const isBrowser = mode === 'browser'
+  const below = badge.text ?? (pickerSite && pickerTitle)
   const canPick = isBrowser ? session.tabs.length > 1 : session.windows.length > 0
   return (
     <View
@@ -48,11 +49,11 @@ export function TopRow({ mode, session, canStop, onClose, onPick, onStop }: TopR
         <View style={[styles.dot, { backgroundColor: colors[badge.tone] }]} />
         <View style={styles.texts}>
           <AppText variant="secondary" tone="ink" numberOfLines={1} style={styles.words}>
-            {pickerTitle}
+            {pickerSite ?? pickerTitle}
           </AppText>
-          {badge.text && (
+          {below && (
             <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>
-              {badge.text}
+              {below}
             </AppText>
           )}
         </View>

@@ -328,6 +328,32 @@ describe('an agent’s browser', () => {
     await newPicture()
   })
 
+  test('what is typed belongs to the page that was seen, also when it is pasted', async () => {
+    const typed = async () =>
+      (await desktop.received('serverBrowser.text')).map(({ payload }) => payload.text).join('')
+    await session.takeOver()
+    await look()
+    session.handleLiveTextChange('\u200bsecr')
+    await desktop.untilReceived('serverBrowser.text')
+    session.navigateBrowser('lights.example')
+    await until(view => view.pickerSite === 'lights.example')
+    // Whoever types on has not looked up.
+    for (const letter of 'et47') {
+      session.handleLiveTextChange(session.snapshot().liveTextValue + letter)
+      await pause(300)
+    }
+    session.pressKey('enter')
+    copied = 'w'
+    await session.pastePhoneClipboardToRemote()
+    expect(session.snapshot().toast).toContain('Another page came')
+    expect([await typed(), await outcomes('serverBrowser.key')]).toEqual(['secr', []])
+    await look()
+    session.toggleModifier('ctrl')
+    await session.pastePhoneClipboardToRemote()
+    await desktop.untilReceived('serverBrowser.text', 2)
+    expect([await typed(), await outcomes('serverBrowser.key')]).toEqual(['secrw', []])
+  })
+
   test('a second viewer takes over: the first one is told, and can do nothing more', async () => {
     const other = open('browser', threadId)
     await until(view => view.hasFrame, other)

@@ -130,6 +130,8 @@ function merge(last: RemoteInputEvent | undefined, next: RemoteInputEvent): Remo
     const sentAtMs = Math.min(last.sentAtMs, next.sentAtMs)
     return { ...next, dx: last.dx + next.dx, dy: last.dy + next.dy, sentAtMs }
   }
-  if (last?.kind === 'text' && next.kind === 'text') return { ...last, ...retype(last, next) }
+  if (last?.kind === 'text' && next.kind === 'text' && last.aimedAt === next.aimedAt) {
+    return { ...last, ...retype(last, next) }
+  }
   return null
 }

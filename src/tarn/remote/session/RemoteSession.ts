@@ -20,6 +20,7 @@ import { DesktopSurface } from './desktopSurface'
 import { Pulse } from './pulse'
 import {
   ALL_WINDOWS,
+  isElsewhere,
   type RemoteFacts,
   type RemoteMode,
   type RemoteView,
@@ -83,6 +84,10 @@ export class RemoteSession {
   private releasedAt = Number.NEGATIVE_INFINITY
   /** When another page, tab or window came. */
   private shownAt = Number.NEGATIVE_INFINITY
+  /** How many pages or windows could have been typed into; what is typed belongs to one of them. */
+  private pages = 0
+  /** Whoever has not paused since it came doesn't know yet that it is another one. */
+  private typesBlindlyUntil = Number.NEGATIVE_INFINITY
   private isOver = false
   /** Null until it starts, and for a browser without a chat. */
   private surface: Surface | null = null
@@ -108,10 +113,10 @@ export class RemoteSession {
       clock,
       hasControl: () => this.lease.snapshot().canSendInput,
       onDispatch: ({ aimedAt, ...event }, isWanted) => {
+        const isThere = () => aimedAt === undefined || aimedAt === this.placeFor(event)
+        if (isThere()) return this.surface?.dispatch(event, () => isWanted() && isThere())
         // While it waited, the computer came to show something else.
-        if (aimedAt === undefined || aimedAt === shownPlace(this.facts)) {
-          return this.surface?.dispatch(event, isWanted)
-        }
+        if (isTyped(event)) this.tellOfPage()
       },
       onStaleDrop: () => this.lease.releaseStaleInput(),
     })
@@ -300,8 +305,9 @@ export class RemoteSession {
       this.showToast(t('Take over first to type'))
       return
     }
+    const modifiers = this.takeModifiers()
     this.resetLiveInput()
-    this.queue.enqueue({ kind: 'key', key, modifiers: this.takeModifiers(), sentAtMs }, NOW)
+    if (this.hasSeenPage()) this.enqueueTyped({ kind: 'key', key, modifiers, sentAtMs })
   }
 
   readonly toggleModifier = (id: ModifierId): void => {
@@ -325,19 +331,42 @@ export class RemoteSession {
     if (typed.backspaces > 0 || typed.text) this.type(typed)
   }
 
-  private type(typed: TypedText): boolean {
+  private type(typed: TypedText, isPasted = false): boolean {
     const sentAtMs = this.needs.clock.now()
     if (!this.lease.acceptInput(sentAtMs)) {
       this.showToast(t('Take over first to type'))
       return false
     }
     const modifiers = this.takeModifiers()
+    if (!this.hasSeenPage()) return false
     // Ctrl and a letter are one key, and nothing that stands in the computer's text. Several at once were pasted.
-    if (modifiers.length > 0 && typed.backspaces === 0 && /^[!-~]$/.test(typed.text)) {
+    if (!isPasted && modifiers.length > 0 && typed.backspaces === 0 && /^[!-~]$/.test(typed.text)) {
       this.resetLiveInput()
-      return this.queue.enqueue({ kind: 'key', key: typed.text, modifiers, sentAtMs }, NOW)
+      return this.enqueueTyped({ kind: 'key', key: typed.text, modifiers, sentAtMs })
     }
-    return this.queue.enqueue({ kind: 'text', ...typed, sentAtMs }, NOW)
+    return this.enqueueTyped({ kind: 'text', ...typed, sentAtMs })
+  }
+
+  private enqueueTyped(event: RemoteInputEvent): boolean {
+    return this.queue.enqueue({ ...event, aimedAt: this.placeFor(event) }, NOW)
+  }
+
+  private placeFor(event: Pick<RemoteInputEvent, 'kind'>): string {
+    return isTyped(event) ? `page ${this.pages}` : shownPlace(this.facts)
+  }
+
+  private tellOfPage(): void {
+    this.showToast(t('Another page came while you typed. Look at it, then go on.'))
+  }
+
+  /** Half a password is worse in the next page's field than nowhere: it goes on after a pause. */
+  private hasSeenPage(): boolean {
+    const now = this.needs.clock.now()
+    if (now >= this.typesBlindlyUntil) return true
+    this.typesBlindlyUntil = now + UNSEEN_MS
+    this.resetLiveInput()
+    this.tellOfPage()
+    return false
   }
 
   // ---- The clipboards of phone and computer
@@ -348,10 +377,13 @@ export class RemoteSession {
     if (!clipboard.canRead()) {
       return this.showToast(t('This browser lends its clipboard only to pages with a secure address.'))
     }
+    const { pages } = this
     const text = await clipboard.readText().catch(() => '')
     if (!text) return this.showToast(t('Clipboard is empty'))
     this.resetLiveInput()
-    if (this.type({ backspaces: 0, text })) this.showToast(t('Pasted to computer'))
+    // The phone may ask first whether the clipboard may be read.
+    if (pages !== this.pages) this.typesBlindlyUntil = this.needs.clock.now() + UNSEEN_MS
+    if (this.type({ backspaces: 0, text }, true)) this.showToast(t('Pasted to computer'))
   }
 
   readonly copyRemoteClipboardToPhone = async (): Promise<void> => {
@@ -474,12 +506,19 @@ export class RemoteSession {
     if (before.hasFrame && shownPlace(before) !== shownPlace(this.facts)) {
       this.shownAt = this.needs.clock.now()
     }
+    if (isElsewhere(before, this.facts)) {
+      this.pages++
+      this.typesBlindlyUntil = this.needs.clock.now() + UNSEEN_MS
+      // The word in the field stands on the page before.
+      this.facts = { ...this.facts, liveTextValue: this.liveText.reset() }
+    }
     this.view = remoteView(this.facts)
     this.changes.tell()
   }
 }
 
 const NOW = { immediate: true }
+const isTyped = ({ kind }: Pick<RemoteInputEvent, 'kind'>) => kind === 'text' || kind === 'key'
 
 /** Whatever takes control away is said. What the user did himself says its own. */
 const RELEASED: Partial<Record<ReleaseReason, TextKey>> = {

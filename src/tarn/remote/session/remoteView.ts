@@ -2,6 +2,7 @@
 // a second, and only what draws it hears of that.
 import type { BrowserTab, ServerBrowserMessage } from '@tarn/shared/serverBrowser/serverMessages'
 import { t } from '@/i18n'
+import { shortName, siteName } from '@/i18n/names'
 import type { PressedStop } from '../../adapter/stops'
 import type { ComputerWindow } from '../../methods/computerRecords'
 import { stillGoing } from '../../stopping/stillGoing'
@@ -118,6 +119,8 @@ export interface RemoteView extends RemoteFacts {
   readonly canInteract: boolean
   readonly activeTab: BrowserTab | null
   readonly pickerTitle: string
+  /** Of the page in an agent's browser. */
+  readonly pickerSite: string | null
   /** Tabs or windows. `select` of the session takes their keys. */
   readonly pickerOptions: readonly PickerOption[]
   readonly statusBadge: StatusBadge
@@ -132,8 +135,7 @@ export interface RemoteView extends RemoteFacts {
 export const ALL_WINDOWS = 'all'
 
 export function remoteView(facts: RemoteFacts): RemoteView {
-  const { tabs, selectedTabId } = facts
-  const activeTab = tabs.find(({ tabId }) => tabId === selectedTabId) ?? tabs[0] ?? null
+  const activeTab = shownTab(facts)
   return {
     ...facts,
     activeTab,
@@ -141,6 +143,7 @@ export function remoteView(facts: RemoteFacts): RemoteView {
     canInteract: facts.leaseState.canSendInput && isOperable(facts) && !facts.desktopStale,
     blockedText: blockedText(facts),
     pickerTitle: pickerTitle(facts, activeTab),
+    pickerSite: activeTab && siteOf(activeTab),
     pickerOptions: facts.mode === 'browser' ? tabOptions(facts) : windowOptions(facts),
     statusBadge: statusBadge(facts),
     graveNotice: stopNotice(facts.stop) ?? lateNotice(facts),
@@ -148,12 +151,28 @@ export function remoteView(facts: RemoteFacts): RemoteView {
   }
 }
 
+const shownTab = ({ tabs, selectedTabId }: RemoteFacts): BrowserTab | null =>
+  tabs.find(({ tabId }) => tabId === selectedTabId) ?? tabs[0] ?? null
+
 /** The page or window on display, as long as it stays the same. */
-export function shownPlace({ mode, tabs, selectedTabId, selectedWindowId }: RemoteFacts): string {
-  if (mode === 'desktop') return selectedWindowId ?? ALL_WINDOWS
-  const { tabId, url } = tabs.find(tab => tab.tabId === selectedTabId) ?? tabs[0] ?? {}
+export function shownPlace(facts: RemoteFacts): string {
+  if (facts.mode === 'desktop') return facts.selectedWindowId ?? ALL_WINDOWS
+  const { tabId, url } = shownTab(facts) ?? {}
   return [tabId, url].join('\n')
 }
+
+/** Whether what is typed next would reach another page or window. Searches write each letter into their own address. */
+export function isElsewhere(before: RemoteFacts, now: RemoteFacts): boolean {
+  const [left, shown] = [shownTab(before), shownTab(now)]
+  if (!left || !shown || left.tabId !== shown.tabId) return shownPlace(before) !== shownPlace(now)
+  if (left.url === shown.url) return false
+  return left.loading || shown.loading || withoutQuery(left.url) !== withoutQuery(shown.url)
+}
+
+const withoutQuery = (url: string) => url.replace(/[?#].*$/s, '')
+
+/** Whose page it is: its title may say anything. */
+const siteOf = ({ url }: BrowserTab): string => siteName(url) ?? shortName(url, 32)
 
 function pickerTitle({ mode, title, windows, selectedWindowId }: RemoteFacts, activeTab: BrowserTab | null) {
   if (mode === 'browser') return activeTab?.title || title || t('Agent browser')
@@ -162,11 +181,11 @@ function pickerTitle({ mode, title, windows, selectedWindowId }: RemoteFacts, ac
 }
 
 function tabOptions({ tabs, selectedTabId }: RemoteFacts): PickerOption[] {
-  return tabs.map(({ tabId, title, url }) => ({
-    key: tabId,
-    title: title || url,
-    sub: url,
-    selected: tabId === selectedTabId,
+  return tabs.map(tab => ({
+    key: tab.tabId,
+    title: tab.title || tab.url,
+    sub: siteOf(tab),
+    selected: tab.tabId === selectedTabId,
   }))
 }
 

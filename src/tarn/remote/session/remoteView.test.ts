@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { isElsewhere, UNSEEN } from './remoteView'
+
+const page = (url: string, more: object = {}) => ({
+  ...UNSEEN,
+  mode: 'browser' as const,
+  tabs: [{ tabId: 'a', title: '', url, loading: false, ...more }],
+})
+
+test.each([
+  ['https://a.example/?q=f', page('https://a.example/?q=fe'), false],
+  ['https://a.example/', page('https://a.example/#fe'), false],
+  ['https://a.example/?step=1', page('https://a.example/?step=2', { loading: true }), true],
+  ['https://a.example/', page('https://a.example/login'), true],
+  ['https://a.example/', page('https://a.example.evil.example/'), true],
+  ['https://a.example/', page('https://a.example/', { tabId: 'b' }), true],
+])('from %s', (url, now, isAnother) => expect(isElsewhere(page(url), now)).toBe(isAnother))
