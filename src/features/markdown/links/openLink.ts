@@ -1,6 +1,6 @@
 // Opens web pages over the app, and mail and phone addresses in theirs.
 import { t } from '@/i18n'
-import { hostOf, quotedName } from '@/i18n/names'
+import { hostName, hostOf, quotedName } from '@/i18n/names'
 import { openInAppBrowser } from '@/platform/inAppBrowser'
 import { links } from '@/platform/links'
 import { ask } from '@/ui/dialogs/dialogQueue'
@@ -21,12 +21,14 @@ export async function openLink(address: string): Promise<void> {
 /** Where the words of a link are another address, the user first sees where it leads. */
 export async function followLink(link: LinkWords, address: string, open: () => unknown): Promise<void> {
   const url = address.trim()
-  if (readsAsAnother(link, url)) {
+  const words = readsAsAnother(link, url)
+  if (words !== null) {
     const host = hostOf(url) ?? url
-    const message = t('The link reads {words}, but leads to {host}.', { words: quotedName(link.words), host })
+    const path = hostOf(url) ? url.replace(BEFORE_PATH, '') : ''
+    const message = t('The link reads {words}, but leads to {host}.', { words: quotedName(words), host })
     const agreed = await ask({
       title: t('Open another address?'),
-      message: `${message}\n\n${url.replace(BEFORE_HOST, '$1').slice(0, LONGEST_SHOWN)}`,
+      message: path.length > 1 ? `${message}\n\n${hostName(host)}${path.slice(0, LONGEST_PATH)}` : message,
       confirm: t('Open'),
     })
     if (!agreed) return
@@ -34,6 +36,5 @@ export async function followLink(link: LinkWords, address: string, open: () => u
   open()
 }
 
-/** Whatever somebody wrote there, it leads nowhere. */
-const BEFORE_HOST = /^(https?:[\\/]*)[^\\/?#]*@/i
-const LONGEST_SHOWN = 300
+const BEFORE_PATH = /^[a-z]+:[\\/]*[^\\/?#]*/i
+const LONGEST_PATH = 200

@@ -29,7 +29,9 @@ test.each([
   ['com\u200f.\u200fgithub', 'https://evil.example'],
   ['https://gіthub.com', 'https://gіthub.com'],
   ['https://github.com+login+aaa@evil.example', 'https://github.com+login+aaa@evil.example'],
-])('"%s" reads as another address than %s', (words, url) => expect(readsAsAnother({ words }, url)).toBe(true))
+])('"%s" reads as another address than %s', (words, url) =>
+  expect(readsAsAnother({ words }, url)).not.toBeNull(),
+)
 
 test.each([
   ['the sign-in', 'https://evil.example'],
@@ -50,7 +52,7 @@ test.each([
   ['build.py', 'https://github.com/tarn/lamp/blob/main/build.py'],
   ['gіthub.com', 'https://github.com'],
   ['localhost:3000', 'http://localhost:3000/'],
-])('"%s" is a fair name for %s', (words, url) => expect(readsAsAnother({ words }, url)).toBe(false))
+])('"%s" is a fair name for %s', (words, url) => expect(readsAsAnother({ words }, url)).toBeNull())
 
 test.each([
   // What can't be told apart from the link's own words.
@@ -71,7 +73,7 @@ test.each([
   const paragraph = block?.type === 'paragraph' ? block.inline : []
   const links = paragraph.flatMap(node => (node.type === 'strong' ? node.children : node))
   const asks = links.some(
-    node => node.type === 'link' && readsAsAnother(linkWords(paragraph, node.children), node.href),
+    node => node.type === 'link' && readsAsAnother(linkWords(paragraph, node.children), node.href) !== null,
   )
   expect(asks).toBe(deceives)
 })

@@ -32,24 +32,29 @@ const TURNS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/
 /** Too narrow to part two words. */
 const NARROW = /[\u2004-\u200a\u202f\u205f]+/g
 
-export function readsAsAnother({ words, before = '', after = '' }: LinkWords, url: string): boolean {
+/** What it reads as then, else null. */
+export function readsAsAnother({ words, before = '', after = '' }: LinkWords, url: string): string | null {
   const target = partsOf(url)
+  // Neighbours with no blank between them read as one.
   const parts = [
     /\S*$/.exec(before.slice(-LONGEST_READ).replace(NARROW, ''))?.[0] ?? '',
     words.slice(0, LONGEST_READ).replace(NARROW, ''),
     /^\S*/.exec(after.slice(0, LONGEST_READ).replace(NARROW, ''))?.[0] ?? '',
   ]
-  const isTurned = TURNS_ALL.test(before + words) || parts.some(part => TURNS.test(part))
   const seen = parts.map(onlyVisible)
-  if (isTurned && /[a-z]\.[a-z]|:\/\//i.test(plainLetters(seen.join('')))) return true
-  return [(text: string) => text, plainLetters].some(read => {
-    const [left = '', own = '', right = ''] = seen.map(read)
-    // Neighbours with no blank between them read as one.
-    return (
-      namesAnother(own, 0, own.length, target) ||
-      namesAnother(left + own + right, left.length, left.length + own.length, target)
-    )
-  })
+  const isTurned = TURNS_ALL.test(before + words) || parts.some(part => TURNS.test(part))
+  if (isTurned && /[a-z]\.[a-z]|:\/\//i.test(plainLetters(seen.join('')))) return parts.join('')
+
+  const readings = [seen, seen.map(plainLetters)].map(([left = '', own = '', right = '']) => ({
+    own,
+    whole: left + own + right,
+    start: left.length,
+  }))
+  if (readings.some(({ own }) => namesAnother(own, 0, own.length, target))) return words
+  const isPart = readings.some(({ own, whole, start }) =>
+    namesAnother(whole, start, start + own.length, target),
+  )
+  return isPart ? seen.join('') : null
 }
 
 /** Some address of which a part stands between `start` and `end`. What follows a link is none of its path. */
