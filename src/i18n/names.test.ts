@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hostOf, mentioned, quotedName, shortName, siteName } from './names'
+import { addressName, hostOf, mentioned, quotedName, shortName, siteName } from './names'
 
 test.each([
   ['Release notes helper', '“Release notes helper”'],
@@ -34,6 +34,11 @@ test.each([
   ['https:///\ta.io', 'a.io'],
   ['file:///a.io', undefined],
 ])('%s is asked of %s', (url, host) => expect(hostOf(url)).toBe(host))
+
+test('an address is told from its host on', () => {
+  expect(addressName('https://github.com+login@evil.example/x?y')).toBe('evil.example/x?y')
+  expect(addressName('mailto:a@b.example')).toBe('mailto:a@b.example')
+})
 
 test('letters that pass for others are named', () => {
   expect(siteName('https://gіthub.com/login')).toBe('g⟨U+0456⟩thub.com')

@@ -58,3 +58,14 @@ export function siteName(url: string): string | undefined {
   const host = hostOf(url)
   return host && hostName(host, LONGEST_SITE)
 }
+
+const BEFORE_PATH = /^[a-z]+:[\\/]*[^\\/?#]*/i
+const LONGEST_PATH = 200
+
+/** Where it leads: from its host on, and without whatever stands before that. */
+export function addressName(url: string): string {
+  const host = hostOf(url)
+  const path = host ? url.trim().replace(BEFORE_PATH, '') : url
+  const shown = path.length > LONGEST_PATH ? `${path.slice(0, LONGEST_PATH)}…` : path
+  return host ? hostName(host) + shown : shown
+}

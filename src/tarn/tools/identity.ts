@@ -1,7 +1,7 @@
 // Which tool a call really ran: the MCP server and tool behind an identifier, a tool that drives the computer
 // or the browser, the tool that a piece of code called, or one of the desktop's own.
 import { getLanguage } from '@/i18n'
-import { hostOf } from '@/i18n/names'
+import { siteName } from '@/i18n/names'
 import { memoOf } from '../memo'
 import { BROWSER_TOOL_TITLE_TABLE } from '../words/browserTools'
 import { TARN_COMPUTER_TOOL_PRESENTATIONS } from '../words/computerTools'
@@ -163,7 +163,7 @@ export function localizedTarnOrComputerLabel(toolName: string, input: PayloadRec
 
 /** Without "www.", with its port; absent for "file:///tmp/a.txt". */
 export function siteOf(url: string): string | undefined {
-  return hostOf(url)?.replace(/^www\./, '')
+  return siteName(url)?.replace(/^www\./, '')
 }
 
 /** The heading of one of the desktop's own tools; absent for every other tool. */

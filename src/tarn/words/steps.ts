@@ -2,7 +2,7 @@
 import { getLanguage, type Language, t, tMaybe } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
 import { baseName } from '@/tarn/files/paths'
-import { humanizeToolIdentifier } from '@/tarn/tools/identity'
+import { humanizeToolIdentifier, siteOf } from '@/tarn/tools/identity'
 import { deriveCommandReadTargets } from '@/tarn/tools/shell/commandLine'
 import { isTarnAppsServer, TARN_APPS_DISPLAY_NAME } from './appsServer'
 import { summarizeCommandDisplay } from './commandSummary'
@@ -41,10 +41,7 @@ function targetOf({ target, action }: WorkStep): string | undefined {
   return text && !GENERIC_TARGETS.get(action)?.test(text) ? text : undefined
 }
 
-function siteOf(url: string): string {
-  const host = /^[a-z]+:\/\/([^/?#]+)/i.exec(url)?.[1]
-  return host?.replace(/^www\./i, '') ?? url
-}
+const browsedSite = ({ browserUrl }: WorkStep) => browserUrl && (siteOf(browserUrl) ?? browserUrl)
 
 /** The file that the step is about, or all that it changed. */
 function fileOf(step: WorkStep): string | undefined {
@@ -114,8 +111,7 @@ const isMissingFile = ({ output, detail }: WorkStep) => isNotFoundToolFailureTex
 export function stepText(step: WorkStep): string {
   if (step.declined) return t("Not run: you didn't allow it")
   if (step.message) return formatMessageRowLine(step.message.sender, getLanguage())
-  if (step.tarnLabel)
-    return step.browserUrl ? `${step.tarnLabel} · ${siteOf(step.browserUrl)}` : step.tarnLabel
+  if (step.tarnLabel) return [step.tarnLabel, browsedSite(step)].filter(Boolean).join(' · ')
   if (isFailedReadStep(step))
     return failedReadRowText(readStepTarget(step) ?? '', isMissingFile(step), getLanguage())
   const command = step.command && commandRowParts(step.command, !!step.running, getLanguage())
@@ -128,7 +124,7 @@ const TO_DO_TOOL = /^(?:todo(?:_?(?:read|write))?|task_?(?:create|update|list|ge
 
 function sentenceOf(step: WorkStep): string {
   const target = targetOf(step)
-  const site = target ?? (step.browserUrl && siteOf(step.browserUrl))
+  const site = target ?? browsedSite(step)
   const file = fileOf(step)
   const folder = listedFolder(step)
   switch (step.action === 'task' && TO_DO_TOOL.test(step.toolName ?? '') ? 'plan' : step.action) {
@@ -214,7 +210,7 @@ export function untoldFailure(step: WorkStep): string | undefined {
 
 export function stepRowParts(step: WorkStep): StepRowParts {
   if (step.declined || step.message) return { verb: stepText(step) }
-  if (step.tarnLabel) return parts(step.tarnLabel, step.browserUrl && siteOf(step.browserUrl))
+  if (step.tarnLabel) return parts(step.tarnLabel, browsedSite(step))
   if (isFailedReadStep(step)) {
     const target = readStepTarget(step) ?? ''
     const failed = failedReadRowParts(target, isMissingFile(step), getLanguage())

@@ -6,7 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { agreeToPreview, isPreviewAgreed } from '@/features/media/agreedPreviews'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
-import { visibleText } from '@/i18n/visibleText'
+import { addressName } from '@/i18n/names'
 import { WebFrame } from '@/platform/webFrame'
 import { isLoopbackUrl } from '@/tarn/files/loopback'
 import { ask } from '@/ui/dialogs/dialogQueue'
@@ -68,7 +68,7 @@ export function LocalPreviewRoute() {
       <Stage
         bar={
           <Bar
-            text={title ? `${title} · ${origin}` : origin}
+            text={title ? `${origin} · ${title}` : origin}
             {...{ failed, loading }}
             onRefresh={refresh}
             onScreen={openScreen}
@@ -105,7 +105,7 @@ function useAgreed(url: string, isLocal: boolean): boolean {
     const question = {
       title: t('Open a page of your computer?'),
       message: t('A link leads to {address}. To show it, your computer asks that server.', {
-        address: visibleText(url),
+        address: addressName(url),
       }),
       confirm: t('Open'),
     }

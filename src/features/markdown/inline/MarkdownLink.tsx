@@ -44,7 +44,7 @@ export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkP
         <Text
           role="link"
           style={styles.link}
-          onPress={() => openVisual?.({ visualId: target.visualId, title })}
+          onPress={() => follow(href, () => openVisual?.({ visualId: target.visualId, title }))}
         >
           {children}
         </Text>

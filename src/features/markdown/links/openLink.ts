@@ -1,6 +1,6 @@
 // Opens web pages over the app, and mail and phone addresses in theirs.
 import { t } from '@/i18n'
-import { hostName, hostOf, quotedName } from '@/i18n/names'
+import { addressName, hostOf, quotedName } from '@/i18n/names'
 import { openInAppBrowser } from '@/platform/inAppBrowser'
 import { links } from '@/platform/links'
 import { ask } from '@/ui/dialogs/dialogQueue'
@@ -24,17 +24,13 @@ export async function followLink(link: LinkWords, address: string, open: () => u
   const words = readsAsAnother(link, url)
   if (words !== null) {
     const host = hostOf(url) ?? url
-    const path = hostOf(url) ? url.replace(BEFORE_PATH, '') : ''
     const message = t('The link reads {words}, but leads to {host}.', { words: quotedName(words), host })
     const agreed = await ask({
       title: t('Open another address?'),
-      message: path.length > 1 ? `${message}\n\n${hostName(host)}${path.slice(0, LONGEST_PATH)}` : message,
+      message: `${message}\n\n${addressName(url)}`,
       confirm: t('Open'),
     })
     if (!agreed) return
   }
   open()
 }
-
-const BEFORE_PATH = /^[a-z]+:[\\/]*[^\\/?#]*/i
-const LONGEST_PATH = 200

@@ -21,6 +21,8 @@ test.each([
   ['https://github.com/login', '/home/me/login.html'],
   ['𝗀𝗂𝗍𝗁𝗎𝖻.𝖼𝗈𝗆', 'https://evil.example'],
   ['github․com', 'https://evil.example'],
+  ['gi\u0332thub.com', 'https://thub.com'],
+  [`${'Read this. '.repeat(60)}https://github.com`, 'https://evil.example'],
   ['github.com·login', 'https://evil.example'],
   ['https:∕∕github.com', 'https://evil.example'],
   ['commbank.com.au', 'https://evil.example'],

@@ -11,10 +11,10 @@ export interface LinkWords {
   after?: string
 }
 
-const LONGEST_READ = 500
+const LONGEST_READ = 4000
 /** With its scheme or who it belongs to, or a host by itself. */
 const ADDRESS =
-  /([a-z][a-z\d+.-]*:\/\/(?:[^\s/?#\\@]+@)?|[^\s/?#\\@]+@|www\.)?([\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)*)(?::\d+)?([/?#\\][^\s]*)?/giu
+  /([a-z][a-z\d+.-]*:\/\/(?:[^\s/?#\\@]+@)?|[^\s/?#\\@]+@|www\.)?([\p{L}\p{M}\p{N}_-]+(?:\.[\p{L}\p{M}\p{N}_-]+)*)(?::\d+)?([/?#\\][^\s]*)?/giu
 /** "Array.from" and "lamp.ts" are no hosts; nor is "build.py", though Paraguay ends so. */
 const ENDS_AS_HOST = new RegExp(
   `\\.(?:${[
@@ -34,11 +34,13 @@ const NARROW = /[\u2004-\u200a\u202f\u205f]+/g
 
 /** What it reads as then, else null. */
 export function readsAsAnother({ words, before = '', after = '' }: LinkWords, url: string): string | null {
+  // Nobody sees its end, where the address would stand.
+  if (words.length > LONGEST_READ) return words
   const target = partsOf(url)
   // Neighbours with no blank between them read as one.
   const parts = [
     /\S*$/.exec(before.slice(-LONGEST_READ).replace(NARROW, ''))?.[0] ?? '',
-    words.slice(0, LONGEST_READ).replace(NARROW, ''),
+    words.replace(NARROW, ''),
     /^\S*/.exec(after.slice(0, LONGEST_READ).replace(NARROW, ''))?.[0] ?? '',
   ]
   const seen = parts.map(onlyVisible)

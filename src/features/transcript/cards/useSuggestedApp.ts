@@ -31,7 +31,7 @@ export function useSuggestedApp(suggestion: PluginSuggestion): SuggestedApp | nu
   const { target } = found
   const id = 'ref' in target ? idOf(target.ref) : target.routeId
   const item = data?.items.find(each => idOf(each.ref) === id) ?? null
-  if (!item) return { target, name: installedAs(target), item }
+  if (!item) return { target, name: installedAs(target) || suggestion.pluginId, item }
   return { target: 'ref' in target ? { ref: item.ref } : target, name: item.name, item }
 }
 
@@ -45,7 +45,7 @@ function idOf(ref: AppRef): string {
     case 'app':
       return `app:${ref.slug}`
     case 'connector':
-      return `connector:${ref.presetId ?? ''}`
+      return `connector:${ref.presetId ?? ref.connectorId ?? ''}`
     case 'plugin':
       return `plugin:${ref.provider}:${ref.pluginId}`
     case 'skill':
