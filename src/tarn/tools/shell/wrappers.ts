@@ -33,8 +33,8 @@ const SHELLS: readonly (readonly [Dialect, RegExp])[] = [
 
 const VALUE = `(?:"[^"]*"|'[^']*'|[^\\s;&|]+)`
 const PREAMBLES = [
-  /^(?:cd|pushd|set-location)\s+(?:"[^"]+"|'[^']+'|[^\s;&|]+)\s*(?:&&|;)\s*/i,
-  new RegExp(`^export\\s+[a-z_]\\w*=${VALUE}\\s*(?:&&|;)\\s*`, 'i'),
+  /^(?:cd|pushd|set-location)[ \t]+(?:"[^"]+"|'[^']+'|[^\s;&|]+)[ \t]*(?:&&|;)\s*/i,
+  new RegExp(`^export[ \\t]+[a-z_]\\w*=${VALUE}[ \\t]*(?:&&|;)\\s*`, 'i'),
   new RegExp(`^\\$env:[a-z_]\\w*\\s*=\\s*${VALUE}\\s*;\\s*`, 'i'),
 ]
 const MOST_PREAMBLES = 6
