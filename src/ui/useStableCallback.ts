@@ -2,12 +2,10 @@
 import { useCallback, useLayoutEffect, useRef } from 'react'
 
 /** Not to be called while drawing. */
-export function useStableCallback<Args extends unknown[], Result>(
-  run: (...args: Args) => Result,
-): (...args: Args) => Result {
+export function useStableCallback<Run extends (...args: never[]) => unknown>(run: Run): Run {
   const latest = useRef(run)
   useLayoutEffect(() => {
     latest.current = run
   })
-  return useCallback((...args: Args) => latest.current(...args), [])
+  return useCallback(((...args) => latest.current(...args)) as Run, [])
 }

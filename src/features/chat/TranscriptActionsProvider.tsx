@@ -12,6 +12,7 @@ import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import type { Turn } from '@/tarn/conversation/types'
 import type { Command } from '@/tarn/methods/vocabulary'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 interface Props {
@@ -93,11 +94,12 @@ export function actionsOn(
       else await command('session.cancel', { conversationId })
     },
     async fork(throughMessageId) {
+      const goOn = fromHere()
       const { projectId, sessionId } = await command('session.fork', {
         conversationId,
         ...(throughMessageId && { throughMessageId }),
       })
-      if (sessionId) openFork(projectId, sessionId)
+      if (sessionId) goOn(() => openFork(projectId, sessionId))
     },
     connectPlugin: ref => command('apps.connect', { ref }),
     async sendFollowUp(text) {

@@ -111,6 +111,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   const {
     onSend,
+    onBegun,
     onQueue,
     queues,
     uploads,
@@ -123,6 +124,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   } = props
   const host = {
     onSend,
+    onBegun,
     onQueue,
     queues,
     sendsOffline,

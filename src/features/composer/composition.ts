@@ -18,6 +18,7 @@ import type { UploadWay } from '@/tarn/outgoing/uploads'
 import { id, list, oneOf, optional, readJson, record, type Shape, text } from '@/tarn/shapes/shapes'
 import { noteWriting } from '@/ui/activity/writing'
 import type { IconName } from '@/ui/icons/Icon'
+import type { GoOn } from '@/ui/navigation/fromHere'
 import {
   detectActiveMention,
   type MentionCandidate,
@@ -42,6 +43,8 @@ export interface ComposerHost {
   blocked: boolean
   /** Takes one message over. A rejection means that it was not sent. */
   onSend: HandOver
+  /** Opens the chat that a first message begins, for whoever is still where he pressed send. */
+  onBegun?: () => void
   /** Takes one over that waits behind the running turn. */
   onQueue?: HandOver
   /** New messages wait behind the running turn. */
@@ -51,7 +54,7 @@ export interface ComposerHost {
   /** Without it files are not uploaded ahead. */
   uploads?: UploadWay
   /** Runs a command of the phone's own; false for one that the agent should get as text. */
-  onSlashCommand?: (name: string) => Promise<boolean>
+  onSlashCommand?: (name: string, goOn: GoOn) => Promise<boolean>
   /** Takes a chosen mention for itself; false for one that the message shall carry. */
   onMention?: (mention: MentionCandidate) => boolean
   /** Where a new chat will work: one draft serves all projects, and a message starts where send was pressed. */

@@ -14,11 +14,13 @@ import { currentPairingScope } from '@/tarn/pairing/pairingScope'
 import { quoted } from '@/tarn/words/quotes'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
+import { fromHere, type GoOn } from '@/ui/navigation/fromHere'
 import type { ComposerHost, Composition, MentionChip } from './composition'
 import { clearQuote, quoteInto, readInbox } from './seams/composerInbox'
 import { typedCommand } from './slash/slashCommands'
 
 export async function send(composition: Composition): Promise<void> {
+  const goOn = fromHere()
   const pressedIn = composition.host
   const owner = currentPairingScope()
   const pressedFor = composition.text
@@ -35,8 +37,8 @@ export async function send(composition: Composition): Promise<void> {
   if (currentPairingScope() !== owner) return
   if (decision.do === 'none') return
   if (decision.do === 'hold') return tell(t('Not sent yet'), holdReason(decision.reason))
-  if (await ranAsCommand(composition)) return
-  await handOver(composition, decision, pressedIn, pressedFor)
+  if (await ranAsCommand(composition, goOn)) return
+  await handOver(composition, decision, { pressedIn, pressedFor, goOn })
 }
 
 function factsOf(composition: Composition): SendFacts {
@@ -74,16 +76,16 @@ async function uploaded(composition: Composition): Promise<boolean> {
 }
 
 /** A text that is a command and nothing else may be for the phone. Files and chips stay for the next message. */
-async function ranAsCommand(composition: Composition): Promise<boolean> {
+async function ranAsCommand(composition: Composition, goOn: GoOn): Promise<boolean> {
   const name = typedCommand(composition.text.trim())
-  return name !== null && runCommand(composition, name)
+  return name !== null && runCommand(composition, name, goOn)
 }
 
 /** True when nothing is left to do: the command ran, or the user was told why not. */
-export async function runCommand(composition: Composition, name: string): Promise<boolean> {
+export async function runCommand(composition: Composition, name: string, goOn: GoOn): Promise<boolean> {
   const { text } = composition
   try {
-    if (!(await composition.host.onSlashCommand?.(name))) return false
+    if (!(await composition.host.onSlashCommand?.(name, goOn))) return false
     haptics.send()
     composition.change({ closedSlash: null })
     // The computer may have taken its time, and the user may be writing the next message.
@@ -126,11 +128,16 @@ function written(composition: Composition, text: string): Written {
   }
 }
 
+interface Press {
+  pressedIn: ComposerHost
+  pressedFor: string
+  goOn: GoOn
+}
+
 async function handOver(
   composition: Composition,
   decision: SendDecision,
-  pressedIn: ComposerHost,
-  pressedFor: string,
+  { pressedIn, pressedFor, goOn }: Press,
 ): Promise<void> {
   const { outgoing } = composition
   // What was typed on while the files were got ready is the beginning of the next message.
@@ -147,7 +154,9 @@ async function handOver(
     composition.clear()
     if (since.trim()) composition.write(since.trimStart())
     if (host.inboxKey) clearQuote(host.inboxKey)
-    await hand(message, attachments, ...(app ? ([app.mention] as const) : []))
+    const taken = hand(message, attachments, ...(app ? ([app.mention] as const) : []))
+    goOn(() => host.onBegun?.())
+    await taken
   })
   try {
     await handed

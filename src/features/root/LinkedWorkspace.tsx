@@ -11,6 +11,7 @@ import { DrawerHost } from '@/features/shell/drawer/DrawerHost'
 import { HasDrawerContext } from '@/features/shell/drawer/drawerActions'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import { WorkspaceStack } from '@/features/shell/stack/WorkspaceStack'
+import { VisitWatch } from '@/features/shell/VisitWatch'
 import { Timed } from '@/ui/activity/Timed'
 import { Boundary } from '@/ui/faults/Boundary'
 import { SessionFrame } from './frame/SessionFrame'
@@ -38,6 +39,7 @@ export function LinkedWorkspace() {
   const wide = window.width - left - right >= WIDE_WINDOW
   return (
     <>
+      <VisitWatch />
       {painted && (
         <Boundary>
           <SpaceWarmer />

@@ -4,6 +4,7 @@ import { t } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { keptText } from './keptFields'
 import { useWorkspace } from './useWorkspace'
 
@@ -14,7 +15,7 @@ interface SessionActions {
   remove: (session: SessionSummary) => Promise<void>
 }
 
-/** `onGone` hears of each chat that was archived or deleted here. */
+/** `onGone` leads away from a chat that was archived or deleted, unless the user went by himself. */
 export function useSessionActions(onGone: (session: SessionSummary) => void = () => {}): SessionActions {
   const { renameSession, pinSession, archiveSession, deleteSession } = useWorkspace()
   const attempt = async (failure: string, work: () => Promise<void>) => {
@@ -44,7 +45,9 @@ export function useSessionActions(onGone: (session: SessionSummary) => void = ()
       await attempt(failure, () => pinSession(id, !pinned))
     },
     async archive(session) {
-      if (await attempt(t('Could not archive the chat'), () => archiveSession(session.id))) onGone(session)
+      const goOn = fromHere()
+      if (await attempt(t('Could not archive the chat'), () => archiveSession(session.id)))
+        goOn(() => onGone(session))
     },
     async remove(session) {
       const sure = await ask({
@@ -54,7 +57,9 @@ export function useSessionActions(onGone: (session: SessionSummary) => void = ()
         destructive: true,
       })
       if (!sure) return
-      if (await attempt(t('Could not delete the chat'), () => deleteSession(session.id))) onGone(session)
+      const goOn = fromHere()
+      if (await attempt(t('Could not delete the chat'), () => deleteSession(session.id)))
+        goOn(() => onGone(session))
     },
   }
 }

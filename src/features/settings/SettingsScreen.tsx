@@ -9,6 +9,7 @@ import { FloatingSearch, SEARCH_BAND } from '@/features/shell/frame/FloatingSear
 import { AppUpdateBanner } from '@/features/update/AppUpdateBanner'
 import { useT } from '@/i18n'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
@@ -69,11 +70,12 @@ function SignOut() {
       destructive: true,
     })
     if (!confirmed) return
+    const goOn = fromHere()
     if (computer) outgoing.forgetComputer(computer.id)
     forgetDefaults(deviceKey)
     try {
       await signOut()
-      router.replace('/')
+      goOn(() => router.replace('/'))
     } catch (failure) {
       reportFailure(t('Could not sign out'), failure)
     }

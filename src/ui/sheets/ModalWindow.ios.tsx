@@ -4,11 +4,13 @@ import { StyleSheet, View } from 'react-native'
 import { FullWindowOverlay } from 'react-native-screens'
 import { PanRoot } from '@/platform/pan'
 import { WindowLayer } from '@/ui/consent/layers'
+import { useOverPages } from '@/ui/navigation/fromHere'
 import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
 
 export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowProps) {
+  useOverPages(!leaving)
   return (
     <FullWindowOverlay>
       <PanRoot style={StyleSheet.absoluteFill} pointerEvents={leaving ? 'none' : 'auto'}>

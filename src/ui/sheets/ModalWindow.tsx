@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { Modal, StyleSheet } from 'react-native'
 import { PanRoot } from '@/platform/pan'
 import { WindowLayer } from '@/ui/consent/layers'
+import { useOverPages } from '@/ui/navigation/fromHere'
 
 export interface ModalWindowProps {
   children: ReactNode
@@ -16,6 +17,7 @@ export interface ModalWindowProps {
 }
 
 export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowProps) {
+  useOverPages(!leaving)
   return (
     <Modal
       visible

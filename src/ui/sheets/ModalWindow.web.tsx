@@ -14,6 +14,7 @@ import {
 import { createPortal } from 'react-dom'
 import { onBack } from '@/platform/browserBack'
 import { WindowLayer } from '@/ui/consent/layers'
+import { useOverPages } from '@/ui/navigation/fromHere'
 import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
@@ -112,6 +113,7 @@ function readKey(event: KeyboardEvent<HTMLElement>, onEscape: () => void): void 
 }
 
 export function ModalWindow({ children, label, leaving, onRequestClose }: ModalWindowProps): ReactNode {
+  useOverPages(!leaving)
   const root = useRef<HTMLDivElement>(null)
   const [cameFrom] = useState(() => document.activeElement)
   useLayoutEffect(() => (root.current ? openWindow(root.current, cameFrom) : undefined), [cameFrom])

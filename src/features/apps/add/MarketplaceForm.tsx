@@ -4,6 +4,7 @@ import { useT } from '@/i18n'
 import { OPTIONAL } from '@/i18n/words'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAppsStore } from '../useApps'
 import type { Adding } from './AddConnectorScreen'
@@ -30,12 +31,14 @@ export function MarketplaceForm(props: MarketplaceFormProps) {
     adding.forgetFailure()
     props.change(some)
   }
-  const add = () =>
-    adding.run(async () => {
+  const add = () => {
+    const goOn = fromHere()
+    return adding.run(async () => {
       await store.addMarketplace({ source, refName: form.refName.trim() || null })
       takeSent(form)
-      leaveScreen()
+      goOn(leaveScreen)
     })
+  }
   return (
     <>
       <FormField

@@ -13,6 +13,7 @@ import { ask, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
@@ -111,10 +112,11 @@ function ItemPage({ item }: { item: AppItem }) {
       destructive: true,
     })
     if (!isSure) return
+    const goOn = fromHere()
     await attempt(t('Could not disconnect'), async () => {
       await store.disconnect(item)
       // Nothing of it is left to show.
-      if (address) leaveScreen()
+      if (address) goOn(leaveScreen)
     })
   }
   const signsOut = useOneAtATime()

@@ -6,6 +6,7 @@ import { deliveryAfter } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { formProblem, newRisks, saveInputFromForm, type TaskRisk } from './savedTask'
 import type { TaskForm } from './taskForm'
@@ -34,12 +35,15 @@ export function useSaveTask(failureTitle: string, onSaved: () => void) {
   const { busy, run } = useOneAtATime()
   /** A new task that the computer may have made: changed meanwhile, it is still the same task. */
   const tried = useRef<TaskSaveInput | null>(null)
+  /** One that was made while the user had gone on: the form is still there when he comes back. */
+  const made = useRef<string>(undefined)
 
   const send = async (input: TaskSaveInput) => {
     const first = tried.current ?? input
     tried.current = null
     try {
       const { id } = await command('automations.save', first)
+      made.current = id
       if (!structuralEqual(first, input)) await command('automations.save', { ...input, id })
     } catch (failure) {
       if (!input.id && deliveryAfter(failure) === 'unsure') tried.current = first
@@ -49,12 +53,13 @@ export function useSaveTask(failureTitle: string, onSaved: () => void) {
   const save = async (form: TaskForm) => {
     const problem = formProblem(form)
     if (problem) return tell(problem)
+    const goOn = fromHere()
     await run(
       failure => tell(failureTitle, failure),
       async () => {
         if (!(await userAgrees(form))) return
-        await send(saveInputFromForm(form))
-        onSaved()
+        await send({ ...saveInputFromForm(form), ...(made.current && { id: made.current }) })
+        goOn(onSaved)
       },
     )
   }

@@ -12,6 +12,7 @@ import { isRunActive, runsOf } from '@/tarn/live/tasks'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { ask, reportFailure, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
@@ -137,9 +138,10 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
       destructive: true,
     }
     if (!(await ask(question))) return
+    const goOn = fromHere()
     await run(t('Could not delete the task'), async () => {
       await command('automations.delete', { id })
-      leaveScreen()
+      goOn(leaveScreen)
     })
   }
 

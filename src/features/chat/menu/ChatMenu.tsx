@@ -11,7 +11,6 @@ import { ask } from '@/ui/dialogs/dialogQueue'
 import type { ChoiceItem, ChoiceSection } from '@/ui/menus/choices'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
-import { useIsShown } from '@/ui/useIsShown'
 import { ChatFilesSheet } from '../files/ChatFilesSheet'
 import { RecapSheet } from '../recap/RecapSheet'
 import { GuestShareSheet } from '../share/GuestShareSheet'
@@ -141,11 +140,7 @@ function useSections(props: ChatMenuProps, openSheet: (sheet: Sheet) => void): r
 
 function useChangesOf({ project, session }: ChatMenuProps) {
   const t = useT()
-  const isShown = useIsShown()
-  const actions = useSessionActions(() => {
-    // Another chat that was opened meanwhile stays on screen.
-    if (isShown()) openNewChat(project.container ? {} : { projectId: project.id })
-  })
+  const actions = useSessionActions(() => openNewChat(project.container ? {} : { projectId: project.id }))
   const title = session?.title ?? ''
   return {
     rename: () => session && void actions.rename(session),

@@ -19,6 +19,7 @@ import type { Turn } from '@/tarn/conversation/types'
 import { fileNameOf } from '@/tarn/files/kinds'
 import { collectTurnKnownPaths } from '@/tarn/files/mentions'
 import { fileOpenRouteParams } from '@/tarn/files/openTarget'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TranscriptActionsProvider } from '../TranscriptActionsProvider'
 import { createFileCheck } from './fileCheck'
@@ -48,13 +49,16 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
     [projectId, worktreePath, sessionId],
   )
   const openFile = useStableCallback(async (path: string, line?: number) => {
+    const goOn = fromHere()
     const knownAbsolutePaths = collectTurnKnownPaths(turns)
     const found = fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine: line })
     const params = findFolder ? { ...found, projectId: await findFolder(found.path) } : found
     const name = fileNameOf(params.path)
-    if (isImage({ name }))
-      showFile({ id: params.path, name, ref: { ...scope, projectId: params.projectId, path: params.path } })
-    else router.push({ pathname: '/file', params: { ...params } })
+    const ref = { ...scope, projectId: params.projectId, path: params.path }
+    goOn(() => {
+      if (isImage({ name })) showFile({ id: params.path, name, ref })
+      else router.push({ pathname: '/file', params: { ...params } })
+    })
   })
   const openPreview = useOpenPreview(sessionId)
   const loadVisual = useStableCallback(async (threadId: string, visualId: string) => {

@@ -15,11 +15,20 @@ interface NewChatComposerProps extends ChatComposerProps {
   copy?: string
   onPickProject: () => void
   nextId: string
-  /** The chat is on its way and can be opened: it shows its message until the computer knows it. */
-  onSent: (chatId: string) => void
+  /** The chat is on its way. */
+  onSent: () => void
+  /** It can be opened, and shows its message until the computer knows it. */
+  onOpen: (chatId: string) => void
 }
 
-export function NewChatComposer({ copy, onPickProject, nextId, onSent, ...shared }: NewChatComposerProps) {
+export function NewChatComposer({
+  copy,
+  onPickProject,
+  nextId,
+  onSent,
+  onOpen,
+  ...shared
+}: NewChatComposerProps) {
   const { place, settings } = shared
   const { project } = place
   const { command } = useConnection()
@@ -32,7 +41,7 @@ export function NewChatComposer({ copy, onPickProject, nextId, onSent, ...shared
       ...(appMention && { appMention }),
       start: { projectId: projectIdOf(project) ?? null, choice: startChoice(settings, copy) },
     })
-    onSent(nextId)
+    onSent()
     await spendImageMode(sent, image, setImage)
   }
   return (
@@ -41,6 +50,7 @@ export function NewChatComposer({ copy, onPickProject, nextId, onSent, ...shared
       onPickProject={onPickProject}
       way={{
         onSend,
+        onBegun: () => onOpen(nextId),
         sendsOffline: true,
         startsIn: [project.id, copy].join('\n'),
         uploads: composerUploads(command, nextId, outgoing),

@@ -1,5 +1,5 @@
 // The chat home: a chat that starts with its first message.
-import { useIsFocused, useNavigation, useRouter } from 'expo-router'
+import { useIsFocused, useRouter } from 'expo-router'
 import { useState } from 'react'
 import { noProject } from '@/features/sessions/chatPlace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
@@ -20,7 +20,6 @@ interface NewChatScreenProps extends NewChatPlace {
 
 export function NewChatScreen({ onPickProject, ...where }: NewChatScreenProps) {
   const router = useRouter()
-  const navigation = useNavigation()
   const focused = useIsFocused()
   useDrawerSwipe()
   const place = { project: where.project ?? noProject() }
@@ -40,11 +39,8 @@ export function NewChatScreen({ onPickProject, ...where }: NewChatScreenProps) {
           onOpenApps={openApps}
           onPickProject={onPickProject}
           nextId={nextId}
-          onSent={chatId => {
-            setNextId(randomUuid())
-            // The user may have gone elsewhere while files went up.
-            if (navigation.isFocused()) router.push(chatHref(place.project.id, chatId))
-          }}
+          onSent={() => setNextId(randomUuid())}
+          onOpen={chatId => router.push(chatHref(place.project.id, chatId))}
         />
       }
     >

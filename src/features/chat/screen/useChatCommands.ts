@@ -3,6 +3,7 @@ import { mergeSlashCommands, type SlashCommand } from '@/features/composer/slash
 import { useConnection } from '@/features/connection/useConnection'
 import { openNewChat } from '@/features/shell/navigate'
 import { useLanguage } from '@/i18n'
+import type { GoOn } from '@/ui/navigation/fromHere'
 import type { ChatModel } from './chatModel'
 import { type ChatPlace, projectIdOf } from './chatPlaces'
 import { useAgentCommands } from './useAgentCommands'
@@ -26,7 +27,7 @@ export function useChatCommands(options: ChatCommandsOptions) {
   const ofAgent = useAgentCommands({ harness, accountId, projectId }, focused)
   const slashCommands: SlashCommand[] = mergeSlashCommands(ofAgent, language)
   /** False for a command that goes to the agent as text. */
-  const onSlashCommand = async (name: string): Promise<boolean> => {
+  const onSlashCommand = async (name: string, goOn: GoOn): Promise<boolean> => {
     switch (name) {
       case 'compact':
         if (!sessionId) return false
@@ -39,7 +40,7 @@ export function useChatCommands(options: ChatCommandsOptions) {
         flipPlanFirst()
         return true
       case 'clear':
-        openNewChat()
+        goOn(openNewChat)
         return true
       default:
         return false

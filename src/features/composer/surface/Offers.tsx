@@ -1,5 +1,6 @@
 // Opens the list of mentions or commands while one is typed. It looks at every letter so that the composer need not.
 import { useLanguage } from '@/i18n'
+import { fromHere } from '@/ui/navigation/fromHere'
 import type { Composition } from '../composition'
 import { MentionPopover } from '../mentions/MentionPopover'
 import { detectActiveMention, type MentionCandidate } from '../mentions/mentions'
@@ -65,7 +66,7 @@ function useActive(
 /** A command of the phone's own runs at once; another one waits in the field for what is to follow it. */
 async function choose(composition: Composition, { name }: SlashCommand): Promise<void> {
   composition.change({ closedSlash: null })
-  if (await runCommand(composition, name.toLowerCase())) return
+  if (await runCommand(composition, name.toLowerCase(), fromHere())) return
   composition.write(`/${name} `)
   composition.change({ keyboard: { wanted: true } })
 }

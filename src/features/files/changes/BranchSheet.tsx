@@ -11,6 +11,7 @@ import { tell } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
@@ -38,6 +39,7 @@ export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: Branc
 
   const change = (action: 'checkout' | 'createBranch', branch: string) => {
     if (!branch.trim()) return
+    const goOn = fromHere()
     const isNew = action === 'createBranch'
     const title = branchWords(language, isNew ? 'notCreated' : 'notSwitched')
     void run(
@@ -48,7 +50,7 @@ export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: Branc
           haptics.success()
           takeSent(branch)
         } else haptics.selection()
-        onClose()
+        goOn(onClose)
         onSwitched()
       },
     )

@@ -18,6 +18,7 @@ import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { PRESSED } from '@/ui/pressed'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
@@ -25,7 +26,6 @@ import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { sizes, space } from '@/ui/theme/theme'
-import { useIsShown } from '@/ui/useIsShown'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { ProjectIconColorPickerModal, type ProjectLook } from '../appearance/ProjectIconColorPickerModal'
 
@@ -54,22 +54,22 @@ export function NewHubScreen() {
   const look = { icon, color }
   const [choosing, setChoosing] = useState(false)
   const { busy, run } = useOneAtATime()
-  const isShown = useIsShown()
   const instructionsField = useRef<TextInputHandle>(null)
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const edge = Math.max(bottom, space.xl)
   const lift = useKeyboardLift(edge - space.md)
 
   const create = async () => {
+    const goOn = fromHere()
     const wanted = { name: name.trim(), instructions, ...(icon && { icon }), ...(color && { color }) }
     const { hubId } = await command('projectHubs.create', wanted)
     takeSent(form)
     await refresh()
     haptics.success()
-    // Whoever left meanwhile stays where he is.
-    if (!isShown()) return
-    leaveScreen()
-    openConversationFromPage({ pathname: '/hub-chat/[hubId]', params: { hubId } })
+    goOn(() => {
+      leaveScreen()
+      openConversationFromPage({ pathname: '/hub-chat/[hubId]', params: { hubId } })
+    })
   }
   const title = t('New project (coordinated)')
   return (

@@ -7,6 +7,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { ask, type Question } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { ROW_ICON } from '@/ui/settings/SettingsKit'
 import { space, useColors } from '@/ui/theme/theme'
 import { DeleteCard } from './DeleteCard'
@@ -31,11 +32,12 @@ export function AdvancedTab(props: AdvancedTabProps) {
   const { command } = useConnection()
   const control = async (action: Control, question?: Question) => {
     if (question && !(await ask(question))) return
+    const goOn = fromHere()
     await actions.run(action, t('Action failed'), async () => {
       await command(`projectHubs.${action}`, { hubId })
       haptics.success()
       await onUpdated()
-      if (action === 'archive' || action === 'unarchive') onClose()
+      if (action === 'archive' || action === 'unarchive') goOn(onClose)
     })
   }
   const row = (

@@ -6,6 +6,7 @@ import { useT } from '@/i18n'
 import { FormField } from '@/ui/forms/FormField'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import type { AdvancedTabProps } from './AdvancedTab'
@@ -22,13 +23,17 @@ export function DeleteCard({
   const [typed, setTyped] = useState('')
   const confirmName = typed.trim()
   const isRunning = running.has('delete')
-  const remove = () =>
-    run('delete', t('Couldn’t delete project'), async () => {
+  const remove = () => {
+    const goOn = fromHere()
+    return run('delete', t('Couldn’t delete project'), async () => {
       await command('projectHubs.delete', { hubId, confirmName })
       haptics.success()
-      onClose()
-      onDeleted?.()
+      goOn(() => {
+        onClose()
+        onDeleted?.()
+      })
     })
+  }
   return (
     <View style={styles.card}>
       <View style={{ gap: 2 }}>

@@ -1,12 +1,14 @@
 // Shows one picture of a text in the image viewer.
 import { t } from '@/i18n'
 import type { FileScope } from '@/tarn/conversation/types'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { pictureFile, pictureSource } from './pictureSource'
 
 /** Never fails. */
 export async function openInlineImage(src: string, alt: string, scope: FileScope | null): Promise<void> {
   const file = pictureFile(src, alt, scope)
   if (!file) return
+  const goOn = fromHere()
   try {
     const [{ openImages }, { setViewerMeta }] = await Promise.all([
       import('@/features/media/openFile'),
@@ -16,7 +18,7 @@ export async function openInlineImage(src: string, alt: string, scope: FileScope
       const meta = { fileId: file.id, previewUri: file.id }
       setViewerMeta(new Map([[file.id, meta]]), [meta])
     }
-    openImages([{ ...file, name: file.name || t('Picture') }], 0)
+    goOn(() => openImages([{ ...file, name: file.name || t('Picture') }], 0))
   } catch {
     // Before the first screen stands there is nothing to show it on.
   }

@@ -14,6 +14,7 @@ import type { ImageEditAction } from '@/tarn/media/edits/imageEdit'
 import { addStroke, NO_STROKES } from '@/tarn/media/edits/maskStrokes'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { List, type ListHandle } from '@/ui/lists/List'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { CodeHeaderTitle } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
@@ -90,20 +91,24 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
   const shown = versions.find(({ file }) => file.id === chosen) ?? page
   const isPage = pictures.includes(shown)
   const handOn = useHandOn(shown, say)
-  const makeEdit = useEditMaker({
-    onStarted() {
-      mask.end()
-      say('Started editing')
-    },
-    onSentToChat() {
-      mask.end()
-      say('Sent to chat')
-      leaveSoon()
-    },
-  })
+  const makeEdit = useEditMaker()
+  const isStillShown = useStableCallback((picture: ViewedPicture) => picture.file.id === shown.file.id)
   const edit = (action: ImageEditAction) => {
-    const { strokes } = mask.history
-    const made = makeEdit({ picture: shown, size: sizes.get(shown.file.id) ?? stage, action, strokes })
+    const { history } = mask
+    const { strokes } = history
+    const goOn = fromHere()
+    const order = { picture: shown, size: sizes.get(shown.file.id) ?? stage, action, strokes }
+    const made = makeEdit(order, {
+      onStarted() {
+        mask.forget(history)
+        say('Started editing')
+      },
+      onSentToChat() {
+        mask.forget(history)
+        say('Sent to chat')
+        if (isStillShown(shown)) goOn(leaveSoon)
+      },
+    })
     const run = async () => {
       const result = await made.run()
       if (action.kind === 'prompt') wish.takeSent(action.prompt)
@@ -275,6 +280,8 @@ function useMask() {
       setPainting(false)
       setHistory(NO_STROKES)
     },
+    /** What was painted since stays. */
+    forget: (sent: typeof history) => setHistory(now => (now === sent ? NO_STROKES : now)),
   }
 }
 
@@ -303,11 +310,15 @@ const READING_MS = 800
 /** After a word that the user should have seen. */
 function useLeaveSoon() {
   const [leaves, setLeaves] = useState(false)
-  useEffect(() => {
-    const timer = leaves && setTimeout(leaveScreen, READING_MS)
-    return () => clearTimeout(timer || undefined)
-  }, [leaves])
-  return { leaves, leaveSoon: () => setLeaves(true) }
+  const leaveSoon = () => {
+    const goOn = fromHere()
+    setLeaves(true)
+    setTimeout(() => {
+      setLeaves(false)
+      goOn(leaveScreen)
+    }, READING_MS)
+  }
+  return { leaves, leaveSoon }
 }
 
 const styles = StyleSheet.create({

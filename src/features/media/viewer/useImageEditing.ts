@@ -42,13 +42,11 @@ interface EditNews {
 }
 
 /** Gives what has to be done for an order. */
-export function useEditMaker(news: EditNews): (order: EditOrder) => Edit {
+export function useEditMaker(): (order: EditOrder, news: EditNews) => Edit {
   const client = useMediaClient()
   const { command, computer } = useConnection()
   const [models] = useState(() => new SharedAnswers<readonly MediaModel[]>(1))
-  const onStarted = useStableCallback(news.onStarted)
-  const onSentToChat = useStableCallback(news.onSentToChat)
-  return order => {
+  return (order, { onStarted, onSentToChat }) => {
     const { picture } = order
     const { conversationId, threadId } = picture.meta
     const chat = chatEditHandler(conversationId ?? threadId)

@@ -8,6 +8,7 @@ import { t } from '@/i18n'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
 import { keepContent } from '@/tarn/outgoing/keptFiles'
 import { tell } from '@/ui/dialogs/dialogQueue'
+import { fromHere } from '@/ui/navigation/fromHere'
 import type { AnnotatedFrame } from '../stage/AnnotateOverlay'
 
 interface Receiver {
@@ -33,14 +34,13 @@ export function sendToChat({ note, frameUri }: AnnotatedFrame, to: Receiver): bo
 
 async function deliver(picture: Attachment, message: string, { draftKey, chat, label }: Receiver) {
   const { drafts, files } = outgoing
+  const goOn = fromHere()
   // Megabytes, which the record of a draft has no room for.
   const kept = await keepContent(files, picture)
   drafts.writeDraftFiles(draftKey, [...drafts.readDraftFiles(draftKey), kept])
   drafts.addToDraft(draftKey, message)
-  if (chat) {
-    quoteInto(chat.id, `[${label}]`)
-    openConversationFromPage(chatHref(chat.projectId, chat.id))
-  } else openNewChat()
+  if (chat) quoteInto(chat.id, `[${label}]`)
+  goOn(() => (chat ? openConversationFromPage(chatHref(chat.projectId, chat.id)) : openNewChat()))
 }
 
 const ENDINGS = new Map([

@@ -7,6 +7,7 @@ import { tMaybe, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { links } from '@/platform/links'
 import { TarnMark } from '@/ui/artwork/TarnMark'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -25,12 +26,13 @@ export function PairRoute() {
 
   useEffect(() => {
     let current = true
+    const goOn = fromHere()
     const redeem = async () => {
       const link = fromRoute ?? links.ofThisPage()
       if (!link) return 'Invalid pairing link'
       const outcome = await redeemIncomingPairing(link)
       if (outcome === 'failed') return 'Pairing failed'
-      if (current) router.replace('/')
+      if (current) goOn(() => router.replace('/'))
       return null
     }
     setFailure(null)

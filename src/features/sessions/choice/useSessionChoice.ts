@@ -51,23 +51,21 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
       .catch(error => tell(t("Couldn't change this chat"), error))
   }
 
-  const pickModel = useStableCallback<Parameters<SessionChoiceValue['pickModel']>, void>(
-    (pick, name, options = {}) => {
-      const account = options.providerAccountId === 'default' ? undefined : options.providerAccountId
-      const { harness, model, modelSettings } = pick
-      configure(
-        {
-          model: { pick, name },
-          ...(account && { accounts: new Map(choice.accounts).set(harness, account) }),
-        },
-        { harness, model, modelSettings, ...(account && { providerAccountId: account }) },
-      )
-    },
-  )
+  const pickModel = useStableCallback<SessionChoiceValue['pickModel']>((pick, name, options = {}) => {
+    const account = options.providerAccountId === 'default' ? undefined : options.providerAccountId
+    const { harness, model, modelSettings } = pick
+    configure(
+      {
+        model: { pick, name },
+        ...(account && { accounts: new Map(choice.accounts).set(harness, account) }),
+      },
+      { harness, model, modelSettings, ...(account && { providerAccountId: account }) },
+    )
+  })
   const pickAccess = useStableCallback((mode: RuntimeMode) => {
     configure({ access: mode }, { runtimeMode: mode })
   })
-  const pickAccount = useStableCallback<Parameters<SessionChoiceValue['pickAccount']>, void>(
+  const pickAccount = useStableCallback<SessionChoiceValue['pickAccount']>(
     ({ harness, model, modelSettings }, name, accountId) => {
       const newChat = choiceKey(fingerprint, project?.id)
       choices.keep(newChat, {

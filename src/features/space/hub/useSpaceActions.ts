@@ -1,6 +1,5 @@
 // What can be done to the pages of the space from their list. The computer does it; the list is then read anew.
 
-import { useNavigation } from 'expo-router'
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { keptText } from '@/features/sessions/keptFields'
@@ -8,12 +7,12 @@ import { type TextKey, t } from '@/i18n'
 import { type SpaceItemSummary, toSpaceItemSummary } from '@/tarn/space/items'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/TextPrompt'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { openSpaceItem } from '../openSpaceItem'
 import type { SpaceShelf } from '../shelf'
 
 export function useSpaceActions(shelf: SpaceShelf) {
   const { command } = useConnection()
-  const navigation = useNavigation()
   const [making, setMaking] = useState<string | null>(null)
 
   const change = async (failure: TextKey, work: () => Promise<unknown>) => {
@@ -35,14 +34,14 @@ export function useSpaceActions(shelf: SpaceShelf) {
       const words = keptText('new document')
       const answer = await promptText({ title: t('New document'), confirm: t('Create'), words })
       if (answer === null) return
+      const goOn = fromHere()
       const title = answer.trim() || t('Untitled document')
       setMaking(title)
       try {
         const { page } = await command('pages.mutate', { op: 'create', title, kind: 'page' })
         words.takeAnswer(answer)
         void shelf.load()
-        // Whoever left meanwhile stays where he is.
-        if (navigation.isFocused()) openSpaceItem(toSpaceItemSummary(page), [])
+        goOn(() => openSpaceItem(toSpaceItemSummary(page), []))
       } catch (reason) {
         reportFailure(t("Couldn't create document"), reason)
       } finally {

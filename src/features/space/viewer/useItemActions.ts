@@ -1,6 +1,5 @@
 // What can be done to the item that the viewer shows. The computer does it, and its answer shows at once.
 
-import { router } from 'expo-router'
 import { useConnection } from '@/features/connection/useConnection'
 import { keptText } from '@/features/sessions/keptFields'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -9,6 +8,7 @@ import { type TextKey, t } from '@/i18n'
 import { buildSpaceEditPrompt, type SpaceItemKind } from '@/tarn/space/items'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/TextPrompt'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { askInChat, askInNewChat } from '../askTarn'
 import type { ItemContent } from '../itemContent'
@@ -64,13 +64,14 @@ export function useItemActions({ id, title, kind, path, content, adopt }: Shown)
         adopt({ page: await command('pages.mutate', { op: 'pin', ...revised, pinned: !page.pinned }) })
       }),
 
-    trashOutput: () =>
-      attempt("Couldn't move to trash", async () => {
+    trashOutput() {
+      const goOn = fromHere()
+      return attempt("Couldn't move to trash", async () => {
         if (!output) return
         await command('pages.outputState', { outputId: output.id, action: 'trash' })
-        if (router.canGoBack()) router.back()
-        else leaveScreen()
-      }),
+        goOn(leaveScreen)
+      })
+    },
 
     askToEdit(wish: string): void {
       const { reference, fullPrompt } = buildSpaceEditPrompt({ id, title, kind, path }, wish)

@@ -6,6 +6,7 @@ import { useConnection, useTarnbotTools } from '@/features/connection/useConnect
 import { tarnbotConversationId } from '@/features/sessions/useWorkspace'
 import { useLanguage } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
+import type { GoOn } from '@/ui/navigation/fromHere'
 
 export function useTarnbotCommands({ id: tarnbotId, harness }: Tarnbot, focused: boolean) {
   const { command } = useConnection()
@@ -17,11 +18,11 @@ export function useTarnbotCommands({ id: tarnbotId, harness }: Tarnbot, focused:
   return {
     slashCommands: mergeSlashCommands(ofAgent, language, own),
     /** False for a command that goes to the agent as text. */
-    async onSlashCommand(name: string): Promise<boolean> {
+    async onSlashCommand(name: string, goOn: GoOn): Promise<boolean> {
       if (!own.includes(name)) return false
       if (name === 'compact')
         await command('provider.compactThread', { threadId: tarnbotConversationId(tarnbotId) })
-      else router.push({ pathname: '/tarnbot-profile/[tarnbotId]/model', params: { tarnbotId } })
+      else goOn(() => router.push({ pathname: '/tarnbot-profile/[tarnbotId]/model', params: { tarnbotId } }))
       return true
     },
   }

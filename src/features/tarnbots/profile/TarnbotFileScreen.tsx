@@ -13,6 +13,7 @@ import type { TarnbotFile } from '@/tarn/methods/tarnbotFiles'
 import { chooseAction, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
@@ -82,6 +83,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   )
 
   const save = async () => {
+    const goOn = fromHere()
     try {
       await edit.save()
     } catch (failure) {
@@ -90,7 +92,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
       setText(edit.text)
       return offerOvertaken(edit, setText)
     }
-    leaveScreen()
+    goOn(leaveScreen)
   }
   const canSave = isLoaded && text !== null && !offline && edit.isDirty()
   return (

@@ -12,13 +12,13 @@ import { withLead, withMuted } from '@/tarn/tarnbots/preferences'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
-import { useIsShown } from '@/ui/useIsShown'
 import { usePull } from '@/ui/usePull'
 import { confirmDeleteTarnbot, confirmRestart } from '../texts'
 import { type TarnbotAct, useTarnbot, useTarnbotActs } from '../useTarnbot'
@@ -32,11 +32,13 @@ export function TarnbotProfileScreen() {
   const { data: profile, error, refresh } = useTarnbotProfile(tarnbotId)
   const pull = usePull(refresh)
   const run = useTarnbotActs(tarnbotId)
-  const isShown = useIsShown()
   const act = async (name: TarnbotAct) => {
     if (await run(name)) refresh()
   }
-  const remove = () => void run('tarnbot.delete', () => isShown() && leaveScreen())
+  const remove = () => {
+    const goOn = fromHere()
+    void run('tarnbot.delete', () => goOn(leaveScreen))
+  }
   if (!tarnbot) return <MissingTarnbot />
   return (
     <SettingsPage {...pull}>

@@ -15,6 +15,7 @@ import { id, list, optional, record, text } from '@/tarn/shapes/shapes'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { fromHere, type GoOn } from '@/ui/navigation/fromHere'
 import { HeaderBlur } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
@@ -24,7 +25,6 @@ import { PAGE_COLUMN, SettingsPage, SettingsRow } from '@/ui/settings/SettingsPa
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { space, typography, useColors } from '@/ui/theme/theme'
-import { useIsShown } from '@/ui/useIsShown'
 import { alertFailure } from '../texts'
 
 const MOST_MEMBERS = 12
@@ -50,7 +50,6 @@ export function NewRoomScreen() {
   // Who was in it when it was opened: the computer refuses a change to another room than the user saw.
   const [expected, setExpected] = useState<readonly string[] | null>(null)
   const [busy, setBusy] = useState(false)
-  const isShown = useIsShown()
   if (room && !expected) {
     const ids = room.members.map(({ id }) => id)
     setExpected(ids)
@@ -67,7 +66,7 @@ export function NewRoomScreen() {
   const members = selected.flatMap(id => candidates.find(each => each.id === id) ?? [])
   const canSave = members.length >= 1 && members.length <= MOST_MEMBERS && !busy && (!isEdit || Boolean(room))
 
-  const update = async (id: string) => {
+  const update = async (id: string, goOn: GoOn) => {
     await command('tarnbot.room.update', {
       roomId: id,
       memberIds: [...selected],
@@ -75,28 +74,29 @@ export function NewRoomScreen() {
       responder: room?.responder ?? 'lead',
     })
     await refreshRooms()
-    if (isShown()) leaveScreen()
+    goOn(leaveScreen)
   }
-  const create = async () => {
+  const create = async (goOn: GoOn) => {
     const wanted = { name, memberIds: [...selected], responder: 'lead' }
     const made = await command('tarnbot.room.create', wanted)
     takeSent(form)
     await refreshRooms()
     haptics.success()
-    // Whoever left meanwhile stays where he is.
-    if (!isShown()) return
-    leaveScreen()
-    openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId: made.roomId } })
+    goOn(() => {
+      leaveScreen()
+      openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId: made.roomId } })
+    })
   }
   const save = async () => {
     if (!canSave) return
+    const goOn = fromHere()
     setBusy(true)
     try {
-      await (roomId ? update(roomId) : create())
+      await (roomId ? update(roomId, goOn) : create(goOn))
     } catch (failure) {
-      setBusy(false)
       alertFailure(failure)
     }
+    setBusy(false)
   }
   const toggle = (id: string) => {
     haptics.selection()

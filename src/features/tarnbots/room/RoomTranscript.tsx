@@ -16,6 +16,7 @@ import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { hasWholeMention } from '@/tarn/tarnbots/mentions'
 import type { RoomEntry, RoomView } from '@/tarn/tarnbots/rooms'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -153,10 +154,11 @@ function RoomLinks({ view, children }: { view: RoomView; children: ReactElement 
   const threadId = view.deliveries[0]?.threadId || view.id
   const findFolder = useFindFolder()
   const openFile = useStableCallback(async (memberId: string, path: string, line?: number) => {
+    const goOn = fromHere()
     const knownAbsolutePaths = view.entries.flatMap(({ text }) => extractAbsolutePathsFromText(text))
     const params = fileOpenRouteParams(path, { knownAbsolutePaths, explicitLine: line, threadId })
     const projectId = await findFolder(memberId, params.path)
-    router.push({ pathname: '/file', params: { ...params, ...(projectId && { projectId }) } })
+    goOn(() => router.push({ pathname: '/file', params: { ...params, ...(projectId && { projectId }) } }))
   })
   const openPreview = useOpenPreview(threadId)
   return (

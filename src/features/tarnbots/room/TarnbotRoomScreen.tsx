@@ -17,6 +17,7 @@ import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
 import { haptics } from '@/ui/haptics'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { alertFailure, confirmDeleteRoom, tarnbotErrorText } from '../texts'
@@ -75,6 +76,7 @@ function Room({ roomId }: { roomId: string }) {
     setResumingId(null)
   }
   const remove = async () => {
+    const goOn = fromHere()
     try {
       await command('tarnbot.room.delete', { roomId })
     } catch (failure) {
@@ -83,7 +85,7 @@ function Room({ roomId }: { roomId: string }) {
     haptics.success()
     pick([])
     void refreshRooms()
-    leaveScreen()
+    goOn(leaveScreen)
   }
   return (
     <SessionScreen

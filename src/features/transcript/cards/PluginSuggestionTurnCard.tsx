@@ -15,6 +15,7 @@ import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
@@ -119,11 +120,12 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
     actions?.dismissPluginSuggestion(pluginId, next).catch(() => {})
   }
   const install = () => {
+    const goOn = fromHere()
     void run(t('Could not install plugin'), async () => {
       if (!app) return
       const { target } = app
       if ('routeId' in target) {
-        router.push({ pathname: '/apps/item', params: { id: target.routeId } })
+        goOn(() => router.push({ pathname: '/apps/item', params: { id: target.routeId } }))
         return
       }
       if (!actions) return

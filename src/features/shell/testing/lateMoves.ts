@@ -1,0 +1,247 @@
+// Finds every place that leaves or opens a page after waiting, other than by `fromHere`: behind an `await`, in what is
+// handed to `then` or to a timer, and in callbacks that are called there, through however many hands they go.
+//
+// The type checker does the finding. It knows what a call reaches: a function of the app, or the type of a callback,
+// which stands for all that is handed over as one.
+import {
+  type CallExpression,
+  type Expression,
+  isAwaitExpression,
+  isCallExpression,
+  isFunctionLike,
+  isIdentifier,
+  isMethodDeclaration,
+  isPropertyAccessExpression,
+  isShorthandPropertyAssignment,
+  type MethodDeclaration,
+  type Node,
+  type ShorthandPropertyAssignment,
+  type SourceFile,
+  SyntaxKind,
+} from 'typescript/ast'
+import { API, type Signature, SignatureKind, type Type } from 'typescript/sync'
+
+const MOVES = new Set(['push', 'replace', 'back', 'goBack', 'navigate', 'dismiss', 'dismissAll', 'dismissTo'])
+const WAITS = new Set(['then', 'catch', 'finally', 'setTimeout', 'setInterval', 'requestAnimationFrame'])
+/** Who answers a question is there, and presses anew. */
+const QUESTIONS = new Set(['ask', 'promptText'])
+const PIECE = '/ui/navigation/fromHere.ts'
+
+/** What may be a function, and where it then is handed on. */
+const MAY_BE_FUNCTION = new Set([
+  SyntaxKind.ArrowFunction,
+  SyntaxKind.FunctionExpression,
+  SyntaxKind.Identifier,
+  SyntaxKind.PropertyAccessExpression,
+])
+const HANDS_ON = new Set([
+  SyntaxKind.CallExpression,
+  SyntaxKind.JsxExpression,
+  SyntaxKind.PropertyAssignment,
+  SyntaxKind.ConditionalExpression,
+  SyntaxKind.BinaryExpression,
+])
+const BRANCHES = new Set([SyntaxKind.CaseBlock, SyntaxKind.IfStatement, SyntaxKind.ConditionalExpression])
+
+interface Call {
+  node: CallExpression
+  /** A function, or the type of a callback. */
+  reaches: Node | undefined
+  isMove: boolean
+  /** What `fromHere` gave: it may be handed any move. */
+  isGoingOn: boolean
+}
+
+interface Handing {
+  node: Node
+  value: Node
+  /** The type of the callback that it is taken for, unless that is none of the app's. */
+  as: Node | undefined
+}
+
+export function lateMoves(root: string, reads: (file: string) => boolean): string[] {
+  using api = new API({ cwd: root })
+  using snapshot = api.createSnapshot({ openProjects: [`${root}/tsconfig.json`] })
+  const [project] = snapshot.getProjects()
+  if (!project) throw new Error(`${root} has no TypeScript project.`)
+  const { program, checker } = project
+
+  const calls = new Map<Node, Call>()
+  const handings: Handing[] = []
+  const declared = ({ declaration }: Partial<Signature> = {}) =>
+    declaration?.path.startsWith(`${root}/src/`) ? declaration.resolve() : undefined
+
+  for (const name of program.getSourceFileNames().filter(reads)) {
+    const file = program.getSourceFile(name)
+    if (file) read(file)
+  }
+
+  // ---- What the sources say. One question for all of a file: each on its own would take many times as long.
+
+  function read(file: SourceFile): void {
+    const called: CallExpression[] = []
+    const given: Node[] = []
+    const collect = (node: Node): void => {
+      if (isCallExpression(node)) called.push(node)
+      if (isHandedOn(node)) given.push(node)
+      node.forEachChild(collect)
+    }
+    collect(file)
+    const signatures = api.batch(...called.map(node => checker.getResolvedSignature.gen(node)))
+    called.forEach((node, at) => {
+      const path = signatures[at]?.declaration?.path ?? ''
+      const isOfPiece = path.endsWith(PIECE)
+      const isMove = MOVES.has(nameOf(node)) && path.includes('/expo-router/')
+      // Asked for after waiting, it would answer for the wrong page.
+      const asksLate = isOfPiece && nameOf(node) === 'fromHere'
+      calls.set(node, {
+        node,
+        reaches: declared(signatures[at]),
+        isMove: isMove || asksLate,
+        isGoingOn: isOfPiece && !asksLate,
+      })
+    })
+
+    const expected = api.batch(
+      ...given.map(node =>
+        checker.getContextualType.gen((isMember(node) ? node.parent : node) as Expression),
+      ),
+    )
+    const slots = given.map((node, at) => {
+      const type = expected[at]
+      if (!type || !isMember(node)) return type
+      const field = checker.getNonNullableType(type).getProperty(node.name.getText(file))
+      return field && checker.getTypeOfSymbol(field)
+    })
+    const as = signaturesOf(slots)
+    const fitting = given.flatMap((node, at) => (as[at] || isToWait(node) ? [{ node, as: as[at] }] : []))
+    const brought = fitting.length ? checker.getTypeAtLocation(fitting.map(({ node }) => node)) : []
+    const values = signaturesOf(brought)
+    fitting.forEach((handing, at) => {
+      const value = isFunctionLike(handing.node) ? handing.node : values[at]
+      if (value && value !== handing.as) handings.push({ ...handing, value })
+    })
+  }
+
+  function signaturesOf(types: readonly (Type | undefined)[]): (Node | undefined)[] {
+    const known = types.flatMap((type, at) => (type ? [{ type, at }] : []))
+    const certain = api.batch(...known.map(({ type }) => checker.getNonNullableType.gen(type)))
+    const found = api.batch(...certain.map(type => checker.getSignaturesOfType.gen(type, SignatureKind.Call)))
+    const all: (Node | undefined)[] = types.map(() => undefined)
+    known.forEach(({ at }, index) => {
+      all[at] = declared(found[index]?.[0])
+    })
+    return all
+  }
+
+  // ---- What moves the user when it is called
+
+  function callsIn(node: Node): Call[] {
+    const call = calls.get(node)
+    if (call?.isGoingOn) return []
+    const found = call ? [call] : []
+    node.forEachChild(part => {
+      found.push(...callsIn(part))
+    })
+    return found
+  }
+
+  const moving = new Map<Node, boolean>()
+  function moves(reached: Node | undefined): boolean {
+    if (!reached) return false
+    const known = moving.get(reached)
+    if (known !== undefined) return known
+    moving.set(reached, false)
+    const found = callsIn(reached).some(call => call.isMove || moves(call.reaches))
+    moving.set(reached, found)
+    return found
+  }
+
+  // ---- What is called after waiting
+
+  function isAfterWait(node: Node): boolean {
+    for (let at = node; at.parent; at = at.parent) {
+      if (calls.get(at)?.isGoingOn) return false
+      if (isToWait(at) || (isFunctionLike(at) && waitsIn(at).some(wait => isBefore(wait, node)))) return true
+    }
+    return false
+  }
+
+  const found = new Set<string>()
+  const late = new Set<Node>()
+  const tell = (node: Node) => {
+    const file = node.getSourceFile()
+    const line = file.getLineAndCharacterOfPosition(node.getStart(file)).line + 1
+    found.add(`${file.fileName.slice(root.length + 1)}:${line}`)
+  }
+  const isLate = ({ reaches }: Call) => reaches && late.add(reaches)
+  for (const call of calls.values()) {
+    if (call.isGoingOn || !isAfterWait(call.node)) continue
+    isLate(call)
+    if (call.isMove || moves(call.reaches)) tell(call.node)
+  }
+  for (const { node, value } of handings) {
+    if (!isToWait(node)) continue
+    late.add(value)
+    if (moves(value)) tell(node)
+  }
+  const taken = Map.groupBy(handings, ({ as }) => as)
+  // It grows while it is gone through.
+  for (const reached of late) {
+    callsIn(reached).forEach(isLate)
+    for (const { node, value } of taken.get(reached) ?? []) {
+      late.add(value)
+      if (moves(value)) tell(node)
+    }
+  }
+  return [...found].sort()
+}
+
+const nameOf = ({ expression: callee }: CallExpression): string =>
+  isPropertyAccessExpression(callee) ? callee.name.text : isIdentifier(callee) ? callee.text : ''
+
+function isHandedOn(node: Node): boolean {
+  const { parent } = node
+  if (isMember(node)) return true
+  if (!MAY_BE_FUNCTION.has(node.kind) || !HANDS_ON.has(parent.kind)) return false
+  return (
+    !('name' in parent && parent.name === node) && !(isCallExpression(parent) && parent.expression === node)
+  )
+}
+
+/** Handed to what runs it later. */
+const isToWait = (node: Node): boolean =>
+  isCallExpression(node.parent) && node.parent.expression !== node && WAITS.has(nameOf(node.parent))
+
+/** Members of an object that are no expressions themselves: the object says what they are taken for. */
+const isMember = (node: Node): node is ShorthandPropertyAssignment | MethodDeclaration =>
+  isShorthandPropertyAssignment(node) || isMethodDeclaration(node)
+
+/** The places where a function waits for something else than the user, not those of the functions within it. */
+function waitsIn(fn: Node): Node[] {
+  const waits: Node[] = []
+  const look = (node: Node): void => {
+    if (isFunctionLike(node)) return
+    if (
+      isAwaitExpression(node) &&
+      !(isCallExpression(node.expression) && QUESTIONS.has(nameOf(node.expression)))
+    )
+      waits.push(node)
+    node.forEachChild(look)
+  }
+  fn.forEachChild(look)
+  return waits
+}
+
+/** Of two branches only one is taken. */
+function isBefore(wait: Node, node: Node): boolean {
+  if (wait.end > node.pos) return false
+  const above = new Map<Node, Node>()
+  for (let at = wait; at.parent; at = at.parent) above.set(at.parent, at)
+  let common = node.parent
+  while (!above.has(common)) common = common.parent
+  const isCondition = (['expression', 'condition'] as const).some(
+    part => part in common && common[part as never] === above.get(common),
+  )
+  return !BRANCHES.has(common.kind) || isCondition
+}
