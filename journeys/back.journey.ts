@@ -1,4 +1,5 @@
 // The browser's Back closes what lies on top, and leaves a page only when nothing does.
+import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
 test('Back closes a menu and the drawer, and then goes back a page', async ({ phone, page }) => {
@@ -51,3 +52,103 @@ test('a filled form asks before Back closes it, and what leads on from a menu le
   await page.goBack()
   await expect(page).toHaveURL(settings)
 })
+
+test('Back asks from the first letter on, however slow the display is', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.open('/automations')
+  await phone.tap('Templates')
+  await phone.tap('System health check')
+  await phone.sees('New scheduled task')
+  const field = page.getByLabel('Name', { exact: true })
+  await field.evaluate(input => {
+    window.requestAnimationFrame = () => 0
+    ;(input as HTMLInputElement).focus()
+    document.execCommand('insertText', false, 'R')
+    window.history.back()
+  })
+  // It never slides in.
+  await expect(page.getByText('Discard what you entered?')).toBeAttached()
+})
+
+test('Back goes one step back in the making of a Tarnbot, and a written page asks', async ({
+  phone,
+  page,
+}) => {
+  await phone.pair()
+  await phone.open('/tarnbots')
+  const tarnbots = page.url()
+  await phone.open('/tarnbot-new?skipIntro=1')
+  await phone.fill('Name', 'Keeper')
+  await phone.tap('Next')
+  await phone.sees('What should it help you with most?')
+  await page.goBack()
+  await expect(page.getByLabel('Name', { exact: true })).toHaveValue('Keeper')
+  await phone.tap('Close')
+  await phone.tap('Cancel')
+  await expect(page.getByLabel('Name', { exact: true })).toHaveValue('Keeper')
+  await phone.tap('Close')
+  await phone.tap('Discard')
+  await expect(page).toHaveURL(tarnbots)
+
+  await phone.open('/automations/edit')
+  await phone.fill('Name', 'Read the gauge')
+  await phone.tap('Repeats')
+  await phone.tap('Weekdays')
+  await page.goBack()
+  await phone.tap('Cancel')
+  await expect(page.getByLabel('Name', { exact: true })).toHaveValue('Read the gauge')
+  await phone.tap('Back')
+  await phone.tap('Discard')
+  await expect(page).toHaveURL(/automations$/)
+})
+
+test('Back leaves an open folder of the Space before the Space itself', async ({ phone, page }) => {
+  await phone.pair()
+  const home = page.url()
+  await phone.tap('Space')
+  await phone.tap(/^Harbour, /)
+  await phone.tap(/^灯塔手册, /)
+  await phone.sees('每晚')
+  await page.goBack()
+  await phone.sees('Back to Space')
+  await page.goBack()
+  await phone.sees('How the lamp is lit')
+  await phone.seesNoMore('Back to Space')
+  await page.goBack()
+  await expect(page).toHaveURL(home)
+
+  // A folder that is left by the tab bar costs no press of Back.
+  await phone.tap('Space')
+  await phone.tap(/^Harbour, /)
+  await phone.tap('Computer')
+  await expect(page).toHaveURL(/computer$/)
+  await page.goBack()
+  await expect(page).toHaveURL(home)
+})
+
+onPhones(
+  "a phone's own button leads back through a folder, a form and the making of a Tarnbot",
+  async ({ phone }) => {
+    await phone.pair()
+    const back = () => phone.app.pressBack()
+    await phone.open('/space')
+    await phone.tap(/^Harbour, /)
+    await phone.sees('Back to Space')
+    back()
+    await phone.seesNoMore('Back to Space')
+    await phone.sees(/^How the lamp is lit, /)
+
+    await phone.open('/automations/edit')
+    await phone.fill('Name', 'Read the gauge')
+    back()
+    await phone.tap('Discard')
+    await phone.seesNoMore('Read the gauge')
+
+    await phone.open('/tarnbot-new?skipIntro=1')
+    await phone.tap('Next')
+    await phone.sees('What should it help you with most?')
+    back()
+    await phone.sees('Give it a name')
+  },
+  ['android'],
+)

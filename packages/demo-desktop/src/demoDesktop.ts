@@ -51,7 +51,7 @@ export interface DemoDesktop {
   /** What the next requests meet; null as a tag hits all of them. */
   misbehave(tag: string | null, fault: Fault, times?: number): Promise<void>
   startFaults(run: FaultRun): Promise<void>
-  /** Ends every fault, refusal and stall. */
+  /** Ends every fault, refusal and stall; late answers arrive. */
   behave(): Promise<void>
   advance(ms: number): Promise<void>
   /**

@@ -8,9 +8,9 @@ import { inMiddle, space, themedStyles, widths } from '@/ui/theme/theme'
 
 /**
  * Options to merge into a stack screen's own. `end` stands at the other end of the line. The first page of a place
- * that lies over the others `closes`.
+ * that lies over the others `closes`, and a form asks before it is left.
  */
-export function androidBackHeader(title: ReactNode, end?: ReactNode, closes = false) {
+export function androidBackHeader(title: ReactNode, end?: ReactNode, closes = false, onLeave = leaveScreen) {
   return {
     headerBackVisible: false,
     headerLeft: () => null,
@@ -19,7 +19,7 @@ export function androidBackHeader(title: ReactNode, end?: ReactNode, closes = fa
     // All of the line is the title's, so that it stands right over the page's own column.
     headerTitleContainerStyle: { flexGrow: 1 },
     headerRightContainerStyle: { display: 'none' },
-    headerTitle: () => <BackHeaderTitle title={title} end={end} closes={closes} />,
+    headerTitle: () => <BackHeaderTitle title={title} end={end} closes={closes} onLeave={onLeave} />,
   }
 }
 
@@ -32,15 +32,22 @@ interface BackHeaderTitleProps {
   title: ReactNode
   end?: ReactNode
   closes?: boolean
+  onLeave?: () => void
   isTab?: boolean
 }
 
-function BackHeaderTitle({ title, end, closes = false, isTab = false }: BackHeaderTitleProps) {
+function BackHeaderTitle({
+  title,
+  end,
+  closes = false,
+  onLeave = leaveScreen,
+  isTab = false,
+}: BackHeaderTitleProps) {
   const styles = useStyles()
   return (
     <View style={styles.header}>
       <View style={styles.column}>
-        {!isTab && <LeaveButton back={!closes} onPress={leaveScreen} />}
+        {!isTab && <LeaveButton back={!closes} onPress={onLeave} />}
         {typeof title === 'string' ? (
           <AppText variant="title" numberOfLines={1} style={styles.title}>
             {title}

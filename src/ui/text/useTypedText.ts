@@ -1,5 +1,6 @@
 // For fields in large forms: a letter shows at once, and the form hears of it when it is on the display. While the
 // field has the keyboard its text is what was typed; a form that changes the text itself says so with `type`.
+// Of the first letter it hears at once: from then on it asks before it goes.
 import { useEffect, useRef, useState } from 'react'
 import { afterPaint } from '../activity/afterPaint'
 import { useStableCallback } from '../useStableCallback'
@@ -27,6 +28,7 @@ export function useTypedText(value: string, onChange: (text: string) => void): T
       setTyped(text)
       waiting.current?.stop()
       waiting.current = { text, stop: afterPaint(tell) }
+      if (typed === null) tell()
     },
     end() {
       tell()

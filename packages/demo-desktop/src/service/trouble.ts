@@ -42,6 +42,7 @@ export class Trouble {
   private run: { random: () => number; oneIn: number; upToMs: number } | null = null
   private waiting: (() => void)[] = []
   private stalled = false
+  private late = new Set<() => void>()
   /** Set by whoever can restart the desktop. */
   restart: () => void = () => {}
 
@@ -63,6 +64,7 @@ export class Trouble {
     this.rules = []
     this.run = null
     this.resume()
+    for (const answer of this.late) answer()
   }
 
   stall(): void {
@@ -111,9 +113,15 @@ export class Trouble {
     return faults[Math.floor(random() * faults.length)]!
   }
 
+  /** What is late comes at once when the trouble ends. */
   wait(ms: number): Promise<void> {
     return new Promise(resolve => {
-      this.clock.after(ms, resolve)
+      const answer = () => {
+        this.late.delete(answer)
+        resolve()
+      }
+      this.late.add(answer)
+      this.clock.after(ms, answer)
     })
   }
 }

@@ -1,18 +1,22 @@
 // The page that makes a scheduled task or changes one. Its lists of options are pages of their own.
+
 import { Stack, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import type { KeptValue } from '@/features/sessions/keptFields'
 import { useKeptWhileOpen } from '@/features/sessions/keptForms'
+import { useWayBack } from '@/features/shell/useWayBack'
 import { useT } from '@/i18n'
 import { scheduleWords } from '@/tarn/words/tasks'
 import { TypedField } from '@/ui/forms/FormField'
+import { mayDiscard } from '@/ui/forms/mayDiscard'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsButton, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { useTasks } from '../useTasks'
 import { changesShape } from './changesShape'
 import type { TaskField } from './fields'
@@ -30,12 +34,17 @@ export function EditTaskScreen() {
   const { automationId, tarnbotId } = useAddressParams<{ automationId?: string; tarnbotId?: string }>()
   const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
-  const [, kept] = useKeptWhileOpen(`task page:${automationId ?? ''}:${tarnbotId ?? ''}`, changesShape)
+  const [changes, kept] = useKeptWhileOpen(`task page:${automationId ?? ''}:${tarnbotId ?? ''}`, changesShape)
   const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }), kept)
   const title = form?.id ? t('Edit task') : t('New task')
+  const isWritten = changes !== null
+  const leave = useStableCallback(async () => {
+    if (await mayDiscard(isWritten)) leaveScreen()
+  })
+  useWayBack(isWritten, leave)
   return (
     <SettingsPage>
-      <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
+      <Stack.Screen options={{ title, ...androidBackHeader(title, null, false, leave) }} />
       {form ? <Fields form={form} task={task} /> : <ActivityIndicator style={{ marginTop: space.xxxl }} />}
     </SettingsPage>
   )

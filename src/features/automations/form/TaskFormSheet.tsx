@@ -3,8 +3,8 @@ import { useState } from 'react'
 import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
-import { ask } from '@/ui/dialogs/dialogQueue'
 import { TypedField } from '@/ui/forms/FormField'
+import { mayDiscard } from '@/ui/forms/mayDiscard'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
@@ -57,9 +57,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   })
   /** A touch beside the sheet must not cost what was written; "Cancel" says it plainly. */
   const leave = async () => {
-    const isWritten = changes !== null
-    const question = { title: t('Discard what you entered?'), confirm: t('Discard'), destructive: true }
-    if (!isWritten || (await ask(question))) onClose()
+    if (await mayDiscard(changes !== null)) onClose()
   }
   const title =
     view.at === 'pick'

@@ -1,4 +1,5 @@
 // Everything that came out of the work on this computer, in one list.
+
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
@@ -10,6 +11,7 @@ import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { openNewChat } from '@/features/shell/navigate'
+import { useWayBack } from '@/features/shell/useWayBack'
 import { useLanguage, useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import type { SpaceFolder, SpaceItemSummary, SpaceKindFilter } from '@/tarn/space/items'
@@ -72,6 +74,11 @@ export function SpaceHubScreen() {
     haptics.selection()
     setView(before => ({ ...before, folderKey: key }))
   })
+  const leaveFolder = useStableCallback(() => {
+    haptics.selection()
+    setView(before => ({ ...before, folderKey: null }))
+  })
+  useWayBack(folder !== undefined, leaveFolder)
   const create = useStableCallback(() => setCreating(true))
   const wish = useStableCallback((text: string) => askInNewChat(computer?.id, text))
   const toggleSearch = useStableCallback(() => {
@@ -138,10 +145,7 @@ export function SpaceHubScreen() {
               <RowButton
                 role="button"
                 aria-label={t('Back to Space')}
-                onPress={() => {
-                  haptics.selection()
-                  setView({ ...view, folderKey: null })
-                }}
+                onPress={leaveFolder}
                 style={styles.back}
               >
                 <Icon name="back" size={sizes.iconSmall} />

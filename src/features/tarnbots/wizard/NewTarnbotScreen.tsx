@@ -1,4 +1,5 @@
 // The way to a new Tarnbot: what it is, what it shall be, and its making.
+
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useCallback, useState } from 'react'
@@ -6,9 +7,11 @@ import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useRemote } from '@/features/connection/useRemote'
 import { TarnbotMascot } from '@/features/roster/faces/TarnbotMascot'
+import { useWayBack } from '@/features/shell/useWayBack'
 import { t as translated, useT } from '@/i18n'
 import { DEFAULT_FACE } from '@/tarn/tarnbots/faces'
 import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/templates'
+import { mayDiscard } from '@/ui/forms/mayDiscard'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
@@ -71,6 +74,12 @@ export function NewTarnbotScreen() {
   }
   const canGoOn =
     step === 'name' ? isNameValid(wishes) : step === 'purpose' ? areInstructionsValid(wishes) : !creation.busy
+  const isMaking = step === 'create' && creation.failure === null
+  const isWritten = wishes !== first && !isMaking
+  const close = async () => {
+    if (await mayDiscard(isWritten)) leaveScreen()
+  }
+  useWayBack(!isMaking && (place > 0 || isWritten), () => (place > 0 ? goTo(place - 1) : void close()))
   const start = () => {
     haptics.selection()
     leaveScreen()
@@ -101,7 +110,7 @@ export function NewTarnbotScreen() {
         options={{
           title: t('New Tarnbot'),
           headerTitleAlign: 'center',
-          headerLeft: () => <LeaveButton onPress={leaveScreen} />,
+          headerLeft: () => <LeaveButton onPress={() => void close()} />,
           headerRight: () =>
             place < FIRST_QUESTION ? (
               <Pressable

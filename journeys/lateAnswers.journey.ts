@@ -1,0 +1,70 @@
+// An answer that comes late leads on only whoever still waits for it.
+import type { DemoDesktop } from '@tarn/demo-desktop'
+import { expect, type Phone, test } from './phone'
+
+/** Until the desktop behaves. */
+const hold = (desktop: DemoDesktop, tag: string) => desktop.misbehave(tag, { kind: 'late', ms: 28_000 })
+
+const forkOf = async (desktop: DemoDesktop) => {
+  const known = new Set((await desktop.threads()).map(({ id }) => id))
+  return async () => (await desktop.threads()).find(({ id }) => !known.has(id))
+}
+
+async function fork({ page }: Phone) {
+  const choice = page.getByText('Fork chat from here', { exact: true })
+  await expect(async () => {
+    await page.getByText('The lamp flickers after sunset.').last().click({ delay: 700 })
+    await expect(choice).toBeVisible({ timeout: 2000 })
+  }).toPass()
+  await choice.click()
+}
+
+test('a fork opens for whoever waits, and not over the chat that was opened meanwhile', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  await phone.pair()
+  const lamp = await phone.openChat('lamp flicker')
+  const made = await forkOf(desktop)
+  await hold(desktop, 'orchestration.dispatchCommand')
+  await fork(phone)
+  await expect.poll(made).toBeTruthy()
+  await phone.tap(/^Awaiting approval/)
+  await expect(page).not.toHaveURL(new RegExp(lamp))
+  const other = page.url()
+  await phone.write('Try the other valve')
+  await desktop.behave()
+  await page.waitForTimeout(1000)
+  await expect(page).toHaveURL(other)
+  await expect(phone.field).toHaveValue('Try the other valve')
+
+  await phone.openChat('lamp flicker')
+  await fork(phone)
+  await expect(page).not.toHaveURL(new RegExp(lamp))
+})
+
+test('a task that is deleted late closes its own page, and no other', async ({ phone, desktop, page }) => {
+  await phone.pair()
+  await phone.open('/settings')
+  await phone.open('/automations')
+  const list = page.url()
+  const remove = async (name: string) => {
+    await page.getByRole('button', { name }).click()
+    await page.getByText('Delete task', { exact: true }).click()
+    await hold(desktop, 'automation.delete')
+    await page.getByRole('button', { name: 'Delete', exact: true }).click()
+    await desktop.untilReceived('automation.delete')
+  }
+  await remove('Look after the lamp')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page).toHaveURL(list)
+  await desktop.behave()
+  await page.waitForTimeout(1000)
+  await expect(page).toHaveURL(list)
+
+  await remove('Tides for the ferry')
+  await expect(page).not.toHaveURL(list)
+  await desktop.behave()
+  await expect(page).toHaveURL(list)
+})
