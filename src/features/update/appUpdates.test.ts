@@ -18,7 +18,7 @@ const release = (
   artifactUrls: ['https://a.example/x.apk', 'https://b.example/x.apk'],
 })
 
-function phoneWith(feed: () => UpdateCheckResult) {
+function phoneWith(feed: () => UpdateCheckResult | Promise<UpdateCheckResult>) {
   const clock = new ManualClock()
   const kept = new Map<string, string>()
   const seen = {
@@ -99,6 +99,24 @@ test('only a check that the user asked for shows that it failed', async () => {
   expect(now()).toMatchObject({ status: 'checking', sheetOpen: true })
   await pass(0)
   expect(now()).toMatchObject({ status: 'error', error: expect.stringContaining('Signature') })
+})
+
+test('a press while the app itself is looking shows how that ends', async () => {
+  let end = (_: Error) => {}
+  const { seen, pass, now } = phoneWith(
+    () =>
+      new Promise((_, reject) => {
+        end = reject
+      }),
+  )
+  await pass(2000)
+  expect(now()).toMatchObject({ status: 'idle', sheetOpen: false })
+  void now().checkForUpdates({ manual: true })
+  expect(now()).toMatchObject({ status: 'checking', sheetOpen: true })
+  end(new Error('Signature verification failed'))
+  await pass(0)
+  expect(now()).toMatchObject({ status: 'error', error: 'Signature verification failed' })
+  expect(seen.checks).toBe(1)
 })
 
 test('a damaged package is fetched elsewhere, and installed once the user has allowed it', async () => {

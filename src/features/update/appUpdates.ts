@@ -106,6 +106,8 @@ export class AppUpdates {
   private download: { sha256: string; isCancelled: boolean; startsAgain: boolean } | null = null
   private running = false
   private checking: Promise<UpdateCheckResult | undefined> | null = null
+  /** The user waits for how the running check ends, whoever began it. */
+  private isAwaited = false
   private readonly listeners = new Listeners()
   private readonly phone: UpdateFacilities
   private published: AppUpdateState
@@ -155,21 +157,23 @@ export class AppUpdates {
   // ---- Looking for a release
 
   private readonly checkForUpdates = ({ manual = false } = {}): Promise<UpdateCheckResult | undefined> => {
-    if (this.checking) return this.checking
-    if (manual) this.change({ error: null, status: 'checking', sheetOpen: true })
-    const check = this.check(manual).finally(() => {
+    if (manual) {
+      this.isAwaited = true
+      this.change({ error: null, status: 'checking', sheetOpen: true })
+    }
+    this.checking ??= this.check().finally(() => {
       this.checking = null
+      this.isAwaited = false
     })
-    this.checking = check
-    return check
+    return this.checking
   }
 
-  private async check(manual: boolean): Promise<UpdateCheckResult | undefined> {
+  private async check(): Promise<UpdateCheckResult | undefined> {
     let result: UpdateCheckResult
     try {
       result = await this.phone.check()
     } catch (failure) {
-      if (manual) this.change({ error: messageOf(failure), status: 'error' })
+      if (this.isAwaited) this.change({ error: messageOf(failure), status: 'error' })
       return undefined
     }
     if (!this.running) return undefined
@@ -194,7 +198,7 @@ export class AppUpdates {
       artifactUrl: this.urls[0] ?? null,
       ...(!goesOn && { status: 'available' }),
     })
-    if (!manual) void this.tell(manifest.version)
+    if (!this.isAwaited) void this.tell(manifest.version)
     return result
   }
 
