@@ -2,20 +2,25 @@
 // it, and their messages.
 import { type KeyValueStore, openStore } from './store'
 
-/** New texts by their key; null for what goes. */
+/** Texts by their key; null for what is not there, or goes. */
 export type WordChanges = ReadonlyMap<string, string | null>
 
-/** What is kept under a key where another window has made `theirs` of what this one still takes for the latest. */
-export type Join = (
-  key: string,
-  texts: Readonly<Record<'before' | 'theirs' | 'own', string | null>>,
-) => string | null
-
-export interface WordStore extends KeyValueStore {
-  /** Keeps all of it or nothing. Rejects when it could not be kept; it can be read all the same. */
-  write?(changes: WordChanges, join: Join): Promise<void>
-  /** Hears what another window changed, or has joined: the keys, with what this one had under them. */
-  onOther?(listener: (before: WordChanges) => void): () => void
+/** What the windows of one browser share, as each of them reaches it. */
+export interface Shelf {
+  /** What lay there when this window opened. */
+  readonly begun: Promise<WordChanges>
+  /** The same, once it was read. */
+  readonly found: WordChanges | null
+  /** What lies under these keys; without them, all. */
+  read(keys?: readonly string[]): Promise<WordChanges>
+  /**
+   * Writes all of it or nothing: what `joined` makes of what lies under the keys. Resolves once it is on the disk. A
+   * window that is being closed hears no answer any more, and writes `own` as it is, unless it `canWait`. The other
+   * windows are told.
+   */
+  write(own: WordChanges, joined: (theirs: WordChanges) => WordChanges, canWait: boolean): Promise<void>
+  /** Hears which keys another window writes; without keys, it may have been any. */
+  onTold(listener: (keys?: readonly string[]) => void): void
 }
 
 export interface Windows {
@@ -27,7 +32,9 @@ export interface Windows {
   isAlone(): Promise<boolean>
 }
 
-export const words: WordStore = openStore('tarn-words')
+export const words: KeyValueStore = openStore('tarn-words')
+/** Only browsers have one; it then holds the words. */
+export const shelf: Shelf | null = null
 export const windows: Windows = { own: '', whenClosed: async () => {}, isAlone: async () => true }
 /** Resolves when all of it can be read. */
 export const wordsRead: Promise<void> = Promise.resolve()

@@ -1,14 +1,12 @@
 // The browser's twin. Its database outlives a killed browser, where local storage is written late, and has room for
-// far more. It is read whole at the start, so that reads wait for nothing.
-import { memoryStore } from './store.web'
-import type { Join, Windows, WordChanges, WordStore } from './words'
+// far more.
+import { type KeyValueStore, memoryStore } from './store.web'
+import type { Shelf, Windows, WordChanges } from './words'
 
-export type { Join, Windows, WordChanges, WordStore }
+export type { Shelf, Windows, WordChanges }
 
 const NAME = 'tarn-words'
 const SHELF = 'words'
-
-const lastWins: Join = (_, { own }) => own
 
 interface Begun {
   database: IDBDatabase
@@ -16,115 +14,58 @@ interface Begun {
   texts: unknown[]
 }
 
-class BrowserWords implements WordStore {
-  readonly ready: Promise<void>
-  private readonly held = memoryStore()
-  private readonly listeners = new Set<(before: WordChanges) => void>()
+class BrowserShelf implements Shelf {
+  readonly begun: Promise<WordChanges>
+  found: WordChanges | null = null
   private readonly otherWindows = new BroadcastChannel(NAME)
   private database: Promise<IDBDatabase>
-  private writes = 0
-  private readonly lastWrites = new Map<string, number>()
 
-  /** The page has begun to read before the app was there. What comes late joins what was written meanwhile. */
+  /** The page has begun to read before the app was there. */
   constructor(begun: Promise<Begun>) {
     this.database = begun.then(({ database }) => database)
-    this.ready = begun.then(
-      ({ keys, texts }) => this.take(new Map(keys.map((key, place) => [String(key), texts[place]]))),
-      () => {},
-    )
-    this.otherWindows.onmessage = ({ data }: MessageEvent<string[]>) => void this.read(data).catch(() => {})
-    // What another window wrote before this one could listen, or while it slept, was told to nobody here.
-    const lookAgain = () => void this.readAll().catch(() => {})
-    this.ready.then(lookAgain)
-    document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && lookAgain())
+    this.begun = begun.then(({ keys, texts }) => {
+      this.found = foundUnder(keys, texts)
+      return this.found
+    })
+    this.begun.catch(() => {})
   }
 
-  get = (key: string): string | null => this.held.get(key)
-  keys = (): string[] => this.held.keys()
-  set = (key: string, text: string): void => void this.write(new Map([[key, text]]), lastWins).catch(() => {})
-  remove = (key: string): void => void this.write(new Map([[key, null]]), lastWins).catch(() => {})
+  async read(keys?: readonly string[]): Promise<WordChanges> {
+    let found = (): WordChanges => new Map()
+    await this.transact('readonly', (shelf, commit) => {
+      const [all, texts] = [shelf.getAllKeys(), keys?.map(key => shelf.get(key)) ?? shelf.getAll()]
+      found = () => foundUnder(keys ?? all.result, Array.isArray(texts) ? texts.map(resultOf) : texts.result)
+      commit()
+    })
+    return found()
+  }
 
-  async write(wanted: WordChanges, join: Join): Promise<void> {
-    // Most drafts that are emptied were never written down.
-    const isNothing = (key: string) => this.get(key) === null && !this.lastWrites.has(key)
-    const changes = [...wanted].filter(([key, text]) => text !== null || !isNothing(key))
-    if (changes.length === 0) return
-    const write = ++this.writes
-    const before = new Map(changes.map(([key]) => [key, this.get(key)]))
-    for (const [key, text] of changes) {
-      this.lastWrites.set(key, write)
-      this.hold(key, text)
-    }
-    const joined = new Map<string, string | null>()
+  async write(
+    own: WordChanges,
+    joined: (theirs: WordChanges) => WordChanges,
+    canWait: boolean,
+  ): Promise<void> {
+    const keys = [...own.keys()]
     await this.transact('readwrite', (shelf, commit) => {
-      let left = changes.length
-      for (const [key, own] of changes) {
-        const put = (text: string | null) => {
-          if (text === null) shelf.delete(key)
-          else shelf.put(text, key)
-          left--
-          if (left === 0) commit()
-        }
-        // A page that is being left hears no answer any more.
-        if (document.visibilityState === 'hidden') {
-          put(own)
-          continue
-        }
-        const there = shelf.get(key)
-        there.onsuccess = () => {
-          const theirs = textOf(there.result)
-          const known = before.get(key) ?? null
-          const text = theirs === known ? own : join(key, { before: known, theirs, own })
-          if (text !== own) joined.set(key, text)
-          put(text)
-        }
+      const put = (changes: WordChanges) => {
+        for (const [key, text] of changes) text === null ? shelf.delete(key) : shelf.put(text, key)
+        commit()
       }
+      // Who reads now waits for this. Later there may be nobody left here to tell of it.
+      this.otherWindows.postMessage(keys)
+      if (document.visibilityState === 'hidden' && !canWait) return put(own)
+      const texts = keys.map(key => shelf.get(key))
+      const last = texts.at(-1)
+      if (last) last.onsuccess = () => put(joined(foundUnder(keys, texts.map(resultOf))))
     })
-    this.otherWindows.postMessage(changes.map(([key]) => key))
-    this.take(joined, write)
+    this.otherWindows.postMessage(keys)
   }
 
-  onOther(listener: (before: WordChanges) => void): () => void {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
-  }
-
-  private async readAll(): Promise<void> {
-    let keys: IDBRequest<IDBValidKey[]> | undefined
-    await this.transact('readonly', (shelf, commit) => {
-      keys = shelf.getAllKeys()
-      commit()
-    })
-    await this.read([...new Set([...this.keys(), ...(keys?.result ?? []).map(String)])])
-  }
-
-  private async read(keys: readonly string[]): Promise<void> {
-    if (keys.length === 0) return
-    const { writes } = this
-    const found = new Map<string, IDBRequest<unknown>>()
-    await this.transact('readonly', (shelf, commit) => {
-      for (const key of keys) found.set(key, shelf.get(key))
-      commit()
-    })
-    this.take(new Map([...found].map(([key, { result }]) => [key, result])), writes)
-  }
-
-  /** What this window wrote since the given write is newer than what was read. */
-  private take(found: ReadonlyMap<string, unknown>, since = Number.POSITIVE_INFINITY): void {
-    const before = new Map<string, string | null>()
-    for (const [key, value] of found) {
-      const text = textOf(value)
-      const held = this.get(key)
-      if (text === held || (this.lastWrites.get(key) ?? 0) > since) continue
-      before.set(key, held)
-      this.hold(key, text)
-    }
-    if (before.size > 0) for (const listener of [...this.listeners]) listener(before)
-  }
-
-  private hold(key: string, text: string | null): void {
-    if (text === null) this.held.remove(key)
-    else this.held.set(key, text)
+  onTold(listener: (keys?: readonly string[]) => void): void {
+    this.otherWindows.onmessage = ({ data }: MessageEvent<string[]>) => listener(data)
+    // What another window wrote before this one could listen, or while it slept, was told to nobody here.
+    this.begun.then(() => listener()).catch(() => {})
+    document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && listener())
   }
 
   /**
@@ -159,7 +100,15 @@ class BrowserWords implements WordStore {
   }
 }
 
-const textOf = (value: unknown): string | null => (typeof value === 'string' ? value : null)
+const resultOf = ({ result }: IDBRequest<unknown>) => result
+
+const foundUnder = (keys: readonly unknown[], texts: readonly unknown[]): WordChanges =>
+  new Map(
+    keys.map((key, place) => {
+      const text = texts[place]
+      return [String(key), typeof text === 'string' ? text : null]
+    }),
+  )
 
 /** A window holds a lock with its name for as long as it lives. Pages without encryption have none. */
 function browserWindows(): Windows {
@@ -182,10 +131,13 @@ function browserWindows(): Windows {
 }
 
 const { tarnWords } = globalThis as { tarnWords?: Promise<Begun> }
-const inBrowser = tarnWords ? new BrowserWords(tarnWords) : null
 
-export const words: WordStore = inBrowser ?? memoryStore()
-export const windows: Windows = inBrowser
+export const shelf: Shelf | null = tarnWords ? new BrowserShelf(tarnWords) : null
+export const words: KeyValueStore = memoryStore()
+export const windows: Windows = shelf
   ? browserWindows()
   : { own: '', whenClosed: async () => {}, isAlone: async () => true }
-export const wordsRead: Promise<void> = inBrowser?.ready ?? Promise.resolve()
+export const wordsRead: Promise<void> = Promise.resolve(shelf?.begun).then(
+  () => {},
+  () => {},
+)

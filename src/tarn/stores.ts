@@ -19,10 +19,31 @@ export type Join = (
 
 /** Where what the user wrote lies. In a browser several windows share it. */
 export interface WordStore extends KeyValueStore {
-  /** Keeps all of it or nothing. Rejects when it could not be kept; it can be read all the same. */
-  write?(changes: WordChanges, join: Join): Promise<void>
+  /**
+   * Keeps all of it or nothing. Rejects when it could not be kept; it can be read all the same. Where another window
+   * has changed one of the `claimed` records, nothing of it holds: what was in there is that window's now.
+   */
+  write?(changes: WordChanges, join: Join, claimed?: ReadonlySet<string>): Promise<void>
   /** Hears what another window changed, or has joined: the keys, with what this one had under them. */
   onOther?(listener: (before: WordChanges) => void): Stop
+}
+
+/** What the windows of one browser share, as each of them reaches it. */
+export interface Shelf {
+  /** What lay there when this window opened. */
+  readonly begun: Promise<WordChanges>
+  /** The same, once it was read. */
+  readonly found: WordChanges | null
+  /** What lies under these keys; without them, all. */
+  read(keys?: readonly string[]): Promise<WordChanges>
+  /**
+   * Writes all of it or nothing: what `joined` makes of what lies under the keys. Resolves once it is on the disk. A
+   * window that is being closed hears no answer any more, and writes `own` as it is, unless it `canWait`. The other
+   * windows are told.
+   */
+  write(own: WordChanges, joined: (theirs: WordChanges) => WordChanges, canWait: boolean): Promise<void>
+  /** Hears which keys another window writes; without keys, it may have been any. */
+  onTold(listener: (keys?: readonly string[]) => void): void
 }
 
 export interface SecretStore {

@@ -8,7 +8,7 @@ import { files } from '@/platform/files'
 import { askBeforeLeaving } from '@/platform/leaving'
 import { randomUuid } from '@/platform/random'
 import { store } from '@/platform/store'
-import { windows, words, wordsRead } from '@/platform/words'
+import { shelf, windows, words, wordsRead } from '@/platform/words'
 import { systemClock } from '@/tarn/clock'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
@@ -17,10 +17,11 @@ import { readable } from '@/tarn/outgoing/keptFiles'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { SharedWords } from '@/tarn/outgoing/sharedWords'
 import { tell } from '@/ui/dialogs/dialogQueue'
 
 export const outgoing = new Outgoing({
-  store: words,
+  store: shelf ? new SharedWords(shelf) : words,
   earlierStore: store,
   files,
   clock: systemClock,

@@ -66,9 +66,11 @@ export function placesWithWords(drafts: Drafts, fingerprint: string | null): str
   return fieldsOf(drafts, fingerprint).flatMap(({ place, words }) => (words ? place : []))
 }
 
-/** Empties the fields of this place. */
-export function takeBesideDraft(drafts: Drafts, fingerprint: string | null, from: string): Written[] {
+/** Each takes one field of this place. */
+export function besideDraft(drafts: Drafts, fingerprint: string | null, from: string): (() => Written)[] {
   const fields = fieldsOf(drafts, fingerprint).filter(({ place }) => place === from)
-  for (const { key } of fields) drafts.clearDraft(key)
-  return fields.map(({ words }) => ({ text: words, attachments: [] }))
+  return fields.map(({ key, words }) => () => {
+    drafts.take(key)
+    return { text: words, attachments: [] }
+  })
 }

@@ -68,8 +68,12 @@ export class Drafts {
       for (const [key, text] of before) if (key.startsWith(PREFIX)) this.follow(key, text ?? '')
     })
     store.joinWith((key, { before, theirs, own }) => {
-      if (!key.startsWith(PREFIX) || textKeyOf(key) !== key || isField(key)) return own
-      return followed(own ?? '', before ?? '', theirs ?? '') || null
+      if (!key.startsWith(PREFIX) || isField(key)) return own
+      if (key.endsWith(FILES)) {
+        const [here, known, now] = [own, before, theirs].map(parsedFiles)
+        return storedFiles(joinedFiles(here!, known!, now!)) || null
+      }
+      return textKeyOf(key) === key ? joinedTexts(own ?? '', before ?? '', theirs ?? '') || null : own
     })
   }
 
@@ -137,6 +141,17 @@ export class Drafts {
 
   clearDraft(key: string): void {
     this.putInPlace(key, { text: '', attachments: NO_FILES })
+  }
+
+  /**
+   * Takes all of it to another place. Two windows may do that at the same time, and one of them gets it: what was typed
+   * has to be saved before.
+   */
+  take(key: string): Written {
+    const written = { text: this.readDraft(key), attachments: this.readDraftFiles(key) }
+    this.store.claim(key)
+    this.clearDraft(key)
+    return written
   }
 
   /** What has arrived leaves its field. What was written after it, or in its place, stays. */
@@ -215,9 +230,9 @@ export class Drafts {
     if (MEANINGS.some(kind => key.endsWith(kind))) this.meanings.set(key, now)
     else if (key.endsWith(FILES)) {
       const held = this.files.get(draft)
-      if (held) this.files.set(draft, followedFiles(held, parsedFiles(before), parsedFiles(now)))
+      if (held) this.files.set(draft, joinedFiles(held, parsedFiles(before), parsedFiles(now)))
     } else if (this.texts.has(key)) {
-      const text = isField(key) ? now : followed(this.readDraft(key), before, now)
+      const text = isField(key) ? now : joinedTexts(this.readDraft(key), before, now)
       this.texts.set(key, text)
       if (text !== now) this.saveSoon(key)
     }
@@ -291,38 +306,74 @@ const paragraphs = (...texts: readonly string[]) =>
     .filter(Boolean)
     .join('\n\n')
 
-/** A text that stands here, after another window made `now` of what both had before. */
-function followed(here: string, before: string, now: string): string {
-  if ([before.trim(), now.trim()].includes(here.trim())) return now
-  // What the other window sent or took away is gone here too, and what was added here stays.
-  if (here.startsWith(before)) return paragraphs(now, unlessIn(now, here.slice(before.length)))
-  // What was sent or taken away here doesn't return with what the other window wrote beside it.
-  if (now.startsWith(before)) return paragraphs(here, unlessIn(here, now.slice(before.length)))
-  if (now.endsWith(before)) return paragraphs(now.slice(0, -before.length), here)
-  return here.includes(now) ? here : paragraphs(now, here)
+/**
+ * What two windows made of one text. What either of them sent or took away doesn't return, and what either of them added
+ * stays.
+ */
+function joinedTexts(here: string, before: string, now: string): string {
+  const [own, known, theirs] = [here, before, now].map(text => text.trim()) as [string, string, string]
+  if (own === known || own === theirs) return now
+  if (theirs === known) return here
+  const edits = [editOf(known, theirs), editOf(known, own)]
+  edits.sort((one, other) => one.start - other.start || one.end - other.end)
+  const [first, last] = edits as [Edit, Edit]
+  const [, blanks = ''] = /\S(\s*)$/.exec(here) ?? []
+  const head = known.slice(0, first.start)
+  const tail = known.slice(Math.max(first.end, last.end)) + blanks
+  if (first.end < last.start) return head + first.put + known.slice(first.end, last.start) + last.put + tail
+  // One may have put paragraphs around others that the second has taken away.
+  const gone = [last, first].map(({ start, end }) => known.slice(start, end).split('\n\n'))
+  const [one = '', other] = edits
+    .map(({ put }, place) =>
+      put
+        .split('\n\n')
+        .filter(each => !each || !gone[place]?.includes(each))
+        .join('\n\n'),
+    )
+    .filter(put => put.trim())
+  const both = other === undefined ? one : `${one.trimEnd()}\n\n${other.trimStart()}`
+  const isOneWord = /\S$/.test(head) && /^\S/.test(both)
+  return (head + (isOneWord ? ' ' : '') + both + tail).trimStart()
 }
 
-/** Both windows may have brought back the same message, and one of them more with it. */
-function unlessIn(text: string, added: string): string {
-  const known = text.split('\n\n')
-  return added
-    .split('\n\n')
-    .filter(paragraph => !known.includes(paragraph))
-    .join('\n\n')
+/** One passage of a text, and what was put in its place. */
+interface Edit {
+  readonly start: number
+  readonly end: number
+  readonly put: string
 }
 
-function followedFiles(
+/** By whole words: letters that two of them share say nothing. */
+function editOf(before: string, now: string): Edit {
+  const [old, own] = [before, now].map(text => text.split(/(\s+)/)) as [string[], string[]]
+  const shared = (lists: readonly (readonly string[])[]) => {
+    const [one, other] = lists as [string[], string[]]
+    const place = one.findIndex((word, at) => word !== other[at])
+    return one.slice(0, place < 0 ? one.length : place)
+  }
+  const head = shared([old, own]).length
+  const tail = shared([old.slice(head).reverse(), own.slice(head).reverse()]).length
+  const lengthOf = (words: readonly string[]) => words.join('').length
+  return {
+    start: lengthOf(old.slice(0, head)),
+    end: lengthOf(old.slice(0, old.length - tail)),
+    put: own.slice(head, own.length - tail).join(''),
+  }
+}
+
+function joinedFiles(
   here: readonly Attachment[],
   before: readonly Attachment[],
   now: readonly Attachment[],
 ): readonly Attachment[] {
   const isIn = (list: readonly Attachment[], { id }: Attachment) => list.some(each => each.id === id)
   const added = here.filter(file => !isIn(before, file) && !isIn(now, file))
+  const left = now.filter(file => isIn(here, file) || !isIn(before, file))
   const known = (file: Attachment) => {
     const held = here.find(({ id }) => id === file.id)
     return held ? { ...held, ...file, uri: held.uri, data: held.data } : file
   }
-  return [...now.map(known), ...added]
+  return [...left.map(known), ...added]
 }
 
 function storedFiles(attachments: readonly Attachment[]): string {

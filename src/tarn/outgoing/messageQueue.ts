@@ -116,9 +116,6 @@ export class MessageQueue {
     if (message && this.messages.remove(message)) letGoOf(this.phone.files, message.attachments)
   }
 
-  readonly takeQueue = (conversationId: string): readonly QueuedMessage[] =>
-    this.messages.of(conversationId).filter(message => this.messages.remove(message))
-
   /** Call it for every chat in which messages wait, whenever something about the chat changed. */
   follow(chat: QueuedChat): void {
     const { conversationId, standing } = chat

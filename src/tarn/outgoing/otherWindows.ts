@@ -32,7 +32,13 @@ export class OtherWindows {
   /** Whether another window sends it. Its time only runs while it `canLeave`. */
   isElsewhere({ id, window }: { id: string; window?: string }, canLeave: boolean): boolean {
     const { windows, clock, abandoned, awaited } = this
-    if (!window || window === windows.own || abandoned.has(window) || abandoned.has(id)) return false
+    if (!window || window === windows.own) {
+      // Whoever takes it over next has as long for it.
+      abandoned.delete(id)
+      awaited.delete(id)
+      return false
+    }
+    if (abandoned.has(window) || abandoned.has(id)) return false
     const takeOver = (name: string) => () => {
       abandoned.add(name)
       this.look()

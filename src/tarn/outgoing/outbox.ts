@@ -22,6 +22,9 @@ export const OUTBOX_KEY = 'tarn.mobile.outbox'
 /** A disk that doesn't answer keeps no message back for longer. */
 const LONGEST_WRITE_MS = 1000
 
+/** Takes something away from where it lies, and gives it; false when it isn't there any more. */
+export type Taking = () => Written | false
+
 interface OutgoingFacilities {
   readonly windows: Windows
   readonly store: WholeStore
@@ -30,8 +33,8 @@ interface OutgoingFacilities {
   readonly uploads: Uploads
   readonly clock: Clock
   newId(): string
-  /** Gives up what waits behind a chat's turn, and what is written beside its draft. */
-  takeRest(conversationId: string, fingerprint: string | null): readonly Written[]
+  /** What waits behind a chat's turn, and what is written beside its draft. */
+  restOf(conversationId: string, fingerprint: string | null): readonly Taking[]
 }
 
 export type NewMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
@@ -65,6 +68,8 @@ export class Outbox {
   readonly messages: StoredMessages<OutgoingMessage>
   private courier: Courier | null = null
   private wasOnline = false
+  /** What is being returned must not leave in between. */
+  private isReturning = false
   private readonly others: OtherWindows
   private readonly pauses: Pauses
   private readonly phone: OutgoingFacilities
@@ -123,12 +128,7 @@ export class Outbox {
 
   /** For a chat that is no longer there: all that was written in it goes to where new chats are written. */
   leaveChat(conversationId: string): void {
-    const owner = currentPairingScope() ?? undefined
-    const sent = this.messages.of(conversationId)
-    this.phone.store.together(() => {
-      this.messages.removeAll(message => sent.includes(message))
-      this.returnRest({ owner, conversationId }, sent)
-    })
+    this.returnChat(conversationId, currentPairingScope() ?? undefined)
   }
 
   /** Its words go back to where they were written. */
@@ -153,7 +153,7 @@ export class Outbox {
   /** In each chat the oldest message goes first; the others wait until it is gone. */
   private work(): void {
     const { courier } = this
-    if (!courier) return
+    if (!courier || this.isReturning) return
     const online = courier.isOnline()
     if (online && !this.wasOnline) this.pauses.endAll()
     this.wasOnline = online
@@ -201,14 +201,15 @@ export class Outbox {
       // Taken back, or the phone was paired with another computer, while the files travelled.
       if (!sending) return
       if (owner !== currentPairingScope()) throw dropped()
-      const { id } = sending
+      const leaving = sending
       const mayLeave = async () => {
         await this.kept()
         const [next] = this.messages.of(conversationId)
-        if (next && next.id !== id) throw new NotItsTurn()
+        if (next !== leaving) throw new NotItsTurn()
       }
       await courier.send(sending, retry, mayLeave)
-      this.forget(sending)
+      // Another window may have taken it over meanwhile.
+      this.forget(this.messages.find(sending.id, owner) ?? sending)
     } catch (failure) {
       if (!sending) return
       if (failure instanceof NotItsTurn)
@@ -250,43 +251,50 @@ export class Outbox {
 
   /** What can't be said in its chat, since there is none, goes back to where new chats are written. */
   private returnToDraft(message: OutgoingMessage, failure?: unknown): boolean {
-    const { owner, conversationId, start, text, attachments } = message
-    const lost = failure instanceof FileLost ? failure.attachmentId : null
-    const hasNoChat = start !== undefined || failure instanceof ChatGone
-    const key = draftKey(fingerprintOf(owner), hasNoChat ? null : conversationId)
-    const rest = hasNoChat ? this.restOfChat(message) : []
-    return this.phone.store.together(() => {
-      if (!this.messages.remove(message, rest)) return false
-      this.pauses.forget(message.id)
-      this.phone.drafts.restoreToDraft(key, {
-        text,
-        attachments: attachments.filter(({ id }) => id !== lost),
-      })
-      if (hasNoChat) this.returnRest(message, rest)
+    const { id, owner, conversationId, start } = message
+    if (!this.messages.find(id, owner)) return false
+    this.pauses.forget(id)
+    const lost = failure instanceof FileLost ? failure.attachmentId : undefined
+    if (start !== undefined || failure instanceof ChatGone) {
+      this.returnChat(conversationId, owner, lost)
       return true
-    })
+    }
+    const key = draftKey(fingerprintOf(owner), conversationId)
+    return this.giveBack(key, [() => this.messages.remove(message) && message], lost)
   }
 
-  /** What waits behind the first message of its chat. */
-  private restOfChat(first: OutgoingMessage): readonly OutgoingMessage[] {
-    const { owner, conversationId } = first
-    const isRest = (each: OutgoingMessage) =>
-      each !== first && each.owner === owner && each.conversationId === conversationId
-    return this.messages.all().filter(isRest)
-  }
-
-  /** What else was written in a chat that isn't there would be out of reach. */
-  private returnRest(
-    { owner, conversationId }: Pick<OutgoingMessage, 'owner' | 'conversationId'>,
-    sent: readonly OutgoingMessage[],
-  ): void {
-    const { drafts, takeRest } = this.phone
+  /** All that was written in a chat that isn't there: it would be out of reach. */
+  private returnChat(conversationId: string, owner: string | undefined, lost?: string): void {
     const fingerprint = fingerprintOf(owner)
-    const ownDraft = draftKey(fingerprint, conversationId)
-    const unsent = { text: drafts.readDraft(ownDraft), attachments: drafts.readDraftFiles(ownDraft) }
-    for (const written of [...sent, ...takeRest(conversationId, fingerprint), unsent])
-      drafts.restoreToDraft(draftKey(fingerprint), written)
-    drafts.clearDraft(ownDraft)
+    const messages = this.messages
+      .all()
+      .filter(each => each.owner === owner && each.conversationId === conversationId)
+    const sent = messages.map(message => () => this.messages.remove(message) && message)
+    const unsent = () => this.phone.drafts.take(draftKey(fingerprint, conversationId))
+    const rest = this.phone.restOf(conversationId, fingerprint)
+    this.giveBack(draftKey(fingerprint), [...sent, ...rest, unsent], lost)
+  }
+
+  /**
+   * Puts into a draft what was `taken` for it, all but a file that is `lost`. Each goes by itself: another window may be
+   * giving back the same, and each is there once.
+   */
+  giveBack(key: string, taken: readonly Taking[], lost?: string): boolean {
+    const { store, drafts } = this.phone
+    drafts.flushDrafts()
+    this.isReturning = true
+    const given = taken.filter(take =>
+      store.together(() => {
+        const written = take()
+        if (!written) return false
+        const attachments = written.attachments.filter(({ id }) => id !== lost)
+        drafts.restoreToDraft(key, { text: written.text, attachments })
+        return true
+      }),
+    )
+    this.isReturning = false
+    this.work()
+    return given.length > 0
   }
 
   private forget(message: OutgoingMessage): void {
@@ -309,8 +317,8 @@ function restored(
   message: StoredMessage,
   held?: OutgoingMessage,
 ): OutgoingMessage | null {
-  // What is leaving from here goes on, whatever another window makes of it.
-  if (held?.state === 'sending') return held
+  // What is leaving from here goes on, until another window has taken it over.
+  if (held?.state === 'sending' && row.window === held.window) return held
   const { state, picked, after, start, steer, known, window } = row
   if (state !== 'waiting' && state !== 'sending' && state !== 'unsure') return null
   return {

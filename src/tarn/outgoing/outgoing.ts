@@ -3,7 +3,7 @@ import type { Clock, Stop } from '../clock'
 import { TarnRpcError } from '../link/failures'
 import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
 import type { KeyValueStore, WordStore } from '../stores'
-import { isBesideDraft, takeBesideDraft } from './besideDrafts'
+import { besideDraft, isBesideDraft } from './besideDrafts'
 import { carryOver } from './carryOver'
 import type { Courier } from './courier'
 import { Drafts, draftKey } from './drafts'
@@ -62,12 +62,14 @@ export class Outgoing {
     const { drafts, uploads } = this
     const shared = { store: this.store, files, drafts, uploads, clock, newId, windows }
     this.queue = new MessageQueue(shared)
-    const takeRest = (conversationId: string, fingerprint: string | null) => {
+    const restOf = (conversationId: string, fingerprint: string | null) => {
       const roomId = roomOf(conversationId)
       const place = roomId === null ? conversationId : roomQueueId(roomId)
-      return [...this.queue.takeQueue(place), ...takeBesideDraft(drafts, fingerprint, place)]
+      const { messages } = this.queue
+      const queued = messages.of(place).map(message => () => messages.remove(message) && message)
+      return [...queued, ...besideDraft(drafts, fingerprint, place)]
     }
-    this.outbox = new Outbox({ ...shared, takeRest })
+    this.outbox = new Outbox({ ...shared, restOf })
   }
 
   /** Carries what waits as long as there is a courier. */
@@ -85,7 +87,7 @@ export class Outgoing {
    * sent nor seen again. The user decides what becomes of it.
    */
   private returnStranded(): boolean {
-    const { outbox, queue, drafts, store } = this
+    const { outbox, queue } = this
     const scope = currentPairingScope()
     const fingerprint = fingerprintOf(scope)
     const isStranded = ({ owner }: StoredMessage) =>
@@ -93,15 +95,15 @@ export class Outgoing {
     const sent = outbox.messages.all().filter(message => isStranded(message) && message.state !== 'sending')
     const queued = queue.messages.all().filter(isStranded)
     const neverStarted = new Set(sent.flatMap(({ start, conversationId }) => (start ? conversationId : [])))
-    store.together(() => {
-      if (sent[0]) outbox.messages.remove(sent[0], sent)
-      if (queued[0]) queue.messages.remove(queued[0], queued)
-      for (const message of [...sent, ...queued]) {
-        const { conversationId } = message
-        const chat = neverStarted.has(conversationId) ? null : conversationId
-        drafts.restoreToDraft(draftKey(fingerprint, chat), message)
-      }
-    })
+    const takings = [
+      ...sent.map(message => ({ message, take: () => outbox.messages.remove(message) && message })),
+      ...queued.map(message => ({ message, take: () => queue.messages.remove(message) && message })),
+    ]
+    for (const { message, take } of takings) {
+      const { conversationId } = message
+      const chat = neverStarted.has(conversationId) ? null : conversationId
+      outbox.giveBack(draftKey(fingerprint, chat), [take])
+    }
     return sent.length + queued.length > 0
   }
 

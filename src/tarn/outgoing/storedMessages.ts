@@ -90,24 +90,34 @@ export class StoredMessages<Message extends StoredMessage> {
 
   /**
    * Gives the changed message, or null when this one was changed or removed meanwhile: what comes too late must not
-   * undo what came before.
+   * undo what came before. Nor does it when another window was quicker, which shows a moment later.
    */
   replace(message: Message, change: Partial<Message>): Message | null {
     if (!this.list.includes(message)) return null
     const changed = { ...message, ...change }
-    this.change(this.list.map(each => (each === message ? changed : each)))
+    this.claimed(message, () => this.change(this.list.map(each => (each === message ? changed : each))))
     return changed
   }
 
-  /** False, and nothing is removed, when this one was changed or removed meanwhile. `others` go with it. */
-  remove(message: Message, others: readonly Message[] = []): boolean {
+  /**
+   * False, and nothing is removed, when this one was changed or removed meanwhile. What is written together with it
+   * holds only if no other window was quicker.
+   */
+  remove(message: Message): boolean {
     if (!this.list.includes(message)) return false
-    this.change(this.list.filter(each => each !== message && !others.includes(each)))
+    this.claimed(message, () => this.change(this.list.filter(each => each !== message)))
     return true
   }
 
   removeAll(which: (message: Message) => boolean): void {
     if (this.list.some(which)) this.change(this.list.filter(message => !which(message)))
+  }
+
+  private claimed(message: Message, work: () => void): void {
+    this.store.together(() => {
+      this.store.claim(this.head + message.id)
+      work()
+    })
   }
 
   private change(list: readonly Message[]): void {

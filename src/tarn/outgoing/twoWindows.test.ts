@@ -216,9 +216,17 @@ test('without room the user is told, and what found none is kept as soon as ther
   browser.isFull = true
   await say(one, 'hello')
   await settle()
-  expect([store.isFull(), browser.texts.size, waitingIn(one)]).toEqual([true, 0, ['hello']])
-  browser.isFull = false
   one.outgoing.drafts.writeDraft(key, 'more')
+  one.outgoing.drafts.flushDrafts()
+  await settle()
+  expect([store.isFull(), browser.texts.size, waitingIn(one), draftIn(one)]).toEqual([
+    true,
+    0,
+    ['hello'],
+    'more',
+  ])
+  browser.isFull = false
+  one.outgoing.drafts.writeDraft(key, 'more words')
   one.outgoing.drafts.flushDrafts()
   expect(await store.isKept()).toBe(true)
   expect([...browser.texts.values()].join()).toContain('hello')

@@ -9,6 +9,7 @@ export class WholeStore implements KeyValueStore {
   private readonly store: WordStore
   private readonly makeRoom: () => void
   private open: Map<string, string | null> | null = null
+  private claimed = new Set<string>()
   /** What there was no room for. Every write tries it again. */
   private unkept = new Map<string, string | null>()
   private latest: Promise<unknown> = Promise.resolve()
@@ -30,9 +31,19 @@ export class WholeStore implements KeyValueStore {
     try {
       return work()
     } finally {
+      const { claimed } = this
       this.open = null
-      if (changes.size > 0) this.write(changes)
+      this.claimed = new Set()
+      if (changes.size > 0) this.write(changes, claimed)
     }
+  }
+
+  /**
+   * What is written together with this holds only if no other window has changed the record meanwhile: what two of them
+   * take out of it is taken once.
+   */
+  claim(key: string): void {
+    this.claimed.add(key)
   }
 
   get(key: string): string | null {
@@ -77,12 +88,13 @@ export class WholeStore implements KeyValueStore {
     return !this.isFull()
   }
 
-  private write(changes: WordChanges): void {
-    const all = new Map([...this.unkept, ...changes])
+  private write(changes: WordChanges, claimed: ReadonlySet<string>): void {
+    // What finds room now must not depend on a claim of something else.
+    const all = claimed.size > 0 ? changes : new Map([...this.unkept, ...changes])
     if (this.store.write) {
-      this.latest = this.store.write(all, this.join).then(
+      this.latest = this.store.write(all, this.join, claimed).then(
         () => this.note(all, true),
-        () => this.writeAgain(all),
+        () => this.writeAgain(all, claimed),
       )
       return
     }
@@ -94,9 +106,9 @@ export class WholeStore implements KeyValueStore {
     this.note(all, isKept)
   }
 
-  private async writeAgain(changes: WordChanges): Promise<void> {
+  private async writeAgain(changes: WordChanges, claimed: ReadonlySet<string>): Promise<void> {
     this.makeRoom()
-    const isKept = await this.store.write?.(changes, this.join).then(
+    const isKept = await this.store.write?.(changes, this.join, claimed).then(
       () => true,
       () => false,
     )
@@ -107,9 +119,9 @@ export class WholeStore implements KeyValueStore {
     const wasFull = this.isFull()
     for (const [key, text] of changes) {
       // Another write may have been quicker.
-      const isLatest = !this.store.write || this.store.get(key) === text
-      if (!isKept && isLatest) this.unkept.set(key, text)
-      else if (this.unkept.get(key) === text) this.unkept.delete(key)
+      const latest = this.store.write ? this.store.get(key) : text
+      if (!isKept && latest === text) this.unkept.set(key, text)
+      else if (this.unkept.get(key) === text || this.unkept.get(key) !== latest) this.unkept.delete(key)
     }
     if (wasFull !== this.isFull()) this.listeners.tell()
   }

@@ -1,13 +1,14 @@
 // What a phone writes and sends, for tests: on a clock of the test's own, to a computer that the test plays.
-import type { Stop } from '../clock'
+import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
 import type { Attachment } from '../outgoing/attachments'
 import type { Courier } from '../outgoing/courier'
 import { type KeptFiles, readable } from '../outgoing/keptFiles'
 import { Outgoing } from '../outgoing/outgoing'
 import type { OutgoingMessage } from '../outgoing/outgoingMessage'
+import { SharedWords } from '../outgoing/sharedWords'
 import { bindPairingScope } from '../pairing/pairingScope'
-import type { Join, KeyValueStore, WordChanges, WordStore } from '../stores'
+import type { KeyValueStore, Shelf } from '../stores'
 import { ManualClock, settle } from './manualClock'
 
 export const FINGERPRINT = 'desk'
@@ -16,7 +17,7 @@ export const SCOPE = JSON.stringify([FINGERPRINT, 'phone'])
 export class OutgoingPhone {
   readonly texts = new Map<string, string>()
   readonly kept = new Map<string, string>()
-  readonly clock = new ManualClock()
+  readonly clock: ManualClock
   /** Every attempt, as "text" or "text?" for one that asks first. */
   readonly sent: string[] = []
   readonly refusals: string[] = []
@@ -34,11 +35,14 @@ export class OutgoingPhone {
   private readonly changes = new Listeners()
   private stop: Stop = () => {}
   private ids = 0
+  /** As the browser names it. */
+  window = ''
   private readonly browser: SharedByWindows | undefined
 
   /** With `browser` it is one of several windows. */
-  constructor(browser?: SharedByWindows) {
+  constructor(browser?: SharedByWindows, clock = new ManualClock()) {
     this.browser = browser
+    this.clock = clock
     bindPairingScope(SCOPE)
     this.open()
   }
@@ -47,8 +51,9 @@ export class OutgoingPhone {
   open(): void {
     this.stop()
     const { clock, store, files, earlierStore } = this
-    const own = this.browser?.open()
-    const newId = () => `id${++this.ids}${own?.windows.own ?? ''}`
+    const own = this.browser?.open(clock)
+    this.window = own?.windows.own ?? ''
+    const newId = () => `id${++this.ids}${this.window}`
     this.outgoing = new Outgoing({ clock, store, earlierStore, files, newId, ...own })
     this.stop = this.outgoing.start(this.courier)
   }
@@ -105,53 +110,65 @@ export class SharedByWindows {
   isFull = false
   /** Writes take as long. */
   disk: Promise<unknown> = Promise.resolve()
-  private readonly heard = new Map<string, (keys: Iterable<string>) => void>()
-  private readonly closings = new Map<string, () => void>()
+  /** What reaches the disk, or another window, does so after this. */
+  pause: () => Promise<unknown> = async () => {}
+  /** One after the other, whichever window began it. */
+  private queue: Promise<unknown> = Promise.resolve()
+  private readonly heard = new Map<string, (keys: readonly string[]) => void>()
+  private readonly closings = new Map<string, (() => void)[]>()
+  private count = 0
 
-  open() {
-    const own = `window ${this.heard.size + 1}`
-    const held = new Map(this.texts)
-    const listeners = new Set<(before: WordChanges) => void>()
-    const hold = (changes: WordChanges, texts: Map<string, string>) => {
-      for (const [key, text] of changes) text === null ? texts.delete(key) : texts.set(key, text)
+  open(clock: Clock) {
+    const own = `window ${++this.count}`
+    const { texts, heard, closings } = this
+    const isOpen = () => heard.has(own)
+    const inTurn = async <Result>(work: () => Result): Promise<Result> => {
+      const done = this.queue.then(this.pause).then(() => isOpen() && work())
+      this.queue = done.catch(() => {})
+      const result = await done
+      return isOpen() ? (result as Result) : new Promise<never>(() => {})
     }
-    this.heard.set(own, keys => {
-      const news = [...keys].filter(key => held.get(key) !== this.texts.get(key))
-      const before = new Map(news.map(key => [key, held.get(key) ?? null]))
-      hold(new Map(news.map(key => [key, this.texts.get(key) ?? null])), held)
-      for (const tell of listeners) tell(before)
-    })
-    const write = async (changes: WordChanges, join: Join = (_, { own }) => own) => {
-      const joined = new Map(changes)
-      for (const [key, own] of changes) {
-        const [before = null, theirs = null] = [held.get(key), this.texts.get(key)]
-        if (before !== theirs) joined.set(key, join(key, { before, theirs, own }))
-      }
-      hold(changes, held)
-      if (this.isFull) throw new Error('QuotaExceededError')
-      hold(joined, this.texts)
-      await this.disk
-      for (const hear of this.heard.values()) hear(changes.keys())
+    const tell = (keys: readonly string[]) => {
+      for (const name of heard.keys()) if (name !== own) void this.pause().then(() => heard.get(name)?.(keys))
     }
-    const store: WordStore = {
-      get: key => held.get(key) ?? null,
-      set: (key, text) => void write(new Map([[key, text]])),
-      remove: key => void write(new Map([[key, null]])),
-      keys: () => [...held.keys()],
-      write,
-      onOther: listener => {
-        listeners.add(listener)
-        return () => listeners.delete(listener)
+    const shelf: Shelf = {
+      begun: Promise.resolve(new Map(texts)),
+      found: null,
+      read: (keys = [...texts.keys()]) =>
+        inTurn(() => new Map(keys.map(key => [key, texts.get(key) ?? null]))),
+      write: async (changes, joined) => {
+        tell([...changes.keys()])
+        await inTurn(() => {
+          if (this.isFull) throw new Error('QuotaExceededError')
+          const theirs = new Map([...changes.keys()].map(key => [key, texts.get(key) ?? null]))
+          for (const [key, text] of joined(theirs)) text === null ? texts.delete(key) : texts.set(key, text)
+        })
+        await this.disk
+        tell([...changes.keys()])
+      },
+      onTold: hear => void heard.set(own, hear),
+    }
+    const living = (run: () => void) => () => void (isOpen() && run())
+    const whenClosed = (name: string) =>
+      new Promise<void>(resolve => {
+        if (heard.has(name)) closings.set(name, [...(closings.get(name) ?? []), resolve])
+        else resolve()
+      })
+    return {
+      store: new SharedWords(shelf),
+      windows: { own, whenClosed },
+      clock: {
+        now: () => clock.now(),
+        after: (ms: number, run: () => void) => clock.after(ms, living(run)),
+        every: (ms: number, run: () => void) => clock.every(ms, living(run)),
       },
     }
-    const whenClosed = (name: string) => new Promise<void>(resolve => this.closings.set(name, resolve))
-    return { store, windows: { own, whenClosed } }
   }
 
   /** Without a word. */
   close(name: string): void {
     this.heard.delete(name)
-    this.closings.get(name)?.()
+    for (const tell of this.closings.get(name) ?? []) tell()
   }
 }
 

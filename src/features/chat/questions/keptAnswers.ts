@@ -68,11 +68,10 @@ export function useAnswersToNobody(
     const { store, drafts } = outgoing
     for (const name of fieldNames()) {
       if (!name.startsWith(answersField(place)) || isOpen(name)) continue
-      const field = fieldOf(name)
-      const words = wordsOf(field.read())
+      const words = wordsOf(fieldOf(name).read())
+      drafts.flushDrafts()
       store.together(() => {
-        field.write(null)
-        drafts.flushDrafts()
+        drafts.take(ownField(name))
         if (words) drafts.restoreToDraft(draftKey, { text: words, attachments: [] })
       })
     }

@@ -1,0 +1,146 @@
+// Somebody writes and sends in two windows of one browser, each of which hears late what the other one did, while
+// windows die, chats are deleted, and the computer is away, says no or says nothing: what was typed is there once. The
+// seed in a failing test's message plays it again: SEED=… vitest run windowStorm
+import { randomFrom } from '@tarn/demo-desktop'
+import { expect, test } from 'vitest'
+import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
+import { ManualClock } from '../testing/manualClock'
+import { FINGERPRINT, OutgoingPhone, SharedByWindows } from '../testing/outgoingPhone'
+import { draftKey } from './drafts'
+import type { OutgoingMessage } from './outgoingMessage'
+
+const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+const STORMS = Number(process.env.STORMS) || 150
+const ROUNDS = 40
+/** What was typed so shortly before its window died may be lost. */
+const AT_RISK_MS = 2000
+
+async function storm(seed: number): Promise<string[]> {
+  const random = randomFrom(seed)
+  const below = (limit: number) => Math.floor(random() * limit)
+  const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
+  const clock = new ManualClock()
+  const moment = (ms: number) => new Promise<void>(resolve => clock.after(below(ms), resolve))
+  const browser = new SharedByWindows()
+  browser.pause = () => moment(20)
+
+  const arrived = new Map<string, OutgoingMessage>()
+  let chats = ['a', 'b', 'c']
+  let mood: 'well' | 'away' | 'silent' | 'refuses' = 'well'
+  const answer = async (message: OutgoingMessage) => {
+    const { id, start, conversationId } = message
+    if (mood === 'away') throw unreachable()
+    await moment(200)
+    if (arrived.has(id)) return
+    if (!start && !chats.includes(conversationId)) throw new ChatGone()
+    if (mood === 'refuses') throw new TarnRpcError('Tarn could not do that.')
+    const isSilent = mood === 'silent'
+    if (!isSilent || random() < 0.5) arrived.set(id, message)
+    if (!isSilent) return
+    await moment(15_000)
+    throw dropped()
+  }
+  const deleted = new Set<string>()
+  const openWindow = () => Object.assign(new OutgoingPhone(browser, clock), { answer, deleted })
+  const windows = [openWindow(), openWindow()]
+  const look = () => {
+    for (const window of windows) {
+      window.chats = mood === 'away' ? null : chats.map(id => ({ id }))
+      void window.goOnline(mood !== 'away')
+    }
+  }
+
+  const words: string[] = []
+  const atRisk = new Set<string>()
+  let typed: { word: string; window: number; at: number }[] = []
+  let last = 0
+  const write = async () => {
+    const window = below(2)
+    // A hand needs its time from one window to the other.
+    if (window !== last) await clock.advance(500)
+    last = window
+    const { drafts, outbox, store } = windows[window]!.outgoing
+    const chat = random() < 0.1 ? null : oneOf(chats)
+    const key = draftKey(FINGERPRINT, chat)
+    const word = `word${words.length + 1}.`
+    words.push(word)
+    typed.push({ word, window, at: clock.now() })
+    drafts.writeDraft(key, `${drafts.readDraft(key)} ${word}`)
+    await clock.advance(below(random() < 0.5 ? 50 : 700))
+    const text = drafts.readDraft(key).trim()
+    if (!text || random() < 0.2) return
+    const start = { projectId: null, choice: {} }
+    const sent = store.together(() => {
+      drafts.clearDraft(key)
+      return outbox.submitMessage({ conversationId: chat ?? `new ${word}`, text, ...(!chat && { start }) })
+    })
+    sent.catch(() => {})
+  }
+  const become = (now: typeof mood) => () => {
+    mood = now
+    look()
+  }
+  const steps = [
+    become('away'),
+    become('silent'),
+    become('refuses'),
+    become('well'),
+    become('well'),
+    function windowDies() {
+      const window = below(2)
+      for (const { word, at, window: where } of typed)
+        if (where === window && clock.now() - at < AT_RISK_MS) atRisk.add(word)
+      typed = typed.filter(each => each.window !== window)
+      browser.close(windows[window]!.window)
+      windows[window] = openWindow()
+      look()
+    },
+    function chatIsDeleted() {
+      const chat = oneOf(chats)
+      chats = [...chats.filter(each => each !== chat), `${chat}+`]
+      // What it had is gone with it, or offered again when its answer was lost before.
+      for (const [id, { conversationId, text }] of arrived) {
+        if (conversationId !== chat) continue
+        for (const [word] of text.matchAll(/word\d+\./g)) atRisk.add(word)
+        arrived.delete(id)
+      }
+      deleted.add(chat)
+      look()
+    },
+  ]
+  look()
+  for (let round = 0; round < ROUNDS; round++) {
+    if (random() < 0.75) await write()
+    else oneOf(steps)()
+    await clock.advance(below(random() < 0.1 ? 15_000 : 500))
+  }
+  for (let patience = 0; patience < 40; patience++) {
+    become('well')()
+    await clock.advance(10_000)
+  }
+
+  const draftsIn = ({ outgoing: { drafts } }: OutgoingPhone) =>
+    drafts
+      .chatsOf(FINGERPRINT)
+      .map(chat => `${chat}: ${drafts.readDraft(draftKey(FINGERPRINT, chat))}`)
+      .sort()
+  const [one, other] = windows.map(draftsIn) as [string[], string[]]
+  const waiting = windows[0]!.outgoing.outbox.messages.all().map(({ text }) => `"${text}" still waits`)
+  const faults = one.join() === other.join() ? waiting : [...waiting, 'the windows show other drafts']
+  const places = [...[...arrived.values()].map(({ text }) => text), ...one].join('\n')
+  for (const word of words) {
+    const times = places.split(word).length - 1
+    if (times > 1) faults.push(`${word} is there ${times} times`)
+    if (times === 0 && !atRisk.has(word)) faults.push(`${word} is lost`)
+  }
+  return faults
+}
+
+test(`what is written in two windows is there once (seed ${seed})`, async () => {
+  const failed = []
+  for (let run = 0; run < STORMS; run++) {
+    const faults = await storm(seed + run)
+    if (faults.length > 0) failed.push({ seed: seed + run, faults })
+  }
+  expect(failed).toEqual([])
+}, 600_000)
