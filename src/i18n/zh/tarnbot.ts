@@ -215,7 +215,10 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'Your last changes were not saved': '你上次的修改没有保存',
   'This text has changed on your computer since. Yours would take its place.':
     '电脑上的这段文字后来改过，用你的版本会覆盖它。',
+  'This has become “{name}” on your computer since. Yours would take its place.':
+    '电脑上后来改成了“{name}”，用你的版本会覆盖它。',
   'Use my text': '使用我的文字',
+  'Discard my text': '放弃我的文字',
   'Nothing here yet. Files the Tarnbot saves to its library show up here.':
     '这里还没有内容。Tarnbot 保存到资料库的文件会显示在这里。',
   'Its notes': '它的笔记',

@@ -9,9 +9,8 @@ import { PRESSED } from '@/ui/pressed'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { sizes, space } from '@/ui/theme/theme'
-import { type GeneralSettings, GOAL_MAX } from './generalForm'
 import { RowWords, TWO_LINE_ROW } from './RowWords'
-import type { General } from './useGeneralForm'
+import { type General, type GeneralSettings, GOAL_MAX } from './useGeneralForm'
 
 const NAME_MAX = 160
 

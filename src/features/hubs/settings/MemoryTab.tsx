@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
+import { EditedText, isOvertaken } from '@/features/sessions/editedText'
 import { keptVersion } from '@/features/sessions/keptForms'
 import { useT } from '@/i18n'
 import { Segments } from '@/ui/choices/Segments'
@@ -13,7 +14,6 @@ import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { space, useColors } from '@/ui/theme/theme'
-import { isOvertaken, MemoryDocument } from './memoryDocument'
 
 /** File names are no words: they stay as they are in every language. */
 const DOCUMENTS = [
@@ -90,8 +90,8 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
           key={isOwn ? 'own' : 'computer'}
           label={path}
           title=""
-          value={shown.content}
-          onChangeText={content => document.type(content)}
+          value={shown.text}
+          onChangeText={text => document.type(text)}
           editable={isOwn}
           placeholder={t('Write project instructions or notes in Markdown…')}
           lines={10}
@@ -118,20 +118,26 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
             onPress={() => void save()}
           />
         ) : (
-          <PillButton tall label={t('Use this text')} onPress={() => document.forgetOwn()} />
+          <PillButton tall label={t('Use this text')} onPress={() => document.choose(false)} />
         ))
       )}
     </>
   )
 }
 
-function useDocument(hubId: string, logicalPath: string): MemoryDocument {
+function useDocument(hubId: string, logicalPath: string): EditedText {
   const { command } = useConnection()
   return useMemo(
     () =>
-      new MemoryDocument({
-        read: () => command('projectHubs.readDocument', { hubId, logicalPath }),
-        write: document => command('projectHubs.writeDocument', { hubId, logicalPath, ...document }),
+      new EditedText({
+        async read() {
+          const { content, revision } = await command('projectHubs.readDocument', { hubId, logicalPath })
+          return { text: content, hash: String(revision) }
+        },
+        async write({ text: content, hash }) {
+          const document = { logicalPath, content, revision: Number(hash) }
+          return String((await command('projectHubs.writeDocument', { hubId, ...document })).revision)
+        },
         unsaved: keptVersion(hubId, logicalPath),
       }),
     [command, hubId, logicalPath],

@@ -1,7 +1,7 @@
 // What the settings of a hub show of it, as its chat and its overview know it.
 import type { HubOverview } from '@/tarn/methods/projectHubs'
 import { recordOf } from '@/tarn/tools/payload'
-import type { GeneralSettings } from './generalForm'
+import type { GeneralSettings } from './useGeneralForm'
 
 type Shown = Pick<HubOverview, 'pausedAt' | 'archivedAt' | 'availableProjects' | 'contextUsage'>
 

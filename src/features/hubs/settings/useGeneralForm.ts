@@ -1,17 +1,27 @@
-// The form of a hub's general settings, for as long as its screen is there.
-import { useEffect, useMemo, useSyncExternalStore } from 'react'
+// What the user changes of a hub's name, look and ways, for as long as its screen is there.
+import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { EditedForm } from '@/features/sessions/editedForm'
 import { keptValue, ownField } from '@/features/sessions/keptFields'
-import { t } from '@/i18n'
+import { editsShape, useEditedForm } from '@/features/sessions/useEditedForm'
+import { type TextKey, t } from '@/i18n'
 import type { HubChanges } from '@/tarn/methods/projectHubs'
-import { optional, record, text } from '@/tarn/shapes/shapes'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { GeneralForm, type Touched } from './generalForm'
 import type { ProjectSettingsData } from './settingsData'
 
-const typedShape = record({ name: optional(text), goal: optional(text) })
+export type GeneralSettings = Required<Omit<HubChanges, 'modelSelection'>>
+type Touched = Partial<GeneralSettings>
+
+export const GOAL_MAX = 8000
+
+const TYPED = new Map<keyof GeneralSettings, TextKey>([
+  ['name', 'Project name'],
+  ['goal', 'Project goal'],
+])
+
+const KEPT = editsShape('name', 'goal')
 
 export interface General {
   /** Lies over what the computer says. */
@@ -35,13 +45,17 @@ export function useGeneralForm(
   const updated = useStableCallback(onUpdated)
   const key = ownField(`hub:${hubId}`)
   const form = useMemo(() => {
-    const send = async (changes: HubChanges) => {
-      if (changes.name === '') {
+    const send = async ({ name, goal, ...chosen }: Touched) => {
+      if (name !== undefined && !name.trim()) {
         tell(t('Project name required'), t('Enter a name before saving.'))
         return false
       }
+      const typed = {
+        ...(name !== undefined && { name: name.trim() }),
+        ...(goal !== undefined && { goal: goal.slice(0, GOAL_MAX) }),
+      }
       try {
-        await command('projectHubs.configure', { hubId, ...changes })
+        await command('projectHubs.configure', { hubId, ...chosen, ...typed })
       } catch (failure) {
         reportFailure(t('Couldn’t save project settings'), failure)
         return false
@@ -50,24 +64,20 @@ export function useGeneralForm(
       await updated()
       return true
     }
-    const typed = keptValue(key, typedShape)
-    return new GeneralForm(send, typed.read() ?? {}, now =>
-      typed.write(Object.keys(now).length > 0 ? now : null),
-    )
+    return new EditedForm<GeneralSettings>({
+      send,
+      typed: [...TYPED.keys()],
+      kept: keptValue(key, KEPT),
+    })
   }, [command, hubId, updated, key])
-  const { touched, isSaving } = useSyncExternalStore(form.subscribe, form.snapshot, form.snapshot)
-  useEffect(() => {
-    if (!isOpen) form.close()
-  }, [isOpen, form])
-  const type = (fields: Touched) => form.touch(fields, known ?? {})
-  const save = () => void form.save()
+  const { touched, isSaving, save } = useEditedForm(form, { isOpen, known, titles: TYPED })
   return {
     touched,
     isSaving,
-    type,
+    type: form.touch,
     save,
     choose(fields) {
-      type(fields)
+      form.touch(fields)
       void form.save({ all: false })
     },
   }

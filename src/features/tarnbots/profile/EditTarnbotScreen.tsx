@@ -1,10 +1,13 @@
 // A Tarnbot's name, face and mind. Every change goes to the computer by itself.
 import { router } from 'expo-router'
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { FacePicker } from '@/features/roster/faces/FacePicker'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
+import { EditedForm } from '@/features/sessions/editedForm'
+import { keptValue, ownField } from '@/features/sessions/keptFields'
+import { editsShape, useEditedForm } from '@/features/sessions/useEditedForm'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { tMaybe, useT } from '@/i18n'
 import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
@@ -20,7 +23,6 @@ import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { alertFailure } from '../texts'
 import { useTarnbot } from '../useTarnbot'
-import { NameSaver } from './nameSaver'
 import { offlineLook } from './offlineLook'
 import { MissingTarnbot } from './ProfilePieces'
 import { useTarnbotModel } from './useTarnbotModel'
@@ -68,7 +70,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
         />
       </View>
       <SettingsHeading>{t('Name')}</SettingsHeading>
-      <NameField name={tarnbot.name} offline={offline} onName={name => edit({ name })} />
+      <NameField tarnbot={tarnbot} offline={offline} onName={name => edit({ name })} />
       <SettingsHeading>{t('Face and colour')}</SettingsHeading>
       {profile ? (
         <FacePicker
@@ -111,27 +113,46 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
 }
 
 interface NameFieldProps {
-  name: string
+  tarnbot: Tarnbot
   offline: boolean
   /** Resolves to whether the computer took it. */
   onName: (name: string) => Promise<boolean>
 }
 
-function NameField({ name, offline, onName }: NameFieldProps) {
+/** A name goes out when the typing rests, and when the page closes. */
+const PAUSE_MS = 700
+const KEPT = editsShape('name')
+const TITLES = new Map([['name', 'Name']] as const)
+
+function NameField({ tarnbot: { id, name }, offline, onName }: NameFieldProps) {
   const t = useT()
-  const [text, setText] = useState(name)
   const send = useStableCallback(onName)
-  const [saver] = useState(() => new NameSaver(systemClock, name, typed => send(typed)))
-  useEffect(() => () => saver.flush(), [saver])
+  const [form] = useState(
+    () =>
+      new EditedForm<{ name: string }>({
+        send: async changes => send(changes.name?.trim() ?? ''),
+        typed: ['name'],
+        kept: keptValue(ownField(`tarnbot name:${id}`), KEPT),
+      }),
+  )
+  const known = useMemo(() => ({ name }), [name])
+  const { touched, save } = useEditedForm(form, { known, titles: TITLES })
+  const typed = touched.name
+  const rest = useStableCallback(save)
+  useEffect(() => (typed?.trim() ? systemClock.after(PAUSE_MS, rest) : undefined), [typed, rest])
+  useEffect(
+    () => () => {
+      if (form.snapshot().touched.name?.trim()) void form.save()
+      else form.choose('name', false)
+    },
+    [form],
+  )
   return (
     <View {...offlineLook(offline)}>
       <SettingsCard>
         <AppTextInput
-          value={text}
-          onChangeText={typed => {
-            setText(typed)
-            saver.typed(typed)
-          }}
+          value={typed ?? name}
+          onChangeText={next => form.touch({ name: next })}
           editable={!offline}
           maxLength={TARNBOT_NAME_MAX}
           placeholder={t('Name')}

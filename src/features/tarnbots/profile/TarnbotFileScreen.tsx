@@ -1,16 +1,17 @@
 // The editor for what a Tarnbot is, and for what the user wants it to know.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { use, useEffect, useState } from 'react'
+import { use, useEffect, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useOffline, useWhyMissing } from '@/features/connection/useConnectionLine'
+import { EditedText, isOvertaken } from '@/features/sessions/editedText'
 import { keptVersion } from '@/features/sessions/keptForms'
+import { offerOvertaken } from '@/features/sessions/overtaken'
 import { t as now, type TextKey, useT } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { TarnbotFile } from '@/tarn/methods/tarnbotFiles'
-import { chooseAction, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
+import { tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { fromHere } from '@/ui/navigation/fromHere'
@@ -22,7 +23,6 @@ import { AppTextInput } from '@/ui/text/AppTextInput'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { space, typography, useColors } from '@/ui/theme/theme'
-import { EditedFile } from './editedFile'
 
 interface FileWords {
   title: TextKey
@@ -47,34 +47,32 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   const headerHeight = use(HeaderHeightContext) ?? 0
   const { title, placeholder } = WORDS.get(file) ?? OTHER
   const { command, connected } = useConnection()
-  const [edit] = useState(
-    () => new EditedFile(command, keptVersion(tarnbotId, file), { tarnbotId, file: file as TarnbotFile }),
-  )
+  const [edit] = useState(() => {
+    const place = { tarnbotId, file: file as TarnbotFile }
+    return new EditedText({
+      read: () => command('tarnbot.file', place),
+      write: async ({ text, hash }) =>
+        (await command('tarnbot.saveFile', { ...place, text, expectedHash: hash })).hash,
+      unsaved: keptVersion(tarnbotId, file),
+    })
+  })
   // What could not be saved the last time shows at once, and can be changed when the computer has been asked.
-  const [text, setText] = useState(() => edit.unsaved()?.text ?? null)
-  const [isLoaded, setLoaded] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
-  const error = useWhyMissing(text !== null, failure)
+  const state = useSyncExternalStore(edit.subscribe, edit.snapshot, edit.snapshot)
+  const isLoaded = state.known !== null
+  const text = (state.own ?? state.known)?.text ?? null
+  const error = useWhyMissing(text !== null, state.failure)
 
   useEffect(() => {
-    if (isLoaded || !connected) return
-    let wanted = true
-    edit.load().then(
-      loaded => {
-        if (!wanted) return
-        setText(loaded)
-        setLoaded(true)
-        if (edit.overtaken !== null) offerOvertaken(edit, setText)
-      },
-      reason => wanted && setFailure(plainFailure(reason)),
-    )
-    return () => {
-      wanted = false
-    }
+    if (connected && !isLoaded) void edit.read()
   }, [edit, isLoaded, connected])
+  useEffect(() => {
+    if (isLoaded && isOvertaken(edit.snapshot())) offerChoice(edit)
+  }, [edit, isLoaded])
   useEffect(
     () => () => {
-      edit.saveLast().catch(failure => {
+      // What the computer has moved on from waits until the user has chosen.
+      if (isOvertaken(edit.snapshot())) return
+      edit.save().catch(failure => {
         const head = now('Couldn’t save {title}', { title: now(title).toLowerCase() })
         tell(titleAfter(failure, head), saidFailure(failure))
       })
@@ -84,17 +82,16 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
 
   const save = async () => {
     const goOn = fromHere()
+    if (isOvertaken(edit.snapshot())) return offerChoice(edit)
     try {
       await edit.save()
     } catch (failure) {
-      if (!(await edit.wasOvertaken()))
-        return tell(titleAfter(failure, t('Couldn’t save')), saidFailure(failure))
-      setText(edit.text)
-      return offerOvertaken(edit, setText)
+      if (isOvertaken(edit.snapshot())) return offerChoice(edit)
+      return tell(titleAfter(failure, t('Couldn’t save')), saidFailure(failure))
     }
     goOn(leaveScreen)
   }
-  const canSave = isLoaded && text !== null && !offline && edit.isDirty()
+  const canSave = isLoaded && !offline && state.own !== null
   return (
     <>
       <Stack.Screen
@@ -121,10 +118,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
           <AppTextInput
             multiline
             value={text}
-            onChangeText={typed => {
-              edit.type(typed)
-              setText(typed)
-            }}
+            onChangeText={typed => edit.type(typed)}
             editable={isLoaded && !offline}
             accessibilityLabel={t(title)}
             placeholder={placeholder && t(placeholder)}
@@ -149,21 +143,9 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   )
 }
 
-/** Without an answer it is offered again the next time. */
-function offerOvertaken(edit: EditedFile, show: (text: string) => void): void {
-  const { overtaken } = edit
-  if (overtaken === null) return
-  const use = () => {
-    edit.text = overtaken
-    edit.overtaken = null
-    show(overtaken)
-  }
-  chooseAction({
+const offerChoice = (edit: EditedText) =>
+  offerOvertaken({
     title: now('Your last changes were not saved'),
-    message: now('This text has changed on your computer since. Yours would take its place.'),
-    actions: [
-      { label: now('Use my text'), onPress: use },
-      { label: now('Discard'), destructive: true, onPress: () => edit.forgetUnsaved() },
-    ],
+    onOwn: () => edit.choose(true),
+    onTheirs: () => edit.choose(false),
   })
-}

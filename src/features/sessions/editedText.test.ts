@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
-import type { TextVersion } from '@/features/sessions/keptForms'
 import { TarnRpcError, unreachable } from '@/tarn/link/failures'
-import { isOvertaken, MemoryDocument } from './memoryDocument'
+import { EditedText, isOvertaken } from './editedText'
+import type { TextVersion } from './keptForms'
 
 const conflict = new TarnRpcError('The document was changed meanwhile.')
 
 /** A computer with one document, which is as strict about its revisions as a real one. */
-function computerWith(content: string) {
+function computerWith(text: string) {
   const computer = {
-    document: { content, revision: 1 },
+    document: { text, hash: '1' },
     failure: null as Error | null,
     written: 0,
     /** What is read meanwhile arrives after it. */
@@ -26,18 +26,18 @@ function computerWith(content: string) {
     return reply()
   }
   const open = () =>
-    new MemoryDocument({
+    new EditedText({
       async read() {
         const document = await answer(() => computer.document)
         await computer.slow
         return document
       },
-      write: ({ content, revision }) =>
+      write: ({ text, hash }) =>
         answer(() => {
-          if (revision !== computer.document.revision) throw conflict
+          if (hash !== computer.document.hash) throw conflict
           computer.written++
-          computer.document = { content, revision: revision + 1 }
-          return { revision: revision + 1 }
+          computer.document = { text, hash: String(Number(hash) + 1) }
+          return computer.document.hash
         }),
       unsaved,
     })
@@ -53,17 +53,17 @@ test('what is typed stays while the document is read again, when it is left, and
   await document.read()
   computer.failure = unreachable()
   await expect(document.save()).rejects.toThrow()
-  expect(document.snapshot().own?.content).toBe('mine')
+  expect(document.snapshot().own?.text).toBe('mine')
 
   const again = open()
   await again.read()
   expect(again.snapshot()).toMatchObject({ known: null, failure: computer.failure })
   computer.failure = null
   await again.read()
-  expect(again.snapshot()).toMatchObject({ own: { content: 'mine' }, failure: null })
+  expect(again.snapshot()).toMatchObject({ own: { text: 'mine' }, failure: null })
   expect(isOvertaken(again.snapshot())).toBe(false)
   await again.save()
-  expect(computer.document.content).toBe('mine')
+  expect(computer.document.text).toBe('mine')
   expect(open().snapshot().own).toBe(null)
 })
 
@@ -72,18 +72,20 @@ test('a text that was overtaken at the computer is refused, and then one of the 
   const document = open()
   await document.read()
   document.type('mine')
-  computer.document = { content: 'theirs', revision: 2 }
+  computer.document = { text: 'theirs', hash: '2' }
   await expect(document.save()).rejects.toBe(conflict)
   expect(isOvertaken(document.snapshot())).toBe(true)
-  expect(document.snapshot()).toMatchObject({ known: { content: 'theirs' }, own: { content: 'mine' } })
+  expect(document.snapshot()).toMatchObject({ known: { text: 'theirs' }, own: { text: 'mine' } })
+  document.choose(true)
+  expect(isOvertaken(document.snapshot())).toBe(false)
   await document.save()
-  expect(computer.document).toEqual({ content: 'mine', revision: 3 })
+  expect(computer.document).toEqual({ text: 'mine', hash: '3' })
 
   document.type('mine again')
-  computer.document = { content: 'theirs again', revision: 4 }
+  computer.document = { text: 'theirs again', hash: '4' }
   await document.read()
-  document.forgetOwn()
-  expect(document.snapshot()).toMatchObject({ known: { content: 'theirs again' }, own: null })
+  document.choose(false)
+  expect(document.snapshot()).toMatchObject({ known: { text: 'theirs again' }, own: null })
 })
 
 test('a writing whose answer was lost is found done at the next try', async () => {
@@ -91,9 +93,9 @@ test('a writing whose answer was lost is found done at the next try', async () =
   const document = open()
   await document.read()
   document.type('mine')
-  computer.document = { content: 'mine', revision: 2 }
+  computer.document = { text: 'mine', hash: '2' }
   await document.save()
-  expect(document.snapshot()).toMatchObject({ known: { revision: 2 }, own: null, isSaving: false })
+  expect(document.snapshot()).toMatchObject({ known: { hash: '2' }, own: null, isSaving: false })
   expect(computer.written).toBe(0)
 })
 
@@ -113,9 +115,9 @@ test('what is typed while a save runs is not saved yet, and an answer from befor
   saved()
   await old
   expect(document.snapshot()).toMatchObject({
-    known: { content: 'mine', revision: 2 },
-    own: { content: 'mine, and more', revision: 2 },
+    known: { text: 'mine', hash: '2' },
+    own: { text: 'mine, and more', hash: '2' },
   })
   await document.save()
-  expect(computer.document.content).toBe('mine, and more')
+  expect(computer.document.text).toBe('mine, and more')
 })

@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import { EditedForm } from './editedForm'
+import type { Edits } from './edits'
+
+interface Settings {
+  name: string
+  goal: string
+  icon: string
+  isFree: boolean
+}
+
+const KNOWN: Settings = { name: 'Harbour', goal: '', icon: 'boat', isFree: false }
+
+/** A form whose computer answers when it is told to. */
+function openForm() {
+  const sent: Partial<Settings>[] = []
+  const answers: ((taken: boolean) => void)[] = []
+  let words: Edits<Settings> | null = null
+  /** Also anew, as after the app's end. */
+  const open = (known: Settings = KNOWN) => {
+    const form = new EditedForm<Settings>({
+      send(changes) {
+        sent.push(changes)
+        return new Promise(resolve => answers.push(resolve))
+      },
+      typed: ['name', 'goal'],
+      kept: {
+        read: () => words,
+        write: now => {
+          words = now
+        },
+      },
+    })
+    form.learn(known)
+    return form
+  }
+  const answer = async (taken: boolean) => {
+    answers.shift()?.(taken)
+    await new Promise(setImmediate)
+  }
+  return { form: open(), open, sent, answer }
+}
+
+test('saving sends what was touched and nothing else, and lets go of it once the computer has it', async () => {
+  const { form, sent, answer } = openForm()
+  form.touch({ name: 'Harbours', goal: 'Ships' })
+  form.touch({ name: 'Harbour', goal: '', icon: 'boat' })
+  await form.save()
+  form.touch({ name: ' Lamps ' })
+  void form.save()
+  form.touch({ goal: 'Light' })
+  await answer(true)
+  expect(sent).toEqual([{ name: ' Lamps ' }])
+  expect(form.snapshot()).toEqual({ touched: { goal: 'Light' }, isSaving: false })
+})
+
+test('what is touched while a save runs is sent after it, in its last state', async () => {
+  const { form, sent, answer } = openForm()
+  for (const isFree of [true, false, true, false]) {
+    form.touch({ isFree })
+    void form.save()
+  }
+  expect(sent).toHaveLength(1)
+  await answer(true)
+  expect(form.snapshot()).toEqual({ touched: { isFree: false }, isSaving: true })
+  await answer(true)
+  expect(sent).toEqual([{ isFree: true }, { isFree: false }])
+  expect(form.snapshot()).toEqual({ touched: {}, isSaving: false })
+})
+
+test('after a failure choices flip back, and what was typed stays', async () => {
+  const { form, answer } = openForm()
+  form.touch({ name: 'Lamps', goal: 'Light', isFree: true, icon: 'zap' })
+  void form.save()
+  form.touch({ icon: 'bell' })
+  await answer(false)
+  expect(form.snapshot().touched).toEqual({ name: 'Lamps', goal: 'Light', icon: 'bell' })
+})
+
+test('a switch sends what was typed beside it, and not half a sentence of an earlier opening', async () => {
+  const { form, sent, answer } = openForm()
+  form.touch({ name: 'Lamps', goal: 'Half a sent' })
+  form.close()
+  form.touch({ name: 'Lights', isFree: true })
+  void form.save({ all: false })
+  await answer(true)
+  expect(sent).toEqual([{ name: 'Lights', isFree: true }])
+  expect(form.snapshot().touched).toEqual({ goal: 'Half a sent' })
+  void form.save()
+  await answer(true)
+  expect(sent.at(-1)).toEqual({ goal: 'Half a sent' })
+})
+
+test('what was saved when the app ended is no change any more, whatever the computer makes of it later', () => {
+  const { form, open } = openForm()
+  form.touch({ goal: ' Light ' })
+  void form.save()
+  expect(open({ ...KNOWN, goal: 'Light' }).snapshot().touched).toEqual({})
+  const later = open({ ...KNOWN, goal: 'Ships' })
+  expect([later.snapshot().touched, later.overtaken()]).toEqual([{}, []])
+})
+
+test.each([
+  ['his own', true, [{ name: 'Lamps' }, { goal: 'Light' }]],
+  ["the computer's", false, [{ name: 'Lamps' }]],
+])('what became another one at the computer waits until the user has chosen %s', async (_, isOwn, all) => {
+  const { form, open, sent, answer } = openForm()
+  form.touch({ goal: 'Light' })
+  const later = open({ ...KNOWN, goal: 'Ships' })
+  later.touch({ name: 'Lamps' })
+  expect(later.overtaken()).toEqual(['goal'])
+  void later.save()
+  await answer(true)
+  later.choose('goal', isOwn)
+  void later.save()
+  await answer(true)
+  expect([sent, later.snapshot().touched, later.overtaken()]).toEqual([all, {}, []])
+})

@@ -1,0 +1,113 @@
+// A form over something that the computer has: only what was touched lies over it, and only that is sent. What is read
+// again meanwhile, as a project at work is every few seconds, changes the rest alone.
+import type { Stop } from '@/tarn/clock'
+import { Listeners } from '@/tarn/listeners'
+import { oneAtATime } from '@/tarn/oneAtATime'
+import { type Edits, edited, fieldsOf, isOvertaken, NO_EDITS, unlessKnown, without } from './edits'
+import type { KeptValue } from './keptFields'
+
+interface Needs<Form> {
+  /** Resolves to whether the computer took them, and once that shows. Never rejects. */
+  send: (changes: Partial<Form>) => Promise<boolean>
+  /** What is typed stays when it could not be saved. All else flips back, or it would show what isn't so. */
+  typed: readonly (keyof Form)[]
+  /** Where what was typed and not saved stays. */
+  kept?: KeptValue<Edits<Form>>
+}
+
+interface FormState<Form> {
+  readonly touched: Partial<Form>
+  readonly isSaving: boolean
+}
+
+export class EditedForm<Form extends object> {
+  private edits: Edits<Form>
+  /** What the computer has, as far as it is known. */
+  private known: Partial<Form> = {}
+  private now: FormState<Form>
+  private readonly listeners = new Listeners()
+  private readonly needs: Needs<Form>
+  /** What was typed at an earlier opening: a switch must not send half a sentence that nobody looks at. */
+  private earlier: ReadonlySet<keyof Form>
+
+  constructor(needs: Needs<Form>) {
+    this.needs = needs
+    this.edits = needs.kept?.read() ?? NO_EDITS
+    this.now = { touched: this.edits.touched, isSaving: false }
+    this.earlier = new Set(fieldsOf(this.edits.touched))
+  }
+
+  readonly snapshot = (): FormState<Form> => this.now
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+
+  /** What the computer has now. What it has the same as was typed is no change any more. */
+  learn(known: Partial<Form>): void {
+    // While a save runs, the computer has other values than those that are known.
+    this.known = known
+    if (!this.now.isSaving) this.change(unlessKnown(this.edits, known))
+  }
+
+  readonly touch = (fields: Partial<Form>): void => {
+    const { edits, known, now } = this
+    this.earlier = new Set([...this.earlier].filter(field => !(field in fields)))
+    const next = edited(edits, fields, known)
+    this.change(
+      now.isSaving ? next : without(next, field => field in fields && next.touched[field] === known[field]),
+    )
+  }
+
+  /** What was typed over something that has become another one at the computer since. The user chooses. */
+  overtaken(): (keyof Form)[] {
+    return fieldsOf(this.edits.touched).filter(field => isOvertaken(this.edits, this.known, field))
+  }
+
+  /** The user has chosen: his own, or what the computer has. */
+  choose(field: keyof Form, isOwn: boolean): void {
+    const { edits, known } = this
+    if (isOwn) this.change({ ...edits, from: { ...edits.from, [field]: known[field] } })
+    else this.change(without(edits, each => each === field))
+  }
+
+  /** The form is closed. What is typed stays in it. */
+  close(): void {
+    this.earlier = new Set(fieldsOf(this.edits.touched))
+  }
+
+  /**
+   * What the computer has moved on from waits until the user has chosen. Without `all`, what stands there from an earlier
+   * opening waits for its own button.
+   */
+  async save({ all = true } = {}): Promise<void> {
+    if (all) this.earlier = new Set()
+    this.change(this.edits, true)
+    await this.saveTouched()
+    this.change(this.edits, false)
+  }
+
+  /** Two at once would each be made from the same older state, and the computer takes only one of those. */
+  private readonly saveTouched = oneAtATime(async () => {
+    const waiting = new Set([...this.earlier, ...this.overtaken()])
+    const { touched: sent } = without(this.edits, field => waiting.has(field))
+    if (fieldsOf(sent).length === 0) return
+    const isTaken = await this.needs.send(sent)
+    if (isTaken) this.known = { ...this.known, ...sent }
+    const isDone = (field: keyof Form) => isTaken || !this.needs.typed.includes(field)
+    const left = without(
+      this.edits,
+      field => field in sent && isDone(field) && this.edits.touched[field] === sent[field],
+    )
+    // What was changed again meanwhile began from what the computer has now.
+    const isNewer = fieldsOf(left.touched).filter(field => isTaken && field in sent)
+    const from = Object.fromEntries(isNewer.map(field => [field, sent[field]])) as Partial<Form>
+    this.change({ ...left, from: { ...left.from, ...from } })
+  })
+
+  private change(edits: Edits<Form>, isSaving = this.now.isSaving): void {
+    const { typed, kept } = this.needs
+    this.edits = edits
+    this.now = { touched: edits.touched, isSaving }
+    const words = without(edits, field => !typed.includes(field))
+    kept?.write(fieldsOf(words.touched).length > 0 ? words : null)
+    this.listeners.tell()
+  }
+}

@@ -1,0 +1,55 @@
+// What the user changes of something that the computer has. Every field knows what it began from: what has arrived is
+// no change any more, and where the computer has moved on the user chooses. What nobody touched is never sent.
+import { structuralEqual } from '@/tarn/structuralEqual'
+
+export interface Edits<Form> {
+  /** Lies over what the computer has. */
+  readonly touched: Partial<Form>
+  /** What the computer had there when that was begun. */
+  readonly from: Partial<Form>
+}
+
+export const NO_EDITS = { touched: {}, from: {} } as const
+
+export const fieldsOf = <Form extends object>(some: Partial<Form>) => Object.keys(some) as (keyof Form)[]
+
+export function without<Form extends object>(
+  { touched, from }: Edits<Form>,
+  isGone: (field: keyof Form) => boolean,
+): Edits<Form> {
+  const left = (some: Partial<Form>): Partial<Form> =>
+    Object.fromEntries(
+      Object.entries(some).filter(([field]) => !isGone(field as keyof Form)),
+    ) as Partial<Form>
+  return { touched: left(touched), from: left(from) }
+}
+
+export function edited<Form extends object>(
+  { touched, from }: Edits<Form>,
+  fields: Partial<Form>,
+  known: Partial<Form>,
+): Edits<Form> {
+  const begun = Object.fromEntries(fieldsOf(fields).map(field => [field, known[field]])) as Partial<Form>
+  return { touched: { ...touched, ...fields }, from: { ...begun, ...from } }
+}
+
+/** How what was typed stands to what the computer has now. */
+type Standing = 'same' | 'open' | 'overtaken'
+
+export function standingOf(typed: unknown, from: unknown, known: unknown): Standing {
+  if (structuralEqual(typed, known)) return 'same'
+  if (structuralEqual(from, known)) return 'open'
+  // Texts lose the blanks around them on their way.
+  const hasArrived = typeof typed === 'string' && typeof known === 'string' && typed.trim() === known.trim()
+  return hasArrived ? 'same' : 'overtaken'
+}
+
+export const isOvertaken = <Form extends object>(
+  { touched, from }: Edits<Form>,
+  known: Partial<Form>,
+  field: keyof Form,
+): boolean => field in touched && standingOf(touched[field], from[field], known[field]) === 'overtaken'
+
+/** Without what the computer has the same. */
+export const unlessKnown = <Form extends object>(edits: Edits<Form>, known: Partial<Form>): Edits<Form> =>
+  without(edits, field => standingOf(edits.touched[field], edits.from[field], known[field]) === 'same')

@@ -1,0 +1,54 @@
+// An edited form on the screen: it follows what the computer has, and asks where that has moved on.
+import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
+import { type TextKey, t } from '@/i18n'
+import { optional, or, record, type Shape, text } from '@/tarn/shapes/shapes'
+import { useStableCallback } from '@/ui/useStableCallback'
+import type { EditedForm } from './editedForm'
+import type { Edits } from './edits'
+import { offerOvertaken } from './overtaken'
+
+/** For `keptValue`. */
+export function editsShape<Name extends string>(
+  ...names: readonly Name[]
+): Shape<Edits<Record<Name, string>>> {
+  const words = record(Object.fromEntries(names.map(name => [name, optional(text)])))
+  return record({ touched: or(words, {}), from: or(words, {}) }) as Shape<Edits<Record<Name, string>>>
+}
+
+interface Shown<Form> {
+  isOpen?: boolean
+  /** Null until it is known what the computer has. */
+  known: Partial<Form> | null
+  /** What people call the fields that are typed. */
+  titles: ReadonlyMap<keyof Form, TextKey>
+}
+
+export function useEditedForm<Form extends object>(
+  form: EditedForm<Form>,
+  { isOpen = true, known, titles }: Shown<Form>,
+) {
+  const { touched, isSaving } = useSyncExternalStore(form.subscribe, form.snapshot, form.snapshot)
+  useLayoutEffect(() => {
+    if (known) form.learn(known)
+  }, [form, known])
+  /** One question after the other; `then` runs when all of them were answered. */
+  const settle = useStableCallback((then: () => void) => {
+    const [field] = form.overtaken()
+    if (field === undefined) return then()
+    const answer = (isOwn: boolean) => () => {
+      form.choose(field, isOwn)
+      settle(then)
+    }
+    offerOvertaken({
+      title: t(titles.get(field)!),
+      theirs: String(known?.[field] ?? ''),
+      onOwn: answer(true),
+      onTheirs: answer(false),
+    })
+  })
+  useEffect(() => {
+    if (isOpen) settle(() => {})
+    else form.close()
+  }, [isOpen, form, settle])
+  return { touched, isSaving, save: () => settle(() => void form.save()) }
+}
