@@ -11,3 +11,14 @@ test.each([
   words.takeAnswer('Charts')
   expect(words.read()).toBe(left)
 })
+
+test.each([
+  ['Ferry', { text: 'Boats', isOvertaken: false }],
+  ['Boats', { text: '', isOvertaken: false }],
+  ['Harbour', { text: 'Boats', isOvertaken: true }],
+  ['Ferry', { text: 'Boats', isOvertaken: false }],
+])('"Boats" was typed over "Ferry", and the computer has %j now', (now, kept) => {
+  const words = keptText('chat name')
+  words.write('Boats', 'Ferry')
+  expect(words.over(now)).toEqual(kept)
+})

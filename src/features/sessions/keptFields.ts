@@ -6,6 +6,7 @@ import { useComputerId } from '@/features/connection/useConnection'
 import { FIELD, fieldKey } from '@/tarn/outgoing/drafts'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
 import { readJson, type Shape } from '@/tarn/shapes/shapes'
+import { standingOf } from './edits'
 import { outgoing } from './outgoing'
 
 const { drafts } = outgoing
@@ -47,6 +48,16 @@ export function useKeptText(name: string): KeptText {
   return [useStored(key), text => keep(key, text), sent => drafts.takeSent(key, sent)]
 }
 
+/**
+ * What the words of a field were sent for, kept with them: the app may end before it hears of their arrival, and can then
+ * see by it whether they have.
+ */
+export function usePurpose(name: string): readonly [purpose: string, write: (purpose: string) => void] {
+  const key = useField(name)
+  const read = () => drafts.readMeaning(key)
+  return [useSyncExternalStore(drafts.subscribe, read, read), purpose => drafts.writeMeaning(key, purpose)]
+}
+
 export type KeptSource = ReturnType<typeof keptText>
 
 /** The same for a prompt, and for who shouldn't be drawn with every letter. */
@@ -55,7 +66,18 @@ export function keptText(name: string) {
   return {
     subscribe: drafts.subscribe,
     read: () => drafts.readDraft(key),
-    write: (text: string) => keep(key, text),
+    /** What was typed over this text of the computer's. Once that is the same, there is nothing to keep. */
+    over(given: string) {
+      const text = drafts.readDraft(key)
+      const standing = text ? standingOf(text, drafts.readMeaning(key), given) : 'same'
+      if (standing === 'same') keep(key, '')
+      return { text: standing === 'same' ? '' : text, isOvertaken: standing === 'overtaken' }
+    },
+    /** `from` is what it was begun from. */
+    write(text: string, from = '') {
+      drafts.writeMeaning(key, from)
+      keep(key, text)
+    },
     takeSent: (sent: string) => drafts.takeSent(key, sent),
     /** The same for what a prompt was answered with: another answer that was begun since stays whole. */
     takeAnswer(answer: string) {

@@ -59,6 +59,13 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
       headerLeft={<LeaveButton label={t('Cancel')} onPress={cancel} />}
     >
       <View style={styles.content}>
+        {request.isOvertaken && (
+          <AppText variant="secondary" tone="inkSecondary">
+            {t('This has become “{name}” on your computer since. Yours would take its place.', {
+              name: request.given,
+            })}
+          </AppText>
+        )}
         <AppTextInput
           ref={field}
           style={[styles.field, request.multiline && styles.lines]}

@@ -3,8 +3,9 @@ import { useSyncExternalStore } from 'react'
 import { createListeners } from '../listeners'
 
 interface KeptWords {
-  read: () => string
-  write: (text: string) => void
+  /** What was typed over `given`, and whether that has become another one since. Empty when there is nothing. */
+  over: (given: string) => { text: string; isOvertaken: boolean }
+  write: (text: string, given: string) => void
 }
 
 export interface TextPromptRequest {
@@ -14,6 +15,8 @@ export interface TextPromptRequest {
   given: string
   /** With which the field begins: what was typed before, or else what was given. */
   initial: string
+  /** What was typed before began from something else than what was given. */
+  isOvertaken: boolean
   /** The caption of the confirming button. */
   confirm: string
   /** The title, unless given. */
@@ -51,14 +54,15 @@ export function promptText(question: {
   pending?.resolve(null)
   return new Promise(resolve => {
     const { initial: given = '', words } = question
-    pending = { ...question, given, initial: words?.read() || given, id: nextId++, resolve }
+    const { text, isOvertaken } = words?.over(given) ?? { text: '', isOvertaken: false }
+    pending = { ...question, given, initial: text || given, isOvertaken, id: nextId++, resolve }
     listeners.notify()
   })
 }
 
 /** What is as it was given is nothing to keep. */
 export function keepTyped({ words, given }: TextPromptRequest, text: string): void {
-  words?.write(text === given ? '' : text)
+  words?.write(text === given ? '' : text, given)
 }
 
 export function finishPrompt(request: TextPromptRequest, text: string | null): void {

@@ -103,7 +103,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
           draftScope={`${folder.projectId}:${folder.worktreePath ?? ''}`}
           git={git}
           staged={inCommit}
-          changed={files.length}
+          changed={files}
           onChanged={reload}
         />
       )}

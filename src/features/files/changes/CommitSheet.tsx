@@ -20,16 +20,19 @@ interface CommitSheetProps {
   draftScope: string
   git: ProjectGit
   staged: readonly WorkingFile[]
-  /** How many files are changed, staged or not. */
-  changed: number
+  /** Staged or not. */
+  changed: readonly WorkingFile[]
   onChanged: () => Promise<unknown>
 }
 
 export function CommitSheet(props: CommitSheetProps) {
   const { open, onClose, draftScope, git, staged, changed, onChanged } = props
   const status = git.data
-  const paths = staged.map(({ relative }) => relative)
-  const commit = useCommit({ draftScope, status, staged: paths, run: git.run, onChanged })
+  const [inCommit, all] = [staged, changed].map(files => files.map(({ relative }) => relative)) as [
+    string[],
+    string[],
+  ]
+  const commit = useCommit({ draftScope, status, staged: inCommit, changed: all, run: git.run, onChanged })
   const canCommit = staged.length > 0 && commit.busy === null
   return (
     <PageSheet
@@ -39,7 +42,7 @@ export function CommitSheet(props: CommitSheetProps) {
       maxHeight="82%"
       testID="commit-sheet"
     >
-      <Summary staged={staged} changed={changed} subject={commit.subject} status={status} />
+      <Summary staged={staged} changed={changed.length} subject={commit.subject} status={status} />
       {status ? (
         <>
           <MessageBox {...commit} onWrite={commit.write} staged={staged.length} />
@@ -52,7 +55,7 @@ export function CommitSheet(props: CommitSheetProps) {
           />
           <RemoteActions
             status={status}
-            changed={changed}
+            changed={changed.length}
             busy={commit.busy}
             onSync={() => void commit.sync()}
             onCreatePullRequest={commit.createPullRequest}

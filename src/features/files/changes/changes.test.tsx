@@ -113,11 +113,12 @@ function Diff({ lines }: { lines: DiffLine[] }) {
 
 let commit: ReturnType<typeof useCommit>
 const lists = Promise.withResolvers<void>()
-function Committing() {
+function Committing({ changed = ['lamp.ts'] }: { changed?: string[] }) {
   commit = useCommit({
     draftScope: 'here',
     status: level,
-    staged: ['lamp.ts'],
+    staged: changed,
+    changed,
     run,
     onChanged: () => lists.promise,
   })
@@ -131,6 +132,23 @@ test('a commit is at work until the lists show it, so that nobody makes it twice
   expect(commit.busy).toBe('commit')
   await act(async () => lists.resolve())
   expect(commit.busy).toBe(null)
+})
+
+test('a message whose commit was made while the app ended is not offered for the next one', async () => {
+  const openAgain = async (changed: string[]) => {
+    await act(async () => root.render(null))
+    await act(async () => root.render(<Committing changed={changed} />))
+  }
+  await openAgain(['lamp.ts'])
+  await act(async () => commit.write('Mend the lamp'))
+  await openAgain([])
+  expect(commit.message).toBe('Mend the lamp')
+  await openAgain(['lamp.ts'])
+  await act(async () => commit.commit())
+  await openAgain(['lamp.ts', 'boat.ts'])
+  expect(commit.message).toBe('Mend the lamp')
+  await openAgain(['boat.ts'])
+  expect(commit.message).toBe('')
 })
 
 test('a long diff is coloured piece by piece, and in the end as a whole one is', async () => {

@@ -1,12 +1,13 @@
 // Committing what is staged, and bringing the branch to its remote: one thing at a time.
 
-import { useRef, useState } from 'react'
-import { useKeptText } from '@/features/sessions/keptFields'
+import { useEffect, useRef, useState } from 'react'
+import { useKeptText, usePurpose } from '@/features/sessions/keptFields'
 import { t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
 import { links } from '@/platform/links'
 import type { GitStatusSummary } from '@/tarn/methods/git'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { useStableCallback } from '@/ui/useStableCallback'
 import type { RunGit } from './useProjectGit'
 
 export type CommitWork = 'generate' | 'commit' | 'sync' | 'pr'
@@ -16,15 +17,26 @@ interface CommitNeeds {
   status: GitStatusSummary | null
   /** The files that are shown as staged. */
   staged: readonly string[]
+  /** All that are changed. */
+  changed: readonly string[]
   run: RunGit
   /** What git says may have changed. Resolves once that is shown. */
   onChanged: () => Promise<unknown>
 }
 
-export function useCommit({ draftScope, status, staged, run, onChanged }: CommitNeeds) {
+export function useCommit({ draftScope, status, staged, changed, run, onChanged }: CommitNeeds) {
   // A message belongs to one branch of one folder.
-  const [message, write, takeSent] = useKeptText(`commit:${draftScope}:${status?.branch ?? ''}`)
+  const field = `commit:${draftScope}:${status?.branch ?? ''}`
+  const [message, write, takeSent] = useKeptText(field)
+  const [wanted, want] = usePurpose(field)
   const [busy, setBusy] = useState<CommitWork | null>(null)
+  // The app may have ended before it heard of the commit, whose files are no longer changed then.
+  const isCommitted =
+    message !== '' && wanted !== '' && !busy && !changed.some(path => wanted.includes(JSON.stringify(path)))
+  const forget = useStableCallback(() => takeSent(message))
+  useEffect(() => {
+    if (isCommitted) forget()
+  }, [isCommitted, forget])
   /** Of the last commit made here. */
   const [subject, setSubject] = useState<string | null>(null)
   const generation = useRef(0)
@@ -68,9 +80,11 @@ export function useCommit({ draftScope, status, staged, run, onChanged }: Commit
       if (busy || staged.length === 0 || !status) return
       setSubject(null)
       void work('commit', t('Commit failed'), async () => {
+        want(JSON.stringify(staged))
         const made = await run({ action: 'commit', message, seen: status, files: staged })
         setSubject(made.message || message.trim().split('\n')[0] || null)
         takeSent(message)
+        want('')
       })
     },
 
