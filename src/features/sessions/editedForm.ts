@@ -3,7 +3,7 @@
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import { oneAtATime } from '@/tarn/oneAtATime'
-import { type Edits, edited, fieldsOf, isOvertaken, NO_EDITS, unlessKnown, without } from './edits'
+import { chosen, type Edits, edited, fieldsOf, NO_EDITS, overtaken, unlessKnown, without } from './edits'
 import type { KeptValue } from './keptFields'
 
 interface Needs<Form> {
@@ -58,14 +58,12 @@ export class EditedForm<Form extends object> {
 
   /** What was typed over something that has become another one at the computer since. The user chooses. */
   overtaken(): (keyof Form)[] {
-    return fieldsOf(this.edits.touched).filter(field => isOvertaken(this.edits, this.known, field))
+    return overtaken(this.edits, this.known)
   }
 
   /** The user has chosen: his own, or what the computer has. */
   choose(field: keyof Form, isOwn: boolean): void {
-    const { edits, known } = this
-    if (isOwn) this.change({ ...edits, from: { ...edits.from, [field]: known[field] } })
-    else this.change(without(edits, each => each === field))
+    this.change(chosen(this.edits, this.known, field, isOwn))
   }
 
   /** The form is closed. What is typed stays in it. */

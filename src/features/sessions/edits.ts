@@ -44,12 +44,26 @@ export function standingOf(typed: unknown, from: unknown, known: unknown): Stand
   return hasArrived ? 'same' : 'overtaken'
 }
 
-export const isOvertaken = <Form extends object>(
+/** What was touched and has become something else at the computer since. */
+export const overtaken = <Form extends object>(
   { touched, from }: Edits<Form>,
   known: Partial<Form>,
-  field: keyof Form,
-): boolean => field in touched && standingOf(touched[field], from[field], known[field]) === 'overtaken'
+): (keyof Form)[] =>
+  fieldsOf(touched).filter(
+    field => field in known && standingOf(touched[field], from[field], known[field]) === 'overtaken',
+  )
 
 /** Without what the computer has the same. */
 export const unlessKnown = <Form extends object>(edits: Edits<Form>, known: Partial<Form>): Edits<Form> =>
   without(edits, field => standingOf(edits.touched[field], edits.from[field], known[field]) === 'same')
+
+/** The user has chosen: his own, or what the computer has. */
+export const chosen = <Form extends object>(
+  edits: Edits<Form>,
+  known: Partial<Form>,
+  field: keyof Form,
+  isOwn: boolean,
+): Edits<Form> =>
+  isOwn
+    ? { ...edits, from: { ...edits.from, [field]: known[field] } }
+    : without(edits, each => each === field)

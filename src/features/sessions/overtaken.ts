@@ -1,5 +1,5 @@
 // Words were typed over something that has become another one at the computer since: the user says which stays.
-import { t } from '@/i18n'
+import { type TextKey, t } from '@/i18n'
 import { chooseAction } from '@/ui/dialogs/dialogQueue'
 
 interface Overtaken {
@@ -22,4 +22,27 @@ export function offerOvertaken({ title, theirs, onOwn, onTheirs }: Overtaken): v
       { label: t('Discard my text'), destructive: true, onPress: onTheirs },
     ],
   })
+}
+
+/**
+ * Asks for one text after the other. Resolves when all were answered; without an answer nothing goes on. `titles` are what
+ * people call the fields that are asked about.
+ */
+export async function untilChosen<Form extends object>(
+  form: { overtaken: () => (keyof Form)[]; choose: (field: keyof Form, isOwn: boolean) => void },
+  known: Partial<Form>,
+  titles: ReadonlyMap<keyof Form, TextKey>,
+): Promise<void> {
+  const next = () => form.overtaken().find(field => titles.has(field))
+  for (let field = next(); field !== undefined; field = next()) {
+    const asked = field
+    await new Promise<void>(resolve => {
+      const answer = (isOwn: boolean) => () => {
+        form.choose(asked, isOwn)
+        resolve()
+      }
+      const theirs = String(known[asked] ?? '')
+      offerOvertaken({ title: t(titles.get(asked)!), theirs, onOwn: answer(true), onTheirs: answer(false) })
+    })
+  }
 }

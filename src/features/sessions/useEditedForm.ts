@@ -1,11 +1,11 @@
 // An edited form on the screen: it follows what the computer has, and asks where that has moved on.
 import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
-import { type TextKey, t } from '@/i18n'
+import type { TextKey } from '@/i18n'
 import { optional, or, record, type Shape, text } from '@/tarn/shapes/shapes'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { EditedForm } from './editedForm'
 import type { Edits } from './edits'
-import { offerOvertaken } from './overtaken'
+import { untilChosen } from './overtaken'
 
 /** For `keptValue`. */
 export function editsShape<Name extends string>(
@@ -31,24 +31,10 @@ export function useEditedForm<Form extends object>(
   useLayoutEffect(() => {
     if (known) form.learn(known)
   }, [form, known])
-  /** One question after the other; `then` runs when all of them were answered. */
-  const settle = useStableCallback((then: () => void) => {
-    const [field] = form.overtaken()
-    if (field === undefined) return then()
-    const answer = (isOwn: boolean) => () => {
-      form.choose(field, isOwn)
-      settle(then)
-    }
-    offerOvertaken({
-      title: t(titles.get(field)!),
-      theirs: String(known?.[field] ?? ''),
-      onOwn: answer(true),
-      onTheirs: answer(false),
-    })
-  })
+  const settle = useStableCallback(() => untilChosen(form, known ?? {}, titles))
   useEffect(() => {
-    if (isOpen) settle(() => {})
+    if (isOpen) void settle()
     else form.close()
   }, [isOpen, form, settle])
-  return { touched, isSaving, save: () => settle(() => void form.save()) }
+  return { touched, isSaving, save: () => void settle().then(() => form.save()) }
 }

@@ -30,9 +30,7 @@ export interface TaskTarget {
   rests: 'paused' | 'archived' | null
 }
 
-export interface TaskSaveInput {
-  /** Absent for a new task. */
-  id?: string
+interface TaskFields {
   projectId: string
   name: string
   prompt: string
@@ -46,6 +44,9 @@ export interface TaskSaveInput {
   /** Left out, a task keeps its own and a new one has the project's. */
   model?: ModelPick
 }
+
+/** A new task, or what changes of one that is there. */
+export type TaskSaveInput = (TaskFields & { id?: undefined }) | (Partial<TaskFields> & { id: string })
 
 /** A task as lists of the phone name its agent and model. */
 export type ListedTask = AutomationTask & { harness: string; modelName: string }
@@ -207,11 +208,15 @@ export const automationsModule = {
       { id: taskId, model, ...input }: TaskSaveInput,
       commandId: string,
     ): Promise<AutomationTask> {
-      const fields = { ...input, prompt: onlyVisible(input.prompt) }
+      const { prompt, projectId } = input
+      const fields = { ...input, ...(prompt !== undefined && { prompt: onlyVisible(prompt) }) }
       await computer.live.whenShellReady()
-      const project = computer.live.projects.get(fields.projectId)
-      if (!project) throw unavailable()
-      const choice = () => ({ modelSelection: computer.choices.selectionFor(model ?? {}, project) })
+      const before = computer.live.tasks.snapshot().state.tasks.find(({ id }) => id === taskId)
+      const project = computer.live.projects.get(projectId ?? before?.projectId ?? '')
+      const choice = () => {
+        if (!project) throw unavailable()
+        return { modelSelection: computer.choices.selectionFor(model ?? {}, project) }
+      }
       if (taskId) {
         return changeTask(computer, { id: taskId, ...fields, ...(model && choice()) })
       }

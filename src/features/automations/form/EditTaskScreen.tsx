@@ -3,8 +3,10 @@
 import { Stack, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import type { Edits } from '@/features/sessions/edits'
 import type { KeptValue } from '@/features/sessions/keptFields'
 import { useKeptWhileOpen } from '@/features/sessions/keptForms'
+import { untilChosen } from '@/features/sessions/overtaken'
 import { useWayBack } from '@/features/shell/useWayBack'
 import { useT } from '@/i18n'
 import { scheduleWords } from '@/tarn/words/tasks'
@@ -18,11 +20,11 @@ import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useTasks } from '../useTasks'
-import { changesShape } from './changesShape'
+import { TYPED_TITLES, taskEdits } from './changesShape'
 import type { TaskField } from './fields'
 import { HowRows } from './HowRows'
 import { scheduleFromForm } from './savedTask'
-import { changeDraft, refreshDraft, startDraft, useOwnDraft } from './taskDraft'
+import { changeDraft, openDraft, refreshDraft, startDraft, useOwnDraft } from './taskDraft'
 import type { TaskForm } from './taskForm'
 import { useFormSurroundings } from './useFormSurroundings'
 import { useFreshForm } from './useFreshForm'
@@ -34,10 +36,10 @@ export function EditTaskScreen() {
   const { automationId, tarnbotId } = useAddressParams<{ automationId?: string; tarnbotId?: string }>()
   const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
-  const [changes, kept] = useKeptWhileOpen(`task page:${automationId ?? ''}:${tarnbotId ?? ''}`, changesShape)
+  const [edits, kept] = useKeptWhileOpen(`task page:${automationId ?? ''}:${tarnbotId ?? ''}`, taskEdits)
   const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }), kept)
   const title = form?.id ? t('Edit task') : t('New task')
-  const isWritten = changes !== null
+  const isWritten = edits !== null
   const leave = useStableCallback(async () => {
     if (await mayDiscard(isWritten)) leaveScreen()
   })
@@ -51,7 +53,7 @@ export function EditTaskScreen() {
 }
 
 /** The draft is this page's own from when it is ready until another page begins one. */
-function useDraftOf(isReady: boolean, fresh: TaskForm, kept: KeptValue<Partial<TaskForm>>): TaskForm | null {
+function useDraftOf(isReady: boolean, fresh: TaskForm, kept: KeptValue<Edits<TaskForm>>): TaskForm | null {
   const [owner] = useState(() => ({}))
   const [hasBegun, setHasBegun] = useState(false)
   useEffect(() => {
@@ -74,6 +76,11 @@ function Fields({ form, task }: FieldsProps) {
   const around = useFormSurroundings(form, task)
   const { saving, save } = useSaveTask(t('Could not save the task'), leaveScreen)
   const pick = (field: TaskField) => router.push({ pathname: '/automations/pick', params: { field } })
+  const submit = async () => {
+    await untilChosen(openDraft, openDraft.now()?.fresh ?? form, TYPED_TITLES)
+    const draft = openDraft.now()
+    if (draft) await save(draft.form, draft.fresh)
+  }
   const problem = unsaidProblem(form)
   const { kind, triggerMode } = form
   return (
@@ -117,7 +124,7 @@ function Fields({ form, task }: FieldsProps) {
         tone="primary"
         label={saving ? t('Saving…') : form.id ? t('Save') : t('Create task')}
         disabled={saving}
-        onPress={() => void save(form)}
+        onPress={() => void submit()}
       />
       {problem && <SettingsNote>{problem}</SettingsNote>}
     </>

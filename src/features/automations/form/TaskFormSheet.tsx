@@ -1,6 +1,8 @@
 // The sheet that makes a scheduled task or changes one, over whatever screen asked for it.
 import { useState } from 'react'
+import { chosen, edited, NO_EDITS, overtaken } from '@/features/sessions/edits'
 import { useKeptWhileOpen } from '@/features/sessions/keptForms'
+import { untilChosen } from '@/features/sessions/overtaken'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
 import { TypedField } from '@/ui/forms/FormField'
@@ -15,7 +17,7 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { Choices } from './Choices'
-import { changesShape } from './changesShape'
+import { TYPED_TITLES, taskEdits } from './changesShape'
 import { TASK_FIELD_TITLES, type TaskField } from './fields'
 import { HowRows } from './HowRows'
 import type { TaskForm } from './taskForm'
@@ -46,18 +48,27 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   const t = useT()
   const fresh = useFreshForm({ task, template, tarnbotId })
   const about = [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':')
-  const [changes, kept] = useKeptWhileOpen(`task:${about}`, changesShape, open)
-  const form = { ...fresh, ...changes }
-  const change = (more: Partial<TaskForm>) => kept.write({ ...kept.read(), ...more })
+  const [edits, kept] = useKeptWhileOpen(`task:${about}`, taskEdits, open)
+  const form = { ...fresh, ...edits?.touched }
+  const now = () => kept.read() ?? NO_EDITS
+  const change = (more: Partial<TaskForm>) => kept.write(edited(now(), more, fresh))
   const around = useFormSurroundings(form, task)
   const [view, setView] = useState<Page>(MAIN)
   const { saving, save } = useSaveTask(t('Could not save scheduled task'), () => {
     haptics.success()
     onClose()
   })
+  const submit = async () => {
+    const choices = {
+      overtaken: () => overtaken(now(), fresh),
+      choose: (field: keyof TaskForm, isOwn: boolean) => kept.write(chosen(now(), fresh, field, isOwn)),
+    }
+    await untilChosen(choices, fresh, TYPED_TITLES)
+    await save({ ...fresh, ...now().touched }, fresh)
+  }
   /** A touch beside the sheet must not cost what was written; "Cancel" says it plainly. */
   const leave = async () => {
-    if (await mayDiscard(changes !== null)) onClose()
+    if (await mayDiscard(edits !== null)) onClose()
   }
   const title =
     view.at === 'pick'
@@ -95,7 +106,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
             label={saving ? t('Saving…') : saveLabel}
             spoken={saveLabel}
             disabled={saving}
-            onPress={() => void save(form)}
+            onPress={() => void submit()}
           />
         )
       }

@@ -1,11 +1,13 @@
 // What the user has changed of a task's form, as it is kept while the form is open.
+import type { Edits } from '@/features/sessions/edits'
+import type { TextKey } from '@/i18n'
 import { entries, flag, number, oneOf, optional, or, record, type Shape, text } from '@/tarn/shapes/shapes'
 import type { TaskForm } from './taskForm'
 
 type Given =
   'id' | 'original' | 'originalWatch' | 'originalWorktreeMode' | 'isSuggested' | 'acknowledgedRisks'
 
-export const changesShape: Shape<Partial<TaskForm>> = record<Partial<Omit<TaskForm, Given>>>({
+const changes: Shape<Partial<TaskForm>> = record<Partial<Omit<TaskForm, Given>>>({
   name: optional(text),
   prompt: optional(text),
   projectId: optional(text),
@@ -33,3 +35,11 @@ export const changesShape: Shape<Partial<TaskForm>> = record<Partial<Omit<TaskFo
     record({ harness: text, model: text, modelSettings: or(entries(text), {}), name: or(text, '') }),
   ),
 })
+
+export const taskEdits: Shape<Edits<TaskForm>> = record({ touched: or(changes, {}), from: or(changes, {}) })
+
+/** What people call the fields that are typed. */
+export const TYPED_TITLES = new Map<keyof TaskForm, TextKey>([
+  ['name', 'Name'],
+  ['prompt', 'Instructions'],
+])

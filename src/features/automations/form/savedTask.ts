@@ -199,3 +199,13 @@ export function saveInputFromForm(form: TaskForm): TaskSaveInput {
     }),
   }
 }
+
+/** Only what the user changed of a task that is there: the rest may have changed at the computer. Null for nothing. */
+export function changesOf(form: TaskForm, fresh: TaskForm): TaskSaveInput | null {
+  const wanted = saveInputFromForm(form)
+  const { id } = wanted
+  if (!id || form.isSuggested) return wanted
+  const before = new Map(Object.entries(saveInputFromForm(fresh)))
+  const changed = Object.entries(wanted).filter(([name, value]) => !structuralEqual(value, before.get(name)))
+  return changed.length > 0 ? { id, ...Object.fromEntries(changed) } : null
+}

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
-import { changeDraft, refreshDraft, startDraft, useOwnDraft } from './taskDraft'
+import { changeDraft, openDraft, refreshDraft, startDraft, useOwnDraft } from './taskDraft'
 import { formFromTask } from './taskForm'
 
 function Draft({ owner }: { owner: object }) {
@@ -17,6 +17,9 @@ test('a page keeps what was typed while its task changes, and never gets the dra
   changeDraft({ prompt: 'Look at the lamp' })
   refreshDraft({ ...blank, prompt: 'Look', enabled: false }, first)
   expect(shown(first)).toBe('Look at the lamp off')
+  expect(openDraft.overtaken()).toEqual(['prompt'])
+  openDraft.choose('prompt', false)
+  expect([shown(first), openDraft.overtaken()]).toEqual(['Look off', []])
 
   startDraft({ ...blank, prompt: 'Listen' }, second)
   refreshDraft({ ...blank, prompt: 'Old' }, first)

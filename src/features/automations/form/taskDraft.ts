@@ -1,5 +1,6 @@
 // The form that the edit page and its lists of options share: one for the whole app.
 import { useSyncExternalStore } from 'react'
+import { chosen, type Edits, edited, NO_EDITS, overtaken } from '@/features/sessions/edits'
 import type { KeptValue } from '@/features/sessions/keptFields'
 import { createListeners } from '@/ui/listeners'
 import type { TaskForm } from './taskForm'
@@ -9,13 +10,13 @@ interface Draft {
   owner: object
   /** What the task is by itself, and what the user made of it. */
   fresh: TaskForm
-  changes: Partial<TaskForm>
+  edits: Edits<TaskForm>
   form: TaskForm
-  kept: KeptChanges | null
+  kept: KeptEdits | null
 }
 
 /** Where the changes stay as long as the page is open. */
-type KeptChanges = KeptValue<Partial<TaskForm>>
+type KeptEdits = KeptValue<Edits<TaskForm>>
 
 let draft: Draft | null = null
 const listeners = createListeners()
@@ -26,22 +27,33 @@ function become(next: Draft): void {
 }
 
 /** Replaces whatever another page left. */
-export function startDraft(fresh: TaskForm, owner: object, kept: KeptChanges | null = null): void {
-  const changes = kept?.read() ?? {}
-  become({ owner, fresh, changes, form: { ...fresh, ...changes }, kept })
+export function startDraft(fresh: TaskForm, owner: object, kept: KeptEdits | null = null): void {
+  const edits = kept?.read() ?? NO_EDITS
+  become({ owner, fresh, edits, form: { ...fresh, ...edits.touched }, kept })
 }
 
 /** For a task that changed meanwhile: what the user set stays. Nothing happens to another page's draft. */
 export function refreshDraft(fresh: TaskForm, owner: object): void {
   if (draft?.owner !== owner || draft.fresh === fresh) return
-  become({ ...draft, fresh, form: { ...fresh, ...draft.changes } })
+  become({ ...draft, fresh, form: { ...fresh, ...draft.edits.touched } })
 }
 
-export function changeDraft(change: Partial<TaskForm>): void {
+function edit(change: (edits: Edits<TaskForm>, fresh: TaskForm) => Edits<TaskForm>): void {
   if (!draft) return
-  const changes = { ...draft.changes, ...change }
-  draft.kept?.write(changes)
-  become({ ...draft, changes, form: { ...draft.fresh, ...changes } })
+  const edits = change(draft.edits, draft.fresh)
+  draft.kept?.write(edits)
+  become({ ...draft, edits, form: { ...draft.fresh, ...edits.touched } })
+}
+
+export const changeDraft = (change: Partial<TaskForm>): void =>
+  edit((edits, fresh) => edited(edits, change, fresh))
+
+/** For who saves it: where its task has moved on, the user chooses. */
+export const openDraft = {
+  now: () => draft,
+  overtaken: () => (draft ? overtaken(draft.edits, draft.fresh) : []),
+  choose: (field: keyof TaskForm, isOwn: boolean) =>
+    edit((edits, fresh) => chosen(edits, fresh, field, isOwn)),
 }
 
 const current = () => draft?.form ?? null

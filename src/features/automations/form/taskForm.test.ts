@@ -2,7 +2,7 @@ import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/autom
 import { expect, test } from 'vitest'
 import { deviceTimezone } from '@/tarn/words/tasks'
 import { intervalChoices, timezoneChoices, withKind } from './choices'
-import { formProblem, newRisks, saveInputFromForm, taskNameFrom, timeOfDayFrom } from './savedTask'
+import { changesOf, formProblem, newRisks, saveInputFromForm, taskNameFrom, timeOfDayFrom } from './savedTask'
 import { formFromTask, formFromTemplate, type TaskForm } from './taskForm'
 
 const NOW = new Date(2024, 4, 12, 10, 30)
@@ -178,4 +178,13 @@ test('lists hold what the form has', () => {
   expect(
     ['9:5', '24:0', '1:60', ':3'].map(text => timeOfDayFrom(...(text.split(':') as [string, string]))),
   ).toEqual(['09:05', null, null, null])
+})
+
+test('only what was changed of a task is sent: the rest may have changed at the computer', () => {
+  const fresh = formFromTask(taskWith({}), '', NOW)
+  expect(changesOf({ ...fresh, prompt: 'Count the boats' }, fresh)).toEqual({
+    id: fresh.id,
+    prompt: 'Count the boats',
+  })
+  expect(changesOf({ ...fresh }, fresh)).toBe(null)
 })

@@ -36,10 +36,10 @@ test('a task whose answer got lost is saved again as the same one, with the newe
     ),
   )
   const form = { ...formFromTask(null, 'harbour'), prompt: 'Light the lamp' }
-  await act(() => saving.save(form))
-  await act(() => saving.save(form))
+  await act(() => saving.save(form, form))
+  await act(() => saving.save(form, form))
   expect(onSaved).not.toHaveBeenCalled()
-  await act(() => saving.save({ ...form, prompt: 'Light the lamp at six' }))
+  await act(() => saving.save({ ...form, prompt: 'Light the lamp at six' }, form))
   expect(onSaved).toHaveBeenCalledOnce()
   expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
     [undefined, 'Light the lamp'],

@@ -8,7 +8,7 @@ import { structuralEqual } from '@/tarn/structuralEqual'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { formProblem, newRisks, saveInputFromForm, type TaskRisk } from './savedTask'
+import { changesOf, formProblem, newRisks, type TaskRisk } from './savedTask'
 import type { TaskForm } from './taskForm'
 
 const QUESTIONS: Readonly<Record<TaskRisk, { title: TextKey; message: TextKey }>> = {
@@ -50,7 +50,8 @@ export function useSaveTask(failureTitle: string, onSaved: () => void) {
       throw failure
     }
   }
-  const save = async (form: TaskForm) => {
+  /** `fresh` is the form as the task has it. */
+  const save = async (form: TaskForm, fresh: TaskForm) => {
     const problem = formProblem(form)
     if (problem) return tell(problem)
     const goOn = fromHere()
@@ -58,7 +59,8 @@ export function useSaveTask(failureTitle: string, onSaved: () => void) {
       failure => tell(failureTitle, failure),
       async () => {
         if (!(await userAgrees(form))) return
-        await send({ ...saveInputFromForm(form), ...(made.current && { id: made.current }) })
+        const input = changesOf(form, fresh)
+        if (input) await send(input)
         goOn(onSaved)
       },
     )

@@ -55,6 +55,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
       return false
     }
     await refresh()
+    setPicked(now => (now === changes.color ? undefined : now))
     return true
   })
   const openFile = (file: string) => () =>
