@@ -26,6 +26,8 @@ export function withKnown(fresh: AppsListing, known: AppsListing | undefined): A
   const agents = new Set(lost.map(({ provider }) => provider))
   const isLost = ({ ref }: AppItem) =>
     ref.kind === 'app' ||
+    ref.kind === 'service' ||
+    (ref.kind === 'official' && agents.has(undefined)) ||
     (ref.kind === 'plugin' && agents.has(PROVIDER_LABELS.get(ref.provider) ?? ref.provider))
   const items = known.items.filter(isLost)
   const ids = new Set(items.map(({ id }) => id))

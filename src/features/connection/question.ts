@@ -4,6 +4,7 @@ import { Listeners } from '@/tarn/listeners'
 import type { Command, CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { oneAtATime } from '@/tarn/oneAtATime'
 import { structuralEqual } from '@/tarn/structuralEqual'
+import { withKnownParts } from '@/tarn/unread'
 import { perPairing } from './perPairing'
 
 /** Some answers are as long as all that changed in a project. What is shown is never too old. */
@@ -85,7 +86,7 @@ export class Question<Reply> {
     this.more = {}
     this.tell({ asking: true })
     const news = await this.send(more).then(
-      data => ({ data, failure: null }),
+      data => ({ data: withKnownParts(data, this.told.data), failure: null }),
       (failure: unknown) => ({ failure: failure ?? '' }),
     )
     if (changes === this.changes) this.tell({ ...news, asking: false })

@@ -21,7 +21,13 @@ test('what an answer lacks is as it was last known, and a failure says why besid
   let answer: () => HubOverview = () => whole
   const reader = new HubReader({ clock: systemClock, read: async () => answer(), follow: () => () => {} })
   await reader.refresh()
-  const lacking = { config: null, workers: [], linkedProjects: [], library: [], libraryRoot: null }
+  const lacking = {
+    config: null,
+    workers: [],
+    linkedProjects: [],
+    library: { unreadBecause: 'Busy' },
+    libraryRoot: null,
+  }
   answer = () => ({ ...whole, ...lacking, name: 'Winter' })
   await reader.refresh()
   expect(reader.snapshot()).toEqual({

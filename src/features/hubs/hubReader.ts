@@ -6,6 +6,7 @@ import { Listeners } from '@/tarn/listeners'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
 import { oneAtATime } from '@/tarn/oneAtATime'
 import { structuralEqual } from '@/tarn/structuralEqual'
+import { withKnownParts } from '@/tarn/unread'
 
 export interface KnownHub {
   /** Null until it was read; a failure leaves what is known. */
@@ -91,10 +92,10 @@ export class HubReader {
 /** An answer is put together from several. What one of them lacks now is as it was last known. */
 function completed(answer: HubOverview, known: HubOverview | null): HubOverview {
   if (!known) return answer
-  const { config, workers, linkedProjects, contextUsage, library, libraryRoot } = known
+  const { config, workers, linkedProjects, contextUsage, libraryRoot } = known
   return {
-    ...answer,
+    ...withKnownParts(answer, known),
     ...(answer.config === null && { config, workers, linkedProjects, contextUsage, fault: known.fault }),
-    ...(answer.libraryRoot === null && { library, libraryRoot }),
+    ...(answer.libraryRoot === null && { libraryRoot }),
   }
 }

@@ -2,6 +2,7 @@
 import { View } from 'react-native'
 import { useRemote } from '@/features/connection/useRemote'
 import { useLanguage } from '@/i18n'
+import { isUnread } from '@/tarn/unread'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { themedStyles } from '@/ui/theme/theme'
@@ -13,7 +14,7 @@ export function AccountCard() {
   const styles = useStyles()
   const language = useLanguage()
   const { data } = useRemote('account.overview')
-  if (!data || (!data.account && !data.accountsAvailable)) return null
+  if (!data || isUnread(data.account) || (!data.account && !data.accountsAvailable)) return null
   const { name, contact } = data.account ?? { name: SIGNED_OUT[language] }
   return (
     <SettingsCard>

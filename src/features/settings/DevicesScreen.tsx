@@ -6,6 +6,7 @@ import { useRemote } from '@/features/connection/useRemote'
 import { messagesFrom, t, useLanguage } from '@/i18n'
 import { dateFormat } from '@/i18n/formats'
 import type { PairingLinkSummary } from '@/tarn/methods/account'
+import { isUnread } from '@/tarn/unread'
 import { type DeviceRow, deviceRows } from '@/tarn/usage/devices'
 import { ask, type Question } from '@/ui/dialogs/dialogQueue'
 import { Icon, type IconName } from '@/ui/icons/Icon'
@@ -44,6 +45,7 @@ export function DevicesScreen() {
   const { busy, run } = useOneAtATime()
   const { muted } = useColors()
   const devices = deviceRows(data?.devices ?? [])
+  const links = data?.pairingLinks
   const others = devices.filter(({ current }) => !current)
 
   /** Once the user agreed; the list is read again before anything else can be pressed. */
@@ -109,14 +111,18 @@ export function DevicesScreen() {
           onPress={() => void removeOthers()}
         />
       )}
-      {data && data.pairingLinks.length > 0 && (
+      {links && (isUnread(links) || links.length > 0) && (
         <>
           <SettingsHeading>{linkWords(language, 'heading')}</SettingsHeading>
-          <SettingsCard>
-            {data.pairingLinks.map(link => (
-              <PairingLink key={link.id} link={link} busy={busy} onRevoke={() => void revokeLink(link)} />
-            ))}
-          </SettingsCard>
+          {isUnread(links) ? (
+            <Missing reason={links.unreadBecause} onRetry={refresh} />
+          ) : (
+            <SettingsCard>
+              {links.map(link => (
+                <PairingLink key={link.id} link={link} busy={busy} onRevoke={() => void revokeLink(link)} />
+              ))}
+            </SettingsCard>
+          )}
         </>
       )}
     </SettingsPage>

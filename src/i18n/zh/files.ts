@@ -65,6 +65,7 @@ export const zh_files: Readonly<Record<string, string>> = {
   "Couldn't write a message": '无法撰写提交说明',
   'Commit failed': '提交失败',
   'Push to default branch “{branch}”?': '要推送到默认分支“{branch}”吗？',
+  'Push “{branch}”? It may be the default branch.': '要推送“{branch}”吗？它可能是默认分支。',
   Push: '推送',
   'Publish failed': '发布失败',
   'Sync failed': '同步失败',

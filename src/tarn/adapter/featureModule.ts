@@ -62,7 +62,7 @@ export async function resolveFeatureConversation(
   return null
 }
 
-/** An area that fails to tell its Tarnbots adds none: the lists matter more. */
+/** An area that fails to tell its Tarnbots leaves the earlier ones: the chat of one that seems to be gone would close. */
 export async function featureTarnbots(
   modules: readonly FeatureModule[],
   computer: Computer,
@@ -70,6 +70,6 @@ export async function featureTarnbots(
 ): Promise<Tarnbot[]> {
   const rows: Tarnbot[] = []
   for (const { tarnbots } of modules)
-    rows.push(...((await tarnbots?.(computer, earlier).catch(() => null)) ?? []))
+    rows.push(...((await tarnbots?.(computer, earlier).catch(() => earlier)) ?? []))
   return rows
 }

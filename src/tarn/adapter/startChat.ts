@@ -109,6 +109,7 @@ async function workPlace(
   return { branch: worktree.branch || null, worktreePath: worktree.path }
 }
 
+/** A chat that names no branch goes on on the one that is there. */
 async function branchAt(computer: Computer, cwd: string): Promise<string | null> {
   const status = await computer.ask('git.status', { cwd }, gitStatus).catch(() => null)
   return status?.branch || null

@@ -152,6 +152,7 @@ async function currentMarketplace(computer: Computer, ref: RefOf<'plugin'>, cwd:
   const { provider, pluginId, marketplacePath, marketplaceName } = ref
   if (marketplacePath || !marketplaceName) return marketplaceOf(ref)
   const asked = computer.ask('provider.listPlugins', { provider, ...cwd }, pluginListing, SLOW)
+  // It is then asked for where it was listed.
   const { marketplaces } = await asked.catch(() => ({ marketplaces: [] }))
   const found = marketplaces.find(
     ({ name, plugins }) => name === marketplaceName || plugins.some(({ id }) => id === pluginId),
@@ -166,9 +167,8 @@ async function currentMarketplace(computer: Computer, ref: RefOf<'plugin'>, cwd:
 const isQrService = (pluginId: string) => findTarnServicePlugin(pluginId)?.authKind === 'qr'
 
 async function expectSignedIn(computer: Computer, pluginId: string): Promise<void> {
-  const asked = computer.ask('server.getServicePluginAuthStatus', { pluginId }, serviceAuthStatus)
-  const status = await asked.catch(() => null)
-  if (status?.loggedIn && !status.reauthorizationRequired) return
+  const status = await computer.ask('server.getServicePluginAuthStatus', { pluginId }, serviceAuthStatus)
+  if (status.loggedIn && !status.reauthorizationRequired) return
   throw new TarnRpcError('Scan the QR code in the app to connect this plugin.')
 }
 

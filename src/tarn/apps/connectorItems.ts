@@ -50,7 +50,8 @@ const SERVICE_SHELVES: Readonly<Record<ServiceCategory, ShelfKey>> = {
 
 export function connectorItems(
   connectors: readonly McpConnectorRecord[],
-  services: ServicePluginsState,
+  /** Null when it isn't known which are installed: none is listed then. */
+  services: ServicePluginsState | null,
   region: AppsRegion,
   language: Language = 'en',
 ): AppItem[] {
@@ -62,13 +63,14 @@ export function connectorItems(
   }
   const claimed = new Set(added.values())
   const isOffered = (where: string | undefined) => where !== 'cn' || region === 'cn'
-  const installed = new Set(services.installed)
+  const installed = new Set(services?.installed)
   return [
     ...MCP_CONNECTOR_PRESETS.filter(
       preset => isMcpConnectorPresetListed(preset) && (added.has(preset.id) || isOffered(preset.region)),
     ).map(preset => presetItem(preset, added.get(preset.id))),
     ...connectors.filter(connector => !claimed.has(connector)).map(customItem),
-    ...TARN_SERVICE_PLUGINS.filter(plugin => plugin.connectorPresetId === null)
+    ...(services ? TARN_SERVICE_PLUGINS : [])
+      .filter(plugin => plugin.connectorPresetId === null)
       .filter(plugin => installed.has(plugin.id) || isOffered(plugin.region ?? 'cn'))
       .map(plugin => serviceItem(plugin, installed.has(plugin.id), language)),
   ]

@@ -69,6 +69,7 @@ async function connectorDetail(
   const preset = findMcpConnectorPreset(presetId)
   const usesOwnApp = preset?.requiresOwnApp === true || signIn === 'ownApp'
   const signsInBrowser = preset ? !preset.apiKey : usesOwnApp || signIn === 'browser'
+  // Without it, the sign-in itself shows whether it ends here.
   const [setup, tools] = await Promise.all([
     signsInBrowser ? connectorSetup(computer).catch(() => null) : null,
     connected && connectorId ? connectorToolsOf(computer, connectorId) : null,
@@ -86,6 +87,7 @@ async function connectorToolsOf(computer: Computer, connectorId: string): Promis
     const { tools, truncated } = await asked
     return { tools: connectorTools(tools), ...(truncated && { toolsTruncated: true }) }
   } catch (failure) {
+    // The page then says nothing of tools.
     const isOutdated = failure instanceof TarnRpcError && failure.code === UNSUPPORTED
     return isOutdated ? { toolsNeedUpdate: true } : {}
   }

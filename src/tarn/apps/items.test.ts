@@ -219,7 +219,7 @@ test('skills are on unless their agent or the user says otherwise', () => {
     },
     'test',
   ) ?? { skills: [] }
-  const items = skillItems(skills, { installed: [], skills: [{ path: '/service' }] }, [' charts '], 'codex')
+  const items = skillItems(skills, [{ path: '/service' }], [' charts '], 'codex')
   expect(items).toMatchObject([
     { id: 'skill:/a', state: 'disabled', source: 'Claude', ref: { provider: 'claudeAgent' } },
     { id: 'skill:/b', state: 'disabled', manualOnly: true, source: 'Tarn', ref: { provider: 'codex' } },

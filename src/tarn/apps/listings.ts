@@ -3,8 +3,9 @@ import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog
 import { getLanguage } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { PROVIDER_LABELS } from '../agentProviders'
-import { deliveryAfter, TarnRpcError } from '../link/failures'
+import { deliveryAfter, ifUnsupported, TarnRpcError } from '../link/failures'
 import { flag, list, or, record } from '../shapes/shapes'
+import { ifRead, isUnread, orUnread } from '../unread'
 import { connectorItems } from './connectorItems'
 import { discoveryCwd, type InProject, SLOW, services } from './lookups'
 import { isTarnDeveloperPluginInstalled } from './official/developerPlugin'
@@ -55,15 +56,27 @@ export function listing(
 const accountSession = record({ authenticated: or(flag, false) })
 
 async function listConnectors(computer: Computer): Promise<AppsListing> {
-  const [connectors, installed, { authenticated }] = await Promise.all([
+  const session = computer.ask('server.tarnAccount.session', {}, accountSession)
+  const [connectors, installed, account] = await Promise.all([
     computer.ask('server.listMcpConnectors', {}, list(mcpConnector)),
     services(computer),
-    computer.ask('server.tarnAccount.session', {}, accountSession).catch(() => ({ authenticated: false })),
+    orUnread(session.catch(ifUnsupported({ authenticated: false }))),
   ])
+  const lost = [installed, account].find(isUnread)
   // The account belongs to a phone number of mainland China, where the everyday services are.
+  const authenticated = ifRead(account, null)?.authenticated === true
   return {
-    items: connectorItems(connectors, installed, authenticated ? 'cn' : 'global', getLanguage()),
-    notices: authenticated ? [] : [{ source: 'connectors', reason: 'account' }],
+    items: connectorItems(
+      connectors,
+      ifRead(installed, null),
+      authenticated ? 'cn' : 'global',
+      getLanguage(),
+    ),
+    notices: lost
+      ? [{ source: 'connectors', reason: 'unavailable', message: lost.unreadBecause }]
+      : authenticated
+        ? []
+        : [{ source: 'connectors', reason: 'account' }],
   }
 }
 
@@ -104,19 +117,22 @@ async function listPlugins(computer: Computer, place: InProject): Promise<AppsLi
   const [found, cwd, uninstalled] = await Promise.all([
     pluginProviders(computer),
     discoveryCwd(computer, place),
-    uninstalledPlugins.read(computer).catch(() => []),
+    orUnread(uninstalledPlugins.read(computer)),
   ])
   const providers = found.length > 0 ? found : ['codex']
   const answers = await Promise.all(providers.map(provider => pluginsOf(computer, provider, cwd)))
   const language = getLanguage()
-  const official = { officialPlugins: { uninstalled } }
+  // Whether these two are installed is for the settings to say.
+  const official = isUnread(uninstalled) ? null : { officialPlugins: { uninstalled } }
   const catalog = tarnCatalogFallbackPluginItems('codex', 'Tarn', language)
   const ofTarn = [
-    tarnDeveloperOfficialAppItem(isTarnDeveloperPluginInstalled(official), language),
+    ...(official ? [tarnDeveloperOfficialAppItem(isTarnDeveloperPluginInstalled(official), language)] : []),
     ...tarnOfficialDefaultAppItems('codex', language),
   ]
   const ownWords = new Map([...catalog, ...ofTarn].map(item => [item.id, item]))
-  const items = new Items([tarnGuideOfficialAppItem(isTarnGuidePluginInstalled(official), language)])
+  const items = new Items(
+    official ? [tarnGuideOfficialAppItem(isTarnGuidePluginInstalled(official), language)] : [],
+  )
   for (const { provider, label, plugins } of answers) {
     const listed = pluginItems(provider, label, plugins)
     // The computer tells of them in English only.
@@ -129,8 +145,13 @@ async function listPlugins(computer: Computer, place: InProject): Promise<AppsLi
   items.addMissing(ofTarn)
   return {
     items: items.all,
-    // An agent that was only asked because none is known has nothing to say.
-    notices: found.length > 0 ? answers.flatMap(({ notice }) => notice ?? []) : [],
+    notices: [
+      ...(isUnread(uninstalled)
+        ? [{ source: 'plugins', reason: 'unavailable', message: uninstalled.unreadBecause } as const]
+        : []),
+      // An agent that was only asked because none is known has nothing to say.
+      ...(found.length > 0 ? answers.flatMap(({ notice }) => notice ?? []) : []),
+    ],
     marketplaces: answers.flatMap(({ provider, label, plugins }) =>
       marketplaceSources(provider, label, plugins),
     ),
@@ -203,7 +224,8 @@ async function listSkills(computer: Computer, place: InProject): Promise<AppsLis
   const [{ skills }, installed, disabled] = await Promise.all([
     computer.ask('provider.listSkillsCatalog', cwd, skillsCatalog, SLOW),
     services(computer),
-    disabledSkills.read(computer).catch(() => []),
+    disabledSkills.read(computer),
   ])
-  return { items: skillItems(skills, installed, disabled), notices: [] }
+  // Those of the services would be listed twice otherwise.
+  return { items: skillItems(skills, ifRead(installed, null)?.skills, disabled), notices: [] }
 }

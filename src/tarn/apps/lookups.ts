@@ -1,6 +1,7 @@
 // What several questions about apps begin with.
 import type { Computer } from '../adapter/computer'
-import { TarnRpcError } from '../link/failures'
+import { ifUnsupported, TarnRpcError } from '../link/failures'
+import { type OrUnread, orUnread } from '../unread'
 import type { AppRef, ConnectorSetup } from './records'
 import {
   mcpConnectorSetup,
@@ -34,6 +35,7 @@ export interface InProject {
  * when there is no project at all.
  */
 export async function discoveryCwd(computer: Computer, { projectId }: InProject): Promise<{ cwd?: string }> {
+  // A project that is gone has no folder.
   const own = projectId ? await computer.cwd(projectId).catch(() => null) : null
   if (own) return { cwd: own }
   await computer.live.whenShellReady()
@@ -53,11 +55,10 @@ export async function pluginsFor(
   return computer.ask('provider.listPlugins', request, pluginListing, SLOW)
 }
 
-/** Without them, nothing is installed: connectors matter more than that. */
-export function services(computer: Computer): Promise<ServicePluginsState> {
-  return computer
-    .ask('server.listTarnServicePlugins', {}, servicePlugins)
-    .catch(() => ({ installed: [], skills: [] }))
+/** Connectors and skills are listed without them, too. */
+export function services(computer: Computer): Promise<OrUnread<ServicePluginsState>> {
+  const asked = computer.ask('server.listTarnServicePlugins', {}, servicePlugins)
+  return orUnread(asked.catch(ifUnsupported({ installed: [], skills: [] })))
 }
 
 // ---- Connectors

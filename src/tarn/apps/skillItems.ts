@@ -17,12 +17,12 @@ const SKILL_SCOPES: ReadonlyMap<string, { label: string; provider?: string }> = 
 
 export function skillItems(
   skills: readonly SkillCatalogEntry[],
-  services: ServicePluginsState,
+  ofServices: ServicePluginsState['skills'] = [],
   disabled: readonly string[] = [],
   defaultProvider = 'claudeAgent',
 ): AppItem[] {
   // Those of the services are listed with them.
-  const taken = new Set(services.skills.map(({ path }) => path))
+  const taken = new Set(ofServices.map(({ path }) => path))
   const off = new Set(disabled.map(skillNameKey))
   const items: AppItem[] = []
   for (const skill of skills) {

@@ -110,7 +110,7 @@ export const UPDATE = 'UPDATE'
 export const SENSELESS = 'SENSELESS'
 /** The code of a call that the computer took too long for. */
 export const LATE = 'LATE'
-/** The code of a chat that the computer doesn't know, or not yet. */
+/** The code of a chat that the computer doesn't know, or not yet, and of a file that it doesn't have. */
 export const MISSING = 'MISSING'
 export { UPDATE_TARN }
 
@@ -135,6 +135,14 @@ export function isUnsupported(failure: unknown): boolean {
   const { code, message } = failure as { code?: unknown; message?: unknown }
   return code === UNSUPPORTED || /unsupported|method not found|unknown method/i.test(String(message))
 }
+
+/** For what older computers don't have: whatever else keeps it from being read stays a failure. */
+export const ifUnsupported =
+  <Instead>(instead: Instead) =>
+  (failure: unknown): Instead => {
+    if (!isUnsupported(failure)) throw failure
+    return instead
+  }
 
 /** What others fail with never was on its way to the computer, or is its own no. */
 export const deliveryAfter = (failure: unknown): Delivery =>

@@ -42,6 +42,8 @@ test.each([
 test('the computer tells what it is, or that it is out of reach', async () => {
   await expect(ask('account.overview')).rejects.toThrow("Can't reach Tarn")
   computer.link.answer('server.getEnvironment', () => ({ label: 'Studio', platform: { os: 'darwin' } }))
+  expect(await ask('account.overview')).toMatchObject({ account: { unreadBecause: expect.any(String) } })
+  for (const tag of SIGN_INS) computer.link.answer(tag, () => ({}))
   expect(await ask('account.overview')).toEqual({
     account: null,
     accountsAvailable: false,
@@ -100,7 +102,7 @@ test('usage is told even when nobody knows who is signed in', async () => {
 test('paired phones come without the secrets of their links', async () => {
   const client = { sessionId: 's', current: true, connected: true, issuedAt: 'a', client: {} }
   computer.link.answer('server.listAuthClients', () => [client])
-  expect(await ask('account.devices')).toEqual({ devices: [client], pairingLinks: [] })
+  expect(await ask('account.devices')).toMatchObject({ pairingLinks: { unreadBecause: expect.any(String) } })
   const link = { id: 'l', role: 'client', subject: 'one-time-token', createdAt: 'a', expiresAt: 'b' }
   computer.link.answer('server.listAuthPairingLinks', () => [{ ...link, label: '', credential: 'secret' }])
   expect(await ask('account.devices')).toEqual({ devices: [client], pairingLinks: [link] })

@@ -4,6 +4,7 @@ import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { done, doneIf } from '../link/ask'
 import { id, list, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import { ifRead, isUnread, type OrUnread, orUnread } from '../unread'
 import { usageSnapshots } from '../usage/accountUsage'
 import type { AuthClient } from '../usage/devices'
 import { authClient } from '../usage/shapes'
@@ -19,7 +20,7 @@ export interface UsageReport {
 
 interface PairedDevices {
   devices: AuthClient[]
-  pairingLinks: PairingLinkSummary[]
+  pairingLinks: OrUnread<PairingLinkSummary[]>
 }
 
 /** A pairing link that nobody has used yet. */
@@ -46,8 +47,17 @@ export const accountModule = {
         usageSnapshots(computer, { refresh }),
         askSignIns(computer),
       ])
-      const failed = Object.values(signIns).every(state => state === null)
-      return { snapshots, tarnState: resolveTarnUsageState({ ...signIns, pending: false, failed }) }
+      const { accountState, phoneState, enterpriseState } = signIns
+      const failed = Object.values(signIns).some(isUnread)
+      const tarnState = resolveTarnUsageState({
+        accountState: ifRead(accountState, null),
+        phoneState: ifRead(phoneState, null),
+        enterpriseState: ifRead(enterpriseState, null),
+        pending: false,
+        failed,
+      })
+      // Whoever is signed in may be so in the way that wasn't told.
+      return { snapshots, tarnState: failed && tarnState === 'signed-out' ? 'unavailable' : tarnState }
     },
 
     'account.providers': (computer: Computer, { refresh }: Refresh) =>
@@ -58,9 +68,9 @@ export const accountModule = {
     async 'account.devices'(computer: Computer): Promise<PairedDevices> {
       const [devices, pairingLinks] = await Promise.all([
         devicesOf(computer),
-        pairingLinksOf(computer).catch(() => []),
+        orUnread(pairingLinksOf(computer).then(links => links.map(summaryOf))),
       ])
-      return { devices, pairingLinks: pairingLinks.map(summaryOf) }
+      return { devices, pairingLinks }
     },
     'account.revokeDevice': (computer: Computer, { id: sessionId }: { id: string }) =>
       computer.set('server.revokeAuthClient', { sessionId }, done, async () =>

@@ -1,14 +1,15 @@
 // Who is signed in on the computer, and what computer it is.
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
-import { unreachable } from '../link/failures'
+import { ifUnsupported, unreachable } from '../link/failures'
 import type { Reading } from '../link/requestKinds'
 import { flag, nullable, optional, record, type Shape, text } from '../shapes/shapes'
+import { ifRead, isUnread, type OrUnread, orUnread } from '../unread'
 import { addressOf, osName } from '../usage/devices'
 
 export interface AccountOverview {
   /** Null when nobody is signed in. */
-  account: AccountIdentity | null
+  account: OrUnread<AccountIdentity | null>
   /** The computer can have an account at all. */
   accountsAvailable: boolean
   computer: ComputerInfo
@@ -20,6 +21,7 @@ export interface AccountIdentity {
   contact: string
 }
 
+/** Null is what it didn't tell, just now or ever. */
 export interface ComputerInfo {
   name: string | null
   address: string
@@ -47,7 +49,7 @@ const environment = record({
   serverVersion: nullable(text),
 })
 
-/** The three ways to sign in; null for one that did not answer. */
+/** The three ways to sign in; null for one that the computer doesn't have. */
 export async function askSignIns(computer: Computer) {
   const [account, phone, enterprise] = await Promise.all([
     answerOf(computer, 'server.tarnCloudAccount.state', accountState),
@@ -57,20 +59,22 @@ export async function askSignIns(computer: Computer) {
   return { accountState: account, phoneState: phone, enterpriseState: enterprise }
 }
 
-const answerOf = <Answer>(computer: Computer, tag: Reading, shape: Shape<Answer>): Promise<Answer | null> =>
-  computer.ask(tag, {}, shape).catch(() => null)
+const answerOf = <Answer>(computer: Computer, tag: Reading, shape: Shape<Answer>) =>
+  orUnread(computer.ask(tag, {}, shape).catch(ifUnsupported(null)))
 
 export async function accountOverview(computer: Computer): Promise<AccountOverview> {
   if (computer.link.currentState !== 'open') throw unreachable()
-  const [signIns, about] = await Promise.all([
+  const [signIns, told] = await Promise.all([
     askSignIns(computer),
     answerOf(computer, 'server.getEnvironment', environment),
   ])
   const states = Object.values(signIns)
-  if ([...states, about].every(answer => answer === null)) throw unreachable()
+  if ([...states, told].every(isUnread)) throw unreachable()
+  const about = ifRead(told, null)
   return {
-    account: identityOf(signIns),
-    accountsAvailable: states.some(state => state?.configured === true),
+    // Whoever is signed in may be so in the way that wasn't told.
+    account: identityOf(signIns) ?? states.find(isUnread) ?? null,
+    accountsAvailable: states.some(state => ifRead(state, null)?.configured === true),
     computer: {
       name: about?.label ?? null,
       address: addressOf(computer.credentials.origin),
@@ -83,9 +87,12 @@ export async function accountOverview(computer: Computer): Promise<AccountOvervi
 type SignIns = Awaited<ReturnType<typeof askSignIns>>
 
 /** A key that is in use comes first, one that is not comes last. */
-function identityOf({ accountState, phoneState, enterpriseState }: SignIns): AccountIdentity | null {
+function identityOf(signIns: SignIns): AccountIdentity | null {
+  const enterpriseState = ifRead(signIns.enterpriseState, null)
+  const accountState = ifRead(signIns.accountState, null)
+  const phoneState = ifRead(signIns.phoneState, null)
   const key = enterpriseState?.authenticated === true
-  if (key && enterpriseState.active === true) return enterpriseKey()
+  if (key && enterpriseState?.active === true) return enterpriseKey()
   const account = accountState?.authenticated && accountState.account
   if (account) return named(account.displayName, account.email)
   const session = phoneState?.authenticated && phoneState.session

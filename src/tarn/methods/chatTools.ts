@@ -97,7 +97,7 @@ function withDecision(share: GuestShare, messageId: string, status: string): Gue
   return { ...share, messages }
 }
 
-/** Where a chat works, or at least where chats do. */
+/** Where a chat works, or at least where chats do: the recap is made of what was said, and only runs there. */
 async function folderOf(computer: Computer, conversationId?: string): Promise<string> {
   const { threads, projects } = computer.live
   const thread = conversationId ? threads.get(await computer.threadIdFor(conversationId)) : undefined

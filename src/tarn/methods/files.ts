@@ -3,6 +3,7 @@ import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { callsAnotherHost } from '../files/paths'
 import { flag, id, list, number, optional, or, record, text } from '../shapes/shapes'
+import { isUnread, type OrUnread, orUnread } from '../unread'
 import { type ContentMatch, contentMatches } from '../words/git'
 import type { WorkingFolder } from './git'
 
@@ -23,7 +24,7 @@ export interface NamedFile {
 
 export interface FoundFiles {
   results: NamedFile[]
-  matches: ContentMatch[]
+  matches: OrUnread<ContentMatch[]>
   /** There are more lines that fit. */
   truncated?: boolean
 }
@@ -80,19 +81,18 @@ export const filesModule = {
       if (!query) return { results: [], matches: [] }
       const cwd = await computer.cwd(projectId, worktreePath)
       const byName = { cwd, query, limit: MOST_NAMES, kind: 'file' }
-      const [{ entries }, { matches, truncated }] = await Promise.all([
+      const [{ entries }, found] = await Promise.all([
         computer.ask('projects.searchEntries', byName, names),
         // The names are worth showing without the lines.
         query.length < LEAST_FOR_LINES
           ? noLines
-          : computer
-              .ask('projects.searchContent', { cwd, query, limit: MOST_LINES }, lines)
-              .catch(() => noLines),
+          : orUnread(computer.ask('projects.searchContent', { cwd, query, limit: MOST_LINES }, lines)),
       ])
       return {
         results: entries.map(({ path }) => ({ path, name: path.slice(path.lastIndexOf('/') + 1) })),
-        matches: contentMatches(matches),
-        truncated,
+        ...(isUnread(found)
+          ? { matches: found }
+          : { matches: contentMatches(found.matches), truncated: found.truncated }),
       }
     },
   },

@@ -73,22 +73,13 @@ test('a branch stands somewhere, also when its list fails; a merged pull request
   const status = { branch: 'sale', aheadCount: 2, pr: { number: 7, url: 'u', state: 'merged' } }
   computer.link.answer('git.status', () => status)
   const summary = { branch: 'sale', files: 0, upstream: false, ahead: 2, behind: 0, pr: null }
-  expect(await ask('project.git')).toEqual({
-    ...summary,
-    remote: true,
-    defaultBranch: 'main',
-    aheadOfDefault: 1,
-  })
+  const branches = { remote: true, defaultBranch: 'main', aheadOfDefault: 1 }
+  expect(await ask('project.git')).toEqual({ ...summary, branches })
   computer.link.answer('git.listBranches', () => {
     throw new Error('busy')
   })
   await computer.clock.advance(30_000)
-  expect(await ask('project.git')).toEqual({
-    ...summary,
-    remote: false,
-    defaultBranch: '',
-    aheadOfDefault: 0,
-  })
+  expect(await ask('project.git')).toEqual({ ...summary, branches: { unreadBecause: 'busy' } })
 })
 
 describe('actions', () => {

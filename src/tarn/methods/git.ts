@@ -9,6 +9,7 @@ import { changedFiles } from '../git/changedFiles'
 import { type GitAction, runGitAction } from '../git/gitActions'
 import { gitFailure } from '../git/gitFailure'
 import { joinAction } from '../git/runningActions'
+import { isUnread, type OrUnread, orUnread } from '../unread'
 import { defaultBranchOf, withStaging, worktreesOf } from '../words/git'
 
 export interface WorkingFolder {
@@ -19,17 +20,21 @@ export interface WorkingFolder {
 
 /** How a branch stands to the remote and to the default branch. */
 export interface GitStatusSummary {
-  /** Empty when none is checked out, as `defaultBranch` when none is known. */
+  /** Empty when none is checked out. */
   branch: string
-  defaultBranch: string
   /** How many files are changed. */
   files: number
-  /** There is somewhere to push to. */
-  remote: boolean
   upstream: boolean
   ahead: number
   behind: number
-  aheadOfDefault: number
+  /** What the list of its branches tells. */
+  branches: OrUnread<{
+    /** Empty when none is known. */
+    defaultBranch: string
+    /** There is somewhere to push to. */
+    remote: boolean
+    aheadOfDefault: number
+  }>
   /** The open one. */
   pr: { number: number; url: string } | null
 }
@@ -70,22 +75,26 @@ export const gitModule = {
       { projectId, worktreePath }: WorkingFolder,
     ): Promise<GitStatusSummary> {
       const cwd = await computer.cwd(projectId, worktreePath)
-      const [status, { branches, hasOriginRemote }] = await Promise.all([
+      const [status, list] = await Promise.all([
         computer.ask('git.status', { cwd }, gitStatus),
-        branchesOf(computer, cwd).catch(() => ({ branches: [], hasOriginRemote: false })),
+        orUnread(branchesOf(computer, cwd)),
       ])
       const { hasUpstream: upstream } = status
       const branch = status.branch ?? ''
-      const defaultBranch = defaultBranchOf(branches)
+      const defaultBranch = isUnread(list) ? '' : defaultBranchOf(list.branches)
       return {
         branch,
-        defaultBranch,
         files: status.workingTree.files.length,
-        remote: hasOriginRemote || upstream,
         upstream,
         ahead: status.aheadCount,
         behind: status.behindCount,
-        aheadOfDefault: branch && defaultBranch && branch !== defaultBranch ? 1 : 0,
+        branches: isUnread(list)
+          ? list
+          : {
+              defaultBranch,
+              remote: list.hasOriginRemote || upstream,
+              aheadOfDefault: branch && defaultBranch && branch !== defaultBranch ? 1 : 0,
+            },
         pr: openPullRequest(status.pr),
       }
     },

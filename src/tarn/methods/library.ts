@@ -3,7 +3,7 @@ import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { done, doneIf } from '../link/ask'
-import { TarnRpcError } from '../link/failures'
+import { MISSING, TarnRpcError } from '../link/failures'
 import { flag, id, list, number, optional, or, record, type Shape, text } from '../shapes/shapes'
 import { type LibraryRecord, libraryOf } from '../words/library'
 
@@ -145,7 +145,7 @@ export async function libraryItem(
   const known = find()
   if (!known) await (knownOf.get(computer)?.coming ?? listing(computer, false))
   const item = known ?? find()
-  if (!item) throw new TarnRpcError(t('That file is no longer in the library.'))
-  if (!item.path) throw new TarnRpcError(t('This file is not on your computer.'))
+  if (!item) throw new TarnRpcError(t('That file is no longer in the library.'), MISSING)
+  if (!item.path) throw new TarnRpcError(t('This file is not on your computer.'), MISSING)
   return { ...item, path: item.path }
 }

@@ -6,7 +6,7 @@ import type { FeatureModule } from '../adapter/featureModule'
 import { fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
 import { callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
-import { TarnRpcError } from '../link/failures'
+import { deliveryAfter, MISSING, TarnRpcError } from '../link/failures'
 import {
   attachmentAddress,
   computerOrigin,
@@ -37,7 +37,7 @@ export const mediaModule = {
     /** The computer sends it as a file to be saved. */
     'media.downloadSource': (computer: Computer, { ref }: MediaQuestion) => sourceOf(computer, ref, true),
 
-    /** Never fails: what can't be found out is left out. */
+    /** What the computer doesn't say is left out. */
     async 'media.info'(computer: Computer, { ref }: MediaQuestion): Promise<MediaInfo> {
       const isText = 'path' in ref && fileViewer(fileKind(ref.path)) === 'code'
       try {
@@ -48,7 +48,8 @@ export const mediaModule = {
         const mimeType = reply.headers.get('content-type')?.split(';', 1)[0]?.trim()
         return { ...(size > 0 && Number.isFinite(size) && { size }), ...(mimeType && { mimeType }) }
       } catch (failure) {
-        return failure instanceof TarnRpcError ? { missing: true } : {}
+        if (failure instanceof TarnRpcError && failure.code === MISSING) return { missing: true }
+        throw failure
       }
     },
   },
@@ -76,10 +77,11 @@ export async function localFileQuery(computer: Computer, ref: MediaRef): Promise
   }
   if (!('path' in ref)) return unloadable()
   const { path, projectId, worktreePath, threadId } = ref
+  // Only what lies in a project needs its folder, and can't be had without it.
   const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => undefined) : undefined
   if (callsAnotherHost(path, cwd)) return unloadable()
   const outside = pathOutside(computer, ref, cwd)
-  const grant = outside === null ? undefined : await grantFor(computer, outside).catch(() => undefined)
+  const grant = outside === null ? undefined : await grantFor(computer, outside).catch(ifRefused)
   return query({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
 }
 
@@ -99,13 +101,18 @@ export function pathOutside(
 }
 
 export function unloadable(): never {
-  throw new TarnRpcError(t("This file can't be loaded from your computer."))
+  throw new TarnRpcError(t("This file can't be loaded from your computer."), MISSING)
 }
 
 function query(fields: Record<string, string | undefined>): string {
   return Object.entries(fields)
     .flatMap(([name, value]) => (value ? `${name}=${addressPart(value)}` : []))
     .join('&')
+}
+
+/** The computer then says itself whether it hands out the file. Without its answer, the address would stay without one. */
+function ifRefused(failure: unknown): undefined {
+  if (deliveryAfter(failure) !== 'refused') throw failure
 }
 
 const previewGrant = record({ grant: optional(id) })

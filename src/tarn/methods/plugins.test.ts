@@ -42,8 +42,8 @@ const sent = (tag: string) =>
 
 test('without an account, everyday services are left out and the list says why', async () => {
   answer('server.listMcpConnectors', () => [])
-  answer('server.tarnAccount.session', refuse('old computer'))
-  answer('server.listTarnServicePlugins', refuse('old computer'))
+  answer('server.tarnAccount.session', refuse('old computer', UNSUPPORTED))
+  answer('server.listTarnServicePlugins', refuse('old computer', UNSUPPORTED))
   const { items, notices } = await list('connectors')
   expect(notices).toEqual([{ source: 'connectors', reason: 'account' }])
   expect(items.some(({ id }) => id === 'connector:amap')).toBe(false)

@@ -91,6 +91,7 @@ async function fetched<Answer>(
     ...question,
     headers: { ...credentialHeaders(credentials), ...headers },
   })
+  // What can't be read fails below.
   const answer = reply.ok
     ? read(shape, await reply.json().catch(() => null), place.split('?', 1)[0] ?? '')
     : null
@@ -109,6 +110,7 @@ async function absolutePath(computer: Computer, ref: MediaRef): Promise<string> 
   if ('libraryId' in ref) return (await libraryItem(computer, ref.libraryId)).path
   if (!('path' in ref)) return unloadable()
   const { path, projectId, worktreePath } = ref
+  // Only what lies in a project needs its folder, and can't be had without it.
   const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => null) : null
   if (callsAnotherHost(path, cwd ?? '')) return unloadable()
   if (isAbsolutePath(path)) return path

@@ -13,7 +13,7 @@ import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } 
 import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorker } from '../hubs/hubs'
 import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLines'
 import type { Done } from '../link/ask'
-import { deliveryAfter, HubGone, TarnRpcError, UNSUPPORTED } from '../link/failures'
+import { HubGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection, Thread } from '../live/records'
 import { ifAbsent, list, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { type StoredAgentConfig, storedAgentConfig } from '../tarnbots/configuration'
@@ -21,7 +21,9 @@ import { type LibraryItem, libraryItems, libraryListing } from '../tarnbots/libr
 import { stateOf } from '../tarnbots/moduleState'
 import { agentSummaries, type ProjectAgentSummary } from '../tarnbots/summaries'
 import { recordOf } from '../tools/payload'
+import { isUnread, type OrUnread, orUnread } from '../unread'
 import { create, type NewAgentRequest } from './tarnbotCreation'
+import { isThere } from './tarnbotFiles'
 import { changeLife, setUp, threadPreviews } from './tarnbots'
 
 interface OfHub {
@@ -45,10 +47,10 @@ export interface HubOverview {
   availableProjects: (LinkableProject & { linked: boolean })[]
   threads: (HubThread & { pinned: boolean })[]
   workers: HubWorker[]
-  library: LibraryItem[]
+  library: OrUnread<LibraryItem[]>
   /** Null when the library could not be read. */
   libraryRoot: string | null
-  documents: HubDocumentRow[]
+  documents: OrUnread<HubDocumentRow[]>
   contextUsage: ProjectContextUsage
 }
 
@@ -105,16 +107,14 @@ export const projectHubsModule = {
 
     async 'projectHubs.overview'(computer: Computer, { hubId }: OfHub): Promise<HubOverview> {
       let fault: string | null = null
-      const [summaries, overview, library, { documents }] = await Promise.all([
+      const [summaries, overview, library, documents] = await Promise.all([
         summariesOf(computer),
         overviewOf(computer, hubId).catch(failure => {
           fault = plainFailure(failure)
           return null
         }),
-        computer.ask('projectAgent.library.list', { projectId: hubId }, libraryListing).catch(() => null),
-        computer
-          .ask('projectAgent.listDocuments', { projectId: hubId }, documentRows)
-          .catch(() => ({ documents: [] })),
+        orUnread(computer.ask('projectAgent.library.list', { projectId: hubId }, libraryListing)),
+        orUnread(computer.ask('projectAgent.listDocuments', { projectId: hubId }, documentRows)),
       ])
       const config = overview?.config ?? null
       const summary = summaries.find(({ projectId }) => projectId === hubId)
@@ -156,9 +156,9 @@ export const projectHubsModule = {
           .map(({ id }) => ({ ...described(id), linked: linked.includes(id) })),
         threads: threads.map(thread => ({ ...thread, pinned: live.pinnedThreadIds.has(thread.id) })),
         workers,
-        library: library ? libraryItems(hubId, library.entries) : [],
-        libraryRoot: library?.root ?? null,
-        documents,
+        library: isUnread(library) ? library : libraryItems(hubId, library.entries),
+        libraryRoot: isUnread(library) ? null : library.root,
+        documents: isUnread(documents) ? documents : documents.documents,
         contextUsage: summarizeProjectContextUsage(
           coordinatorThreadId,
           [...members],
@@ -168,24 +168,24 @@ export const projectHubsModule = {
       }
     },
 
-    /** By the id of the user's message in the hub's chat. What the computer can't tell has no lines. */
+    /** By the id of the user's message in the hub's chat. */
     async 'projectHubs.workLines'(
       computer: Computer,
       { hubId, chatId }: OfHub & { chatId: string },
     ): Promise<{ byMessage: Record<string, HubWorkLine[]> }> {
       const { live } = computer
       const [overview, summaries, thread] = await Promise.all([
-        overviewOf(computer, hubId).catch(ifRefused(null)),
-        summariesOf(computer).catch(ifRefused<ProjectAgentSummary[]>([])),
-        live.cached(chatId) ?? live.thread(chatId).catch(ifRefused<Thread | null>(null)),
+        overviewOf(computer, hubId),
+        summariesOf(computer),
+        live.cached(chatId) ?? live.thread(chatId),
       ])
       const lines = hubWorkLines({
         chatId,
         messages: thread?.messages ?? [],
         activities: thread?.activities ?? [],
-        workers: overview?.workers ?? [],
+        workers: overview.workers,
         needsYouThreadIds: summaries.find(({ projectId }) => projectId === hubId)?.needsYouThreadIds ?? [],
-        legacyItems: overview?.hubWorkItems ?? [],
+        legacyItems: overview.hubWorkItems,
         ...knownThreads(computer),
       })
       return { byMessage: Object.fromEntries(lines) }
@@ -258,7 +258,7 @@ export const projectHubsModule = {
         const { head, document } = await computer.ask('projectAgent.readDocument', question, documentReply)
         return { content: document.content, revision: document.revision ?? head?.revision ?? 0 }
       } catch (failure) {
-        if (!isRefusal(failure)) throw failure
+        if (await isThere(computer, projectId, logicalPath)) throw failure
         return { content: '', revision: 0 }
       }
     },
@@ -357,15 +357,3 @@ async function configure(
   }
   return setUp(computer, wanted)
 }
-
-/** The computer looked and found nothing. A lost link says nothing about the document. */
-const isRefusal = (failure: unknown) =>
-  failure instanceof TarnRpcError && deliveryAfter(failure) === 'refused' && failure.code !== UNSUPPORTED
-
-/** A lost link says nothing about what was asked for: that stays a failure. */
-const ifRefused =
-  <Instead>(instead: Instead) =>
-  (failure: unknown): Instead => {
-    if (deliveryAfter(failure) !== 'refused') throw failure
-    return instead
-  }

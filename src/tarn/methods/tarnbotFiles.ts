@@ -1,10 +1,11 @@
 // What a Tarnbot is, keeps and knows, for the pages about it. The library and the documents are those of any agent's
 // project, a hub's too.
+import type { AutomationTask } from '@tarn/shared/automations/task'
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { isBusy } from '../adapter/rows'
-import { SENSELESS, TarnRpcError, TarnUnauthorizedError, UNSUPPORTED } from '../link/failures'
+import { TarnRpcError } from '../link/failures'
 import { tarnbotAutomations } from '../live/tasks'
 import { number, optional, or, record, text } from '../shapes/shapes'
 import { DEFAULT_FACE } from '../tarnbots/faces'
@@ -18,6 +19,7 @@ import {
 } from '../tarnbots/libraryItems'
 import { stateOf } from '../tarnbots/moduleState'
 import { recordOf, textOf, timeOf } from '../tools/payload'
+import { isUnread, type OrUnread, orUnread } from '../unread'
 import { fenced } from '../words/fenced'
 import { configOf, overviewOf, summaryOf } from './tarnbots'
 
@@ -31,9 +33,9 @@ export interface TarnbotProfile {
   /** "paused", "working", or the computer's own word. */
   state: string
   /** `next` is when the next one runs, in milliseconds. */
-  tasks: { total: number; enabled: number; next?: number }
+  tasks: OrUnread<{ total: number; enabled: number; next?: number }>
   /** How much lies at its root. */
-  library: { files: number }
+  library: OrUnread<{ files: number }>
   computer: {
     host: string
     /** Where its workers work: "local" … */
@@ -48,7 +50,7 @@ interface TarnbotLibrary {
   /** The library's folder on the computer; empty when that is not told. */
   root: string
   files: LibraryItem[]
-  notes: LibraryItem[]
+  notes: OrUnread<LibraryItem[]>
 }
 
 export interface TarnbotDocument {
@@ -82,41 +84,28 @@ export const tarnbotFilesModule = {
   methods: {
     async 'tarnbot.profile'(computer: Computer, { tarnbotId }: OfTarnbot): Promise<TarnbotProfile> {
       const known = summaryOf(computer, tarnbotId)
-      const [summary, overview, tasks, files] = await Promise.all([
+      const [summary, overview, tasks, library] = await Promise.all([
         known,
         // That the Tarnbot is gone tells more than what it can't answer for that reason.
         overviewOf(computer, tarnbotId).catch(async failure => {
           await known
           throw failure
         }),
-        computer.live.tasks.read().then(
-          ({ tasks }) => tasks,
-          () => [],
-        ),
-        listLibrary(computer, tarnbotId).then(
-          ({ entries }) => entries.length,
-          () => 0,
-        ),
+        orUnread(computer.live.tasks.read().then(({ tasks }) => tasks)),
+        orUnread(listLibrary(computer, tarnbotId).then(({ entries }) => ({ files: entries.length }))),
       ])
       const config = configOf(overview)
       const thread = computer.live.threads.get(config.coordinatorThreadId ?? '')
       const paused = !!config.pausedAt
       const busy = thread !== undefined && isBusy(thread, computer.phone.clock.now())
-      const own = tarnbotAutomations(tasks, summary)
-      const enabled = own.filter(task => task.enabled)
-      const runs = enabled.map(({ nextRunAt }) => timeOf(nextRunAt)).filter(at => at > 0)
       return {
         name: config.coordinatorName,
         face: config.coordinatorIcon || DEFAULT_FACE,
         color: config.coordinatorColor || null,
         paused,
         state: paused ? 'paused' : busy ? 'working' : overview.coordinatorStatus,
-        tasks: {
-          total: own.length,
-          enabled: enabled.length,
-          ...(runs.length > 0 && { next: Math.min(...runs) }),
-        },
-        library: { files },
+        tasks: isUnread(tasks) ? tasks : inShort(tarnbotAutomations(tasks, summary)),
+        library,
         computer: {
           host: computer.hostName,
           environment: textOf(recordOf(config.workerRouting).environment) ?? 'local',
@@ -141,8 +130,8 @@ export const tarnbotFilesModule = {
         return { text: document.content, hash: String(head.revision) }
       } catch (failure) {
         // A Tarnbot begins without notes.
-        if (logicalPath !== SOUL && isAnswer(failure)) return { text: '', hash: '0' }
-        throw failure
+        if (logicalPath === SOUL || (await isThere(computer, projectId, logicalPath))) throw failure
+        return { text: '', hash: '0' }
       }
     },
 
@@ -169,15 +158,11 @@ export const tarnbotFilesModule = {
       computer: Computer,
       { tarnbotId: projectId, path = '' }: OfTarnbot & { path?: string },
     ): Promise<TarnbotLibrary> {
-      const [{ root, entries }, { documents }] = await Promise.all([
+      const [{ root, entries }, listed] = await Promise.all([
         listLibrary(computer, projectId, path),
-        path
-          ? { documents: [] }
-          : computer
-              .ask('projectAgent.listDocuments', { projectId }, documentListing)
-              .catch(() => ({ documents: [] })),
+        path ? { documents: [] } : orUnread(documentsOf(computer, projectId)),
       ])
-      const notes = knowledgeDocuments(projectId, documents)
+      const notes = isUnread(listed) ? listed : knowledgeDocuments(projectId, listed.documents)
       return { root, files: libraryItems(projectId, entries), notes }
     },
 
@@ -209,10 +194,20 @@ function listLibrary(computer: Computer, projectId: string, relativePath = '') {
   return computer.ask('projectAgent.library.list', question, libraryListing)
 }
 
-/** The computer looked and found nothing. Any other failure says nothing about the file. */
-function isAnswer(failure: unknown): boolean {
-  if (!(failure instanceof TarnRpcError) || failure instanceof TarnUnauthorizedError) return false
-  return failure.delivery === 'refused' && failure.code !== UNSUPPORTED && failure.code !== SENSELESS
+function documentsOf(computer: Computer, projectId: string) {
+  return computer.ask('projectAgent.listDocuments', { projectId }, documentListing)
+}
+
+/** For a document that couldn't be read. The computer refuses one that was never written as it refuses any other. */
+export async function isThere(computer: Computer, projectId: string, path: string): Promise<boolean> {
+  const { documents } = await documentsOf(computer, projectId)
+  return documents.some(({ logicalPath }) => logicalPath === path)
+}
+
+function inShort(tasks: readonly AutomationTask[]) {
+  const enabled = tasks.filter(task => task.enabled)
+  const runs = enabled.map(({ nextRunAt }) => timeOf(nextRunAt)).filter(at => at > 0)
+  return { total: tasks.length, enabled: enabled.length, ...(runs.length > 0 && { next: Math.min(...runs) }) }
 }
 
 function unreadable(): never {

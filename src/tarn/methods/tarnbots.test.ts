@@ -6,6 +6,7 @@ import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { roomErrorCode } from '../tarnbots/roomErrors'
 import type { RoomView } from '../tarnbots/rooms'
 import { pairedAdapter } from '../testing/pairedAdapter'
+import { ifRead } from '../unread'
 import type { Command } from './vocabulary'
 
 /** Other tests may have the machine. */
@@ -102,7 +103,8 @@ test('a hub is made the same way, and is no Tarnbot', async () => {
 test('the pages about a Tarnbot find what it is, keeps and knows', async () => {
   const profile = await say('tarnbot.profile', { tarnbotId: 'tarnbot-ada' })
   expect(profile).toMatchObject({ name: 'Ada', paused: false, state: 'idle', library: { files: 3 } })
-  const { files, notes } = await say('tarnbot.library', { tarnbotId: 'tarnbot-ada' })
+  const { files, notes: told } = await say('tarnbot.library', { tarnbotId: 'tarnbot-ada' })
+  const notes = ifRead(told, [])
   expect(files.map(({ name }) => name)).toEqual(['pictures', 'letter-to-the-harbour.md', 'oil.csv'])
   expect(notes.map(({ path }) => path)).toEqual(['notes.md', 'instructions.md'])
   const read = async (documentId = '') => (await say('tarnbot.document', { documentId })).body

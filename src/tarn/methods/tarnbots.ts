@@ -75,6 +75,7 @@ export const tarnbotModule = {
       const threadId = conversationId && (await computer.threadIdFor(conversationId))
       const catalog = await modelCatalog(computer, projectId, threadId)
       const tarnbotId = tarnbotIdOf(conversationId)
+      // Its chat runs with the same model.
       const overview = tarnbotId === null ? null : await overviewOf(computer, tarnbotId).catch(() => null)
       if (!overview?.config) return catalog
       const pick = modelPickOf(overview.config.coordinatorModelSelection)
@@ -137,6 +138,7 @@ export const tarnbotModule = {
       const archived = listedAllTarnbots(summaries).filter(({ archivedAt }) => archivedAt)
       const threads = archived.flatMap(summary => chatOf(computer, summary) ?? [])
       const reading = stateOf(computer).lines.settled(threads)
+      // A row without its last line says nothing of it.
       const lines = await inTime(computer.phone.clock, LINES_MS, reading, () => new Error('late')).catch(
         () => new Map<string, string>(),
       )
@@ -222,7 +224,7 @@ async function followModel(
     await takeOver(computer, { type: 'thread.meta.update', threadId, modelSelection }, selectionNow)
 }
 
-/** The computer lists the chat and the project by titles of their own. */
+/** The computer lists the chat and the project by titles of their own. The Tarnbot itself has the new name in any case. */
 async function followName(
   computer: Computer,
   { coordinatorThreadId: threadId, projectId }: StoredAgentConfig,

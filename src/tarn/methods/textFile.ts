@@ -47,6 +47,7 @@ async function readFile(computer: Computer, ref: MediaRef, name?: string): Promi
   const { path, projectId, worktreePath, threadId } = ref
   const kind = fileKind(path)
   if (fileViewer(kind) !== 'code') return notText(path, kind)
+  // Only what lies in a project needs its folder, and can't be had without it.
   const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => null) : null
   if (callsAnotherHost(path, cwd ?? '')) return unloadable()
   const outside = pathOutside(computer, ref, cwd)

@@ -1,11 +1,13 @@
 // The files of a project: its folders, or what a search in them found.
 import { useState } from 'react'
 import { useWindowDimensions, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import type { WorkingFolder } from '@/tarn/methods/git'
+import { isUnread } from '@/tarn/unread'
 import { hiddenWhen } from '@/ui/hiddenWhen'
 import { CardPart } from '@/ui/lists/CardPart'
 import { List } from '@/ui/lists/List'
@@ -107,15 +109,17 @@ function Tree({ folder }: { folder: WorkingFolder }) {
 function Found({ folder, text }: { folder: WorkingFolder; text: string }) {
   const t = useT()
   const room = useListRoom()
-  const { results, matches, searching, error } = useFileSearch(folder, text)
+  const { results, matches, searching, error, refresh } = useFileSearch(folder, text)
   const names = results.map(file => ({
     key: file.path,
     row: <MatchRow file={file} onPress={() => openWorkingFile(folder, file.path)} />,
   }))
-  const lines = matches.map(match => ({
-    key: `${match.path}:${match.line}`,
-    row: <LineRow match={match} onPress={() => openWorkingFile(folder, match.path, match.line)} />,
-  }))
+  const lines = isUnread(matches)
+    ? [{ key: ' unread', row: <Missing reason={matches.unreadBecause} onRetry={refresh} /> }]
+    : matches.map(match => ({
+        key: `${match.path}:${match.line}`,
+        row: <LineRow match={match} onPress={() => openWorkingFile(folder, match.path, match.line)} />,
+      }))
   const items = [...titled(t('File names'), names), ...titled(t('In files'), lines)]
   const list = useTopFor<(typeof items)[number]>(text)
   return (

@@ -11,13 +11,14 @@ const NOTHING: FoundFiles = { results: [], matches: [] }
 interface FileSearch extends FoundFiles {
   searching: boolean
   error: string | null
+  refresh: () => Promise<void>
 }
 
 /** The hits of the last word stay until those of the next are there. */
 export function useFileSearch(folder: WorkingFolder, text: string): FileSearch {
   const typed = text.trim()
   const query = useAfterPause(typed, PAUSE_MS)
-  const { data, error } = useRemote('project.search', query === '' ? null : { ...folder, query })
+  const { data, error, refresh } = useRemote('project.search', query === '' ? null : { ...folder, query })
   const [last, setLast] = useState(NOTHING)
   if (data && data !== last) setLast(data)
   const isCurrent = query === typed
@@ -25,5 +26,6 @@ export function useFileSearch(folder: WorkingFolder, text: string): FileSearch {
     ...(data ?? (error && isCurrent ? NOTHING : last)),
     searching: !isCurrent || (data === null && error === null),
     error: isCurrent ? error : null,
+    refresh,
   }
 }

@@ -2,6 +2,7 @@
 import { ActivityIndicator, View } from 'react-native'
 import { t } from '@/i18n'
 import type { GitStatusSummary } from '@/tarn/methods/git'
+import { ifRead } from '@/tarn/unread'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
@@ -76,6 +77,7 @@ interface SummaryProps {
 }
 
 function Summary({ staged, changed, subject, status }: SummaryProps) {
+  const branches = ifRead(status?.branches, null)
   const sum = (count: 'additions' | 'deletions') => staged.reduce((total, file) => total + file[count], 0)
   const n = staged.length
   const words = subject
@@ -87,7 +89,7 @@ function Summary({ staged, changed, subject, status }: SummaryProps) {
     <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={tabularNums}>
       {n > 0 ? `${t('{n} staged files', { n, count: formatCount(n) })}\u00a0 ` : words}
       {n > 0 && <ChangedLineCounts file={{ additions: sum('additions'), deletions: sum('deletions') }} />}
-      {status && !status.remote && !subject && `\u00a0 ·\u00a0 ${t('No remote to push to')}`}
+      {branches && !branches.remote && !subject && `\u00a0 ·\u00a0 ${t('No remote to push to')}`}
     </AppText>
   )
 }

@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { t } from '@/i18n'
 import { links } from '@/platform/links'
 import type { GitStatusSummary } from '@/tarn/methods/git'
+import { ifRead, isUnread } from '@/tarn/unread'
 import { PillButton } from '@/ui/forms/PillButton'
 import { space } from '@/ui/theme/theme'
 import type { CommitWork } from './useCommit'
@@ -61,10 +62,9 @@ export function RemoteActions(props: RemoteActionsProps) {
   )
 }
 
-/** Null while branch and remote are the same, or there is no remote. */
-export function syncLabel({ remote, upstream, ahead, behind }: GitStatusSummary): string | null {
-  if (!remote) return null
-  if (!upstream) return t('Publish Branch')
+/** Null while branch and remote are the same, or no remote is known. */
+export function syncLabel({ branches, upstream, ahead, behind }: GitStatusSummary): string | null {
+  if (!upstream) return ifRead(branches, null)?.remote ? t('Publish Branch') : null
   if (ahead > 0 && behind > 0) return `${t('Sync')} ↓${behind} ↑${ahead}`
   if (ahead > 0) return t('Push {n} commits', { n: ahead })
   return behind > 0 ? t('Pull {n} commits', { n: behind }) : null
@@ -72,7 +72,9 @@ export function syncLabel({ remote, upstream, ahead, behind }: GitStatusSummary)
 
 /** Everything is committed, and the branch has something that the default one has not. */
 export function canCreatePullRequest(status: GitStatusSummary, changed: number): boolean {
-  const { remote, branch, defaultBranch, pr, behind, aheadOfDefault } = status
+  const { branch, branches, pr, behind } = status
+  if (isUnread(branches)) return false
+  const { remote, defaultBranch, aheadOfDefault } = branches
   const isOther = defaultBranch !== '' && branch !== defaultBranch
   return remote && isOther && !pr && changed === 0 && aheadOfDefault > 0 && behind === 0
 }

@@ -1,6 +1,7 @@
 // What the changes say of branches.
 import { type Language, messagesFrom } from '@/i18n'
 import type { GitStatusSummary } from '@/tarn/methods/git'
+import { isUnread } from '@/tarn/unread'
 
 export const branchWords = messagesFrom({
   branches: { en: 'Branches', zh: '切换或新建分支' },
@@ -23,7 +24,8 @@ export function aheadAndBehind({ ahead, behind }: Pick<GitStatusSummary, 'ahead'
 }
 
 export function remoteWords(status: GitStatusSummary, language: Language): string {
-  if (!status.remote) return branchWords(language, 'localOnly')
-  if (!status.upstream) return branchWords(language, 'unpublished')
-  return aheadAndBehind(status) || branchWords(language, 'synced')
+  const { upstream, branches } = status
+  if (upstream) return aheadAndBehind(status) || branchWords(language, 'synced')
+  if (isUnread(branches)) return ''
+  return branchWords(language, branches.remote ? 'unpublished' : 'localOnly')
 }

@@ -76,27 +76,29 @@ test('what git refuses goes back to where it was; what it did is left to the nex
   expect(staged()).toEqual([])
 })
 
+const branches = { defaultBranch: 'main', remote: true, aheadOfDefault: 1 }
 const level: GitStatusSummary = {
   branch: 'lamps',
-  defaultBranch: 'main',
   files: 0,
-  remote: true,
   upstream: true,
   ahead: 0,
   behind: 0,
-  aheadOfDefault: 1,
+  branches,
   pr: null,
 }
+const unread = { unreadBecause: 'busy' }
 
 test.each<[Partial<GitStatusSummary>, string | undefined, string | null, boolean]>([
   [{}, 'Create PR', null, true],
-  [{ remote: false, upstream: false }, undefined, null, false],
+  [{ branches: { ...branches, remote: false }, upstream: false }, undefined, null, false],
   [{ upstream: false }, 'Publish Branch', 'Publish Branch', true],
   [{ ahead: 1 }, 'Sync', 'Push 1 commit', true],
   [{ behind: 2 }, 'Sync', 'Pull 2 commits', false],
   [{ ahead: 1, behind: 2 }, 'Sync', 'Sync ↓2 ↑1', false],
   [{ pr: { number: 7, url: '' } }, 'PR #7', null, false],
-  [{ branch: 'main', aheadOfDefault: 0 }, undefined, null, false],
+  [{ branch: 'main', branches: { ...branches, aheadOfDefault: 0 } }, undefined, null, false],
+  [{ branches: unread, upstream: false }, undefined, null, false],
+  [{ branches: unread, ahead: 1 }, 'Sync', 'Push 1 commit', false],
 ])('a clean branch with %j offers %s', (fields, step, sync, pullRequest) => {
   const status = { ...level, ...fields }
   expect(nextStep(0, 0, status)?.label).toBe(step)

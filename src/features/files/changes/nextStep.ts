@@ -1,6 +1,7 @@
 // What someone is likely to do next with the changes, offered by one floating button.
 import { t } from '@/i18n'
 import type { GitStatusSummary } from '@/tarn/methods/git'
+import { ifRead } from '@/tarn/unread'
 import type { IconName } from '@/ui/icons/Icon'
 
 export interface NextStep {
@@ -13,10 +14,12 @@ export interface NextStep {
 export function nextStep(changed: number, staged: number, status: GitStatusSummary | null): NextStep | null {
   if (staged > 0) return { icon: 'check', label: t('Commit {n} files', { n: staged }) }
   if (changed > 0) return { icon: 'add', label: t('Stage All'), stagesAll: true }
-  if (!status?.remote) return null
-  const { upstream, ahead, behind, pr, aheadOfDefault, branch, defaultBranch } = status
-  if (!upstream) return { icon: 'send', label: t('Publish Branch') }
+  if (!status) return null
+  const { upstream, ahead, behind, pr, branch } = status
+  const branches = ifRead(status.branches, null)
+  if (!upstream) return branches?.remote ? { icon: 'send', label: t('Publish Branch') } : null
   if (ahead > 0 || behind > 0) return { icon: 'send', label: t('Sync') }
   if (pr) return { icon: 'branch', label: `PR #${pr.number}` }
-  return aheadOfDefault > 0 && branch !== defaultBranch ? { icon: 'branch', label: t('Create PR') } : null
+  const isAhead = branches && branches.aheadOfDefault > 0 && branch !== branches.defaultBranch
+  return isAhead ? { icon: 'branch', label: t('Create PR') } : null
 }

@@ -6,6 +6,7 @@ import { t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
 import { links } from '@/platform/links'
 import type { GitStatusSummary } from '@/tarn/methods/git'
+import { isUnread } from '@/tarn/unread'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { RunGit } from './useProjectGit'
@@ -90,10 +91,12 @@ export function useCommit({ draftScope, status, staged, changed, run, onChanged 
 
     async sync() {
       if (busy || !status) return
-      const { branch, defaultBranch, upstream, ahead } = status
+      const { branch, branches, upstream, ahead } = status
       const pushes = !upstream || ahead > 0
-      if (pushes && branch !== '' && branch === defaultBranch) {
-        const title = t('Push to default branch “{branch}”?', { branch })
+      if (pushes && branch !== '' && (isUnread(branches) || branch === branches.defaultBranch)) {
+        const title = isUnread(branches)
+          ? t('Push “{branch}”? It may be the default branch.', { branch })
+          : t('Push to default branch “{branch}”?', { branch })
         if (!(await ask({ title, confirm: t('Push') }))) return
       }
       void work('sync', upstream ? t('Sync failed') : t('Publish failed'), async () => {

@@ -177,7 +177,9 @@ function Overview({ hubId }: { hubId: string }) {
           </View>
         }
         ListEmptyComponent={
-          isLoaded ? <Empty>{query.trim() ? t('Nothing matches.') : t(NOTHING_YET[tab])}</Empty> : undefined
+          isLoaded && !fault ? (
+            <Empty>{query.trim() ? t('Nothing matches.') : t(NOTHING_YET[tab])}</Empty>
+          ) : undefined
         }
         renderItem={({ item: row }) => {
           if ('section' in row) {

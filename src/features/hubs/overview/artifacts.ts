@@ -6,6 +6,7 @@ import { normalizeSpaceItemKind } from '@/tarn/space/items'
 import type { SpaceOutput, SpacePage } from '@/tarn/space/records'
 import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
 import { timeOf } from '@/tarn/tools/payload'
+import { ifRead } from '@/tarn/unread'
 
 export interface HubArtifact extends SpaceArtifact {
   source: 'space' | 'library'
@@ -28,7 +29,10 @@ export function hubArtifacts({ hub, pages, outputs, files }: Sources): HubArtifa
   const found = [
     ...pages.flatMap(page => (isOurs(page.sourceThreadId) ? ofPage(page, page.sourceThreadId) : [])),
     ...outputs.flatMap(output => (isOurs(output.threadId) ? ofOutput(output, output.threadId) : [])),
-    ...[...hub.library, ...files].filter(({ isDir }) => !isDir).map(file => ofFile(file, hub.libraryRoot)),
+    // The page says itself when the library can't be read.
+    ...[...ifRead(hub.library, []), ...files]
+      .filter(({ isDir }) => !isDir)
+      .map(file => ofFile(file, hub.libraryRoot)),
   ]
   const byId = new Map<string, HubArtifact>()
   for (const artifact of found) if (!byId.has(artifact.id)) byId.set(artifact.id, artifact)

@@ -4,6 +4,7 @@ import { View } from 'react-native'
 import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
 import { describeMediaError, isSignInNeeded } from '@/tarn/media/mediaErrors'
+import { ifRead } from '@/tarn/unread'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
@@ -46,7 +47,8 @@ export function NothingListed({ failure, onRetry, onCreateNew }: NothingListedPr
 /** A company's key signs the computer in for its agents, but not for pictures. */
 function SignInNeeded({ children }: { children: ReactNode }) {
   const t = useT()
-  const { name, contact } = useRemote('account.overview').data?.account ?? {}
+  // The computer wants a sign-in in any case.
+  const { name, contact } = ifRead(useRemote('account.overview').data?.account, null) ?? {}
   const hasKey = [name, contact].some(
     word => word === 'Enterprise API key' || word === t('Enterprise API key'),
   )

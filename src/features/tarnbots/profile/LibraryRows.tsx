@@ -1,6 +1,9 @@
 // Files and notes that a Tarnbot keeps, as rows that open them.
+import { Missing } from '@/features/connection/Missing'
+import { useT } from '@/i18n'
 import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
-import { SettingsCard } from '@/ui/settings/SettingsKit'
+import { isUnread, type OrUnread } from '@/tarn/unread'
+import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { relativeTime } from '@/ui/time/timeWords'
 import { openLibraryItem } from './openLibraryItem'
@@ -27,5 +30,27 @@ export function LibraryRows({ tarnbotId, items, root = '', notes = false }: Libr
         />
       ))}
     </SettingsCard>
+  )
+}
+
+interface ItsNotesProps {
+  tarnbotId: string
+  notes: OrUnread<readonly LibraryItem[]>
+  onRetry: () => unknown
+}
+
+/** Nothing at all when it keeps none. */
+export function ItsNotes({ tarnbotId, notes, onRetry }: ItsNotesProps) {
+  const t = useT()
+  if (!isUnread(notes) && notes.length === 0) return null
+  return (
+    <>
+      <SettingsHeading>{t('Its notes')}</SettingsHeading>
+      {isUnread(notes) ? (
+        <Missing reason={notes.unreadBecause} onRetry={onRetry} />
+      ) : (
+        <LibraryRows notes tarnbotId={tarnbotId} items={notes} />
+      )}
+    </>
   )
 }

@@ -7,7 +7,7 @@ import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { usePull } from '@/ui/usePull'
-import { LibraryRows } from './LibraryRows'
+import { ItsNotes, LibraryRows } from './LibraryRows'
 import { NotRead } from './ProfilePieces'
 
 export function TarnbotLibraryScreen() {
@@ -31,12 +31,7 @@ export function TarnbotLibraryScreen() {
                 : t('Nothing here yet. Files the Tarnbot saves to its library show up here.')}
             </SettingsNote>
           )}
-          {data.notes.length > 0 && (
-            <>
-              <SettingsHeading>{t('Its notes')}</SettingsHeading>
-              <LibraryRows notes tarnbotId={tarnbotId} items={data.notes} />
-            </>
-          )}
+          <ItsNotes tarnbotId={tarnbotId} notes={data.notes} onRetry={refresh} />
         </>
       ) : (
         <NotRead error={error} onRetry={refresh} />

@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useReading } from '@/features/connection/useReading'
 import { useT } from '@/i18n'
+import { isUnread } from '@/tarn/unread'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SearchField } from '@/ui/search/SearchField'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -11,7 +12,7 @@ import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { usePull } from '@/ui/usePull'
-import { LibraryRows } from './LibraryRows'
+import { ItsNotes } from './LibraryRows'
 import { entryWords, parseMemoryRecallEntries } from './memoryEntries'
 import { NotRead } from './ProfilePieces'
 
@@ -28,7 +29,8 @@ export function TarnbotMemoryScreen() {
     () => parseMemoryRecallEntries(text).filter(entry => entry.toLowerCase().includes(query)),
     [text, query],
   )
-  const notes = library.data?.notes.filter(({ name }) => name.toLowerCase().includes(query)) ?? []
+  const listed = library.data?.notes ?? (library.error ? { unreadBecause: library.error } : [])
+  const notes = isUnread(listed) ? listed : listed.filter(({ name }) => name.toLowerCase().includes(query))
   return (
     <SettingsPage {...pull}>
       <SearchField
@@ -70,12 +72,7 @@ export function TarnbotMemoryScreen() {
               {query ? t('No matching memory entries.') : t('No memory entries yet.')}
             </SettingsNote>
           )}
-          {notes.length > 0 && (
-            <>
-              <SettingsHeading>{t('Its notes')}</SettingsHeading>
-              <LibraryRows notes tarnbotId={tarnbotId} items={notes} />
-            </>
-          )}
+          <ItsNotes tarnbotId={tarnbotId} notes={notes} onRetry={library.refresh} />
         </>
       )}
     </SettingsPage>

@@ -9,6 +9,7 @@ import { formatLocale } from '@/i18n/language'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import type { TarnbotProfile } from '@/tarn/methods/tarnbotFiles'
 import { withLead, withMuted } from '@/tarn/tarnbots/preferences'
+import { ifRead, isUnread } from '@/tarn/unread'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
@@ -92,6 +93,7 @@ function Possessions({ tarnbot, profile }: { tarnbot: Tarnbot; profile: TarnbotP
   const t = useT()
   const { id: tarnbotId, projectIds } = tarnbot
   const { tasks, library, state, paused } = profile
+  const next = ifRead(tasks, null)?.next
   const params = { tarnbotId }
   return (
     <>
@@ -99,7 +101,9 @@ function Possessions({ tarnbot, profile }: { tarnbot: Tarnbot; profile: TarnbotP
         <SettingsRow
           icon="automation"
           label={t('Scheduled tasks')}
-          value={tasks.total > 0 ? t('{n} on', { n: tasks.enabled }) : t('None')}
+          value={
+            isUnread(tasks) ? t('Unknown') : tasks.total > 0 ? t('{n} on', { n: tasks.enabled }) : t('None')
+          }
           onPress={() => router.push({ pathname: '/automations', params })}
         />
         <SettingsRow
@@ -110,7 +114,7 @@ function Possessions({ tarnbot, profile }: { tarnbot: Tarnbot; profile: TarnbotP
         <SettingsRow
           icon="folder"
           label={t('Library')}
-          value={library.files > 0 ? String(library.files) : undefined}
+          value={!isUnread(library) && library.files > 0 ? String(library.files) : undefined}
           onPress={() => router.push({ pathname: '/tarnbot-profile/[tarnbotId]/library', params })}
         />
         <SettingsRow
@@ -126,11 +130,11 @@ function Possessions({ tarnbot, profile }: { tarnbot: Tarnbot; profile: TarnbotP
           onPress={() => router.push({ pathname: '/tarnbot-profile/[tarnbotId]/projects', params })}
         />
       </SettingsCard>
-      {tasks.next !== undefined && (
+      {next !== undefined && (
         <SettingsNote>
           {paused
             ? t('Paused tasks wait until you resume on this computer.')
-            : t('Next scheduled task {when}.', { when: whenText(tasks.next) })}
+            : t('Next scheduled task {when}.', { when: whenText(next) })}
         </SettingsNote>
       )}
     </>
