@@ -29,12 +29,15 @@ test('a page that turns out to be slides is read as such afterwards', async () =
   expect(words).toEqual(['pages.drafts', 'pages.read', 'pageTypes.read'])
 })
 
-test('of a typed page either record is enough, and without both its own reason is told', async () => {
+test('of a typed page either record is enough where it says all, and without it the reason is told', async () => {
   const typed = { page: record('sheet'), kind: 'sheet', data: '{}' }
   expect(await asked({ kind: 'sheet' }, { 'pageTypes.read': typed }).content).toMatchObject({
     page: { page: { id: 'p' }, content: '' },
     typed,
   })
+  const page = (content: string) => ({ 'pages.read': { page: record('sheet'), content } })
+  expect(await asked({ kind: 'sheet' }, page('Oil,Wicks\n3,4')).content).toMatchObject({ typed: undefined })
+  await expect(asked({ kind: 'sheet' }, page('')).content).rejects.toThrow('pageTypes.read')
   await expect(asked({ kind: 'sheet' }, {}).content).rejects.toThrow('pages.read')
 })
 

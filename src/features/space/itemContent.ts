@@ -3,6 +3,8 @@ import { fileKind, fileViewer } from '@/tarn/files/kinds'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { isTypedItemKind, type SpaceItemKind } from '@/tarn/space/items'
 import type { PageDraft, PageRead, PageTypeRead, SpaceOutput } from '@/tarn/space/records'
+import { parseWorkbookFromContent } from '@/tarn/space/sheets/workbook'
+import { parseSlidesFromContent } from '@/tarn/space/slides'
 import { fenced } from '@/tarn/words/fenced'
 
 export interface WantedItem {
@@ -51,24 +53,32 @@ export async function readItemContent(command: Command, wanted: WantedItem): Pro
 }
 
 async function readPage(command: Command, { id, kind }: WantedItem): Promise<ItemContent> {
-  const nothing = () => undefined
-  const readTyped = () => command('pageTypes.read', { pageId: id }).catch(nothing)
   let reason: unknown
+  const noted = (failure: unknown) => {
+    reason ??= failure ?? new Error("Couldn't open this item")
+  }
+  const readTyped = () => command('pageTypes.read', { pageId: id }).catch(noted)
   const [drafts, page, first] = await Promise.all([
-    // Asked first, or its few words would wait behind a long page.
+    // Asked first, or its few words would wait behind a long page, which is worth showing without them.
     command('pages.drafts', { pageId: id }).then(
       answer => answer.drafts,
       () => [],
     ),
-    command('pages.read', { pageId: id }).catch(failure => {
-      reason = failure
-    }),
+    command('pages.read', { pageId: id }).catch(noted),
     isTypedItemKind(kind) ? readTyped() : undefined,
   ])
-  const typed =
-    first ?? (!isTypedItemKind(kind) && isTypedItemKind(page?.page.kind) ? await readTyped() : undefined)
-  if (!page && !typed) throw reason ?? new Error("Couldn't open this item")
-  return { page: page ?? { page: typed!.page, content: '' }, typed, drafts }
+  const isTyped = isTypedItemKind(page?.page.kind)
+  const typed = first ?? (!isTypedItemKind(kind) && isTyped ? await readTyped() : undefined)
+  // Without its data, an item whose text doesn't say the same would pass for an empty one.
+  if (!typed && (!page || (isTyped && !saysAll(page)))) throw reason
+  return { page: page ?? { page: typed!.page, content: '' }, typed: typed ?? undefined, drafts }
+}
+
+function saysAll({ page: { kind }, content, richContent = '' }: PageRead): boolean {
+  const texts = [richContent, content]
+  if (kind === 'slides') return texts.some(text => parseSlidesFromContent(text).length > 0)
+  if (kind === 'sheet') return texts.some(text => parseWorkbookFromContent(text).sheets.length > 0)
+  return content.trim() !== ''
 }
 
 /** A page app is shown as a page of its kind. */

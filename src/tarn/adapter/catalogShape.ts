@@ -33,6 +33,7 @@ const session = record<SessionSummary>({
   busy: or(flag, false),
   pinned: optional(flag),
   waiting: optional(oneOf('approval', 'question')),
+  finished: optional(flag),
   tarnbotId: optional(text),
 })
 

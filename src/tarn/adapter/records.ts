@@ -58,6 +58,8 @@ export interface SessionSummary {
   busy: boolean
   pinned?: boolean
   waiting?: Wish
+  /** Its last turn was completed: it neither failed nor was cut off. */
+  finished?: boolean
   tarnbotId?: string
 }
 

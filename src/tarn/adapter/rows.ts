@@ -62,6 +62,7 @@ export function sessionRow(computer: Computer, thread: Thread): SessionSummary {
     busy: isBusy(thread, computer.phone.clock.now()),
     ...(computer.live.pinnedThreadIds.has(id) && { pinned: true }),
     ...(waiting && { waiting }),
+    ...(thread.latestTurn?.state === 'completed' && thread.session?.status !== 'error' && { finished: true }),
   }
 }
 

@@ -12,6 +12,16 @@ test.each<[string, ReturnType<typeof outcomeOf>, object | null]>([
   ['finished', outcomeOf(ended('completed', 5), error('Odd')), null],
   ['interrupted', outcomeOf(ended('interrupted', 5), error('Odd')), { state: 'stopped', retry: 'continue' }],
   [
+    'stopped by the user',
+    outcomeOf(ended('interrupted', 5), did(5, 'turn.aborted')),
+    { state: 'stopped', retry: 'continue', byUser: true },
+  ],
+  [
+    'closed with its computer',
+    outcomeOf(ended('interrupted', 5), { ...did(5, 'turn.aborted'), summary: 'Tarn was closed' }),
+    { state: 'stopped', retry: 'continue' },
+  ],
+  [
     'failed',
     outcomeOf(ended('error', 5), error(' No network ')),
     { state: 'failed', retry: 'continue', detail: 'No network' },

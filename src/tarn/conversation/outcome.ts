@@ -7,6 +7,9 @@ import type { TurnOutcome } from './types'
 const PREVIOUS_RUNTIME_NOT_STOPPED_DETAIL =
   'The previous agent process had not stopped yet, so this message was not sent.'
 
+/** What it says of a turn that ended with the computer's app. */
+const APP_ENDED = /\b(?:closed|quit|exited|restarted|crashed|shut ?down)\b/i
+
 /** `activities` are those of the last group; null when there is nothing to tell. */
 export function turnOutcome(
   thread: Thread,
@@ -38,7 +41,11 @@ export function turnOutcome(
     const wasSent = !reason?.includes(PREVIOUS_RUNTIME_NOT_STOPPED_DETAIL)
     return { state: wasSent ? 'start-failed' : 'not-sent', retry: 'resend', ...detail }
   }
-  if (isInterrupted) return { state: 'stopped', retry: 'continue' }
+  if (isInterrupted) {
+    const abort = activities.findLast(({ kind }) => kind === 'turn.aborted')
+    const byUser = abort !== undefined && !APP_ENDED.test(abort.summary)
+    return { state: 'stopped', retry: 'continue', ...(byUser && { byUser }) }
+  }
   if (firstText(completed.errorInfo) === 'serverOverloaded')
     return { state: 'busy-service', retry: 'continue', ...detail }
   if (text && /\b429\b|too many requests|rate[\s\S]?limit/i.test(text)) {

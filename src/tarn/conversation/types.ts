@@ -172,6 +172,7 @@ export interface OutcomeItem {
   retry?: 'resend' | 'continue'
   detail?: string
   retryAt?: number
+  byUser?: true
 }
 
 export interface NoticeItem {
@@ -230,7 +231,8 @@ export type TurnOutcome =
   | { state: 'limit'; detail?: string; resetsAt?: number }
   /** The turn never began: the same message can be sent again. */
   | { state: 'not-sent' | 'start-failed'; retry: 'resend'; detail?: string }
-  | { state: 'stopped'; retry: 'continue' }
+  /** Only where the computer says so was it the user: it may also have been closed. */
+  | { state: 'stopped'; retry: 'continue'; byUser?: true }
   | { state: 'busy-service' | 'failed'; retry: 'continue'; detail?: string }
   | { state: 'rate-limited'; retry: 'continue'; detail?: string; retryAt?: number }
 

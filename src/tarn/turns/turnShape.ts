@@ -201,6 +201,7 @@ const item: Shape<TurnItem> = variant('type', {
     retry: optional(oneOf('resend', 'continue')),
     detail: optional(text),
     retryAt: optional(number),
+    byUser: yes,
   }),
   notice: record<NoticeItem>({ type: oneOf('notice'), id, text, error: yes, unread: yes }),
   work: record({ type: oneOf('work'), id, live: or(flag, false), phases: list(phase) }),

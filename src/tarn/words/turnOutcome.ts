@@ -46,6 +46,17 @@ export function stoppedText(elapsedMs?: number | null): string {
   return stopped(getLanguage(), 'after', { time: formatElapsed(elapsedMs) })
 }
 
+const interrupted = messagesFrom({
+  plain: { en: 'Interrupted', zh: '已中断' },
+  after: { en: 'Interrupted after {time}', zh: '已中断，用时 {time}' },
+})
+
+/** Where nothing says that it was the user. */
+export function interruptedText(elapsedMs?: number | null): string {
+  if (!elapsedMs || elapsedMs < 0) return interrupted(getLanguage(), 'plain')
+  return interrupted(getLanguage(), 'after', { time: formatElapsed(elapsedMs) })
+}
+
 interface WhenAndHow {
   retryAt?: number
   now?: number

@@ -108,7 +108,7 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
   )
 }
 
-function Status({ chat: { waiting, busy, updatedAt }, now }: Pick<ChatRowProps, 'chat' | 'now'>) {
+function Status({ chat: { waiting, busy, finished, updatedAt }, now }: Pick<ChatRowProps, 'chat' | 'now'>) {
   const t = useT()
   const styles = useStyles()
   const { success, inkSecondary } = useColors()
@@ -116,7 +116,7 @@ function Status({ chat: { waiting, busy, updatedAt }, now }: Pick<ChatRowProps, 
   if (busy) return <ActivityIndicator aria-hidden size={14} color={inkSecondary} />
   return (
     <View style={styles.done}>
-      <Icon name="check" size={14} color={success} />
+      {finished && <Icon name="check" size={14} color={success} />}
       {updatedAt > 0 && (
         <AppText variant="caption" tone="muted" style={tabularNums}>
           {relativeTime(updatedAt, now)}

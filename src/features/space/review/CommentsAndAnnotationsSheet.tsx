@@ -44,7 +44,7 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageSheet
       <NewAnnotation pageId={pageId} onAdded={load} />
       <SheetList
         loading={[said, noted].some(({ data, error }) => !data && !error)}
-        error={said.error}
+        error={said.error ?? noted.error}
         onRetry={load}
         isEmpty={comments.length + notes.length === 0}
         emptyText={t('No comments yet.')}

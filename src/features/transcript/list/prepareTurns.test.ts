@@ -78,7 +78,7 @@ test.each<[string, Turn[], unknown[]]>([
 
 test('where a turn was stopped stands between what the user said and what came of it', () => {
   const work = { type: 'header', id: 'h', live: false, durationMs: 120_000 } as TurnItem
-  const stopped = turn(files, said, work, reply, ended('stopped', { retry: 'continue' }))
+  const stopped = turn(files, said, work, reply, ended('stopped', { retry: 'continue', byUser: true }))
   const { turns, overlays } = prepareTurnsForDisplay([stopped])
   expect(turns[0]?.items.map(item => (item.type === 'notice' ? item.text : item.type))).toEqual([
     'files',

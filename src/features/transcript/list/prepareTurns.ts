@@ -5,7 +5,7 @@ import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
 import { isTransientProcessShutdownError } from '@/i18n/failures/signs'
 import type { NoticeItem, OutcomeItem, Turn, TurnItem } from '@/tarn/conversation/types'
 import { isSaidByUser } from '@/tarn/conversation/userText'
-import { errorOutcomeSentence, retryLabel, stoppedText } from '@/tarn/words/turnOutcome'
+import { errorOutcomeSentence, interruptedText, retryLabel, stoppedText } from '@/tarn/words/turnOutcome'
 import type { TurnOverlay } from '../cards/TurnOutcomeOverlay'
 
 export interface PreparedTurns {
@@ -131,9 +131,10 @@ function explained({ id, detail }: OutcomeItem, sentence: string | null): Notice
 }
 
 /** Where the work was cut off: right after what the user had said. */
-function addStopped(items: TurnItem[], turn: Turn, { id }: OutcomeItem): void {
+function addStopped(items: TurnItem[], turn: Turn, { id, byUser }: OutcomeItem): void {
   const header = items.find(item => item.type === 'header')
   const workedMs = (header && 'durationMs' in header && header.durationMs) || turn.durationMs
   const said = items.findLastIndex(isSaidByUser)
-  items.splice(said + 1, 0, { type: 'notice', id: `${id}:stopped-header`, text: stoppedText(workedMs) })
+  const text = byUser ? stoppedText(workedMs) : interruptedText(workedMs)
+  items.splice(said + 1, 0, { type: 'notice', id: `${id}:stopped-header`, text })
 }
