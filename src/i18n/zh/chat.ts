@@ -168,6 +168,12 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'This chat has gone on meanwhile. What you wrote is in its message field.':
     '这个对话已经有了新消息。你写的内容已放进输入框。',
   'Chat deleted': '对话已删除',
+  '{agent} is switched off on your computer. Choose another agent.':
+    '电脑上已关闭 {agent}，请选择其他智能体。',
+  'This account is no longer on your computer. Choose another one.':
+    '此账号已不在你的电脑上，请选择其他账号。',
+  '{model} is no longer offered on your computer. Choose another model.':
+    '你的电脑已不再提供 {model}，请选择其他模型。',
   'This chat is no longer on your computer. What you wrote is under “New chat”.':
     '这个对话已不在你的电脑上。你写的内容在“新建对话”里。',
   'This chat runs in a project the computer no longer lists.': '这个对话所在的文件夹已不在电脑的列表中。',

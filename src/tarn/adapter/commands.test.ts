@@ -176,6 +176,33 @@ describe('a new chat', () => {
     ])
   })
 
+  test('goes to no agent, account or model that the computer has no more', async () => {
+    const ready = { provider: 'codex', instanceId: 'codex', readiness: { state: 'ready' } }
+    const models = {
+      provider: 'codex',
+      instanceId: 'codex',
+      models: [{ slug: 'big', name: 'Big' }],
+      source: 'runtime',
+    }
+    const offers = (status: object) =>
+      computer.link.answer('provider.getCatalogSnapshot', () => ({
+        providers: [{ ...ready, ...status }],
+        modelsByInstance: { codex: models },
+      }))
+    const pick = { projectId: 'shop', harness: 'codex', model: 'big' }
+    offers({ enabled: false })
+    await computer.adapter.request('models.list', {})
+    await expect(start(pick)).rejects.toThrow('Codex is switched off')
+    expect(computer.commands).toEqual([])
+    // It was switched on at the computer, which has not told yet.
+    offers({})
+    await start(pick)
+    expect(computer.commands).toHaveLength(2)
+    await expect(start({ ...pick, providerAccountId: 'codex_work' })).rejects.toThrow('This account')
+    await expect(start({ ...pick, model: 'small' })).rejects.toThrow('small is no longer offered')
+    expect(computer.commands).toHaveLength(2)
+  })
+
   test('that may have arrived is looked for first', async () => {
     const ids = { threadId: 'new', messageId: 'm', retry: true }
     const arrived = (...messages: string[]) => {

@@ -3,6 +3,7 @@
 import { tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
 import type { DesktopProject } from '../live/records'
+import { expectOffered } from '../models/expectOffered'
 import type { ModelPick } from '../models/modelChoices'
 import { isChatContainer } from '../projects/chatHome'
 import { id, nullable, record, text } from '../shapes/shapes'
@@ -51,8 +52,10 @@ export async function startSession(
   if (earlier?.hasMessage) return started
 
   const text = request.text ?? ''
+  const modelSelection = computer.choices.selectionFor(request, project)
+  if (!earlier) await expectOffered(computer, modelSelection, request)
   const settings = {
-    modelSelection: computer.choices.selectionFor(request, project),
+    modelSelection,
     // What another chat or a scheduled task may do is nothing that this one was given.
     runtimeMode: tarnRuntimeMode(request.runtimeMode),
     interactionMode: request.interactionMode === 'plan' ? 'plan' : 'default',

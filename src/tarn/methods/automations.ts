@@ -14,6 +14,7 @@ import { type Done, done, doneIf } from '../link/ask'
 import { deliveryAfter } from '../link/failures'
 import { automationRun, automationTask, todo } from '../live/taskShapes'
 import { isRunActive, type TarnbotScope } from '../live/tasks'
+import { expectOffered } from '../models/expectOffered'
 import type { ModelPick } from '../models/modelChoices'
 import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { holds } from '../structuralEqual'
@@ -213,16 +214,18 @@ export const automationsModule = {
       await computer.live.whenShellReady()
       const before = computer.live.tasks.snapshot().state.tasks.find(({ id }) => id === taskId)
       const project = computer.live.projects.get(projectId ?? before?.projectId ?? '')
-      const choice = () => {
+      const choice = async () => {
         if (!project) throw unavailable()
-        return { modelSelection: computer.choices.selectionFor(model ?? {}, project) }
+        const modelSelection = computer.choices.selectionFor(model ?? {}, project)
+        await expectOffered(computer, modelSelection, model ?? {})
+        return { modelSelection }
       }
       if (taskId) {
-        return changeTask(computer, { id: taskId, ...fields, ...(model && choice()) })
+        return changeTask(computer, { id: taskId, ...fields, ...(model && (await choice())) })
       }
       const wanted = {
         ...fields,
-        ...choice(),
+        ...(await choice()),
         interactionMode: 'default',
         mode: 'standalone',
         requestId: commandId,

@@ -8,6 +8,7 @@ import { nextStep } from '../adapter/untilKnown'
 import { inTime } from '../clock'
 import { done, doneIf } from '../link/ask'
 import { deliveryAfter, TarnRpcError, tooLate } from '../link/failures'
+import { expectOffered } from '../models/expectOffered'
 import type { ModelPick } from '../models/modelChoices'
 import { optional, record, text } from '../shapes/shapes'
 import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/configuration'
@@ -36,6 +37,7 @@ export async function create(
 ): Promise<{ tarnbotId: string }> {
   const name = request.name.trim()
   const modelSelection = selectionFrom(computer, request)
+  await expectOffered(computer, modelSelection, request)
   const agentFor = ({ projectId, requestId }: Pick<PendingCreate, 'projectId' | 'requestId'>) => {
     const agent = {
       projectId,

@@ -80,6 +80,11 @@ export class ModelCache {
   loadModels(): Promise<ModelLists['byProvider']> {
     if (this.lists && this.clock.now() - this.writtenAt < FRESH_MS)
       return Promise.resolve(this.lists.byProvider)
+    return this.readAnew()
+  }
+
+  /** However new what is known may be. */
+  readAnew(): Promise<ModelLists['byProvider']> {
     this.loading ??= this.fetchModels().finally(() => {
       this.loading = null
     })

@@ -1,0 +1,48 @@
+// A choice that was made earlier may name what the computer has no more. It is neither sent nor replaced by another one:
+// the user chooses anew.
+import { t } from '@/i18n'
+import type { Computer } from '../adapter/computer'
+import { PROVIDER_LABELS } from '../agentProviders'
+import { TarnRpcError } from '../link/failures'
+import type { ModelSelection } from '../live/records'
+import { isTarnManagedAccountId } from './managedAccount'
+import type { ModelPick } from './modelChoices'
+import { enabledModels } from './modelLists'
+
+type Offering = Pick<Computer, 'live' | 'models'>
+
+/** `pick` is what the user chose of the selection. */
+export async function expectOffered(
+  computer: Offering,
+  selection: ModelSelection,
+  pick: ModelPick,
+): Promise<void> {
+  const isPicked = typeof pick.model === 'string'
+  const whyNot = () => whyNoAgent(computer, selection) ?? (isPicked ? whyNoModel(computer, selection) : null)
+  if (!whyNot()) return
+  // What the phone knows may be older than what the user just switched on.
+  await computer.models.readAnew()
+  const reason = whyNot()
+  if (reason) throw new TarnRpcError(reason)
+}
+
+function whyNoAgent({ live }: Offering, { provider, instanceId }: ModelSelection): string | null {
+  const accounts = (live.providerStatuses ?? []).filter(status => status.provider === provider)
+  if (accounts.length === 0) return null
+  const own = accounts.filter(account => account.instanceId === (instanceId ?? provider))
+  if ((own.length > 0 ? own : accounts).every(({ enabled }) => enabled === false)) {
+    const agent = PROVIDER_LABELS.get(provider) ?? provider
+    return t('{agent} is switched off on your computer. Choose another agent.', { agent })
+  }
+  if (!instanceId || own.length > 0) return null
+  return t('This account is no longer on your computer. Choose another one.')
+}
+
+/** A managed account runs another model in place of one that it no longer has. */
+function whyNoModel({ models }: Offering, { provider, instanceId, model }: ModelSelection): string | null {
+  const list = models.snapshot()?.byInstance.get(instanceId ?? provider)
+  const isTold = list && !list.stale && list.source !== 'static-fallback' && list.models.length > 0
+  if (!isTold || model === 'default' || isTarnManagedAccountId(instanceId)) return null
+  if (enabledModels(list.models).some(({ slug }) => slug === model)) return null
+  return t('{model} is no longer offered on your computer. Choose another model.', { model })
+}
