@@ -39,10 +39,12 @@ export function directKey(deviceKey: string, uri: string): string {
   return `${deviceKey}\ndirect\n${uri}`
 }
 
-/** The source as a view can show it: a file on the phone, wherever it was. */
+let copiesMade = 0
+
+/** The source as a view can show it: a file on the phone, wherever it was. One that changed is another file. */
 export async function resolveDisplayMediaSource(source: UriSource, key: string): Promise<HeldSource> {
   if (!/^https?:\/\//i.test(source.uri)) return source
-  const uri = await mediaFiles.copy(hashCacheKey(`${key}\n${source.uri}`), source)
+  const uri = await mediaFiles.copy(hashCacheKey(`${key}\n${source.uri}\n${++copiesMade}`), source)
   if (!uri) throw new OwnFailure(t("This file can't be loaded from your computer."))
   return { uri, headers: {}, letGo: () => mediaFiles.drop(uri) }
 }

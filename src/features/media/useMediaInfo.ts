@@ -1,5 +1,5 @@
 // The size and type of a file on the computer, where they are not known already.
-import { useEffect, useSyncExternalStore } from 'react'
+import { use, useEffect, useSyncExternalStore } from 'react'
 import { mediaKey } from '@/features/connection/mediaCaches'
 import { pairingEnd } from '@/features/connection/pairingEnd'
 import { useConnected } from '@/features/connection/useConnection'
@@ -7,7 +7,7 @@ import { fileKind, fileViewer } from '@/tarn/files/kinds'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { type Answer, SharedAnswers } from '@/tarn/media/sharedAnswers'
 import type { MediaInfo } from '@/tarn/methods/media'
-import { useAsker } from './useMediaSource'
+import { NamedBy, useAsker } from './useMediaSource'
 
 const infos = new SharedAnswers<MediaInfo>(1000)
 pairingEnd.subscribe(() => infos.forgetAll())
@@ -43,6 +43,7 @@ const isDoubtful = ({ name, mimeType, size, ref }: MediaFile) =>
 /** Asks for all of them, and gives what is known of each. */
 function useAnswers(refs: readonly MediaRef[]): (ref: MediaRef) => Answer<MediaInfo> | null {
   const { command, deviceKey } = useAsker()
+  const namedBy = use(NamedBy)
   const connected = useConnected()
   const asked = refs.map(ref => JSON.stringify(ref)).join('\n')
   // biome-ignore lint/correctness/useExhaustiveDependencies: a chat is drawn before there is a way to the computer, and what failed for want of it is asked again
@@ -50,11 +51,15 @@ function useAnswers(refs: readonly MediaRef[]): (ref: MediaRef) => Answer<MediaI
     if (!asked) return
     const stops = asked.split('\n').map(text => {
       const ref: MediaRef = JSON.parse(text)
-      return infos.view(mediaKey(deviceKey, ref), () => command('media.info', { ref }))
+      return infos.view(
+        mediaKey(deviceKey, ref),
+        () => command('media.info', { ref }),
+        'path' in ref ? namedBy : '',
+      )
     })
     return () => {
       for (const stop of stops) stop()
     }
-  }, [asked, command, deviceKey, connected])
+  }, [asked, command, deviceKey, connected, namedBy])
   return ref => infos.answer(mediaKey(deviceKey, ref))
 }

@@ -1,6 +1,6 @@
 // How views get at the files of the computer. What is known is there at once, so that a row that comes back into
 // view shows its pictures without a gap.
-import { useEffect, useSyncExternalStore } from 'react'
+import { createContext, use, useEffect, useSyncExternalStore } from 'react'
 import {
   copies,
   directKey,
@@ -14,6 +14,15 @@ import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { UriSource } from '@/tarn/media/computerAddresses'
 import type { Answer, SharedAnswers } from '@/tarn/media/sharedAnswers'
 import { useStableCallback } from '@/ui/useStableCallback'
+
+/** What names the files that are shown: a turn of a chat, or the opening of a viewer. */
+export const NamedBy = createContext('')
+
+/** Empty for what never changes: only files with a path do. */
+export function useNamedBy(ref: MediaRef | null): string {
+  const namedBy = use(NamedBy)
+  return ref && 'path' in ref ? namedBy : ''
+}
 
 export interface MediaSourceState {
   /** Empty when nothing is asked for. */
@@ -37,10 +46,12 @@ export function useMediaSource(
   const key = ref ? mediaKey(deviceKey, ref) : ''
   const address = async () => command('media.source', { ref: ref as MediaRef })
   const copy = async () => {
-    if (reload > 0) sources.forget(key)
+    // The address may hold a grant that has run out.
+    if (reload > 0 || copies.answer(key)) sources.forget(key)
     return resolveDisplayMediaSource(await sources.get(key, address), key)
   }
-  return useShared(asFile ? copies : sources, isWanted, key, reload, asFile ? copy : address)
+  const namedBy = useNamedBy(ref)
+  return useShared(asFile ? copies : sources, isWanted, key, reload, asFile ? copy : address, namedBy)
 }
 
 /** For an address that the caller has; a copy of it on the phone is shown. */
@@ -67,8 +78,9 @@ function useShared(
   key: string,
   reload: number,
   ask: () => Promise<HeldSource>,
+  namedBy = '',
 ): MediaSourceState {
-  const answer = useAnswer(cache, isWanted, key, reload, ask)
+  const answer = useAnswer(cache, isWanted, key, reload, ask, namedBy)
   if (!answer) return { key, source: null, error: null }
   if ('value' in answer) return { key, source: answer.value, error: null }
   const { failure } = answer
@@ -82,6 +94,7 @@ function useAnswer<Value>(
   key: string,
   reload: number,
   ask: () => Promise<Value>,
+  namedBy: string,
 ): Answer<Value> | null {
   const read = () => (key ? cache.answer(key) : null)
   const answer = useSyncExternalStore(cache.subscribe, read, read)
@@ -89,7 +102,7 @@ function useAnswer<Value>(
   useEffect(() => {
     if (!key || !isWanted) return
     if (reload > 0) cache.forget(key)
-    return cache.view(key, latestAsk)
-  }, [cache, isWanted, key, reload, latestAsk])
+    return cache.view(key, latestAsk, namedBy)
+  }, [cache, isWanted, key, reload, latestAsk, namedBy])
   return answer
 }

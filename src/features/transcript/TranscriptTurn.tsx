@@ -5,6 +5,7 @@ import { View } from 'react-native'
 import { MarkdownFileScope } from '@/features/markdown/contexts'
 import { HighlightedText, InChatItemContext } from '@/features/markdown/search/searchHighlight'
 import { FileCards } from '@/features/media/FileCards'
+import { NamedBy } from '@/features/media/useMediaSource'
 import { useTurnCoordinatorExtras } from '@/features/sessions/sideFacts'
 import { useT } from '@/i18n'
 import type { FileEntry, NoticeItem, TextItem, Turn, TurnItem } from '@/tarn/conversation/types'
@@ -73,12 +74,14 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
         return (
           <ItemPlace key={item.id} id={item.id} above={spaceAbove(item, before)}>
             <RowBoundary style={line}>
-              <ItemRow
-                {...surroundings}
-                item={item}
-                before={before}
-                footer={item === lastText ? footer : undefined}
-              />
+              <NamedBy value={id}>
+                <ItemRow
+                  {...surroundings}
+                  item={item}
+                  before={before}
+                  footer={item === lastText ? footer : undefined}
+                />
+              </NamedBy>
               <UnderMessage messageId={messageIdOf(item)} />
             </RowBoundary>
           </ItemPlace>

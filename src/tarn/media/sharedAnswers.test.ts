@@ -30,6 +30,23 @@ test('views of one thing share one question, and the oldest unseen answer makes 
   expect(dropped).toEqual(['b2', 'a1'])
 })
 
+test('what is named anew is asked for again, and stays until the new answer is there', async () => {
+  const { answers, asked, dropped, ask, get } = shelf(2)
+  const look = (namedBy: string) => answers.view('a', ask('a'), namedBy)
+  look('first reply')
+  await get('a')
+  look('first reply')
+  answers.view('a', ask('a'))
+  expect(asked).toEqual(['a'])
+  look('second reply')
+  expect(answers.answer('a')).toEqual({ value: 'a1' })
+  await Promise.resolve()
+  expect([answers.answer('a'), dropped]).toEqual([{ value: 'a2' }, ['a1']])
+  answers.view('a', () => Promise.reject(new Error('lost')), 'third reply')
+  await Promise.resolve()
+  expect(answers.answer('a')).toEqual({ value: 'a2' })
+})
+
 test('a failure is told to those who look, and the next one who asks starts afresh', async () => {
   const { answers, get } = shelf(2)
   const failure = new Error('lost')

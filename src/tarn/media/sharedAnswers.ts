@@ -9,6 +9,8 @@ export type Answer<Value> = { value: Value } | { failure: unknown }
 interface Entry<Value> {
   readonly promise: Promise<Value>
   answer: Answer<Value> | null
+  /** Who has named it since it was asked for. */
+  readonly namedBy: Set<string>
 }
 
 export class SharedAnswers<Value> {
@@ -34,7 +36,7 @@ export class SharedAnswers<Value> {
   get(key: string, ask: () => Promise<Value>): Promise<Value> {
     const known = this.entries.get(key)
     if (known && !(known.answer && 'failure' in known.answer)) return known.promise
-    const entry: Entry<Value> = { promise: ask(), answer: null }
+    const entry: Entry<Value> = { promise: ask(), answer: null, namedBy: new Set() }
     this.keep(key, entry)
     entry.promise.then(
       value => this.settle(key, entry, { value }),
@@ -43,10 +45,17 @@ export class SharedAnswers<Value> {
     return entry.promise
   }
 
-  /** Asks, and keeps the answer until the stop is called. */
-  view(key: string, ask: () => Promise<Value>): Stop {
+  /**
+   * Asks, and keeps the answer until the stop is called. What `namedBy` names for the first time may have changed since
+   * the last one did: it is asked for again, and the old answer stays until the new one is there.
+   */
+  view(key: string, ask: () => Promise<Value>, namedBy = ''): Stop {
     this.views.set(key, (this.views.get(key) ?? 0) + 1)
+    const known = this.entries.get(key)
+    if (known?.answer && 'value' in known.answer && namedBy && !known.namedBy.has(namedBy))
+      this.renew(key, known, ask)
     this.get(key, ask).catch(() => {})
+    this.entries.get(key)?.namedBy.add(namedBy)
     return () => {
       const left = (this.views.get(key) ?? 1) - 1
       if (left > 0) this.views.set(key, left)
@@ -55,10 +64,22 @@ export class SharedAnswers<Value> {
     }
   }
 
+  private renew(key: string, known: Entry<Value>, ask: () => Promise<Value>): void {
+    const promise = ask()
+    promise.then(
+      value => {
+        if (this.entries.get(key) !== known) return this.letGo(value)
+        if (known.answer && 'value' in known.answer) this.letGo(known.answer.value)
+        this.keep(key, { promise, answer: { value }, namedBy: known.namedBy })
+      },
+      () => {},
+    )
+  }
+
   /** What is known without asking takes the place of whatever was there. */
   put(key: string, value: Value): void {
     this.forget(key)
-    this.keep(key, { promise: Promise.resolve(value), answer: { value } })
+    this.keep(key, { promise: Promise.resolve(value), answer: { value }, namedBy: new Set() })
   }
 
   /** The next one who asks gets a new answer. */

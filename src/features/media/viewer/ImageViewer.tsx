@@ -25,6 +25,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { viewedImages } from '../openFile'
 import { openInSystem, shareSource } from '../openInSystem'
 import { useMediaClient } from '../useMediaClient'
+import { NamedBy } from '../useMediaSource'
 import { getViewerMeta, getViewerVersions } from '../viewerMeta'
 import { ImageEditSheet } from './ImageEditSheet'
 import { MaskCanvas } from './MaskCanvas'
@@ -42,8 +43,13 @@ import { knownVersions, originOf, type ViewedPicture, withResults } from './vers
 
 export function ViewerRoute() {
   const t = useT()
-  const [{ pictures, first }] = useState(openedPictures)
-  if (pictures.length > 0) return <ImageViewer pictures={pictures} first={first} />
+  const [{ pictures, first, opening }] = useState(openedPictures)
+  if (pictures.length > 0)
+    return (
+      <NamedBy value={opening}>
+        <ImageViewer pictures={pictures} first={first} />
+      </NamedBy>
+    )
   return (
     <View style={styles.gone}>
       <Stack.Screen options={{ headerTitle: '', headerLeft: Leave }} />
@@ -52,6 +58,8 @@ export function ViewerRoute() {
   )
 }
 
+let openings = 0
+
 function openedPictures() {
   const { files, index } = viewedImages()
   return {
@@ -59,6 +67,7 @@ function openedPictures() {
       (file): ViewedPicture => ({ file, meta: getViewerMeta(file.id) ?? { fileId: file.id } }),
     ),
     first: Math.max(0, Math.min(index, files.length - 1)),
+    opening: `viewer ${++openings}`,
   }
 }
 

@@ -63,13 +63,15 @@ export function NewRoomScreen() {
     const ids = new Set(known.map(({ id }) => id))
     return [...known, ...(room?.members ?? []).filter(({ id }) => !ids.has(id))]
   }, [catalog.tarnbots, room])
+  // Whoever was picked earlier and is gone is neither shown nor sent.
   const members = selected.flatMap(id => candidates.find(each => each.id === id) ?? [])
+  const memberIds = members.map(({ id }) => id)
   const canSave = members.length >= 1 && members.length <= MOST_MEMBERS && !busy && (!isEdit || Boolean(room))
 
   const update = async (id: string, goOn: GoOn) => {
     await command('tarnbot.room.update', {
       roomId: id,
-      memberIds: [...selected],
+      memberIds,
       expectedMemberIds: [...(expected ?? [])],
       responder: room?.responder ?? 'lead',
     })
@@ -77,7 +79,7 @@ export function NewRoomScreen() {
     goOn(leaveScreen)
   }
   const create = async (goOn: GoOn) => {
-    const wanted = { name, memberIds: [...selected], responder: 'lead' }
+    const wanted = { name, memberIds, responder: 'lead' }
     const made = await command('tarnbot.room.create', wanted)
     takeSent(form)
     await refreshRooms()
@@ -100,7 +102,7 @@ export function NewRoomScreen() {
   }
   const toggle = (id: string) => {
     haptics.selection()
-    const next = selected.includes(id) ? selected.filter(each => each !== id) : [...selected, id]
+    const next = memberIds.includes(id) ? memberIds.filter(each => each !== id) : [...memberIds, id]
     if (isEdit) setChanged(next)
     else change({ memberIds: next })
   }
