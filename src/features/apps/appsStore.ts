@@ -111,6 +111,12 @@ export class AppsStore {
     for (const source of APP_SOURCES) void this.load(source)
   }
 
+  /** What an open page follows. Only listing plugins and skills costs too much for that: it starts their agents. */
+  readonly look = ({ kind }: AppItem): void => {
+    const source = SOURCE_OF_KIND[kind]
+    if (source === 'connectors' || source === 'apps') void this.load(source)
+  }
+
   // ── What the user does ─────────────────────────────────────────────────────────────────────────────────
 
   readonly connect = (item: AppItem, values?: Readonly<Record<string, string>>): Promise<ConnectReply> =>

@@ -1,5 +1,5 @@
 // Where scheduled tasks can run, by name.
-import { usePolled } from '@/features/connection/usePolled'
+import { useReading } from '@/features/connection/useReading'
 import { useRemote } from '@/features/connection/useRemote'
 import type { TaskTarget } from '@/tarn/methods/automations'
 
@@ -11,4 +11,4 @@ export const useTaskTargets = (): readonly TaskTarget[] =>
 
 /** For pages that tell whether one rests: the computer doesn't say when that changes. */
 export const useTaskTargetsNow = (): readonly TaskTarget[] =>
-  usePolled('automations.targets', {}).data?.targets ?? NONE
+  useReading('automations.targets', {}).data?.targets ?? NONE

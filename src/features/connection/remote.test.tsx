@@ -4,10 +4,12 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from './useConnection'
-import { type Polled, usePolled } from './usePolled'
+import { type PageReading, useReading } from './useReading'
 import { type Remote, useRemote } from './useRemote'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+// The page is looked at all the time.
+vi.mock('expo-router', async () => ({ useFocusEffect: (await import('react')).useEffect }))
 
 const asked: { params: object; answer: (reply: object) => void; fail: (failure: Error) => void }[] = []
 const command = (_: string, params: object) =>
@@ -52,9 +54,9 @@ function Search({ query }: { query: string }) {
   return null
 }
 
-let polled: Polled<'project.git'>
+let polled: PageReading<'project.git'>
 function Git() {
-  polled = usePolled('project.git', { projectId: 'lamp' })
+  polled = useReading('project.git', { projectId: 'lamp' })
   return null
 }
 

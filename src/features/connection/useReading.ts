@@ -1,21 +1,39 @@
-// What a page reads of the computer: anew whenever it is looked at.
+// What a page reads of the computer: anew whenever it is looked at, and every few seconds while it is. What changes
+// there, or on another phone, shows on an open page as it does in lists.
 import { useFocusEffect } from 'expo-router'
 import { useCallback } from 'react'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
+import { isAppActive } from '@/ui/activity/appActive'
+import { useStableCallback } from '@/ui/useStableCallback'
 import type { Reading } from './reading'
 import { useConnected } from './useConnection'
-import { useAnswer, useQuestion } from './useRemote'
+import { type Remote, useAnswer, useQuestion } from './useRemote'
 
+const PERIOD_MS = 10_000
+
+export type PageReading<Name extends CommandName> = Reading<ReplyOf<Name>> &
+  Pick<Remote<Name>, 'refresh' | 'set'>
+
+/** Without `params` it asks nothing. */
 export function useReading<Name extends CommandName>(
   method: Name,
-  params: ParamsOf<Name>,
-): Reading<ReplyOf<Name>> {
+  params: ParamsOf<Name> | null,
+): PageReading<Name> {
   const question = useQuestion(method, params)
+  useWhileSeen(question.look)
+  return { ...useAnswer(question), set: question.set }
+}
+
+/** For what a page reads in a way of its own. */
+export function useWhileSeen(look: () => unknown): void {
   const connected = useConnected()
+  const latest = useStableCallback(look)
   useFocusEffect(
     useCallback(() => {
-      if (connected) void question.look()
-    }, [connected, question]),
+      if (!connected) return
+      latest()
+      const timer = setInterval(() => isAppActive() && latest(), PERIOD_MS)
+      return () => clearInterval(timer)
+    }, [connected, latest]),
   )
-  return useAnswer(question)
 }

@@ -2,7 +2,7 @@
 import { router, Stack } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { usePolled } from '@/features/connection/usePolled'
+import { useReading } from '@/features/connection/useReading'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
@@ -145,7 +145,7 @@ function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void 
 
 function FilesAndChanges({ project: { id: projectId, branch } }: { project: Project }) {
   const t = useT()
-  const { data } = usePolled('project.changes', { projectId })
+  const { data } = useReading('project.changes', { projectId })
   const changed = data?.files.length
   const shownBranch = data?.branch || branch
   return (

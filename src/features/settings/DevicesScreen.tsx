@@ -2,7 +2,7 @@
 import { ActivityIndicator, Pressable } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
-import { useRemote } from '@/features/connection/useRemote'
+import { useReading } from '@/features/connection/useReading'
 import { messagesFrom, t, useLanguage } from '@/i18n'
 import { dateFormat } from '@/i18n/formats'
 import type { PairingLinkSummary } from '@/tarn/methods/account'
@@ -15,6 +15,7 @@ import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
+import { usePull } from '@/ui/usePull'
 import { DetailRow } from './DetailRow'
 
 const ICONS: Readonly<Record<DeviceRow['kind'], IconName>> = {
@@ -41,7 +42,8 @@ const dayAndTime = dateFormat({ month: 'short', day: 'numeric', hour: '2-digit',
 export function DevicesScreen() {
   const language = useLanguage()
   const { command } = useConnection()
-  const { data, error, loading, refresh } = useRemote('account.devices')
+  const { data, error, loading, refresh } = useReading('account.devices', {})
+  const pull = usePull(refresh)
   const { busy, run } = useOneAtATime()
   const { muted } = useColors()
   const devices = deviceRows(data?.devices ?? [])
@@ -87,7 +89,7 @@ export function DevicesScreen() {
     )
 
   return (
-    <SettingsPage refreshing={loading && data !== null} onRefresh={() => void refresh()}>
+    <SettingsPage {...pull}>
       {!data && error && <Missing reason={error} onRetry={refresh} />}
       {!data && !error && loading && (
         <ActivityIndicator color={muted} style={{ paddingVertical: space.xxxl }} />

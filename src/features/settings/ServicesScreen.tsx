@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
-import { useRemote } from '@/features/connection/useRemote'
+import { useReading } from '@/features/connection/useReading'
 import { t } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
 import { type ServiceRow, type ServiceState, serviceRows } from '@/tarn/usage/services'
@@ -15,6 +15,7 @@ import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import type { Palette } from '@/ui/theme/theme'
+import { usePull } from '@/ui/usePull'
 import { DetailRow } from './DetailRow'
 
 const DOTS: Readonly<Record<ServiceState, keyof Palette>> = {
@@ -27,7 +28,8 @@ const DOTS: Readonly<Record<ServiceState, keyof Palette>> = {
 }
 
 export function ServicesScreen() {
-  const { data, error, loading, refresh, set } = useRemote('account.providers')
+  const { data, error, loading, refresh, set } = useReading('account.providers', {})
+  const pull = usePull(() => refresh({ refresh: true }))
   const { command } = useConnection()
   const [changing, setChanging] = useState<ReadonlySet<string>>(new Set())
 
@@ -43,7 +45,7 @@ export function ServicesScreen() {
   }
   const rows = serviceRows(data?.providers ?? [])
   return (
-    <SettingsPage refreshing={loading && data !== null} onRefresh={() => void refresh({ refresh: true })}>
+    <SettingsPage {...pull}>
       {!data && error && <Missing reason={error} onRetry={refresh} />}
       {!data && !error && loading && (
         <View style={{ gap: 8 }}>

@@ -3,6 +3,8 @@ export const zh_space: Readonly<Record<string, string>> = {
   Space: '资料空间',
   "Couldn't load the apps of your space.": '无法加载资料空间中的应用。',
   Pinned: '已置顶',
+  'This has changed on your computer since. You see it as it is now.':
+    '它在你的电脑上已有变化，现在显示的是最新内容。',
   'Empty folder': '空文件夹',
   '{n} document|{n} documents': '{n} 篇文档',
   '{n} image|{n} images': '{n} 张图片',

@@ -4,6 +4,7 @@ import { ActivityIndicator, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useNothingSaved } from '@/features/connection/useConnectionLine'
+import { useWhileSeen } from '@/features/connection/useReading'
 import { useT } from '@/i18n'
 import { chatApp } from '@/tarn/appChatReference'
 import type { AppItem } from '@/tarn/apps/records'
@@ -73,6 +74,7 @@ function ItemPage({ item }: { item: AppItem }) {
   const { command } = useConnection()
   const { muted } = useColors()
   const { detail, stale } = useAppDetail(item)
+  useWhileSeen(() => store.look(item))
   const [failure, setFailure] = useState<string | null>(null)
   const [scanning, setScanning] = useState(false)
 

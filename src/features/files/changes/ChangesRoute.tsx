@@ -2,7 +2,7 @@
 import { Redirect, router, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
-import { usePolled } from '@/features/connection/usePolled'
+import { useReading } from '@/features/connection/useReading'
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { UnknownPlace } from '@/features/sessions/UnknownPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -30,7 +30,7 @@ function Changes({ project, worktreePath }: { project: Project; worktreePath?: s
   const { paper } = useColors()
   const header = use(HeaderHeightContext) ?? 0
   const folder = { projectId: project.id, ...(worktreePath && { worktreePath }) }
-  const changes = usePolled('project.changes', folder)
+  const changes = useReading('project.changes', folder)
   return (
     <SheetLayout top={header}>
       <Stack.Screen

@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
-import type { Polled } from '@/features/connection/usePolled'
+import type { PageReading } from '@/features/connection/useReading'
 import { PageBottomBlur, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
@@ -27,7 +27,7 @@ const ACTION_HEIGHT = 50
 
 interface ChangesViewProps {
   folder: WorkingFolder
-  changes: Polled<'project.changes'>
+  changes: PageReading<'project.changes'>
 }
 
 export function ChangesView({ folder, changes }: ChangesViewProps) {

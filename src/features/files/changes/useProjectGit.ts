@@ -1,14 +1,14 @@
 // What a folder's git says and does, for the screens of changes.
 import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
-import { type Polled, usePolled } from '@/features/connection/usePolled'
+import { type PageReading, useReading } from '@/features/connection/useReading'
 import type { GitAction, GitActionResult } from '@/tarn/git/gitActions'
 import type { WorkingFolder } from '@/tarn/methods/git'
 
 /** Resolves when git is done, however long that takes; a failure reaches the caller. */
 export type RunGit = (action: GitAction) => Promise<GitActionResult>
 
-export interface ProjectGit extends Polled<'project.git'> {
+export interface ProjectGit extends PageReading<'project.git'> {
   run: RunGit
 }
 
@@ -21,5 +21,5 @@ export function useProjectGit(folder: WorkingFolder): ProjectGit {
       if (!reply.pending) return reply
     }
   }
-  return { ...usePolled('project.git', folder), run }
+  return { ...useReading('project.git', folder), run }
 }

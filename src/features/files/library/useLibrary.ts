@@ -1,16 +1,18 @@
 // The library as the computer keeps it. A change is told to the computer, and shows once it is listed there.
 import { useState } from 'react'
+import { reportRefusal } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
-import { useRemote } from '@/features/connection/useRemote'
+import { useReading } from '@/features/connection/useReading'
+import { useQuestion } from '@/features/connection/useRemote'
 import { type TextKey, t } from '@/i18n'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { Command } from '@/tarn/methods/vocabulary'
-import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { usePull } from '@/ui/usePull'
 
 export function useLibrary() {
   const { command } = useConnection()
-  const { data, error, refresh, set } = useRemote('library.list')
+  const { data, error, refresh, set } = useReading('library.list', {})
+  const question = useQuestion('library.list', {})
   const [syncError, setSyncError] = useState<string | null>(null)
 
   /** `failure` heads the dialog that tells why it could not be done. */
@@ -18,7 +20,7 @@ export function useLibrary() {
     try {
       await work(command)
     } catch (reason) {
-      reportFailure(t(failure), reason)
+      await reportRefusal(t(failure), reason, { read: () => question.snapshot().data, refresh })
       return
     }
     await refresh()

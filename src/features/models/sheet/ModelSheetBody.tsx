@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { ActivityIndicator, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
-import { useRemote } from '@/features/connection/useRemote'
+import { useReading } from '@/features/connection/useReading'
 import { useDefaultModel } from '@/features/sessions/choice/defaultModels'
 import { useLanguage, useT } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
@@ -109,7 +109,7 @@ function useShown(picker: ModelPickerState) {
 
 /** The agents of the catalog, then those that can't be used right now, each with the reason. */
 function useAgents(catalog: ModelPickerState['catalog']): AgentRow[] {
-  const { data } = useRemote('account.providers')
+  const { data } = useReading('account.providers', {})
   if (!catalog) return []
   const missing = serviceRows(data?.providers ?? [])
     .filter(({ state }) => state !== 'ready')

@@ -159,7 +159,7 @@ export function SpaceHubScreen() {
           </View>
         }
         ListEmptyComponent={
-          state.items ? (
+          state.items && !missing ? (
             <Nothing
               isEmpty={isEmpty}
               isSearch={view.query.trim() !== ''}
@@ -176,7 +176,7 @@ export function SpaceHubScreen() {
           )
         }
         ListFooterComponent={
-          state.items && missing ? <SettingsNote tone="error">{missing}</SettingsNote> : undefined
+          rows.length > 0 && missing ? <SettingsNote tone="error">{missing}</SettingsNote> : undefined
         }
         renderItem={({ item: row }) =>
           row.type === 'heading' ? (

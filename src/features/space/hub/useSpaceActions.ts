@@ -1,6 +1,7 @@
 // What can be done to the pages of the space from their list. The computer does it; the list is then read anew.
 
 import { useState } from 'react'
+import { reportRefusal } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
 import { keptText } from '@/features/sessions/keptFields'
 import { type TextKey, t } from '@/i18n'
@@ -19,7 +20,8 @@ export function useSpaceActions(shelf: SpaceShelf) {
     try {
       await work()
     } catch (reason) {
-      reportFailure(t(failure), reason)
+      const shown = { read: () => shelf.snapshot().items, refresh: () => shelf.load() }
+      await reportRefusal(t(failure), reason, shown)
       return
     }
     await shelf.load()

@@ -7,7 +7,6 @@ import { visibleText } from '@/i18n/visibleText'
 import { draftChanges } from '@/tarn/space/draftChanges'
 import type { PageDraft } from '@/tarn/space/records'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
-import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { PageSheet } from '@/ui/sheets/PageSheet'
@@ -29,6 +28,7 @@ interface DraftsReviewSheetProps {
   onClose: () => void
   /** Shows the drafts that are left, and reads the page again. */
   onResolved: (drafts: readonly PageDraft[]) => Promise<void>
+  onRefused: (title: string, failure: unknown) => Promise<void>
 }
 
 export function DraftsReviewSheet({
@@ -39,6 +39,7 @@ export function DraftsReviewSheet({
   open,
   onClose,
   onResolved,
+  onRefused,
 }: DraftsReviewSheetProps) {
   const t = useT()
   const { command } = useConnection()
@@ -51,7 +52,7 @@ export function DraftsReviewSheet({
       haptics.success()
       await onResolved(reply.drafts)
     } catch (failure) {
-      reportFailure(t("Couldn't update item"), failure)
+      await onRefused(t("Couldn't update item"), failure)
     } finally {
       setResolving(now => new Set([...now].filter(each => each !== id)))
     }

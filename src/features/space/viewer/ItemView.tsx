@@ -54,7 +54,7 @@ const NOTHING: ItemContent = { drafts: [] }
 export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Embedding }) {
   const t = useT()
   const connected = useConnected()
-  const { data: content, error, loading, refresh, pull, adopt } = useItemContent(item)
+  const { data: content, error, loading, refresh, pull, adopt, refused } = useItemContent(item)
   const [sheet, setSheet] = useState<OpenSheet>(null)
   const [previewing, setPreviewing] = useState(false)
   const [boardHtml, setBoardHtml] = useState<string | null>(null)
@@ -82,6 +82,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
     path: item.file && media.path,
     content,
     adopt,
+    refused,
   })
   const system = useOpenInSystem(media.file ?? { id: item.id, name: title, ref: { path: '' } })
   const ways = {
@@ -231,6 +232,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
               adopt({ drafts: left })
               return refresh()
             }}
+            onRefused={refused}
           />
         </>
       )}

@@ -6,7 +6,6 @@ import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
 import { type TextKey, t } from '@/i18n'
 import { buildSpaceEditPrompt, type SpaceItemKind } from '@/tarn/space/items'
-import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/TextPrompt'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
@@ -22,9 +21,11 @@ interface Shown {
   path?: string
   content: ItemContent | null
   adopt: (change: Partial<ItemContent>) => void
+  /** Tells what the computer refused, and reads the item again. */
+  refused: (title: string, failure: unknown) => Promise<void>
 }
 
-export function useItemActions({ id, title, kind, path, content, adopt }: Shown) {
+export function useItemActions({ id, title, kind, path, content, adopt, refused }: Shown) {
   const { command, computer } = useConnection()
   const page = pageOf(content)
   const output = content?.output
@@ -35,7 +36,7 @@ export function useItemActions({ id, title, kind, path, content, adopt }: Shown)
     try {
       await work()
     } catch (reason) {
-      reportFailure(t(failure), reason)
+      await refused(t(failure), reason)
     }
   }
   const openSource = source && (() => openConversationFromPage(chatHref(source.projectId, source.id)))

@@ -1,6 +1,7 @@
 // The content of the one item that a viewer shows; a viewer of another item has a state of its own.
 import { useState } from 'react'
 import { Question } from '@/features/connection/question'
+import { reportRefusal } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
 import { useAnswer } from '@/features/connection/useRemote'
 import { usePull } from '@/ui/usePull'
@@ -17,5 +18,7 @@ export function useItemContent(item: WantedItem) {
   /** Takes over what a change answered. */
   const adopt = (change: Partial<ItemContent>) =>
     question.set({ drafts: [], ...question.snapshot().data, ...change })
-  return { ...reading, pull, adopt }
+  const refused = (title: string, failure: unknown) =>
+    reportRefusal(title, failure, { read: () => question.snapshot().data, refresh: question.refresh })
+  return { ...reading, pull, adopt, refused }
 }

@@ -1,0 +1,22 @@
+// What the computer refuses to change has often become another one there: it is read again, or every next try would be
+// refused as well.
+import { t } from '@/i18n'
+import { deliveryAfter } from '@/tarn/link/failures'
+import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
+
+interface Shown {
+  /** The same object as long as it says the same. */
+  read: () => unknown
+  refresh: () => Promise<unknown>
+}
+
+export async function reportRefusal(
+  title: string,
+  failure: unknown,
+  { read, refresh }: Shown,
+): Promise<void> {
+  const before = read()
+  if (deliveryAfter(failure) === 'refused') await refresh()
+  if (read() === before) reportFailure(title, failure)
+  else tell(title, t('This has changed on your computer since. You see it as it is now.'))
+}
