@@ -24,6 +24,7 @@ const NO_LISTS: WorkspaceLists = {
   projects: [],
   allProjects: [],
   routeProjects: [],
+  allTarnbots: [],
   tarnbots: [],
   sessions: [],
   hubWishes: [],
@@ -88,11 +89,17 @@ export class SessionLists {
     const { catalog, selection } = this.core.connection.value()
     const shown = selectedWorkspace(catalog, selection)
     const before = this.lists
+    const allTarnbots = sameItems(before.allTarnbots, catalog.tarnbots.map(this.tarnbotEdits.edited))
+    const shownTarnbots = new Set(shown.tarnbots.map(({ id }) => id))
     const lists = {
       projects: heldList(before.projects, shown.projects.filter(isProject)),
       allProjects: heldList(before.allProjects, catalog.projects.filter(isProject)),
       routeProjects: catalog.projects,
-      tarnbots: sameItems(before.tarnbots, shown.tarnbots.map(this.tarnbotEdits.edited)),
+      tarnbots: sameItems(
+        before.tarnbots,
+        allTarnbots.filter(({ id }) => shownTarnbots.has(id)),
+      ),
+      allTarnbots,
       sessions: sameItems(before.sessions, this.sessionsOf(catalog, shown)),
       hubWishes: sameItems(before.hubWishes, (shown.hubChats ?? []).filter(isWaiting)),
       edited: this.edited,

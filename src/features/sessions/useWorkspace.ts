@@ -26,6 +26,8 @@ export interface WorkspaceLists {
   /** Also the places of chats without a project: for resolving addresses. */
   routeProjects: Project[]
   tarnbots: Tarnbot[]
+  /** For the pages of each: what this phone hides is there all the same. */
+  allTarnbots: Tarnbot[]
   /** New chats that still wait to be sent come first. */
   sessions: SessionSummary[]
   hubWishes: HubWish[]

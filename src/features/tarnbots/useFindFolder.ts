@@ -19,7 +19,7 @@ export function useFindFolder(): (tarnbotId: string, path: string) => Promise<st
   const { command, connected } = useConnection()
   const workspace = useWorkspaceStore()
   return useStableCallback(async (tarnbotId, path) => {
-    const tarnbot = workspace.value().tarnbots.find(({ id }) => id === tarnbotId)
+    const tarnbot = workspace.value().allTarnbots.find(({ id }) => id === tarnbotId)
     if (!tarnbot || tarnbot.projectIds.length === 0) return tarnbotId
     const home = homeOfFiles(tarnbot)
     if (!connected || isAbsoluteLocalPath(path)) return home

@@ -7,9 +7,9 @@ import type { Tarnbot } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
 import { alertFailure } from './texts'
 
-/** Undefined for one that is hidden here, or gone. */
+/** Undefined for one that is gone, or not known yet. */
 export function useTarnbot(tarnbotId: string): Tarnbot | undefined {
-  return useInWorkspace(({ tarnbots }) => tarnbots.find(({ id }) => id === tarnbotId))
+  return useInWorkspace(({ allTarnbots }) => allTarnbots.find(({ id }) => id === tarnbotId))
 }
 
 /**
@@ -19,7 +19,7 @@ export function useTarnbot(tarnbotId: string): Tarnbot | undefined {
 export function useLeaveGoneTarnbot(tarnbotId: string, isKnown: boolean): void {
   const router = useRouter()
   const focused = useIsFocused()
-  const { connected, error, refresh } = useConnection()
+  const { connected, error, catalog, refresh } = useConnection()
   const [isLookedFor, setIsLookedFor] = useState(false)
   const isMissing = tarnbotId !== '' && !isKnown && connected
   useEffect(() => {
@@ -32,7 +32,7 @@ export function useLeaveGoneTarnbot(tarnbotId: string, isKnown: boolean): void {
     }
   }, [isMissing, refresh])
   // A reading that failed says nothing about it.
-  const isGone = isMissing && isLookedFor && error === null
+  const isGone = isMissing && isLookedFor && error === null && catalog.tarnbotsUnread === undefined
   useEffect(() => {
     if (isGone && focused) router.dismissTo('/')
   }, [isGone, focused, router])

@@ -1,6 +1,7 @@
 // The lists that the phone opens with: the computer's projects, Tarnbots and newest chats.
 import type { DesktopProject } from '../live/records'
 import { placesOf } from '../projects/chatHome'
+import { ifRead, isUnread } from '../unread'
 import type { Computer } from './computer'
 import type { Catalog, Tarnbot } from './records'
 import { containerRow, isBusy, isListedThread, newestFirst, projectRow, sessionRow } from './rows'
@@ -35,7 +36,9 @@ export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[
       ...pinnedFirst(own).map(project => projectRow(computer, project, busy.has(project.id))),
       ...containers.map(project => containerRow(computer, project, busy.has(project.id))),
     ],
-    tarnbots,
+    // The chat of one that seems to be gone would close.
+    tarnbots: ifRead(tarnbots, [...earlier]),
+    ...(isUnread(tarnbots) && { tarnbotsUnread: tarnbots.unreadBecause }),
     tarnbotTools: true,
     tarnbotFiles: true,
     sessions: [...shown.slice(0, NEWEST_CHATS), ...older].map(thread => sessionRow(computer, thread)),

@@ -64,6 +64,7 @@ const hubChat = record<HubChat>({
 export const catalogShape = record<Catalog>({
   projects: list(project),
   tarnbots: list(tarnbot),
+  tarnbotsUnread: optional(text),
   tarnbotTools: optional(flag),
   tarnbotFiles: optional(flag),
   sessions: list(session),

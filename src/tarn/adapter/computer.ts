@@ -8,6 +8,7 @@ import type { TarnLive } from '../live/tarnLive'
 import type { ModelCache } from '../models/modelCache'
 import type { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
+import type { OrUnread } from '../unread'
 import type { DesktopCommand } from './desktopCommands'
 import type { HubChat, Tarnbot } from './records'
 
@@ -39,7 +40,7 @@ export interface Computer extends CheckedLink {
   /** The folder that work of a project or of its worktree happens in. */
   cwd(projectId: string, worktreePath?: string | null): Promise<string>
   /** Those of all areas. `earlier` is what an earlier list told of them. */
-  tarnbots(earlier: readonly Tarnbot[]): Promise<Tarnbot[]>
+  tarnbots(earlier: readonly Tarnbot[]): Promise<OrUnread<Tarnbot[]>>
   /** The thread that was opened last: the lists hold it, however old it is. */
   readonly openThreadId: string | null
   /** As far as the last list of Tarnbots told. */

@@ -62,14 +62,12 @@ export async function resolveFeatureConversation(
   return null
 }
 
-/** An area that fails to tell its Tarnbots leaves the earlier ones: the chat of one that seems to be gone would close. */
 export async function featureTarnbots(
   modules: readonly FeatureModule[],
   computer: Computer,
   earlier: readonly Tarnbot[],
 ): Promise<Tarnbot[]> {
   const rows: Tarnbot[] = []
-  for (const { tarnbots } of modules)
-    rows.push(...((await tarnbots?.(computer, earlier).catch(() => earlier)) ?? []))
+  for (const { tarnbots } of modules) rows.push(...((await tarnbots?.(computer, earlier)) ?? []))
   return rows
 }

@@ -5,6 +5,8 @@ export interface Catalog {
   /** The computer's own projects, then the places that hold chats without a project. */
   projects: Project[]
   tarnbots: Tarnbot[]
+  /** Why they are only those that an earlier list told. */
+  tarnbotsUnread?: string
   /** This computer knows Tarnbots; absent until a catalog was read. */
   tarnbotTools?: boolean
   tarnbotFiles?: boolean

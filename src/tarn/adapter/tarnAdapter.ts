@@ -14,6 +14,7 @@ import { ModelCache } from '../models/modelCache'
 import { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
 import type { Shape } from '../shapes/shapes'
+import { type OrUnread, orUnread } from '../unread'
 import { Branches } from './branches'
 import { branchesOf } from './branchLists'
 import { NEWEST_CHATS } from './catalog'
@@ -200,8 +201,8 @@ export class TarnAdapter implements Computer {
     throw unavailable()
   }
 
-  async tarnbots(earlier: readonly Tarnbot[]): Promise<Tarnbot[]> {
-    const tarnbots = await featureTarnbots(this.areas(), this, earlier)
+  async tarnbots(earlier: readonly Tarnbot[]): Promise<OrUnread<Tarnbot[]>> {
+    const tarnbots = await orUnread(featureTarnbots(this.areas(), this, earlier))
     this.moveWatches()
     return tarnbots
   }

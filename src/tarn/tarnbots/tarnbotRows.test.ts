@@ -6,6 +6,7 @@ import { tarnbotModule } from '../methods/tarnbots'
 import { settle } from '../testing/manualClock'
 import { sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
+import { ifRead } from '../unread'
 import { SUMMARY_CACHE_MS } from './agentList'
 
 const SUMMARIES = 'projectAgent.listSummaries'
@@ -41,7 +42,7 @@ const shows = (...threads: Thread[]) =>
 
 /** As the phone reads its lists: with what it shows already. */
 async function read(): Promise<string[]> {
-  shown = await computer.adapter.tarnbots(shown)
+  shown = ifRead(await computer.adapter.tarnbots(shown), shown)
   return shown.map(({ status, lastMessage, lastActiveAt }) => {
     return `${status} ${lastMessage || '-'} ${lastActiveAt && new Date(lastActiveAt).getUTCSeconds()}`
   })

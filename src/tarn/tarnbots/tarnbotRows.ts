@@ -3,7 +3,7 @@
 import type { Computer } from '../adapter/computer'
 import type { Tarnbot } from '../adapter/records'
 import { isBusy, modelName } from '../adapter/rows'
-import { TarnRpcError, UNSUPPORTED } from '../link/failures'
+import { ifUnsupported } from '../link/failures'
 import type { Thread } from '../live/records'
 import { stampOf } from './lastLines'
 import { stateOf } from './moduleState'
@@ -11,16 +11,10 @@ import { type ProjectAgentSummary, tarnbotFromSummary, tarnbotStatus } from './s
 
 export async function tarnbotRows(computer: Computer, earlier: readonly Tarnbot[]): Promise<Tarnbot[]> {
   await computer.live.whenShellReady()
-  const summaries = await stateOf(computer).agents.summaries().catch(knownAsNone)
-  // A question that failed says nothing: the chat of a Tarnbot that seems to be gone would close.
-  if (!summaries) return [...earlier]
+  // Older computers have no Tarnbots.
+  const summaries = await stateOf(computer).agents.summaries().catch(ifUnsupported([]))
   const before = new Map(earlier.map(tarnbot => [tarnbot.id, tarnbot]))
   return summaries.map(summary => rowOf(computer, summary, before.get(summary.projectId)))
-}
-
-/** Older computers have no Tarnbots. */
-function knownAsNone(failure: unknown): [] | null {
-  return failure instanceof TarnRpcError && failure.code === UNSUPPORTED ? [] : null
 }
 
 export function chatOf({ live }: Computer, { coordinatorThreadId }: ProjectAgentSummary): Thread | undefined {

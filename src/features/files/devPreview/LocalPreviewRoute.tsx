@@ -52,15 +52,11 @@ export function LocalPreviewRoute() {
   const failed = !isLocal || error !== null || broken
   const origin = session?.originLabel || fallbackOriginLabel(url)
 
+  /** The address holds for a while, and no longer than the computer's app runs. */
   const tryAgain = () => {
     setBroken(false)
     setReloads(reloads + 1)
     retry()
-  }
-  const refresh = () => {
-    if (!session) return tryAgain()
-    setBroken(false)
-    setReloads(reloads + 1)
   }
   return (
     <>
@@ -70,7 +66,7 @@ export function LocalPreviewRoute() {
           <Bar
             text={title ? `${origin} · ${title}` : origin}
             {...{ failed, loading }}
-            onRefresh={refresh}
+            onRefresh={tryAgain}
             onScreen={openScreen}
           />
         }

@@ -100,8 +100,8 @@ function useRemembered(
   const chatIn = ({ sessions }: WorkspaceValue) =>
     chatId ? sessions.find(({ id }) => id === chatId) : undefined
   const projectIn = ({ routeProjects }: WorkspaceValue) => routeProjects.find(({ id }) => id === projectId)
-  const tarnbotIn = ({ tarnbots }: WorkspaceValue) =>
-    chatId ? tarnbots.find(({ id }) => tarnbotConversationId(id) === chatId) : undefined
+  const tarnbotIn = ({ allTarnbots }: WorkspaceValue) =>
+    chatId ? allTarnbots.find(({ id }) => tarnbotConversationId(id) === chatId) : undefined
   // Lists know a Tarnbot's model by its name alone.
   const modelOfTarnbot = (now: WorkspaceValue) => {
     const { model } = tarnbotIn(now) ?? {}

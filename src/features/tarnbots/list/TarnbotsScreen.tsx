@@ -2,6 +2,7 @@
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { useTarnbotPrefs } from '@/features/roster/preferences'
@@ -54,7 +55,7 @@ export function TarnbotsScreen() {
   const t = useT()
   useDrawerSwipe()
   const { pageTop, bottom } = useSessionInsets()
-  const { connected, restoring, working } = useConnection()
+  const { connected, restoring, working, catalog, refresh } = useConnection()
   const hasTools = useTarnbotTools()
   const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
   const { loaded } = useTarnbotRooms()
@@ -196,6 +197,8 @@ export function TarnbotsScreen() {
               <AppText tone="inkSecondary" style={[CENTERED_TEXT, { paddingTop: space.xxxl }]}>
                 {t('No matching assistants')}
               </AppText>
+            ) : catalog.tarnbotsUnread !== undefined ? (
+              <Missing reason={catalog.tarnbotsUnread} onRetry={refresh} />
             ) : (
               <OnboardingHero hasTools={hasTools} />
             )

@@ -30,13 +30,13 @@ export function NotRead({ error, onRetry, cards = 2 }: NotReadProps) {
 /** In place of a page about a Tarnbot that the lists don't have: not yet, or no longer. */
 export function MissingTarnbot() {
   const t = useT()
-  const { catalogIsCurrent } = useConnection()
+  const { catalogIsCurrent, catalog, refresh } = useConnection()
   return (
     <SettingsPage>
-      {catalogIsCurrent ? (
+      {catalogIsCurrent && catalog.tarnbotsUnread === undefined ? (
         <SettingsNote>{t('This Tarnbot was archived or deleted.')}</SettingsNote>
       ) : (
-        <NotRead error={null} />
+        <NotRead error={(catalogIsCurrent && catalog.tarnbotsUnread) || null} onRetry={refresh} />
       )}
     </SettingsPage>
   )

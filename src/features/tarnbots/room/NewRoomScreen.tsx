@@ -3,6 +3,7 @@ import { Stack } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRefreshRooms, useTarnbotRooms } from '@/features/roster/roster'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
@@ -41,7 +42,7 @@ export function NewRoomScreen() {
   const { roomId } = useAddressParams<{ roomId?: string }>()
   const isEdit = Boolean(roomId)
   const refreshRooms = useRefreshRooms()
-  const { command, catalog } = useConnection()
+  const { command, catalog, refresh } = useConnection()
   const room = useTarnbotRooms().rooms.find(({ id }) => id === roomId)
   const { form, change, takeSent } = useKeptForm('new group chat', roomShape, NEW_ROOM)
   const { name } = form
@@ -166,6 +167,8 @@ export function NewRoomScreen() {
               />
             ))}
           </SettingsCard>
+        ) : catalog.tarnbotsUnread !== undefined ? (
+          <Missing reason={catalog.tarnbotsUnread} onRetry={refresh} />
         ) : (
           <SettingsNote>{t('Create a Tarnbot first.')}</SettingsNote>
         )}
