@@ -1,6 +1,6 @@
 // Turns any failure into one short sentence in the user's language.
 import { isKnownText, t, tMaybe } from '../translate'
-import { isOwnFailure } from './ownFailure'
+import { isOwnFailure, OwnFailure } from './ownFailure'
 import { agentStopped, removed, serviceBusy, stillFinishing, unreachable, wentWrong } from './sentences'
 import {
   COMPUTER_UNREACHABLE,
@@ -30,11 +30,10 @@ const ROWS: readonly (readonly [
   [raw => mentions(raw, COMPUTER_UNREACHABLE) || isNetworkFailure(raw), unreachable],
   [raw => mentions(raw, PAIRING_GONE), removed],
   [(raw, isOwn) => raw !== '' && (isOwn || isKnownText(raw)), tMaybe],
-  [
-    raw => mentions(raw, ['database is locked', 'sqlite', 'NativeStatement', 'NativeDatabase']),
-    () => t("This phone couldn't save that just now. Try again, or reopen Tarn."),
-  ],
 ]
+
+/** Phone and computer keep their records alike, and say the same when they can't. */
+const STORE_FAILED = ['database is locked', 'sqlite', 'NativeStatement', 'NativeDatabase']
 
 /** The words of an error or a text, without the space around them; anything else says nothing. */
 export function rawFailure(failure: unknown): string {
@@ -45,5 +44,9 @@ export function rawFailure(failure: unknown): string {
 export function plainFailure(failure: unknown): string {
   const raw = rawFailure(failure)
   const row = ROWS.find(([accepts]) => accepts(raw, isOwnFailure(failure)))
-  return row ? row[1](raw) : wentWrong()
+  if (row) return row[1](raw)
+  if (!mentions(raw, STORE_FAILED)) return wentWrong()
+  if (failure instanceof OwnFailure)
+    return t("Your computer couldn't do that just now. Try again in a moment.")
+  return t("This phone couldn't save that just now. Try again, or reopen Tarn.")
 }

@@ -6,6 +6,6 @@ import { wentWrong } from './sentences'
 export function saidFailure(failure: unknown, otherwise = wentWrong()): string {
   const raw = rawFailure(failure)
   if (raw === '') return otherwise
-  const plain = plainFailure(raw)
+  const plain = plainFailure(failure)
   return plain === wentWrong() ? raw : plain
 }

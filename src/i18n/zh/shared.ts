@@ -120,6 +120,8 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'The service is busy right now.': '模型服务暂时过载，请稍后重试。',
   'The agent stopped unexpectedly. Try again.': '智能体意外中断，请重试。',
   'The connection to the model service dropped. Try again.': '与模型服务的连接已中断，请重试。',
+  "Your computer couldn't do that just now. Try again in a moment.":
+    '你的电脑暂时无法完成此操作，请稍后再试。',
   "This phone couldn't save that just now. Try again, or reopen Tarn.":
     '手机刚才没能保存。请重试，或重新打开 Tarn。',
   'This phone was removed from your computer.': '这部手机已从电脑上移除。',

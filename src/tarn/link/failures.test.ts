@@ -42,6 +42,12 @@ test('people read the same sentence however the computer was missed', () => {
   }
 })
 
+test('a store that is locked is that of whoever said so', () => {
+  const busy = 'SQLITE_BUSY: database is locked'
+  expect(plainFailure(failureError({ message: busy }))).toContain('Your computer')
+  expect(plainFailure(new Error(busy))).toContain('This phone')
+})
+
 function thrown(run: () => unknown): unknown {
   try {
     return run()
