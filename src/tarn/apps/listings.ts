@@ -114,11 +114,12 @@ function appsNotice(word: string, message?: string): AppsNotice {
 // ---- Plugins
 
 async function listPlugins(computer: Computer, place: InProject): Promise<AppsListing> {
-  const [found, cwd, uninstalled] = await Promise.all([
+  const [agents, cwd, uninstalled] = await Promise.all([
     pluginProviders(computer),
     discoveryCwd(computer, place),
     orUnread(uninstalledPlugins.read(computer)),
   ])
+  const found = agents.flatMap(([provider, can]) => (can === true ? provider : []))
   const providers = found.length > 0 ? found : ['codex']
   const answers = await Promise.all(providers.map(provider => pluginsOf(computer, provider, cwd)))
   const language = getLanguage()
@@ -149,6 +150,7 @@ async function listPlugins(computer: Computer, place: InProject): Promise<AppsLi
       ...(isUnread(uninstalled)
         ? [{ source: 'plugins', reason: 'unavailable', message: uninstalled.unreadBecause } as const]
         : []),
+      ...agents.flatMap(([provider, can]) => (isUnread(can) ? lostPlugins(provider, can.unreadBecause) : [])),
       // An agent that was only asked because none is known has nothing to say.
       ...(found.length > 0 ? answers.flatMap(({ notice }) => notice ?? []) : []),
     ],
@@ -190,6 +192,11 @@ interface ProviderPlugins {
 
 const NO_PLUGINS: PluginListing = { marketplaces: [], marketplaceLoadErrors: [], featuredPluginIds: [] }
 
+function lostPlugins(provider: string, message: string): AppsNotice {
+  const label = PROVIDER_LABELS.get(provider) ?? provider
+  return { source: 'plugins', reason: 'unavailable', provider: label, message }
+}
+
 /** An agent that can't list its plugins says why, and takes nothing from the others. */
 async function pluginsOf(
   computer: Computer,
@@ -197,23 +204,17 @@ async function pluginsOf(
   cwd: { cwd?: string },
 ): Promise<ProviderPlugins> {
   const label = PROVIDER_LABELS.get(provider) ?? provider
-  const noticeOf = (message: string): AppsNotice => ({
-    source: 'plugins',
-    reason: 'unavailable',
-    provider: label,
-    message,
-  })
   try {
     const request = { provider, ...cwd, catalog: { limit: 60 } }
     const plugins = await computer.ask('provider.listPlugins', request, pluginListing, SLOW)
     const [odd] = plugins.marketplaceLoadErrors
     const isLost = plugins.marketplaces.length === 0 && odd !== undefined
-    return { provider, label, plugins, ...(isLost && { notice: noticeOf(odd.message) }) }
+    return { provider, label, plugins, ...(isLost && { notice: lostPlugins(provider, odd.message) }) }
   } catch (failure) {
     // With the link lost, nothing is known of any agent.
     if (deliveryAfter(failure) !== 'refused') throw failure
     const message = failure instanceof Error ? failure.message : String(failure)
-    return { provider, label, plugins: NO_PLUGINS, notice: noticeOf(message) }
+    return { provider, label, plugins: NO_PLUGINS, notice: lostPlugins(provider, message) }
   }
 }
 

@@ -1,6 +1,7 @@
 // The agents on the computer that have marketplaces of plugins.
 import type { Computer } from '../adapter/computer'
 import { ACTIVE_PROVIDERS } from '../agentProviders'
+import { type OrUnread, orUnread } from '../unread'
 import { composerCapabilities } from './shapes'
 
 const PROBE = { timeoutMs: 15_000, priority: 'background' } as const
@@ -8,14 +9,18 @@ const PROBE = { timeoutMs: 15_000, priority: 'background' } as const
 /** What each agent answered, or is being asked. */
 const answers = new WeakMap<Computer, Map<string, Promise<boolean>>>()
 
-export async function pluginProviders(computer: Computer): Promise<string[]> {
+/** Each agent that is ready, and whether it has any. */
+export async function pluginProviders(computer: Computer): Promise<[string, OrUnread<boolean>][]> {
   const candidates = readyProviders(computer)
   const known = answers.get(computer) ?? new Map<string, Promise<boolean>>()
   answers.set(computer, known)
   // One that comes back may be a newer version.
   for (const provider of known.keys()) if (!candidates.includes(provider)) known.delete(provider)
-  const can = await Promise.all(candidates.map(provider => canListPlugins(computer, provider, known)))
-  return candidates.filter((_, place) => can[place])
+  return Promise.all(
+    candidates.map(async (provider): Promise<[string, OrUnread<boolean>]> => {
+      return [provider, await orUnread(canListPlugins(computer, provider, known))]
+    }),
+  )
 }
 
 async function canListPlugins(
@@ -31,10 +36,10 @@ async function canListPlugins(
   known.set(provider, asked)
   try {
     return await asked
-  } catch {
+  } catch (failure) {
     // Kept, one bad moment would hide its plugins for as long as the app runs.
     if (known.get(provider) === asked) known.delete(provider)
-    return false
+    throw failure
   }
 }
 

@@ -6,6 +6,7 @@ import { TarnAdapter } from '../adapter/tarnAdapter'
 import { type Clock, systemClock } from '../clock'
 import type { DesktopLink } from '../link/desktopLink'
 import { TarnRpcError } from '../link/failures'
+import { kindOf } from '../link/requestKinds'
 import { TarnLink } from '../link/TarnLink'
 import { keptCatalog } from '../models/keptCatalog'
 import { parsePairingLink } from '../pairing/pairingLink'
@@ -17,6 +18,7 @@ import { nodeNetwork } from '../testing/nodeNetwork'
 import { Recording } from '../testing/recordedLink'
 import { spoiled } from '../testing/spoiled'
 import { turnsShape } from '../turns/turnShape'
+import { isUnread } from '../unread'
 import { deviceRows } from '../usage/devices'
 import { usageCards } from '../usage/usageRows'
 import { FEATURE_MODULES } from './featureModules'
@@ -143,6 +145,63 @@ test(`an odd record costs itself and nothing beside it (seed ${seed})`, async ()
     adapter.dispose()
   }
 }, 60_000)
+
+const SAYS_SO = 'the answer says elsewhere that it is missing'
+/** By what is refused: why its answer may have less in it. */
+const WITHOUT: Readonly<Record<string, string>> = {
+  'workspace.list projectAgent.listSummaries': SAYS_SO,
+  'apps.list server.listTarnServicePlugins': SAYS_SO,
+  'apps.list provider.getComposerCapabilities': SAYS_SO,
+  'apps.list provider.listPlugins': SAYS_SO,
+  'apps.list server.getSettings': SAYS_SO,
+  'projectHubs.overview projectAgent.getOverview': SAYS_SO,
+  'projectHubs.overview projectAgent.library.list': SAYS_SO,
+  'account.overview server.getEnvironment': 'the page calls it unknown',
+  'apps.detail server.getMcpConnectorSetup': 'the sign-in itself shows whether it ends on the phone',
+  'tarnbot.archived orchestration.getThreadDetailSnapshot': 'a row without its last line says nothing of it',
+}
+
+test('what could not be read is never told as nothing', async () => {
+  const hidden: string[] = []
+  for (const [name, params] of words) {
+    const asked = new Set<string>()
+    const told = async (refused?: string) => {
+      const link = recording.replay(value => structuredClone(value))
+      const request: DesktopLink['request'] = async (tag, ...question) => {
+        asked.add(tag)
+        if (tag === refused) throw new TarnRpcError('Not now.')
+        return link.request(tag, ...question)
+      }
+      const adapter = adapterOver({ ...link, request }, hasty)
+      try {
+        const answer = adapter.request(name, params).catch(expectPlainFailure)
+        return await (STOPS.has(name) ? undefined : answer)
+      } finally {
+        adapter.dispose()
+      }
+    }
+    const whole = await told()
+    if (!whole || [...asked].some(tag => kindOf(tag) !== 'reads')) continue
+    for (const tag of asked) {
+      const part = await told(tag)
+      const lost = part ? lostFrom(whole, part) : []
+      if (lost.length > 0 && !WITHOUT[`${name} ${tag}`])
+        hidden.push(`${name} without ${tag}: ${lost.slice(0, 3)}`)
+    }
+  }
+  expect(hidden).toEqual([])
+}, 60_000)
+
+/** Where the second answer has nothing in place of something, and doesn't say that it couldn't be read. */
+function lostFrom(whole: unknown, part: unknown, place = ''): string[] {
+  if (isUnread(part)) return []
+  if (typeof whole !== 'object' || whole === null) return whole && !part ? [place] : []
+  if (typeof part !== 'object' || part === null) return [place]
+  if (Array.isArray(whole) && Array.isArray(part) && part.length < whole.length) return [place]
+  return Object.entries(whole).flatMap(([key, value]) =>
+    lostFrom(value, Reflect.get(part, key), `${place}/${key}`),
+  )
+}
 
 test('what the phone keeps of a computer is found again whole', async () => {
   const adapter = adapterOver(

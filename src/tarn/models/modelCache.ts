@@ -76,7 +76,7 @@ export class ModelCache {
     this.listeners.tell()
   }
 
-  /** Fails only when the computer can't be reached. */
+  /** Fails when nothing could be read. */
   loadModels(): Promise<ModelLists['byProvider']> {
     if (this.lists && this.clock.now() - this.writtenAt < FRESH_MS)
       return Promise.resolve(this.lists.byProvider)
@@ -162,8 +162,12 @@ export class ModelCache {
       ? statuses.filter(isProviderReady)
       : ACTIVE_PROVIDERS.map(provider => ({ provider, instanceId: provider }))
     let lists = modelListsOf(new Map())
+    const failures: unknown[] = []
     await mapLimited(accounts, LISTS_AT_A_TIME, async account => {
-      const reply = await this.requestModels(account, { priority: 'background' }).catch(() => null)
+      const reply = await this.requestModels(account, { priority: 'background' }).catch(failure => {
+        failures.push(failure)
+        return null
+      })
       if (!reply || reply.source === 'not-installed' || reply.models.length === 0) return
       if (reply.failed && reply.source === 'static') return
       lists = withInstance(lists, instanceModels(account, reply))
@@ -171,6 +175,8 @@ export class ModelCache {
       this.notifyModelsChanged()
     })
     if (lists.byInstance.size > 0) this.write(lists)
+    // Where no agent answered, nobody knows that there are no models.
+    else if (failures.length > 0) throw failures[0]
     return lists.byProvider
   }
 

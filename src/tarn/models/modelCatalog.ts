@@ -66,7 +66,7 @@ interface CatalogSources {
   choices: ModelChoices
 }
 
-/** Fails only when the computer can't be reached. */
+/** Fails when no agent's models could be read. */
 export async function modelCatalog(
   { live, models, choices }: CatalogSources,
   projectId?: string | null,
