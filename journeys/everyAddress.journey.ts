@@ -1,30 +1,6 @@
 // Every address of the app is opened once in both phone apps: what a phone would complain about there has its name.
-import { readdirSync } from 'node:fs'
-import path from 'node:path'
+import { addresses } from './addresses'
 import { expect, onPhones } from './everywhere'
-
-const routes = path.resolve(import.meta.dirname, '../src/routes')
-const SAMPLES: Record<string, string> = {
-  projectId: 'project-lighthouse',
-  sessionId: 'thread-welcome',
-  automationId: 'task-papers',
-  hubId: 'hub-season',
-  tarnbotId: 'tarnbot-ada',
-  roomId: 'room-watch',
-  pageId: 'page-handbook',
-}
-
-const addresses = readdirSync(routes, { recursive: true, encoding: 'utf8' })
-  .filter(file => file.endsWith('.tsx') && !/(^|\/)[_+]/.test(file))
-  .map(file => `/${file.replace(/(^|\/)index\.tsx$|\.tsx$/, '')}`)
-  .map(address =>
-    address.replace(/\[(\w+)\]/g, (_, name) => {
-      const id = SAMPLES[name]
-      if (!id) throw new Error(`${address}: no sample of a ${name} is named here`)
-      return id
-    }),
-  )
-  .sort()
 
 const AT_ONCE = 25
 

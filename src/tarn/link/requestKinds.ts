@@ -181,3 +181,7 @@ type Of<Wanted extends Kind> = {
 export type Reading = Of<'reads'>
 export type Making = Of<'makes'>
 export type Setting = Of<'sets'>
+
+export const READINGS = (Object.keys(REQUESTS) as (keyof typeof REQUESTS)[]).filter(
+  (tag): tag is Reading => REQUESTS[tag] === 'reads',
+)
