@@ -6,7 +6,7 @@ import { TarnAdapter } from '../adapter/tarnAdapter'
 import { type Clock, systemClock } from '../clock'
 import type { DesktopLink } from '../link/desktopLink'
 import { TarnRpcError } from '../link/failures'
-import { kindOf } from '../link/requestKinds'
+import { READINGS } from '../link/requestKinds'
 import { TarnLink } from '../link/TarnLink'
 import { keptCatalog } from '../models/keptCatalog'
 import { parsePairingLink } from '../pairing/pairingLink'
@@ -26,6 +26,7 @@ import type { CommandName, ParamsOf, ReplyOf } from './vocabulary'
 
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 const ROUNDS = 40
+const reads: ReadonlySet<string> = new Set(READINGS)
 
 const recording = new Recording()
 let desktop: DemoDesktop
@@ -181,7 +182,7 @@ test('what could not be read is never told as nothing', async () => {
       }
     }
     const whole = await told()
-    if (!whole || [...asked].some(tag => kindOf(tag) !== 'reads')) continue
+    if (!whole || [...asked].some(tag => !reads.has(tag))) continue
     for (const tag of asked) {
       const part = await told(tag)
       const lost = part ? lostFrom(whole, part) : []

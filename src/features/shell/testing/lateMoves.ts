@@ -24,7 +24,7 @@ import { API, type Signature, SignatureKind, type Type } from 'typescript/sync'
 const MOVES = new Set(['push', 'replace', 'back', 'goBack', 'navigate', 'dismiss', 'dismissAll', 'dismissTo'])
 const WAITS = new Set(['then', 'catch', 'finally', 'setTimeout', 'setInterval', 'requestAnimationFrame'])
 /** Who answers a question is there, and presses anew. */
-const QUESTIONS = new Set(['ask', 'promptText'])
+const QUESTIONS = new Set(['ask', 'promptText', 'mayDiscard', 'untilChosen'])
 const PIECE = '/ui/navigation/fromHere.ts'
 
 /** What may be a function, and where it then is handed on. */

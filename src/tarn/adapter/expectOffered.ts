@@ -1,13 +1,13 @@
 // A choice that was made earlier may name what the computer has no more. It is neither sent nor replaced by another one:
 // the user chooses anew.
 import { t } from '@/i18n'
-import type { Computer } from '../adapter/computer'
 import { PROVIDER_LABELS } from '../agentProviders'
 import { TarnRpcError } from '../link/failures'
 import type { ModelSelection } from '../live/records'
-import { isTarnManagedAccountId } from './managedAccount'
-import type { ModelPick } from './modelChoices'
-import { enabledModels } from './modelLists'
+import { isTarnManagedAccountId } from '../models/managedAccount'
+import type { ModelPick } from '../models/modelChoices'
+import { enabledModels } from '../models/modelLists'
+import type { Computer } from './computer'
 
 type Offering = Pick<Computer, 'live' | 'models'>
 
