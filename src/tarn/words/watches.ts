@@ -27,8 +27,12 @@ export function formatWatchSourceHuman(source: WatchSource, language: Language =
     }
     case 'tarn':
       return { en: 'Tarn conversation', zh: 'Tarn 对话进展' }[language]
-    case 'mcp-tool':
-      return source.description?.trim() || `${source.connectorId} · ${spaced(source.tool)}`
+    case 'mcp-tool': {
+      const tool = `${source.connectorId} · ${spaced(source.tool)}`
+      const description = source.description?.trim()
+      // An agent may have written that.
+      return description ? `${description} (${tool})` : tool
+    }
     default:
       return undefined
   }
