@@ -72,3 +72,9 @@ test('tiles with one address share one question, and a failure is asked again on
   await (await show(broken)).close()
   expect(asked).toHaveBeenCalledTimes(2)
 })
+
+test('what somebody else put there has no mark, whatever it is called', async () => {
+  const { host, close } = await show(item({ name: 'Airtable', origin: 'personal' }))
+  expect(host.textContent).toBe('A')
+  await close()
+})
