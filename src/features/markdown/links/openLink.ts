@@ -19,15 +19,16 @@ export async function openLink(address: string): Promise<void> {
 }
 
 /** Where the words of a link are another address, the user first sees where it leads. */
-export async function followLink(link: LinkWords, address: string, open: () => unknown): Promise<void> {
-  const url = address.trim()
+export async function followLink(link: LinkWords, target: string, open: () => unknown): Promise<void> {
+  const url = target.trim()
   const words = readsAsAnother(link, url)
   if (words !== null) {
     const host = hostOf(url) ?? url
+    const address = addressName(url)
     const message = t('The link reads {words}, but leads to {host}.', { words: quotedName(words), host })
     const agreed = await ask({
       title: t('Open another address?'),
-      message: `${message}\n\n${addressName(url)}`,
+      message: address === host ? message : `${message}\n\n${address}`,
       confirm: t('Open'),
     })
     if (!agreed) return
