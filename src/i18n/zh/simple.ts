@@ -7,7 +7,7 @@ export const zh_simple: Readonly<Record<string, string>> = {
   'Menu, new replies': '菜单，有新回复',
   'Close sidebar': '关闭侧边栏',
   'Start the chat in…': '选择开始对话的文件夹',
-  'Choose project': '选择项目',
+  'Choose project': '选择文件夹',
   'No project': '不使用文件夹',
 
   'Reconnecting…': '正在重新连接…',

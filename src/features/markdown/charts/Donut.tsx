@@ -8,12 +8,12 @@ import { Cells } from './kit'
 import { DONUT_CENTER, DONUT_INNER, DONUT_SIZE, donutCells } from './ringShapes'
 import { compact } from './scale'
 import { VisualText } from './VisualText'
-import { useAxis, useVisualColor } from './visualColors'
+import { SERIES, useAxis, useVisualColor } from './visualColors'
 
 interface DonutSlice {
   label: string
   value: number
-  /** A colour role. Default "series1". */
+  /** A colour role. Default: one after the other. */
   color?: string
 }
 
@@ -28,7 +28,7 @@ export function Donut({ slices, label, value }: DonutProps) {
   const { content } = useColors()
   const colorOf = useVisualColor()
   const axis = useAxis()
-  const colors = slices.map(({ color }) => colorOf(color ?? 'series1'))
+  const colors = slices.map(({ color }, i) => colorOf(color ?? `series${(i % SERIES) + 1}`))
   const values = slices.map(slice => slice.value)
   const total = values.reduce((sum, one) => sum + Math.max(one, 0), 0)
   const text = value ?? totalText(total)

@@ -16,6 +16,9 @@ const TONES = new Map([
   ['series6', { light: '#0077d7', dark: '#3faff3' }],
 ])
 
+/** How many roles there are from "series1" on. */
+export const SERIES = 6
+
 type VisualColor = (role?: string) => string
 
 /** A role that it doesn't know, and none, is the accent. */
