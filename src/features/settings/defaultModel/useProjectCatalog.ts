@@ -6,6 +6,8 @@ import { useAddressParams } from '@/ui/navigation/useAddressParams'
 
 export function useProjectCatalog() {
   const { projectId } = useAddressParams<{ projectId?: string }>()
-  const project = useInWorkspace(({ projects }) => homeProject(projects, projectId) ?? projects[0])
-  return { project, ...useModelCatalog(project?.id) }
+  /** Only this one's default is that of the chats that are meant. */
+  const project = useInWorkspace(({ projects }) => homeProject(projects, projectId))
+  const first = useInWorkspace(({ projects }) => projects[0])
+  return { project, ...useModelCatalog((project ?? first)?.id) }
 }
