@@ -52,8 +52,27 @@ test('a message names whom its chips mention, below what it quotes', async () =>
   composition.selectMention(mail)
   composition.selectMention(care)
   await send(composition)
-  expect(handed).toEqual([['> The lamp\n> turns\n\n@Mail Ask @Lens care about', [], mail.appMention]])
+  expect(handed).toEqual([['> The lamp\n> turns\n\nAsk @Lens care about @Mail', [], mail.appMention]])
   expect([composition.text, composition.now().chips, readInbox('chat').quote]).toEqual(['', [], null])
+})
+
+test('names stay where they were written, also that of an app which another one replaced', async () => {
+  const linear = {
+    ...mail,
+    id: 'linear',
+    label: 'Linear',
+    appMention: { name: 'Linear', path: 'app://linear' },
+  }
+  for (const [typed, mention] of [
+    ['compare @ma', mail],
+    ['with @lin', linear],
+    ['and read @le', care],
+  ] as const) {
+    composition.type(composition.text + typed)
+    composition.selectMention(mention)
+  }
+  await send(composition)
+  expect(handed).toEqual([['compare @Mail with @Linear and read @“Lens care”', [], linear.appMention]])
 })
 
 test.each([

@@ -9,6 +9,7 @@ import {
   readDraftApp,
   takeApp,
 } from '@/features/apps/appChatSelection'
+import { mentioned } from '@/i18n/names'
 import type { AppMention, ChatApp } from '@/tarn/appChatReference'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
@@ -23,7 +24,7 @@ import {
   detectActiveMention,
   type MentionCandidate,
   type MentionCategory,
-  stripActiveMention,
+  withMention,
 } from './mentions/mentions'
 
 export type HandOver = (
@@ -55,8 +56,8 @@ export interface ComposerHost {
   uploads?: UploadWay
   /** Runs a command of the phone's own; false for one that the agent should get as text. */
   onSlashCommand?: (name: string, goOn: GoOn) => Promise<boolean>
-  /** Takes a chosen mention for itself; false for one that the message shall carry. */
-  onMention?: (mention: MentionCandidate) => boolean
+  /** Takes a chosen mention for itself, and says how it stands in a sentence; null for one that the message shall carry. */
+  onMention?: (mention: MentionCandidate) => string | null
   /** Where a new chat will work: one draft serves all projects, and a message starts where send was pressed. */
   startsIn?: string
   /** The conversation's id, under which other screens reach its composer. */
@@ -230,8 +231,9 @@ export class Composition {
   }
 
   readonly selectMention = (mention: MentionCandidate): void => {
-    if (this.host.onMention?.(mention)) {
-      this.write(stripActiveMention(this.text, detectActiveMention(this.text)))
+    const taken = this.host.onMention?.(mention) ?? null
+    this.write(withMention(this.text, taken ?? mentioned(mention.label)))
+    if (taken !== null) {
       this.change({ mentionsForced: false, closedMention: null, keyboard: { wanted: true } })
       return
     }
@@ -240,7 +242,6 @@ export class Composition {
     // One app at most goes with a message.
     const others = this.now().chips.filter(chip => chip.id !== id && !(appMention && chip.appMention))
     const chip = { id, category, label, ...(icon && { icon }), ...(appMention && { appMention }) }
-    this.write(stripActiveMention(this.text, detectActiveMention(this.text)))
     this.change({
       chips: [...others, chip],
       mentionsForced: false,

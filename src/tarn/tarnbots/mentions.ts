@@ -27,11 +27,12 @@ export function addressedText(
   const names = members.map(({ name }) => name.trim()).filter(Boolean)
   const picked = members.filter(({ id }) => pickedIds.includes(id)).map(({ name }) => name.trim())
   const unnamed = [...new Set(picked)].filter(name => name && !hasWholeMention(text, name, names))
-  return [...unnamed.map(apart), text.trim()].filter(Boolean).join(' ')
+  return [...unnamed.map(memberMention), text.trim()].filter(Boolean).join(' ')
 }
 
 /** The computer knows them by the whole name. One that could be taken for a sentence stands in quotes. */
-const apart = (name: string) => (/^\S{1,30}(?: \S{1,20})?$/.test(name) ? `@${name}` : `“@${name}”`)
+export const memberMention = (name: string): string =>
+  /^\S{1,30}(?: \S{1,20})?$/.test(name) ? `@${name}` : `“@${name}”`
 
 /** Whom a text names without doubt. Where two share a name, the user has to pick. */
 export function mentionedMembers(text: string, members: readonly RoomMember[]): string[] {

@@ -50,6 +50,13 @@ export function stripActiveMention(text: string, mention: ActiveMention | null):
   return (before + after).trimStart()
 }
 
+/** Chosen in the middle of a sentence, a name is one of its words. */
+export function withMention(text: string, words: string): string {
+  const typed = detectActiveMention(text)
+  const before = typed ? text.slice(0, typed.start) : ''
+  return before.trim() ? `${before}${words} ` : stripActiveMention(text, typed)
+}
+
 /** Best first: the start of the name, then any part of it, then what describes it. */
 export function filterMentionCandidates(
   candidates: readonly MentionCandidate[],

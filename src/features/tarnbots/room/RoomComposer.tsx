@@ -18,7 +18,7 @@ import { isApproval } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { type RoomWords, roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
-import { doubtfulMembers } from '@/tarn/tarnbots/mentions'
+import { doubtfulMembers, memberMention } from '@/tarn/tarnbots/mentions'
 import type { RoomQuestion, RoomView } from '@/tarn/tarnbots/rooms'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { Asker, RecipientChips } from './RecipientChips'
@@ -81,10 +81,10 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
         uploads={composerUploads(command, projectId || roomId, outgoing)}
         mentionCandidates={useMentionCandidates(undefined, members)}
         // A name may belong to two of them.
-        onMention={({ category, value: memberId }) => {
-          if (category !== 'bot' || !memberId) return false
+        onMention={({ category, label, value: memberId }) => {
+          if (category !== 'bot' || !memberId) return null
           if (!picked.includes(memberId)) onPick([...picked, memberId])
-          return true
+          return memberMention(label.trim())
         }}
         slashCommands={NO_COMMANDS}
         onSend={async (text, attachments) => {
