@@ -5,8 +5,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
+import { outgoing } from '@/features/sessions/outgoing'
 import { type Workspace, WorkspaceContext, type WorkspaceValue } from '@/features/sessions/useWorkspace'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { getActiveDialog, resolveDialogAction } from '@/ui/dialogs/dialogQueue'
 import { type ModelPickerState, useModelPicker } from './useModelPicker'
 import { type PickerActions, usePickerActions } from './usePickerActions'
 
@@ -86,11 +89,21 @@ beforeEach(() => {
 })
 afterEach(() => act(async () => root.render(null)))
 
-test('a running chat keeps its account: the next one starts with the other, and the app goes there', async () => {
+test('a running chat keeps its account: the next one starts with the other, and what was written goes there', async () => {
+  const draftOf = (chat?: string) => draftKey('http://desk:1', chat)
+  outgoing.drafts.writeDraft(draftOf('chat'), 'Light it')
   await show('chat')
   expect(shown.picker).toMatchObject({ accountId: 'default', access: 'auto' })
   act(() => shown.actions.chooseModel(model('haiku')))
-  await act(async () => shown.picker.selectAccount('work'))
+  const selected = act(async () => shown.picker.selectAccount('work'))
+  const question = getActiveDialog()!
+  expect(question.title).toBe('Start a new chat with this account?')
+  resolveDialogAction(question.id, question.actions.find(({ tone }) => tone === 'primary')!)
+  await selected
+  expect([outgoing.drafts.readDraft(draftOf('chat')), outgoing.drafts.readDraft(draftOf())]).toEqual([
+    '',
+    'Light it',
+  ])
   expect(configured).toEqual([
     { harness: 'claude', model: 'haiku', modelSettings: {}, providerAccountId: 'home' },
   ])

@@ -4,13 +4,15 @@
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { accessModes } from '@/features/sessions/choice/accessModes'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
+import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { isTarnbotConversation, useInWorkspace } from '@/features/sessions/useWorkspace'
 import { openNewChat } from '@/features/shell/navigate'
-import { useT } from '@/i18n'
+import { t as now, useT } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import type { RuntimeMode } from '@/tarn/agentProviders'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 import type { ProviderAccount } from '@/tarn/models/modelChoices'
+import { ask } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useModelCatalog } from '../catalog/useModelCatalog'
 import { type ModelPick, withModel } from '../modelSettings'
@@ -41,13 +43,19 @@ export interface ModelPickerState {
   providerAccounts: ProviderAccount[]
   accountId: string
   accountForHarness: (harness: string) => string | undefined
-  /** A chat that exists keeps its account: the app then goes to where the next one starts. */
-  selectAccount: (accountId: string) => void
+  /** A chat that exists keeps its account: once the user agrees, what he wrote goes along to the next one. */
+  selectAccount: (accountId: string) => Promise<void>
   resolvedProjectId: string | undefined
 }
 
 /** The one agent that always acts alone. */
 const WITHOUT_ACCESS = 'fx'
+
+const aboutNextChat = () => ({
+  title: now('Start a new chat with this account?'),
+  message: now('This chat keeps its own. What you have written here goes along.'),
+  confirm: now('New chat'),
+})
 
 /** What the computer says of the chat now: the catalog was read earlier. */
 function pickOf(session: SessionSummary | undefined): ModelPick | undefined {
@@ -63,6 +71,8 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   const isTarnbot = sessionId !== undefined && isTarnbotConversation(sessionId)
   const { catalog, error } = useModelCatalog(place?.id ?? (isTarnbot ? sessionId : undefined), sessionId)
   const session = useSessionChoice(place, sessionId)
+  const ownDraft = useDraftKey(sessionId)
+  const nextDraft = useDraftKey()
 
   const facts = {
     catalog,
@@ -130,10 +140,14 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       : (catalog?.accounts ?? []).filter(({ provider }) => provider === choice?.harness),
     accountId,
     accountForHarness: harness => accountForHarness(facts, harness),
-    selectAccount: account => {
+    async selectAccount(account) {
       if (!choice || !place || account === accountId) return
+      if (sessionId !== undefined && !(await ask(aboutNextChat()))) return
       session.pickAccount(choice, model?.name ?? choice.model, account)
-      if (sessionId !== undefined) openNewChat({ projectId: place.id })
+      if (sessionId === undefined) return
+      const { drafts } = outgoing
+      outgoing.store.together(() => drafts.restoreToDraft(nextDraft, drafts.take(ownDraft)))
+      openNewChat(place.container ? {} : { projectId: place.id })
     },
     resolvedProjectId: place?.id,
   }

@@ -7,6 +7,7 @@ import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import type { RuntimeMode } from '@/tarn/agentProviders'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { NO_PROJECT_ID } from '../chatPlace'
 import { DEFAULT_ACCESS } from './accessModes'
 import { type ComputerWord, choiceKey, choices } from './choiceStore'
 import { type ModelPick, type NamedPick, useDefaultModel, useDefaultRuntimeMode } from './defaultModels'
@@ -67,7 +68,8 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   })
   const pickAccount = useStableCallback<SessionChoiceValue['pickAccount']>(
     ({ harness, model, modelSettings }, name, accountId) => {
-      const newChat = choiceKey(fingerprint, project?.id)
+      // Lists file chats without a project under one that holds them, where no new one begins.
+      const newChat = choiceKey(fingerprint, project?.container ? NO_PROJECT_ID : project?.id)
       choices.keep(newChat, {
         model: { pick: { harness, model, modelSettings }, name },
         ...(chatId && { access }),
