@@ -44,24 +44,21 @@ export const TodoRow = memo(function TodoRow({ todo, detail, late, onToggle, onO
         onPress={() => onOpen(todo)}
         style={styles.open}
       >
-        <AppText
-          tone={isDone ? 'inkSecondary' : 'ink'}
-          numberOfLines={1}
-          style={[styles.title, isDone && styles.struck]}
-        >
-          {todo.title}
-        </AppText>
-        {detail ? (
-          <AppText
-            {...spoken.value}
-            variant="caption"
-            tone={late ? 'deletions' : 'inkSecondary'}
-            numberOfLines={1}
-            style={styles.detail}
-          >
-            {detail}
+        <View style={styles.words}>
+          <AppText tone={isDone ? 'inkSecondary' : 'ink'} numberOfLines={1} style={isDone && styles.struck}>
+            {todo.title}
           </AppText>
-        ) : null}
+          {detail ? (
+            <AppText
+              {...spoken.value}
+              variant="caption"
+              tone={late ? 'deletions' : 'inkSecondary'}
+              numberOfLines={1}
+            >
+              {detail}
+            </AppText>
+          ) : null}
+        </View>
         <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
       </RowButton>
     </View>
@@ -93,7 +90,6 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.md,
     paddingRight: space.xl,
   },
-  title: { flex: 1, minWidth: 0 },
+  words: { flex: 1, minWidth: 0, paddingVertical: space.sm },
   struck: { textDecorationLine: 'line-through' },
-  detail: { maxWidth: '38%' },
 }))

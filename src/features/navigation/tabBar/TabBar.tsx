@@ -210,7 +210,9 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
             const act = tab ? () => navigateToTab(pathNow(), tab) : menu === 'open' ? closeMenu : openMenu
             const label = tab
               ? tabLabel(tab)
-              : [shellT('tab.more'), ...(activePlace ? [tabLabel(activePlace.id)] : [])].join('，')
+              : activePlace
+                ? t('{a}, {b}', { a: shellT('tab.more'), b: tabLabel(activePlace.id) })
+                : shellT('tab.more')
             // Chats say it themselves of the others.
             const isSaid = tab === 'home' && active === 'home'
             const dot = tab ? !isSaid && needsYou(tab) : places.some(({ id }) => needsYou(id))

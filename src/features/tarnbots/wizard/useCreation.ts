@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import { haptics } from '@/ui/haptics'
-import { areInstructionsValid, isNameValid, type Wishes } from './wishes'
+import { areInstructionsValid, instructionsOf, isNameValid, type Wishes } from './wishes'
 
 export interface Creation {
   busy: boolean
@@ -24,13 +24,13 @@ export function useCreation(wishes: Wishes, onMade: () => void): Creation {
     if (busy || !isNameValid(wishes) || !areInstructionsValid(wishes)) return
     setBusy(true)
     setFailure(null)
-    const { name, face, color, instructions, model } = wishes
+    const { name, face, color, model } = wishes
     try {
       const wanted = {
         name: name.trim(),
         face,
         color,
-        instructions,
+        instructions: instructionsOf(wishes),
         ...(model && { harness: model.harness, model: model.id }),
       }
       const { tarnbotId } = await command('tarnbot.create', wanted)

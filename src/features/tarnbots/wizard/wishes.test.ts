@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/templates'
-import { areInstructionsValid, isNameValid, type Wishes, withTemplate } from './wishes'
+import { areInstructionsValid, instructionsOf, isNameValid, type Wishes, withTemplate } from './wishes'
 
 const [personal, research] = TARNBOT_TEMPLATES as [TarnbotTemplate, TarnbotTemplate]
 const wishes: Wishes = {
@@ -21,8 +21,9 @@ test('another template brings its own face and instructions, but takes nothing t
   expect(withTemplate({ ...wishes, face: 'tarnbot-fox' }, research).face).toBe('tarnbot-fox')
 })
 
-test('blanks are no name and no instructions', () => {
+test('blanks are no name, and leave the instructions to the template', () => {
   const blank = { ...wishes, name: '  ', instructions: '\n' }
-  expect([isNameValid(blank), areInstructionsValid(blank)]).toEqual([false, false])
+  expect([isNameValid(blank), areInstructionsValid(blank)]).toEqual([false, true])
+  expect(instructionsOf(blank)).toBe(personal.instructions)
   expect([isNameValid(wishes), areInstructionsValid(wishes)]).toEqual([true, true])
 })

@@ -57,5 +57,8 @@ const isWithin = (text: string, most: number) => {
 }
 
 export const isNameValid = ({ name }: Wishes) => isWithin(name, TARNBOT_NAME_MAX)
-export const areInstructionsValid = ({ instructions }: Wishes) =>
-  isWithin(instructions, TARNBOT_INSTRUCTIONS_MAX)
+/** Whoever leaves them empty gets those of the template: the computer makes no Tarnbot without. */
+export const instructionsOf = ({ instructions, template }: Wishes): string =>
+  instructions.trim() ? instructions : t(template.instructions)
+export const areInstructionsValid = (wishes: Wishes) =>
+  isWithin(instructionsOf(wishes), TARNBOT_INSTRUCTIONS_MAX)
