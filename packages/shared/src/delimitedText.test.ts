@@ -24,6 +24,17 @@ test.each([
   expect(parseDelimitedText(text, ',')).toEqual(rows)
 })
 
+test('semicolons stand between cells whose numbers have commas', () => {
+  expect(parseDelimitedGrid('day;"high; low"\nmon;1,5')).toEqual({
+    headers: ['day', 'high; low'],
+    rows: [['mon', '1,5']],
+  })
+  expect(parseDelimitedGrid('day,note\nmon,a;b')).toEqual({
+    headers: ['day', 'note'],
+    rows: [['mon', 'a;b']],
+  })
+})
+
 test('a table has one width, no blank rows, and tabs when its first line has one', () => {
   expect(parseDelimitedGrid('\n day\thigh, low\n\n mon\t1\tx\n')).toEqual({
     headers: ['day', 'high, low', ''],

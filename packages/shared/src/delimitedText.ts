@@ -1,19 +1,23 @@
-// Tables written as text, with commas or tabs between their cells.
+// Tables written as text, with commas, semicolons or tabs between their cells.
 
 export interface Grid {
   headers: string[]
   rows: string[][]
 }
 
-/** The first line decides between tabs and commas. */
+/** The first line decides. Where commas stand in numbers, semicolons stand between cells. */
 export function parseDelimitedGrid(text: string): Grid {
   const body = text.trim()
   const [first = ''] = body.split(/\r?\n/, 1)
-  return normalizeGrid(parseDelimitedText(body, first.includes('\t') ? '\t' : ','))
+  const bare = first.replace(/"[^"]*"/g, '')
+  const delimiter = first.includes('\t') ? '\t' : bare.includes(';') && !bare.includes(',') ? ';' : ','
+  return normalizeGrid(parseDelimitedText(body, delimiter))
 }
 
+const MARKS = { '\t': /[\t\r\n]/g, ',': /[,\r\n]/g, ';': /[;\r\n]/g }
+
 /** Quotes enclose a cell only when they begin it; an unclosed one runs to the end. */
-export function parseDelimitedText(text: string, delimiter: string): string[][] {
+export function parseDelimitedText(text: string, delimiter: keyof typeof MARKS): string[][] {
   const rows: string[][] = []
   let row: string[] = []
   let at = 0
@@ -28,7 +32,7 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
     row = []
   }
   // Plain stretches are taken whole: long files have millions of characters and few marks.
-  const marks = delimiter === '\t' ? /[\t\r\n]/g : /[,\r\n]/g
+  const marks = MARKS[delimiter]
   while (at < text.length) {
     if (text[at] === '"' && field === '') at = quoted(at + 1)
     marks.lastIndex = at

@@ -36,6 +36,7 @@ export const zh_browsing: Readonly<Record<string, string>> = {
   'In files': '文件内容',
   'Searching…': '正在搜索…',
   'No matching files.': '没有匹配的文件。',
+  'There is more. Type on to find it.': '还有更多结果。继续输入可以缩小范围。',
   'This folder is empty.': '这个文件夹是空的。',
   'Reading from your computer…': '正在从电脑读取…',
   'line {n}': '第 {n} 行',

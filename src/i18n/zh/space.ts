@@ -58,6 +58,7 @@ export const zh_space: Readonly<Record<string, string>> = {
   Guest: '访客',
   'Version history': '版本历史',
   'No version history yet.': '还没有版本历史。',
+  'Older versions are on your computer.': '更早的版本在你的电脑上。',
   'Version {n}': '版本 {n}',
   'Save to Space': '保存到资料空间',
   'Open in Space': '在资料空间中打开',

@@ -25,7 +25,7 @@ export interface NamedFile {
 export interface FoundFiles {
   results: NamedFile[]
   matches: OrUnread<ContentMatch[]>
-  /** There are more lines that fit. */
+  /** There are more names or lines that fit. */
   truncated?: boolean
 }
 
@@ -90,9 +90,8 @@ export const filesModule = {
       ])
       return {
         results: entries.map(({ path }) => ({ path, name: path.slice(path.lastIndexOf('/') + 1) })),
-        ...(isUnread(found)
-          ? { matches: found }
-          : { matches: contentMatches(found.matches), truncated: found.truncated }),
+        matches: isUnread(found) ? found : contentMatches(found.matches),
+        truncated: entries.length === MOST_NAMES || (!isUnread(found) && found.truncated),
       }
     },
   },

@@ -109,7 +109,7 @@ function Tree({ folder }: { folder: WorkingFolder }) {
 function Found({ folder, text }: { folder: WorkingFolder; text: string }) {
   const t = useT()
   const room = useListRoom()
-  const { results, matches, searching, error, refresh } = useFileSearch(folder, text)
+  const { results, matches, truncated, searching, error, refresh } = useFileSearch(folder, text)
   const names = results.map(file => ({
     key: file.path,
     row: <MatchRow file={file} onPress={() => openWorkingFile(folder, file.path)} />,
@@ -140,6 +140,7 @@ function Found({ folder, text }: { folder: WorkingFolder; text: string }) {
       showsVerticalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
       contentContainerStyle={room}
+      {...(truncated && { ListFooterComponent: <Note>{t('There is more. Type on to find it.')}</Note> })}
       ListEmptyComponent={<Note>{error ?? (searching ? t('Searching…') : t('No matching files.'))}</Note>}
     />
   )

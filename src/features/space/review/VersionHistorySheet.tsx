@@ -4,6 +4,7 @@ import { useRemote } from '@/features/connection/useRemote'
 import { tMaybe, useT } from '@/i18n'
 import { spaceOperationLabelKey } from '@/tarn/space/items'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
@@ -50,6 +51,9 @@ export function VersionHistorySheet({ pageId, open, onClose }: PageSheetProps) {
             </View>
           ))}
         </ChoiceCard>
+        {versions.length === VERSIONS && (
+          <SettingsNote>{t('Older versions are on your computer.')}</SettingsNote>
+        )}
       </SheetList>
     </PageSheet>
   )
