@@ -68,3 +68,32 @@ test('a task that is deleted late closes its own page, and no other', async ({ p
   await desktop.behave()
   await expect(page).toHaveURL(list)
 })
+
+test('a form that is saved late closes itself, and not the one that was opened since', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  await phone.pair()
+  await phone.open('/automations')
+  const name = page.getByLabel('Name', { exact: true })
+  const begin = async (text: string) => {
+    await phone.tap('Templates')
+    await phone.tap('System health check')
+    await name.fill(text)
+  }
+  await begin('Read the gauge')
+  await hold(desktop, 'automation.create')
+  await phone.tap('Create')
+  await desktop.untilReceived('automation.create')
+  await phone.tap('Cancel')
+  await phone.seesNoMore('New scheduled task')
+  await begin('Oil the hinges')
+  await desktop.behave()
+  await page.waitForTimeout(1000)
+  await expect(name).toHaveValue('Oil the hinges')
+  await phone.tap('Create')
+  await phone.seesNoMore('New scheduled task')
+  await phone.tap(/^Yours/)
+  for (const made of ['Read the gauge', 'Oil the hinges']) await expect(page.getByText(made)).toBeVisible()
+})

@@ -11,10 +11,10 @@ interface AppRoutes {
   addMarketplace(): void
 }
 
-export function useAppRoutes(): AppRoutes {
+export function useAppRoutes() {
   const router = useRouter()
   const { fromChat } = useAddressParams<{ fromChat?: string }>()
-  return useMemo(() => {
+  return useMemo((): AppRoutes => {
     const along = fromChat ? { fromChat } : {}
     return {
       openItem: id => router.push({ pathname: '/apps/item', params: { id, ...along } }),

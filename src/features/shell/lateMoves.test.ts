@@ -7,7 +7,7 @@ const root = process.cwd()
 const examples = 'src/features/shell/testing/moves.tsx'
 /** What waits for a movement or a frame hasn't waited for an answer. */
 const LEFT_OUT = /\.test\.tsx?$|\/testing\/|\/after(Menu|Paint)\.ts$/
-const isSource = (file: string) => file.startsWith(`${root}/src/`) && !LEFT_OUT.test(file)
+const isSource = (file: string) => /\/src\/(features|ui)\//.test(file) && !LEFT_OUT.test(file)
 
 test('pages are left and opened after waiting only by what `fromHere` gave at the press', () => {
   const lines = readFileSync(examples, 'utf8').split('\n')

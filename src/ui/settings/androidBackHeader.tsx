@@ -10,7 +10,12 @@ import { inMiddle, space, themedStyles, widths } from '@/ui/theme/theme'
  * Options to merge into a stack screen's own. `end` stands at the other end of the line. The first page of a place
  * that lies over the others `closes`, and a form asks before it is left.
  */
-export function androidBackHeader(title: ReactNode, end?: ReactNode, closes = false, onLeave = leaveScreen) {
+export function androidBackHeader(
+  title: ReactNode,
+  end?: ReactNode,
+  closes = false,
+  onLeave: () => void = leaveScreen,
+) {
   return {
     headerBackVisible: false,
     headerLeft: () => null,

@@ -1,4 +1,5 @@
 // Adds a server by its address, or a place that plugins come from.
+import { useIsFocused } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
 import { useKeptForm } from '@/features/sessions/keptForms'
@@ -93,13 +94,14 @@ function useShowAdded(onAdded: () => void): void {
   const { items, adding } = useApps()
   const { showItemInstead } = useAppRoutes()
   const forget = useStableCallback(onAdded)
+  const isFocused = useIsFocused()
   const added = adding && addedConnectorItem(items, adding.address)?.id
   useEffect(() => {
-    if (!added) return
+    if (!added || !isFocused) return
     store.cancelAdding()
     forget()
     showItemInstead(added)
-  }, [added, store, showItemInstead, forget])
+  }, [added, isFocused, store, showItemInstead, forget])
   // Nobody waits for it any more.
   useEffect(() => store.cancelAdding, [store])
 }

@@ -9,6 +9,7 @@ import { DrillRow } from '@/ui/choices/DrillRow'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { SettingsChoiceRow } from '@/ui/settings/SettingsKit'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
@@ -71,11 +72,12 @@ export function ConnectorForm({ form, change: onChange, empty, adding, failed }:
   const connect = () => {
     const check = checkCustomConnector(form)
     if (!check.ok) return setWrong(check)
+    const goOn = fromHere()
     const add = async () => {
       const { id } = await store.addConnector(check.request)
       if (!id) return
       empty()
-      showItemInstead(id)
+      goOn(() => showItemInstead(id))
     }
     void adding.run(add, failure => {
       // The fields that are missing come into sight.

@@ -2,6 +2,7 @@
 import { useT } from '@/i18n'
 import type { AppItem } from '@/tarn/apps/records'
 import { tell, titleAfter } from '@/ui/dialogs/dialogQueue'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { connectsInOneTap } from '../appListings'
 import { failureText } from '../appWording'
@@ -12,9 +13,10 @@ export function useConnectFromRow(open: (item: AppItem) => void): (item: AppItem
   const t = useT()
   const store = useAppsStore()
   const connect = async (item: AppItem) => {
+    const goOn = fromHere()
     try {
       const reply = await store.connectFromRow(item)
-      if (!reply || reply.pending?.length) open(item)
+      if (!reply || reply.pending?.length) goOn(() => open(item))
     } catch (failure) {
       tell(titleAfter(failure, t('Could not connect')), failureText(failure))
     }

@@ -2,11 +2,12 @@
 // handed to `then` or to a timer, and in callbacks that are called there, through however many hands they go.
 //
 // The type checker does the finding. It knows what a call reaches: a function of the app, or the type of a callback,
-// which stands for all that is handed over as one.
+// which stands for all that is handed over as one. In what `useMemo` gives it finds the way only if its type is written.
 import {
   type CallExpression,
   type Expression,
   isAwaitExpression,
+  isBinaryExpression,
   isCallExpression,
   isFunctionLike,
   isIdentifier,
@@ -39,7 +40,11 @@ const HANDS_ON = new Set([
   SyntaxKind.JsxExpression,
   SyntaxKind.PropertyAssignment,
   SyntaxKind.ConditionalExpression,
-  SyntaxKind.BinaryExpression,
+])
+const CHOOSES = new Set([
+  SyntaxKind.AmpersandAmpersandToken,
+  SyntaxKind.BarBarToken,
+  SyntaxKind.QuestionQuestionToken,
 ])
 const BRANCHES = new Set([SyntaxKind.CaseBlock, SyntaxKind.IfStatement, SyntaxKind.ConditionalExpression])
 
@@ -134,28 +139,16 @@ export function lateMoves(root: string, reads: (file: string) => boolean): strin
     return all
   }
 
-  // ---- What moves the user when it is called
+  // ---- What moves the user when it is called. Both lists grow while they are gone through.
 
-  function callsIn(node: Node): Call[] {
-    const call = calls.get(node)
-    if (call?.isGoingOn) return []
-    const found = call ? [call] : []
-    node.forEachChild(part => {
-      found.push(...callsIn(part))
-    })
-    return found
+  const moving = new Set<Node>()
+  const callsOf = Map.groupBy(calls.values(), ({ reaches }) => reaches)
+  const markAround = (call: Call) => {
+    for (let at: Node = call.node; at.parent && !calls.get(at)?.isGoingOn; at = at.parent)
+      if (isFunctionLike(at)) moving.add(at)
   }
-
-  const moving = new Map<Node, boolean>()
-  function moves(reached: Node | undefined): boolean {
-    if (!reached) return false
-    const known = moving.get(reached)
-    if (known !== undefined) return known
-    moving.set(reached, false)
-    const found = callsIn(reached).some(call => call.isMove || moves(call.reaches))
-    moving.set(reached, found)
-    return found
-  }
+  for (const call of calls.values()) if (call.isMove) markAround(call)
+  for (const reached of moving) callsOf.get(reached)?.forEach(markAround)
 
   // ---- What is called after waiting
 
@@ -167,32 +160,38 @@ export function lateMoves(root: string, reads: (file: string) => boolean): strin
     return false
   }
 
+  function callsIn(node: Node): Call[] {
+    const call = calls.get(node)
+    if (call?.isGoingOn) return []
+    const found = call ? [call] : []
+    node.forEachChild(part => {
+      found.push(...callsIn(part))
+    })
+    return found
+  }
+
   const found = new Set<string>()
   const late = new Set<Node>()
-  const tell = (node: Node) => {
-    const file = node.getSourceFile()
-    const line = file.getLineAndCharacterOfPosition(node.getStart(file)).line + 1
+  const runsLate = (reached: Node | undefined, place?: Node) => {
+    if (!reached) return
+    late.add(reached)
+    if (place && moving.has(reached)) tell(place)
+  }
+  const tell = (place: Node) => {
+    const file = place.getSourceFile()
+    const line = file.getLineAndCharacterOfPosition(place.getStart(file)).line + 1
     found.add(`${file.fileName.slice(root.length + 1)}:${line}`)
   }
-  const isLate = ({ reaches }: Call) => reaches && late.add(reaches)
-  for (const call of calls.values()) {
-    if (call.isGoingOn || !isAfterWait(call.node)) continue
-    isLate(call)
-    if (call.isMove || moves(call.reaches)) tell(call.node)
+  for (const { node, reaches, isMove, isGoingOn } of calls.values()) {
+    if (isGoingOn || !isAfterWait(node)) continue
+    runsLate(reaches, node)
+    if (isMove) tell(node)
   }
-  for (const { node, value } of handings) {
-    if (!isToWait(node)) continue
-    late.add(value)
-    if (moves(value)) tell(node)
-  }
-  const taken = Map.groupBy(handings, ({ as }) => as)
-  // It grows while it is gone through.
+  for (const { node, value } of handings) if (isToWait(node)) runsLate(value, node)
+  const handedAs = Map.groupBy(handings, ({ as }) => as)
   for (const reached of late) {
-    callsIn(reached).forEach(isLate)
-    for (const { node, value } of taken.get(reached) ?? []) {
-      late.add(value)
-      if (moves(value)) tell(node)
-    }
+    for (const { reaches } of callsIn(reached)) runsLate(reaches)
+    for (const { node, value } of handedAs.get(reached) ?? []) runsLate(value, node)
   }
   return [...found].sort()
 }
@@ -203,15 +202,16 @@ const nameOf = ({ expression: callee }: CallExpression): string =>
 function isHandedOn(node: Node): boolean {
   const { parent } = node
   if (isMember(node)) return true
-  if (!MAY_BE_FUNCTION.has(node.kind) || !HANDS_ON.has(parent.kind)) return false
-  return (
-    !('name' in parent && parent.name === node) && !(isCallExpression(parent) && parent.expression === node)
-  )
+  if (!MAY_BE_FUNCTION.has(node.kind)) return false
+  if (isBinaryExpression(parent)) return CHOOSES.has(parent.operatorToken.kind)
+  return HANDS_ON.has(parent.kind) && !isCallee(node) && !('name' in parent && parent.name === node)
 }
+
+const isCallee = (node: Node) => isCallExpression(node.parent) && node.parent.expression === node
 
 /** Handed to what runs it later. */
 const isToWait = (node: Node): boolean =>
-  isCallExpression(node.parent) && node.parent.expression !== node && WAITS.has(nameOf(node.parent))
+  isCallExpression(node.parent) && !isCallee(node) && WAITS.has(nameOf(node.parent))
 
 /** Members of an object that are no expressions themselves: the object says what they are taken for. */
 const isMember = (node: Node): node is ShorthandPropertyAssignment | MethodDeclaration =>

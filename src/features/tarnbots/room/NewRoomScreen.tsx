@@ -10,9 +10,11 @@ import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { useKeptForm } from '@/features/sessions/keptForms'
 import { openConversationFromPage } from '@/features/shell/navigate'
+import { useWayBack } from '@/features/shell/useWayBack'
 import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
 import { id, list, optional, record, text } from '@/tarn/shapes/shapes'
+import { mayDiscard } from '@/ui/forms/mayDiscard'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -76,6 +78,7 @@ export function NewRoomScreen() {
       expectedMemberIds: [...(expected ?? [])],
       responder: room?.responder ?? 'lead',
     })
+    setExpected(selected)
     await refreshRooms()
     goOn(leaveScreen)
   }
@@ -101,6 +104,12 @@ export function NewRoomScreen() {
     }
     setBusy(false)
   }
+  // What is written of a new one is kept.
+  const isChanged = isEdit && expected !== null && [...changed].sort().join() !== [...expected].sort().join()
+  const leave = async () => {
+    if (await mayDiscard(isChanged)) leaveScreen()
+  }
+  useWayBack(isChanged, () => void leave())
   const toggle = (id: string) => {
     haptics.selection()
     const next = memberIds.includes(id) ? memberIds.filter(each => each !== id) : [...memberIds, id]
@@ -113,7 +122,7 @@ export function NewRoomScreen() {
         options={{
           title: isEdit ? t('Members') : t('New group chat'),
           headerTitleAlign: 'center',
-          headerLeft: () => <LeaveButton onPress={leaveScreen} />,
+          headerLeft: () => <LeaveButton onPress={() => void leave()} />,
         }}
       />
       <SettingsPage>
