@@ -41,12 +41,15 @@ test('a task whose answer got lost is saved again as the same one, with the newe
   expect(onSaved).not.toHaveBeenCalled()
   await act(() => saving.save({ ...form, prompt: 'Light the lamp at six' }, form))
   expect(onSaved).toHaveBeenCalledOnce()
+  // Whoever had gone on finds the form again.
+  await act(() => saving.save({ ...form, prompt: 'Light it at seven' }, form))
   expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
     [undefined, 'Light the lamp'],
     [undefined, 'Light the lamp'],
     // Asked for with the same words, it is the same task.
     [undefined, 'Light the lamp'],
     ['made-before', 'Light the lamp at six'],
+    ['made-before', 'Light it at seven'],
   ])
   clearDialogs()
   await act(async () => root.unmount())

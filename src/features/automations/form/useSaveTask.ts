@@ -60,7 +60,7 @@ export function useSaveTask(failureTitle: string, onSaved: () => void) {
       async () => {
         if (!(await userAgrees(form))) return
         const input = changesOf(form, fresh)
-        if (input) await send(input)
+        if (input) await send(made.current ? { ...input, id: made.current } : input)
         goOn(onSaved)
       },
     )
