@@ -47,7 +47,8 @@ const MAIN: Page = { at: 'main' }
 function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetProps) {
   const t = useT()
   const fresh = useFreshForm({ task, template, tarnbotId })
-  const about = [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':')
+  // A task that is deleted meanwhile leaves what was typed where it is.
+  const [about] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))
   const [edits, kept] = useKeptWhileOpen(`task:${about}`, taskEdits, open)
   const form = { ...fresh, ...edits?.touched }
   const now = () => kept.read() ?? NO_EDITS
