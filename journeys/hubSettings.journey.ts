@@ -1,6 +1,7 @@
 // A project's settings are changed while its workers run, while others change it too, and without the computer.
 import { randomUUID } from 'node:crypto'
 import type { DemoDesktop } from '@tarn/demo-desktop'
+import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
 import { expect, type Phone, test } from './phone'
 
 const projectId = 'hub-season'
@@ -133,6 +134,47 @@ test('saving sends only what was changed here, and what others change shows at o
     summaries: { projectId: string }[]
   }
   expect(summaries.map(hub => hub.projectId)).not.toContain(projectId)
+})
+
+test('what was saved when the app ended is over, and of two newer texts the user chooses one', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const goal = page.getByLabel('Project goal', { exact: true })
+  const goalThere = async () => {
+    const { config } = (await desktop.ask('projectAgent.getOverview', { projectId })) as {
+      config: { goal: string }
+    }
+    return config.goal
+  }
+  await phone.pair()
+  await phone.open(`/hubs/${projectId}`)
+  await openSettings(phone)
+  await goal.fill('The lamp burns')
+  await page.waitForTimeout(DRAFT_SAVE_MS)
+  await desktop.misbehave('projectAgent.configure', { kind: 'unanswered' }, 1)
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(goalThere).toBe('The lamp burns')
+  await page.reload()
+  await openSettings(phone)
+  await expect(goal).toHaveValue('The lamp burns')
+  await change(desktop, 'configure', { goal: 'Ships first' })
+  await expect(goal).toHaveValue('Ships first', { timeout: 20_000 })
+  await phone.fill('Project name', 'Ferries')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await desktop.untilReceived('projectAgent.configure', 2)
+  expect(await goalThere()).toBe('Ships first')
+
+  await goal.fill('Half a wish')
+  await page.waitForTimeout(DRAFT_SAVE_MS)
+  await page.goto('about:blank')
+  await change(desktop, 'configure', { goal: 'Boats first' })
+  await phone.open(`/hubs/${projectId}`)
+  await openSettings(phone)
+  await phone.sees('This has become “Boats first” on your computer since. Yours would take its place.')
+  await page.getByRole('button', { name: 'Discard my text' }).click()
+  await expect(goal).toHaveValue('Boats first')
 })
 
 test('a project deleted at the computer takes its settings along and leads back to the others', async ({

@@ -107,6 +107,34 @@ test('what a Tarnbot is can be read and changed, and it can rest', async ({ phon
   await expect(page.getByRole('button', { name: /^Ada of the lamp, / })).toBeVisible()
 })
 
+test('a name that is typed back while another one is being saved holds', async ({ phone, desktop }) => {
+  const { page } = phone
+  const name = page.getByLabel('Name', { exact: true })
+  const titles = async () => {
+    const { projects } = (await desktop.ask('orchestration.getShellSnapshot', {})) as Shell
+    return projects.map(({ title }) => title)
+  }
+  await phone.pair()
+  await phone.open('/tarnbot-profile/tarnbot-ada/edit')
+  await desktop.misbehave('project.meta.update', { kind: 'late', ms: 4000 }, 1)
+  await name.fill('Bea')
+  await expect.poll(titles).toContain('Bea')
+  await name.fill('Ada')
+  await expect.poll(titles, { timeout: 20_000 }).toContain('Ada')
+  await desktop.ask('projectAgent.configure', {
+    requestId: 'renamed there',
+    projectId: 'tarnbot-ada',
+    coordinatorName: 'Cleo',
+  })
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'project.meta.update',
+    commandId: 'its title',
+    projectId: 'tarnbot-ada',
+    title: 'Cleo',
+  })
+  await expect(name).toHaveValue('Cleo')
+})
+
 test('conversations are put into groups, and a hidden one comes back', async ({ phone }) => {
   const { page } = phone
   const hold = async (name: RegExp) => {
