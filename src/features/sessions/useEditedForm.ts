@@ -2,6 +2,7 @@
 import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
 import type { TextKey } from '@/i18n'
 import { optional, or, record, type Shape, text } from '@/tarn/shapes/shapes'
+import { isRecord } from '@/tarn/tools/payload'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { EditedForm } from './editedForm'
 import type { Edits } from './edits'
@@ -12,7 +13,9 @@ export function editsShape<Name extends string>(
   ...names: readonly Name[]
 ): Shape<Edits<Record<Name, string>>> {
   const words = record(Object.fromEntries(names.map(name => [name, optional(text)])))
-  return record({ touched: or(words, {}), from: or(words, {}) }) as Shape<Edits<Record<Name, string>>>
+  const edits = record({ touched: or(words, {}), from: or(words, {}) }) as Shape<Edits<Record<Name, string>>>
+  // Earlier versions kept the words alone.
+  return kept => edits(isRecord(kept) && !kept.touched ? { touched: kept } : kept)
 }
 
 interface Shown<Form> {

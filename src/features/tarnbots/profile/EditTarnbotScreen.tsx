@@ -6,8 +6,7 @@ import { useOffline } from '@/features/connection/useConnectionLine'
 import { FacePicker } from '@/features/roster/faces/FacePicker'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { EditedForm } from '@/features/sessions/editedForm'
-import { keptValue, ownField } from '@/features/sessions/keptFields'
-import { editsShape, useEditedForm } from '@/features/sessions/useEditedForm'
+import { useEditedForm } from '@/features/sessions/useEditedForm'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { tMaybe, useT } from '@/i18n'
 import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
@@ -71,7 +70,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
         />
       </View>
       <SettingsHeading>{t('Name')}</SettingsHeading>
-      <NameField tarnbot={tarnbot} offline={offline} onName={name => edit({ name })} />
+      <NameField name={tarnbot.name} offline={offline} onName={name => edit({ name })} />
       <SettingsHeading>{t('Face and colour')}</SettingsHeading>
       {profile ? (
         <FacePicker
@@ -114,7 +113,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
 }
 
 interface NameFieldProps {
-  tarnbot: Tarnbot
+  name: string
   offline: boolean
   /** Resolves to whether the computer took it. */
   onName: (name: string) => Promise<boolean>
@@ -122,10 +121,9 @@ interface NameFieldProps {
 
 /** A name goes out when the typing rests, and when the page closes. */
 const PAUSE_MS = 700
-const KEPT = editsShape('name')
 const TITLES = new Map([['name', 'Name']] as const)
 
-function NameField({ tarnbot: { id, name }, offline, onName }: NameFieldProps) {
+function NameField({ name, offline, onName }: NameFieldProps) {
   const t = useT()
   const send = useStableCallback(onName)
   const [form] = useState(
@@ -133,7 +131,6 @@ function NameField({ tarnbot: { id, name }, offline, onName }: NameFieldProps) {
       new EditedForm<{ name: string }>({
         send: async changes => send(changes.name?.trim() ?? ''),
         typed: ['name'],
-        kept: keptValue(ownField(`tarnbot name:${id}`), KEPT),
       }),
   )
   const known = useMemo(() => ({ name }), [name])
