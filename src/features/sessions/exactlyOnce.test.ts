@@ -108,6 +108,8 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     () => desktop.dropEveryLink(),
     () => desktop.refuse('orchestration.dispatchCommand', 'This computer does not want to.', {}, 1),
     () => desktop.refuse('POST /api/attachments/upload', 'No room.', {}, 1),
+    // Nor does it always say whether it has a message already.
+    () => desktop.refuse('orchestration.getThreadDetailSnapshot', 'Not now.', {}, 1),
     killSoon,
     killSoon,
     killSoon,

@@ -2,7 +2,7 @@
 import { type AppMention, appMentionFields } from '../appChatReference'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import type { Done } from '../link/ask'
-import { ChatGone, deliveryAfter, TarnRpcError } from '../link/failures'
+import { ChatGone, deliveryAfter, TarnRpcError, Unconfirmed } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
 import { id, ifAbsent, list, or, record, text } from '../shapes/shapes'
 import type { Computer } from './computer'
@@ -22,7 +22,10 @@ export interface OutgoingText {
   retry?: boolean
 }
 
-/** The chat may have been deleted while the message waited for the computer. */
+/**
+ * What is refused may be there from an earlier attempt, and its chat may have been deleted while it waited for the
+ * computer.
+ */
 export async function sendMessage(
   computer: Computer,
   threadId: string,
@@ -33,8 +36,12 @@ export async function sendMessage(
     return await sendInto(computer, threadId, message, commandId)
   } catch (failure) {
     if (deliveryAfter(failure) !== 'refused') throw failure
-    const isThere = await earlierAttempt(computer, threadId, '').catch(() => true)
-    throw isThere ? failure : new ChatGone()
+    const { messageId = '', retry } = message
+    const earlier = await earlierAttempt(computer, threadId, messageId).catch(unknown => {
+      throw retry ? unknown : failure
+    })
+    if (earlier?.hasMessage) return {}
+    throw earlier ? failure : new ChatGone()
   }
 }
 
@@ -75,7 +82,12 @@ const attempt = ifAbsent(record({ thread: ifAbsent(messagesOf) }), {})
 export async function earlierAttempt(computer: Computer, threadId: string, messageId: string) {
   // Asked for whole: what the phone holds of a thread may be older than the attempt.
   const question = { threadId }
-  const reply = await computer.ask('orchestration.getThreadDetailSnapshot', question, attempt)
+  const reply = await computer
+    .ask('orchestration.getThreadDetailSnapshot', question, attempt)
+    .catch(failure => {
+      // A computer that doesn't say what it has doesn't say no to the message.
+      throw deliveryAfter(failure) === 'refused' ? new Unconfirmed() : failure
+    })
   const { thread } = reply
   if (!thread) return null
   const hasMessage = thread.messages.some(message => message.id === messageId)
