@@ -1,6 +1,7 @@
 // Every address of the app, with something of the demo desktop in it.
 import { readdirSync } from 'node:fs'
 import path from 'node:path'
+import type { Page } from '@playwright/test'
 
 const routes = path.resolve(import.meta.dirname, '../src/routes')
 const SAMPLES: Record<string, string> = {
@@ -12,6 +13,7 @@ const SAMPLES: Record<string, string> = {
   roomId: 'room-watch',
   pageId: 'page-handbook',
 }
+const IN_PROJECT = /^\/(changes|files)$/
 
 export const addresses: readonly string[] = readdirSync(routes, { recursive: true, encoding: 'utf8' })
   .filter(file => file.endsWith('.tsx') && !/(^|\/)[_+]/.test(file))
@@ -23,4 +25,12 @@ export const addresses: readonly string[] = readdirSync(routes, { recursive: tru
       return id
     }),
   )
+  .map(address => (IN_PROJECT.test(address) ? `${address}?projectId=project-lighthouse` : address))
   .sort()
+
+/** As the app goes itself: a page that is loaded anew would begin with nothing. */
+export const goTo = (page: Page, address: string) =>
+  page.evaluate(to => {
+    history.pushState(null, '', to)
+    dispatchEvent(new PopStateEvent('popstate', { state: null }))
+  }, address)

@@ -137,11 +137,6 @@ export class RunningApp {
     this.host.guard(`The way to ${address}`, () => this.exportOf('router').push(address))
   }
 
-  /** All that stands on the display. */
-  texts(): string[] {
-    return this.eyes.texts()
-  }
-
   /** Until nothing new was drawn for a moment; what never rests is looked at all the same. */
   async rest(): Promise<void> {
     const begun = performance.now()
