@@ -1,35 +1,11 @@
 // Without its computer every page of the app says the same, in both languages: whether the computer is cut off, falls
 // silent, or is too old for this phone.
-import { readdirSync } from 'node:fs'
-import path from 'node:path'
-import type { Page } from '@playwright/test'
+import { addresses as all, goTo } from './addresses'
 import { expect, test } from './phone'
 
-const routes = path.resolve(import.meta.dirname, '../src/routes')
-const SAMPLES: Record<string, string> = {
-  projectId: 'project-lighthouse',
-  sessionId: 'thread-flicker',
-  automationId: 'task-papers',
-  hubId: 'hub-season',
-}
 /** Pictures and the live screen fill the window, and "Computer" says it in larger letters. */
 const OWN_WORDS = /^\/(gallery|pair|preview|viewer|remote-screen|computer|tarnbot-profile)\b/
-const IN_PROJECT = /^\/(changes|files)$/
-
-const addresses = readdirSync(routes, { recursive: true, encoding: 'utf8' })
-  .filter(file => file.endsWith('.tsx') && !/(^|\/)[_+]/.test(file))
-  .map(file => `/${file.replace(/(^|\/)index\.tsx$|\.tsx$/, '')}`)
-  .map(address => address.replace(/\[(\w+)\]/g, (_, name) => SAMPLES[name] ?? 'some'))
-  .filter(address => !OWN_WORDS.test(address))
-  .map(address => (IN_PROJECT.test(address) ? `${address}?projectId=project-lighthouse` : address))
-  .sort()
-
-/** As the app goes itself: a page that is loaded anew would begin to count anew. */
-const goTo = (page: Page, address: string) =>
-  page.evaluate(to => {
-    history.pushState(null, '', to)
-    dispatchEvent(new PopStateEvent('popstate', { state: null }))
-  }, address)
+const addresses = all.filter(address => !OWN_WORDS.test(address))
 
 const LANGUAGES = [
   {

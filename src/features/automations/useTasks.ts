@@ -8,9 +8,10 @@ interface FollowedTasks {
   loaded: boolean
   /** Why they are missing, or not fresh. */
   error: string | null
+  refresh: () => Promise<void>
 }
 
 export function useTasks(): FollowedTasks {
-  const { data, error } = useFollowed('tasks')
-  return { snapshot: data ?? EMPTY_TASKS, loaded: data !== null, error }
+  const { data, error, refresh } = useFollowed('tasks')
+  return { snapshot: data ?? EMPTY_TASKS, loaded: data !== null, error, refresh }
 }

@@ -25,14 +25,20 @@ type Last = ReturnType<typeof lastOf>
 const nothing: Told<null> = { state: null, known: false, error: null }
 const never = () => () => {}
 
-/** The whole of it. It is told by itself, so that nothing asks for it again. */
-export function useFollowed<Name extends FollowedName>(
-  name: Name,
-): Omit<Reading<ToldOf<Name>['state']>, 'refresh'> {
+/** The whole of it. It is told by itself: only who waits for it has a reason to ask. */
+export function useFollowed<Name extends FollowedName>(name: Name): Reading<ToldOf<Name>['state']> {
+  const { pairing } = useConnection()
   const data = useFollowedPart(name, state => state)
   const failure = useFollowedPart(name, (_, told) => told.error)
   const error = useWhyMissing(data !== null, failure)
-  return { data, error, loading: data === null && error === null }
+  const refresh = async () => {
+    // The failure is told beside what is known.
+    if (pairing)
+      await liveOf(pairing)
+        ?.[name].read()
+        .catch(() => null)
+  }
+  return { data, error, loading: data === null && error === null, refresh }
 }
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { systemClock } from '@/tarn/clock'
-import { HubGone } from '@/tarn/link/failures'
+import { ProjectGone } from '@/tarn/link/failures'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
 import { ManualClock } from '@/tarn/testing/manualClock'
 import { HubReader } from './hubReader'
@@ -36,7 +36,7 @@ test('what an answer lacks is as it was last known, and a failure says why besid
     isGone: false,
   })
   answer = () => {
-    throw new HubGone()
+    throw new ProjectGone()
   }
   await reader.refresh()
   expect(reader.snapshot()).toEqual({

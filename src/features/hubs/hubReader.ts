@@ -1,7 +1,7 @@
 // One hub of the paired computer, read whole again whenever the computer says that something in it changed.
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { Clock, Stop } from '@/tarn/clock'
-import { HubGone } from '@/tarn/link/failures'
+import { ProjectGone } from '@/tarn/link/failures'
 import { Listeners } from '@/tarn/listeners'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
 import { oneAtATime } from '@/tarn/oneAtATime'
@@ -76,7 +76,7 @@ export class HubReader {
       (failure: unknown): KnownHub => ({
         overview: known,
         error: plainFailure(failure),
-        isGone: failure instanceof HubGone,
+        isGone: failure instanceof ProjectGone,
       }),
     )
     this.stopAgain()

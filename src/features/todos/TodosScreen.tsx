@@ -47,7 +47,7 @@ export function TodosScreen() {
   const styles = useStyles()
   const { muted } = useColors()
   const { command } = useConnection()
-  const { data, error } = useFollowed('todos')
+  const { data, error, refresh } = useFollowed('todos')
   const todos = data ?? NONE
   const isLoaded = data !== null
   const projects = useInWorkspace(({ allProjects }) => allProjects)
@@ -108,7 +108,7 @@ export function TodosScreen() {
             <ScheduledTasksLink />
             <NewTodo />
             <OnTheirWay />
-            {error && !isLoaded && <Missing reason={error} />}
+            {error && !isLoaded && <Missing reason={error} onRetry={refresh} />}
             {!error && !isLoaded && <ActivityIndicator color={muted} style={styles.waiting} />}
             {isLoaded && todos.length === 0 && (
               <View style={styles.empty}>

@@ -1,7 +1,9 @@
 // A new chat: where it works, what it runs with, and its first message. It can be asked for again after a lost
 // link without the message arriving twice.
+
 import { tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
+import { ProjectGone } from '../link/failures'
 import type { DesktopProject } from '../live/records'
 import type { ModelPick } from '../models/modelChoices'
 import { isChatContainer } from '../projects/chatHome'
@@ -12,7 +14,6 @@ import type { Computer } from './computer'
 import { expectOffered } from './expectOffered'
 import { gitStatus } from './gitStatus'
 import { earlierAttempt, type OutgoingText, userMessage } from './sending'
-import { unavailable } from './unavailable'
 import { uploadAll } from './uploads'
 
 export interface StartRequest extends Omit<OutgoingText, 'dispatchMode'>, ModelPick {
@@ -41,7 +42,7 @@ export async function startSession(
   await computer.live.whenShellReady()
   const projectId = request.projectId || (await computer.places.chatHome())
   const project = computer.live.projects.get(projectId)
-  if (request.projectId && !project) throw unavailable()
+  if (request.projectId && !project) throw new ProjectGone()
 
   // What waits in the outbox is looked for before it goes again.
   const once = request.messageId !== undefined

@@ -7,6 +7,7 @@ import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
 import { type AskOptions, answerTo, ask, type Done, done, follow, type Look } from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
+import { ProjectGone } from '../link/failures'
 import type { Making, Reading, Setting } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import { TarnLive } from '../live/tarnLive'
@@ -191,7 +192,7 @@ export class TarnAdapter implements Computer {
       if (worktreePath && thread.worktreePath === worktreePath) return worktreePath
     const project = this.live.projects.get(projectId)
     // Without a folder, the work would happen wherever the computer stands.
-    if (!project?.workspaceRoot) throw unavailable()
+    if (!project?.workspaceRoot) throw new ProjectGone()
     if (!worktreePath) return project.workspaceRoot
     // An address can name any folder, and a message would have an agent work there.
     for (const fresh of [false, true]) {

@@ -16,8 +16,8 @@ import {
   deliveryAfter,
   disposed,
   dropped,
-  HubGone,
   outdated,
+  ProjectGone,
   TarnbotGone,
   TarnRpcError,
   tooLate,
@@ -64,7 +64,7 @@ test('the app tells its own failures from those of the computer before its table
   const own: readonly (readonly [failure: unknown, words: string])[] = [
     [new ChatGone(), 'This chat is no longer on your computer. What you wrote is under “New chat”.'],
     [new TarnbotGone(), 'This Tarnbot is no longer on your computer.'],
-    [new HubGone(), 'This project is no longer on your computer.'],
+    [new ProjectGone(), 'This project is no longer on your computer.'],
     [outdated(), 'Update Tarn on your computer to use this phone app.'],
     [unsupported(), UPDATE_TARN],
     [unavailable(), "This isn't available on the phone yet."],

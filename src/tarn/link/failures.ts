@@ -93,9 +93,9 @@ export class TarnbotGone extends TarnRpcError {
   }
 }
 
-/** A coordinated project that was deleted, at the computer or on another phone. */
-export class HubGone extends TarnRpcError {
-  override name = 'HubGone'
+/** It was deleted, at the computer or on another phone. */
+export class ProjectGone extends TarnRpcError {
+  override name = 'ProjectGone'
 
   constructor() {
     super('This project is no longer on your computer.')

@@ -9,10 +9,9 @@ import { expectOffered } from '../adapter/expectOffered'
 import type { FeatureModule } from '../adapter/featureModule'
 import { modelName } from '../adapter/rows'
 import { stopKey, stopsOf } from '../adapter/stops'
-import { unavailable } from '../adapter/unavailable'
 import { harnessOf } from '../agentProviders'
 import { type Done, done, doneIf } from '../link/ask'
-import { deliveryAfter } from '../link/failures'
+import { deliveryAfter, ProjectGone } from '../link/failures'
 import { automationRun, automationTask, todo } from '../live/taskShapes'
 import { isRunActive, type TarnbotScope } from '../live/tasks'
 import type { ModelPick } from '../models/modelChoices'
@@ -215,7 +214,7 @@ export const automationsModule = {
       const before = computer.live.tasks.snapshot().state.tasks.find(({ id }) => id === taskId)
       const project = computer.live.projects.get(projectId ?? before?.projectId ?? '')
       const choice = async () => {
-        if (!project) throw unavailable()
+        if (!project) throw new ProjectGone()
         const modelSelection = computer.choices.selectionFor(model ?? {}, project)
         await expectOffered(computer, modelSelection, model ?? {})
         return { modelSelection }

@@ -13,7 +13,7 @@ import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } 
 import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorker } from '../hubs/hubs'
 import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLines'
 import type { Done } from '../link/ask'
-import { HubGone, TarnRpcError } from '../link/failures'
+import { ProjectGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection, Thread } from '../live/records'
 import { ifAbsent, list, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { type StoredAgentConfig, storedAgentConfig } from '../tarnbots/configuration'
@@ -118,7 +118,7 @@ export const projectHubsModule = {
       ])
       const config = overview?.config ?? null
       const summary = summaries.find(({ projectId }) => projectId === hubId)
-      if (!summary && !config) throw new HubGone()
+      if (!summary && !config) throw new ProjectGone()
       const { live } = computer
       const workers = overview?.workers ?? []
       const chats = {

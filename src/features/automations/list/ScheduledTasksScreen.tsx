@@ -43,7 +43,7 @@ export function ScheduledTasksScreen() {
   const t = useT()
   const router = useRouter()
   const { tarnbotId } = useAddressParams<{ tarnbotId?: string }>()
-  const { snapshot, loaded, error } = useTasks()
+  const { snapshot, loaded, error, refresh } = useTasks()
   const targets = useTaskTargetsNow()
   const scope = useTarnbotScope(tarnbotId)
   const now = useMinute()
@@ -132,7 +132,7 @@ export function ScheduledTasksScreen() {
                 onChoose={template => (template.preferGuidedChat ? tellTarn(template) : setUp(template))}
               />
             )}
-            {!loaded && error && tab === 'yours' && <Missing reason={error} />}
+            {!loaded && error && tab === 'yours' && <Missing reason={error} onRetry={refresh} />}
             {loaded && tab === 'yours' && !isList && (
               <NoTasks
                 onBrowse={() => setChosen('templates')}

@@ -40,7 +40,7 @@ import { WatchFacts } from './WatchFacts'
 
 export function ScheduledTaskScreen() {
   const { automationId } = useAddressParams<{ automationId: string }>()
-  const { snapshot, loaded, error } = useTasks()
+  const { snapshot, ...told } = useTasks()
   const [formOpen, setFormOpen] = useState(false)
   const task = snapshot.tasks.find(({ id }) => id === automationId)
   const { runs: all } = snapshot
@@ -50,7 +50,7 @@ export function ScheduledTaskScreen() {
       {task ? (
         <TaskPage key={task.id} task={task} runs={runs} onEdit={() => setFormOpen(true)} />
       ) : (
-        <NoTask loaded={loaded} error={error} />
+        <NoTask {...told} />
       )}
       {/* What was typed outlives a task that is deleted meanwhile. */}
       <TaskFormSheet open={formOpen} onClose={() => setFormOpen(false)} task={task ?? null} />
@@ -58,17 +58,21 @@ export function ScheduledTaskScreen() {
   )
 }
 
-function NoTask({ loaded, error }: { loaded: boolean; error: string | null }) {
+function NoTask({
+  loaded,
+  error,
+  refresh,
+}: Pick<ReturnType<typeof useTasks>, 'loaded' | 'error' | 'refresh'>) {
   const t = useT()
   const title = t('Scheduled tasks')
   return (
     <>
       <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
       <SettingsPage>
-        {loaded ? (
+        {error ? (
+          <Missing reason={error} onRetry={refresh} />
+        ) : loaded ? (
           <SettingsNote>{t('This task is no longer on the computer.')}</SettingsNote>
-        ) : error ? (
-          <Missing reason={error} />
         ) : (
           <View style={{ gap: space.lg }}>
             <SkeletonCard />

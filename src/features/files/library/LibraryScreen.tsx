@@ -4,6 +4,7 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, use, useState } from 'react'
 import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { Missing } from '@/features/connection/Missing'
 import { openFile } from '@/features/media/openFile'
 import { keptText } from '@/features/sessions/keptFields'
 import { t, useLanguage } from '@/i18n'
@@ -110,7 +111,7 @@ export function LibraryScreen() {
         library ? (
           <Note>{EMPTY[filter.kind]()}</Note>
         ) : error ? (
-          <Note>{error}</Note>
+          <Missing reason={error} onRetry={sync} />
         ) : (
           <View style={{ alignItems: 'center', paddingTop: space.xxxl }}>
             <ActivityIndicator color={muted} />

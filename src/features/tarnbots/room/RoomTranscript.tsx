@@ -1,7 +1,9 @@
 // What was said in a room, and what its members are doing. It stays at its end as long as the reader does.
+
 import { useRouter } from 'expo-router'
 import type { ReactElement } from 'react'
 import { View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
 import { LocalPreviewOpener } from '@/features/markdown/contexts'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
@@ -192,7 +194,7 @@ function EmptyRoom({ view }: { view: RoomView }) {
 }
 
 /** In place of the transcript: without a text, while the room is being read. */
-export function RoomMessage({ text }: { text?: string }) {
+export function RoomMessage({ text, onRetry }: { text?: string; onRetry: () => unknown }) {
   const { top, bottom } = useSessionInsets()
   if (text === undefined) {
     return (
@@ -204,9 +206,7 @@ export function RoomMessage({ text }: { text?: string }) {
   }
   return (
     <View style={{ ...PLACED, justifyContent: 'center', paddingTop: top, paddingBottom: bottom }}>
-      <AppText tone="inkSecondary" style={CENTERED_TEXT}>
-        {text}
-      </AppText>
+      <Missing reason={text} onRetry={onRetry} />
     </View>
   )
 }

@@ -134,7 +134,7 @@ function Room({ roomId }: { roomId: string }) {
           onResume={memberId => void resume(memberId)}
         />
       ) : (
-        <RoomMessage text={whyMissing ?? undefined} />
+        <RoomMessage text={whyMissing ?? undefined} onRetry={refresh} />
       )}
     </SessionScreen>
   )
