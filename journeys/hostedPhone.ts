@@ -3,10 +3,14 @@ import path from 'node:path'
 import { setTimeout as rest } from 'node:timers/promises'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { Device, type Platform, type Point, RunningApp, type Wanted } from '@tarn/phone-host'
+import { patience } from './patience'
 import { personsPace, QUICK_BEAT_MS } from './personsPace'
 
-/** Made by the test command. */
-const build = path.resolve(import.meta.dirname, '../dist/phones')
+const options = {
+  /** Made by the test command. */
+  build: path.resolve(import.meta.dirname, '../dist/phones'),
+  patienceMs: 10_000 * patience,
+}
 /** Its name also tells that something new waits behind it. */
 const MENU = /^Menu/
 
@@ -24,7 +28,7 @@ export class HostedPhone {
 
   /** The app, started at its first use. */
   get app(): RunningApp {
-    this.running ??= new RunningApp(this.device, { build })
+    this.running ??= new RunningApp(this.device, options)
     return this.running
   }
 
@@ -33,7 +37,7 @@ export class HostedPhone {
   }
 
   async pair(): Promise<void> {
-    this.running = new RunningApp(this.device, { build, link: await this.desktop.newPairingLink('app') })
+    this.running = new RunningApp(this.device, { ...options, link: await this.desktop.newPairingLink('app') })
     await this.tap('Pair')
     await this.seesWorkspace()
   }
@@ -131,7 +135,7 @@ export class HostedPhone {
   async startAgain(): Promise<void> {
     this.earlier.push(...this.app.complaints)
     this.app.kill()
-    this.running = new RunningApp(this.device, { build })
+    this.running = new RunningApp(this.device, options)
     await this.seesWorkspace()
   }
 

@@ -8,6 +8,7 @@ import path from 'node:path'
 import { type BrowserContext, chromium, devices } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { LEAKS_ALONE, startListener } from './hostilePage'
+import { patience } from './patience'
 import { expect, Phone, test, web } from './phone'
 
 const newFolder = () => mkdtempSync(path.join(tmpdir(), 'tarn-'))
@@ -63,7 +64,7 @@ test('no other host hears of a page that tries every way out', async () => {
   const alone = await context.newPage()
   await alone.goto(server.address, { waitUntil: 'commit' })
   await expect
-    .poll(() => [...outside.heard], { timeout: 30_000 })
+    .poll(() => [...outside.heard], { timeout: 30_000 * patience })
     .toEqual(expect.arrayContaining(LEAKS_ALONE))
   await alone.close()
   outside.heard.clear()
@@ -126,7 +127,7 @@ test('a page that grabs the focus gets nothing of what is typed into the app', a
   </script>`
   await phone.open(await newApp(desktop, grabbing))
   const grabbed = page.frameLocator('iframe').frameLocator('iframe').locator('p')
-  await expect(grabbed).toBeAttached({ timeout: 30_000 })
+  await expect(grabbed).toBeAttached({ timeout: 30_000 * patience })
   const field = page.getByPlaceholder('Tell Tarn how to edit this…')
   await field.click()
   await page.keyboard.type('the password is 4711', { delay: 30 })

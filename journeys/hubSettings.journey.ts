@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
+import { patience } from './patience'
 import { expect, type Phone, test } from './phone'
 
 const projectId = 'hub-season'
@@ -87,7 +88,7 @@ test('a document that can’t be read can’t be written either, and comes with 
   await expect(page.getByRole('button', { name: 'Save document' })).toHaveCount(0)
   await context.setOffline(false)
   await expect(page.getByRole('textbox', { name: 'notes.md' })).toHaveValue(/What is decided/, {
-    timeout: 30_000,
+    timeout: 30_000 * patience,
   })
   await page.getByRole('button', { name: logicalPath }).click()
   await expect(page.getByRole('textbox', { name: logicalPath })).toHaveValue('Ask me first.')

@@ -81,6 +81,9 @@ test('no host hears of a reply that names it, until a picture is tapped', async 
   await link.click()
   expect((await opening).url()).toBe(`http://${outside.host}/page?secret=8`)
   expect(page.context().pages()).toHaveLength(2)
-  expect(outside.heard.at(-1)?.headers.referer).toBeUndefined()
+  // The page has an icon, too, and whoever asks for that says where it stands.
+  const asked = () => outside.heard.find(({ path }) => path === '/page?secret=8')
+  await expect.poll(asked).toBeDefined()
+  expect(asked()?.headers.referer).toBeUndefined()
   outside.close()
 })

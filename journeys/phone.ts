@@ -2,6 +2,7 @@
 import path from 'node:path'
 import { test as base, type CDPSession, expect, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { patience } from './patience'
 import { clickAtPersonsPace, QUICK_BEAT_MS } from './personsPace'
 
 /** The built app, and the one with the gallery; the test command makes sure of both. */
@@ -24,7 +25,7 @@ export class Phone {
   async pair(): Promise<void> {
     await this.page.goto(await this.desktop.newPairingLink())
     // The first page of a browser takes a busy machine its time.
-    await this.page.waitForURL(`${this.desktop.origin}/`, { timeout: 30_000 })
+    await this.page.waitForURL(`${this.desktop.origin}/`, { timeout: 30_000 * patience })
   }
 
   async open(address: string): Promise<void> {

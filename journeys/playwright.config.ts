@@ -1,5 +1,6 @@
 // Journeys run at phone size in a real browser, side by side, each against a desktop of its own.
 import { defineConfig } from '@playwright/test'
+import { patience } from './patience'
 
 // Seeds stand in the names of tests, and every worker must find the same names. They are handed this one.
 process.env.SEED ??= String(Math.floor(Math.random() * 1e9))
@@ -9,11 +10,10 @@ export default defineConfig({
   testMatch: '**/*.journey.ts',
   outputDir: '../test-results',
   fullyParallel: true,
-  // Most journeys wait for something most of the time.
   workers: '75%',
   forbidOnly: Boolean(process.env.CI),
-  timeout: 60_000,
-  expect: { timeout: 10_000 },
+  timeout: 60_000 * patience,
+  expect: { timeout: 10_000 * patience },
   use: {
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,

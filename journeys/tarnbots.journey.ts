@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
 import { everywhere } from './everywhere'
+import { patience } from './patience'
 import { expect, test } from './phone'
 
 interface Shell {
@@ -102,7 +103,7 @@ test('what a Tarnbot is can be read and changed, and it can rest', async ({ phon
     const { projects } = (await desktop.ask('orchestration.getShellSnapshot', {})) as Shell
     return projects.find(({ id }) => id === 'tarnbot-ada')?.title
   }
-  await expect.poll(nameThere, { timeout: 20_000 }).toBe('Ada of the lamp')
+  await expect.poll(nameThere, { timeout: 20_000 * patience }).toBe('Ada of the lamp')
   await phone.open('/tarnbots')
   await expect(page.getByRole('button', { name: /^Ada of the lamp, / })).toBeVisible()
 })
@@ -206,7 +207,7 @@ test('what is said in a room, or changed in a soul, without the computer is not 
   await context.setOffline(false)
   await page.reload()
   // Ada takes it up once the room has it.
-  await expect(page.getByText(/^“Is the harbour clear\?”/)).toHaveCount(1, { timeout: 20_000 })
+  await expect(page.getByText(/^“Is the harbour clear\?”/)).toHaveCount(1, { timeout: 20_000 * patience })
   await expect(page.getByText('Is the harbour clear?', { exact: true })).toHaveCount(1)
 
   await phone.open('/tarnbot-profile/tarnbot-ada/edit')
@@ -239,7 +240,7 @@ test('while a member of a room waits for an answer, another one goes on', async 
   await desktop.resume()
   await phone.open('/tarnbot-room/room-watch')
   await phone.say('@Ada is the tide in?')
-  await expect(page.getByText(/^“is the tide in\?”/)).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByText(/^“is the tide in\?”/)).toBeVisible({ timeout: 20_000 * patience })
   for (const place of ['1 of 3', '2 of 3', '3 of 3']) {
     await expect(page.getByText(place)).toBeVisible()
     await page.getByRole('button', { name: 'Skip', exact: true }).click()
@@ -290,10 +291,10 @@ test.describe('with a member that takes its time', () => {
     await (await choosing).setFiles({ name: 'lamp.png', mimeType: 'image/png', buffer: sunsetPicture() })
     await phone.say('@Ada tell it slowly')
     await expect(page.getByRole('button', { name: 'lamp.png' })).toHaveCount(1)
-    await expect(page.getByText('Replying…')).toBeVisible({ timeout: 20_000 })
+    await expect(page.getByText('Replying…')).toBeVisible({ timeout: 20_000 * patience })
     await desktop.restart()
-    await page.getByRole('button', { name: 'Resume · Ada' }).click({ timeout: 20_000 })
-    await expect(page.getByText('Replying…')).toBeVisible({ timeout: 20_000 })
+    await page.getByRole('button', { name: 'Resume · Ada' }).click({ timeout: 20_000 * patience })
+    await expect(page.getByText('Replying…')).toBeVisible({ timeout: 20_000 * patience })
     await page.getByRole('button', { name: 'Stop', exact: true }).click()
     await expect(page.getByText('Replying…')).toHaveCount(0)
     await expect(page.getByRole('button', { name: 'lamp.png' })).toHaveCount(1)
@@ -308,7 +309,7 @@ test('in a room consent is asked for, and what a deleted member said stays its o
   await phone.pair()
   await phone.open('/tarnbot-room/room-watch')
   await phone.say('@Ada please deploy it')
-  await page.getByRole('button', { name: 'Allow once' }).click({ timeout: 20_000 })
+  await page.getByRole('button', { name: 'Allow once' }).click({ timeout: 20_000 * patience })
   await expect(page.getByText('Waiting for you')).toHaveCount(0)
   const moth = { requestId: randomUUID(), projectId: 'tarnbot-moth', confirmName: 'Moth' }
   await desktop.ask('projectAgent.delete', moth)

@@ -3,28 +3,28 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { run } from './run.ts'
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+/** The browser without windows: half the work, as the others draw a frame with buttons around every page. */
+const BARE = 'chromium-headless-shell'
+const WHOLE = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 
-function onPath(): string | null {
-  for (const folder of (process.env.PATH ?? '').split(path.delimiter)) {
-    for (const name of NAMES) {
-      const file = path.join(folder, name)
-      if (existsSync(file)) return file
-    }
-  }
-  return null
+function onPath(names: readonly string[]): string | null {
+  const folders = (process.env.PATH ?? '').split(path.delimiter)
+  const files = names.flatMap(name => folders.map(folder => path.join(folder, name)))
+  return files.find(file => existsSync(file)) ?? null
 }
 
 /** The browser's file, or null when the test runner shall use its own download. */
 export async function findBrowser(): Promise<string | null> {
-  const found = process.env.TARN_BROWSER ?? onPath()
+  const found = process.env.TARN_BROWSER ?? onPath([BARE, ...WHOLE])
   if (found) return found
   console.log('Installing a browser for the journeys…')
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     const quiet = { DEBIAN_FRONTEND: 'noninteractive' }
     await run('apt-get', ['update'], quiet)
-    const installed = await run('apt-get', ['install', '-y', 'chromium', 'fonts-noto-cjk'], quiet)
-    if (installed.ok) return onPath()
+    for (const name of [BARE, 'chromium']) {
+      const installed = await run('apt-get', ['install', '-y', name, 'fonts-noto-cjk'], quiet)
+      if (installed.ok) return onPath([name])
+    }
   }
   const downloaded = await run('playwright', ['install', 'chromium'])
   if (!downloaded.ok) throw new Error(`No browser could be installed.\n${downloaded.output.slice(-2000)}`)

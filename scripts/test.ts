@@ -5,6 +5,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:f
 import path from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
 import { findBrowser } from './browser.ts'
+import { lookAtMachine } from './machine.ts'
 import { buildPhones, compileForPhones } from './phoneBuild.ts'
 import { type Outcome, root, run } from './run.ts'
 import { buildWeb } from './webBuild.ts'
@@ -73,52 +74,98 @@ async function unitTests(...which: string[]) {
 }
 
 interface Suite {
+  title: string
   suites?: Suite[]
   specs: {
-    file: string
     title: string
-    tests: { status: string; results: { error?: { message?: string } }[] }[]
+    id: string
+    ok: boolean
+    tests: { results: { error?: { message?: string } }[] }[]
   }[]
 }
 
-/** The journeys that ended so, each with what its tries said. */
-function journeysThat(status: 'unexpected' | 'flaky', suites: readonly Suite[]): string[] {
-  return suites.flatMap(({ specs, suites = [] }) => [
-    ...specs.flatMap(({ file, title, tests }) =>
-      tests
-        .filter(test => test.status === status)
-        .map(({ results }) =>
-          [
-            `${status === 'flaky' ? '~' : '✗'} ${file}: ${title}`,
-            ...results.flatMap(({ error }) => (error?.message ? [plain(error.message).slice(0, 1500)] : [])),
-          ].join('\n'),
-        ),
-    ),
-    ...journeysThat(status, suites),
-  ])
+interface Missed {
+  id: string
+  /** File, phone and journey. */
+  name: string
+  /** What was wrong. */
+  said: string
 }
 
-const plain = (text: string) => stripVTControlCharacters(text).trim()
+function missedIn(suites: readonly Suite[], above: readonly string[] = []): Missed[] {
+  return suites.flatMap(({ title, specs, suites = [] }) => {
+    const place = [...above, title]
+    const missed = specs.filter(({ ok }) => !ok)
+    return [
+      ...missed.map(({ title, id, tests }) => {
+        const errors = tests.flatMap(({ results }) => results.flatMap(({ error }) => error?.message ?? []))
+        const said = errors.map(message => stripVTControlCharacters(message).trim().slice(0, 1500))
+        return { id, name: [...place, title].join(' › '), said: said.join('\n') }
+      }),
+      ...missedIn(suites, place),
+    ]
+  })
+}
 
-async function journeys(...which: string[]) {
-  const browser = await findBrowser()
-  rmSync(path.join(reports, 'journeys.json'), { force: true })
+const listed = (mark: string, missed: readonly Missed[]) =>
+  missed.map(({ name, said }) => `${mark} ${name}\n${said}`).join('\n\n')
+
+/** Names hold seeds: both runs must find the same ones. */
+const seed = process.env.SEED ?? String(Math.floor(Math.random() * 1e9))
+
+async function play(report: string, browser: string | null, patience: number, ...how: string[]) {
+  const file = path.join(reports, report)
+  rmSync(file, { force: true })
   const outcome = await run(
     'playwright',
-    // A busy machine can make a journey miss its moment once. It gets one more try, and the result says so.
-    ['test', '--config', 'journeys/playwright.config.ts', '--reporter=line,json', '--retries=1', ...which],
+    ['test', '--config', 'journeys/playwright.config.ts', '--reporter=line,json', ...how],
     {
-      PLAYWRIGHT_JSON_OUTPUT_FILE: path.join(reports, 'journeys.json'),
+      SEED: seed,
+      PATIENCE: String(patience),
+      PLAYWRIGHT_JSON_OUTPUT_FILE: file,
       ...(browser && { TARN_BROWSER: browser }),
     },
   )
-  const report = readReport('journeys.json')
-  const stats = report?.stats as Record<string, number> | undefined
-  const suites = (report?.suites ?? []) as Suite[]
-  const unsteady = stats?.flaky ?? 0
-  const counts = { passed: (stats?.expected ?? 0) + unsteady, failed: stats?.unexpected ?? 0, unsteady }
-  const failed = journeysThat('unexpected', suites).join('\n\n')
-  return { ...outcome, counts, failed, missed: journeysThat('flaky', suites).join('\n\n') }
+  const { stats, suites, errors } = (readReport(report) ?? {}) as {
+    stats?: { expected: number }
+    suites?: Suite[]
+    errors?: unknown[]
+  }
+  return {
+    ...outcome,
+    passed: stats?.expected ?? 0,
+    missed: missedIn(suites ?? []),
+    /** Something outside of the journeys went wrong, and no second try would tell more. */
+    broke: !stats || (errors ?? []).length > 0,
+  }
+}
+
+/** Side by side; what failed among others is played once more alone, and only what fails there, too, has failed. */
+async function journeys(...which: string[]) {
+  const browser = await findBrowser()
+  const { processors, share } = await lookAtMachine()
+  // A journey keeps one ordinary processor busy, and has as much more time as it gets less than that.
+  const workers = Math.max(1, Math.round(processors * share))
+  const first = await play('journeys.json', browser, 1 / share, `--workers=${workers}`, ...which)
+  if (first.missed.length === 0 || first.broke) {
+    return {
+      ...first,
+      counts: { passed: first.passed, failed: first.missed.length },
+      failed: listed('✗', first.missed),
+      missed: '',
+    }
+  }
+  const again = await play('journeysAlone.json', browser, 1 / share, '--last-failed', '--workers=1', ...which)
+  const failed = new Set(again.missed.map(({ id }) => id))
+  const unsteady = first.missed.filter(({ id }) => !failed.has(id))
+  return {
+    ok: again.ok,
+    output: again.output,
+    seconds: first.seconds + again.seconds,
+    counts: { passed: first.passed + again.passed, failed: again.missed.length, unsteady: again.passed },
+    failed: listed('✗', again.missed),
+    missed: listed('~', unsteady),
+  }
 }
 
 async function browserBuilds(): Promise<Outcome> {

@@ -19,20 +19,22 @@ export interface AppOptions {
   build: string
   /** The link that opens the app. */
   link?: string
+  /** How long the eyes look for what isn't there yet; 10 s when left out. */
+  patienceMs?: number
 }
 
 /** A view that an entrance is about to move stands still for a few frames first. */
 const AT_REST_MS = 120
 const STILL_MS = 80
-const PATIENCE_MS = 10_000
 
 export class RunningApp {
   private readonly host: Host
   private readonly eyes: Eyes
   private readonly finger: Finger
   private readonly bundle: Bundle
+  private readonly patienceMs: number
 
-  constructor(device: Device, { build, link }: AppOptions) {
+  constructor(device: Device, { build, link, patienceMs = 10_000 }: AppOptions) {
     const bundle = path.join(build, `${device.platform}.js`)
     const { project, modules } = JSON.parse(readFileSync(path.join(build, `${device.platform}.json`), 'utf8'))
     const host = new Host({ device, bundle, project, link })
@@ -40,6 +42,7 @@ export class RunningApp {
     this.eyes = new Eyes(host)
     this.finger = new Finger(host)
     this.bundle = bundleOf(bundle)
+    this.patienceMs = patienceMs
     installGlobals(host)
     installModules(host)
     installExpo(host, modules)
@@ -57,11 +60,11 @@ export class RunningApp {
     return this.host.complaints.all
   }
 
-  async see(wanted: Wanted, ms = PATIENCE_MS): Promise<void> {
+  async see(wanted: Wanted, ms = this.patienceMs): Promise<void> {
     await this.until(`${wanted} is not on the display`, () => this.eyes.find(wanted), ms)
   }
 
-  async seeNoMore(wanted: Wanted, ms = PATIENCE_MS): Promise<void> {
+  async seeNoMore(wanted: Wanted, ms = this.patienceMs): Promise<void> {
     await this.until(`${wanted} is still on the display`, () => !this.eyes.find(wanted), ms)
   }
 
@@ -181,7 +184,7 @@ export class RunningApp {
     return this.host.app.global.__r(Number(id))[name]
   }
 
-  private async until<T>(otherwise: string, look: () => T, ms = PATIENCE_MS): Promise<NonNullable<T>> {
+  private async until<T>(otherwise: string, look: () => T, ms = this.patienceMs): Promise<NonNullable<T>> {
     const last = performance.now() + ms
     for (;;) {
       const found = look()

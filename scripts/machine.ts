@@ -1,0 +1,33 @@
+// How much of this machine there is for the journeys: a limit on its processors, slow ones and other work on it all
+// leave less.
+import { availableParallelism } from 'node:os'
+import { Worker } from 'node:worker_threads'
+
+const LOOK_MS = 600
+/** Rounds of `WORK` that an ordinary processor does in a millisecond while all others work, too. */
+const ORDINARY = 45
+
+/** Reads and writes text in memory, as loading a page does. */
+const WORK = `
+const { parentPort } = require('node:worker_threads')
+const page = Array.from({ length: 40 }, (_, i) => ({ id: i, title: 'Row ' + i, parts: [i, String(i)] }))
+let rounds = 0
+const until = performance.now() + ${LOOK_MS}
+while (performance.now() < until) rounds += JSON.parse(JSON.stringify(page)).length / 40
+parentPort.postMessage(rounds)
+`
+
+const roundsOfOne = () =>
+  new Promise<number>((resolve, reject) => {
+    const worker = new Worker(WORK, { eval: true })
+    worker.once('message', resolve)
+    worker.once('error', reject)
+  })
+
+/** `share`: how much each of these processors does for us, of what an ordinary one does at rest; 1 at the most. */
+export async function lookAtMachine(): Promise<{ processors: number; share: number }> {
+  const processors = availableParallelism()
+  const rounds = await Promise.all(Array.from({ length: processors }, roundsOfOne))
+  const done = rounds.reduce((sum, each) => sum + each, 0)
+  return { processors, share: Math.min(1, done / (processors * LOOK_MS * ORDINARY)) }
+}
