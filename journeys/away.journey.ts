@@ -40,7 +40,8 @@ for (const { locale, unreachable, outdated, reconnect } of LANGUAGES) {
         if (way === 'open') socket.connectToServer()
         else if (way === 'cut') socket.close()
       })
-      await phone.pair()
+      // Pairing ends with a first look at the workspace, of which the pages then show what they know.
+      await phone.pairByLink()
       const everyPageSays = async (words: string) => {
         await expect(page.getByText(words).filter({ visible: true })).toHaveCount(1, { timeout: 30_000 })
         for (const address of addresses) {

@@ -77,6 +77,7 @@ for (const [width, height] of [
 
 test('what comes under a finger is not pressed when that is lifted', async ({ phone, page }) => {
   await phone.pair()
+  await phone.seesWorkspace()
   await phone.touch(/^Menu/)
   await page.evaluate(() => {
     const late = Object.assign(document.createElement('button'), { textContent: 'Late' })

@@ -26,6 +26,7 @@ test.describe('within a page', () => {
 
 test('an app whose own frame breaks says so, and starts again', async ({ phone, page }) => {
   await phone.pair()
+  await phone.seesWorkspace()
   let broken = 0
   await page.route('**/*.js', async route => {
     const response = await route.fetch()

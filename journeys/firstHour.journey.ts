@@ -43,6 +43,7 @@ everywhere(
 
 everywhere('the computer goes away and comes back without another start', async ({ phone, desktop }) => {
   await phone.pair()
+  await phone.seesWorkspace()
   await desktop.goAway()
   await phone.openDrawer()
   await phone.sees(/Offline$/)

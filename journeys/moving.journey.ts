@@ -6,6 +6,7 @@ everywhere(
   'a held tab opens its newest chats, and one is chosen without lifting the finger',
   async ({ phone }) => {
     await phone.pair()
+    await phone.seesWorkspace()
     await phone.touch('Chat')
     await phone.sees('Recent chats')
     await phone.glideTo(/^Why does the lamp flicker/)
@@ -17,6 +18,7 @@ everywhere(
 
 everywhere('a drag to the last slot opens the menu, and a place is chosen from above', async ({ phone }) => {
   await phone.pair()
+  await phone.seesWorkspace()
   await phone.touch('Chat', 'More')
   await phone.sees('Settings')
   await phone.glideTo('Projects')

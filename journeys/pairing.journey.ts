@@ -12,7 +12,7 @@ const REDEMPTION = 'POST /api/auth/bootstrap/bearer'
 const USED_OR_EXPIRED = 'This code was already used or has expired. Show a new one on your computer.'
 
 test('the printed address opens the app paired, and it stays so', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.pairByLink()
   await phone.seesWorkspace()
   await page.reload()
   await phone.seesWorkspace()

@@ -2,12 +2,22 @@
 import path from 'node:path'
 import { test as base, type CDPSession, expect, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { buildSync } from 'esbuild'
 import { patience } from './patience'
 import { clickAtPersonsPace, QUICK_BEAT_MS } from './personsPace'
 
 /** The built app, and the one with the gallery; the test command makes sure of both. */
 export const web = path.resolve(import.meta.dirname, '../dist/web')
 const withGallery = path.resolve(import.meta.dirname, '../dist/gallery')
+
+const alreadyPaired = buildSync({
+  entryPoints: [path.join(import.meta.dirname, 'alreadyPaired.ts')],
+  bundle: true,
+  write: false,
+  format: 'iife',
+  globalName: 'alreadyPaired',
+  resolveExtensions: ['.web.ts', '.ts'],
+}).outputFiles[0]!.text
 
 type Place = readonly [x: number, y: number]
 
@@ -21,8 +31,21 @@ export class Phone {
     this.desktop = desktop
   }
 
-  /** Opens the printed address as a new user would, and waits until it has led to the workspace. */
+  /** The app begins as on a phone that was paired long ago: most journeys aren't about the way there. */
   async pair(): Promise<void> {
+    const { page, desktop } = this
+    const { origin, hash } = new URL(await desktop.newPairingLink())
+    const empty = `${origin}/empty`
+    await page.route(empty, route => route.fulfill({ contentType: 'text/html', body: '' }), { times: 1 })
+    await page.goto(empty)
+    await page.evaluate(`${alreadyPaired}; alreadyPaired.pair('${hash.slice('#token='.length)}')`)
+    await page.evaluate(() => location.replace('/'))
+    // Whoever goes on to another address doesn't wait for this one.
+    await page.waitForURL(`${origin}/`, { waitUntil: 'commit' })
+  }
+
+  /** Opens the printed address as a new user would, and waits until it has led to the workspace. */
+  async pairByLink(): Promise<void> {
     await this.page.goto(await this.desktop.newPairingLink())
     // The first page of a browser takes a busy machine its time.
     await this.page.waitForURL(`${this.desktop.origin}/`, { timeout: 30_000 * patience })
