@@ -13,10 +13,13 @@ import { expect, Phone, test, web } from './phone'
 
 const newFolder = () => mkdtempSync(path.join(tmpdir(), 'tarn-'))
 
-/** Browsers follow hints of what might be loaded only for a user whom they will know again. */
+/** Hints of what might be loaded are followed only by a whole browser; it lies beside the one without windows. */
+const whole = process.env.TARN_BROWSER?.replace(/-headless-shell$/, '')
+
+/** And only for a user whom it will know again. */
 async function openBrowser(resolverRule: string): Promise<BrowserContext> {
   return chromium.launchPersistentContext(newFolder(), {
-    ...(process.env.TARN_BROWSER && { executablePath: process.env.TARN_BROWSER }),
+    ...(whole ? { executablePath: whole } : { channel: 'chromium' }),
     viewport: { width: 390, height: 844 },
     userAgent: devices['Pixel 7'].userAgent,
     args: ['--headless=new', `--host-resolver-rules=${resolverRule}`],

@@ -3,27 +3,33 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { run } from './run.ts'
 
-/** The browser without windows: half the work, as the others draw a frame with buttons around every page. */
-const BARE = 'chromium-headless-shell'
-const WHOLE = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+/** The first one has no windows and does half the work: others draw a frame with buttons around every page. */
+const NAMES = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+]
 
-function onPath(names: readonly string[]): string | null {
+function onPath(): string | null {
   const folders = (process.env.PATH ?? '').split(path.delimiter)
-  const files = names.flatMap(name => folders.map(folder => path.join(folder, name)))
+  const files = NAMES.flatMap(name => folders.map(folder => path.join(folder, name)))
   return files.find(file => existsSync(file)) ?? null
 }
 
 /** The browser's file, or null when the test runner shall use its own download. */
 export async function findBrowser(): Promise<string | null> {
-  const found = process.env.TARN_BROWSER ?? onPath([BARE, ...WHOLE])
+  const found = process.env.TARN_BROWSER ?? onPath()
   if (found) return found
   console.log('Installing a browser for the journeys…')
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     const quiet = { DEBIAN_FRONTEND: 'noninteractive' }
     await run('apt-get', ['update'], quiet)
-    for (const name of [BARE, 'chromium']) {
-      const installed = await run('apt-get', ['install', '-y', name, 'fonts-noto-cjk'], quiet)
-      if (installed.ok) return onPath([name])
+    // Not every release has the one without windows.
+    for (const names of [['chromium', 'chromium-headless-shell'], ['chromium']]) {
+      const installed = await run('apt-get', ['install', '-y', ...names, 'fonts-noto-cjk'], quiet)
+      if (installed.ok) return onPath()
     }
   }
   const downloaded = await run('playwright', ['install', 'chromium'])
