@@ -109,26 +109,34 @@ const FIELDS: readonly Field[] = [
   },
 ]
 
-for (const { name, address, way = async () => {}, label } of FIELDS) {
-  test(`${name} stays until it has arrived`, async ({ phone }) => {
+const AT_ONCE = 3
+
+for (let first = 0; first < FIELDS.length; first += AT_ONCE) {
+  const some = FIELDS.slice(first, first + AT_ONCE)
+  test(`what is written stays until it has arrived, from ${some[0]!.name} to ${some.at(-1)!.name}`, async ({
+    phone,
+  }) => {
     const { page } = phone
     await phone.pair()
-    /** As after a reload: nothing of the page before is left. */
-    const open = async (window: Page) => {
-      // From within the app: what a stranger's link opens isn't pressed at once.
-      await window.goto(new URL(address, page.url()).href, { referer: page.url() })
-      await way(window)
-      return window.getByRole('textbox', { name: label, exact: true }).filter({ visible: true }).last()
-    }
-    const words = `Half a sentence for ${name}`
-    const field = await open(page)
-    await field.fill(words)
-    // The longest that typed text is at risk.
-    await page.waitForTimeout(DRAFT_SAVE_MS)
-    await page.goBack()
-    await expect(await open(page)).toHaveValue(words)
-    const second = await page.context().newPage()
-    await expect(await open(second)).toHaveValue(words)
+    for (const { name, address, way = async () => {}, label } of some)
+      await test.step(name, async () => {
+        /** As after a reload: nothing of the page before is left. */
+        const open = async (window: Page) => {
+          // From within the app: what a stranger's link opens isn't pressed at once.
+          await window.goto(new URL(address, page.url()).href, { referer: page.url() })
+          await way(window)
+          return window.getByRole('textbox', { name: label, exact: true }).filter({ visible: true }).last()
+        }
+        const words = `Half a sentence for ${name}`
+        await (await open(page)).fill(words)
+        // The longest that typed text is at risk.
+        await page.waitForTimeout(DRAFT_SAVE_MS)
+        await page.goBack({ waitUntil: 'commit' })
+        await expect(await open(page)).toHaveValue(words)
+        const second = await page.context().newPage()
+        await expect(await open(second)).toHaveValue(words)
+        await second.close()
+      })
   })
 }
 
