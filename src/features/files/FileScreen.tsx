@@ -1,10 +1,12 @@
 // One file of the computer: its text with line numbers, or how it looks.
+
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { Markdown } from '@/features/markdown/Markdown'
+import { OpenedAnew } from '@/features/media/OpenedAnew'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
@@ -100,7 +102,9 @@ export function FileScreen({ file, line }: FileScreenProps) {
         }}
       />
       {!isText(kind) ? (
-        <FilePreview file={file} kind={kind} />
+        <OpenedAnew>
+          <FilePreview file={file} kind={kind} />
+        </OpenedAnew>
       ) : isPreviewing ? (
         <TextPreview file={file} as={previewed} content={content} error={error} />
       ) : content && lines ? (

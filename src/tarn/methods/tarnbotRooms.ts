@@ -88,8 +88,13 @@ export const tarnbotRoomsModule = {
         ...(filedUnder && { section: filedUnder }),
         responder,
       }
-      const made = await computer.make('tarnbotRoom.create', wanted, record({ id }))
-      return { roomId: made.id }
+      try {
+        return { roomId: (await computer.make('tarnbotRoom.create', wanted, record({ id }))).id }
+      } catch (failure) {
+        // One of them may be gone: the next list asks for them anew.
+        stateOf(computer).agents.changed()
+        throw failure
+      }
     },
 
     'tarnbot.room.update': (

@@ -22,10 +22,10 @@ import { AppText } from '@/ui/text/AppText'
 import { space, VIEWER_COLORS } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { OpenedAnew } from '../OpenedAnew'
 import { viewedImages } from '../openFile'
 import { openInSystem, shareSource } from '../openInSystem'
 import { useMediaClient } from '../useMediaClient'
-import { NamedBy } from '../useMediaSource'
 import { getViewerMeta, getViewerVersions } from '../viewerMeta'
 import { ImageEditSheet } from './ImageEditSheet'
 import { MaskCanvas } from './MaskCanvas'
@@ -43,12 +43,12 @@ import { knownVersions, originOf, type ViewedPicture, withResults } from './vers
 
 export function ViewerRoute() {
   const t = useT()
-  const [{ pictures, first, opening }] = useState(openedPictures)
+  const [{ pictures, first }] = useState(openedPictures)
   if (pictures.length > 0)
     return (
-      <NamedBy value={opening}>
+      <OpenedAnew>
         <ImageViewer pictures={pictures} first={first} />
-      </NamedBy>
+      </OpenedAnew>
     )
   return (
     <View style={styles.gone}>
@@ -58,8 +58,6 @@ export function ViewerRoute() {
   )
 }
 
-let openings = 0
-
 function openedPictures() {
   const { files, index } = viewedImages()
   return {
@@ -67,7 +65,6 @@ function openedPictures() {
       (file): ViewedPicture => ({ file, meta: getViewerMeta(file.id) ?? { fileId: file.id } }),
     ),
     first: Math.max(0, Math.min(index, files.length - 1)),
-    opening: `viewer ${++openings}`,
   }
 }
 

@@ -101,6 +101,8 @@ export function NewRoomScreen() {
       await (roomId ? update(roomId, goOn) : create(goOn))
     } catch (failure) {
       alertFailure(failure)
+      // Somebody who was picked may be gone.
+      void refresh()
     }
     setBusy(false)
   }
