@@ -1,9 +1,10 @@
 // Hears of each touch of the app before anything in it does, and says what lies where on the display.
-import { type ComponentRef, useRef } from 'react'
+import { type ComponentRef, useEffect, useRef } from 'react'
 import { type GestureResponderEvent, View, type ViewProps } from 'react-native'
 import {
   fabricUIManager,
   getInternalInstanceHandleFromPublicInstance,
+  RawEventEmitter,
   // biome-ignore lint/suspicious/noReactNativeDeepImports: nothing public tells what lies at a place
 } from 'react-native/react-private-interface'
 import { useLostTouches } from './lostTouches'
@@ -14,6 +15,8 @@ export interface Pressable {
   readonly button: object
   /** What it says, or is called. */
   readonly words: string
+  /** A field, or what folds or opens something and can say so. */
+  readonly opens: boolean
 }
 
 export interface Touch {
@@ -42,15 +45,21 @@ export interface EveryTouchProps extends ViewProps {
 export function EveryTouch({ watch, ...view }: EveryTouchProps) {
   const root = useRef<ComponentRef<typeof View>>(null)
   const { onTouchEndCapture, onTouchCancelCapture, ...lost } = useLostTouches(root)
+  const glidesUntil = useGlides()
+  const stopsGlide = useRef(false)
   return (
     <View
       {...view}
       ref={root}
       {...lost}
-      onStartShouldSetResponderCapture={event => !watch.mayPress(touchOf(event), lookingUnder(event))}
+      onStartShouldSetResponderCapture={event => {
+        stopsGlide.current = performance.now() < glidesUntil.current
+        return !watch.mayPress(touchOf(event), lookingUnder(event))
+      }}
       onTouchEndCapture={event => {
         onTouchEndCapture()
-        watch.onUp(touchOf(event))
+        if (stopsGlide.current) watch.onLost()
+        else watch.onUp(touchOf(event))
       }}
       onTouchCancelCapture={() => {
         onTouchCancelCapture()
@@ -58,6 +67,28 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
       }}
     />
   )
+}
+
+const LONGEST_GLIDE_MS = 3000
+/** The touch that stops a list comes right after the list's last news. */
+const NEWS_MS = 30
+
+/** Until when a list may glide by itself. Android takes back the touch that stops it, and iPhones hand it on. */
+function useGlides() {
+  const until = useRef(0)
+  useEffect(() => {
+    const glidesFor = (ms: number) => () => {
+      until.current = performance.now() + ms
+    }
+    const heard = [
+      RawEventEmitter.addListener('topMomentumScrollBegin', glidesFor(LONGEST_GLIDE_MS)),
+      RawEventEmitter.addListener('topMomentumScrollEnd', glidesFor(NEWS_MS)),
+    ]
+    return () => {
+      for (const each of heard) each.remove()
+    }
+  }, [])
+  return until
 }
 
 const touchOf = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent): Touch => ({
@@ -95,17 +126,19 @@ const lookingUnder =
     for (let at = found; at; at = at.return) {
       const view = at.stateNode?.canonical
       // Whatever a finger can press has this for screen readers.
-      if (view?.currentProps.onClick) return { button: view, words: wordsOf(at, view.currentProps) }
+      if (view?.currentProps.onClick)
+        return { button: view, words: wordsOf(at, view.currentProps), opens: opens(at, view.currentProps) }
     }
     // The system's switches answer by themselves, and words within a text look like any other.
-    return found && { button: found.stateNode!.canonical!, words: '' }
+    return found && { button: found.stateNode!.canonical!, words: '', opens: false }
   }
 
-/** A ticked box is another one, too. */
-function wordsOf(button: Fiber, props: Record<string, unknown>): string {
-  const { accessibilityLabel: label, accessibilityState: state } = props
-  const words: unknown[] = (state as { checked?: boolean } | undefined)?.checked ? ['✓'] : []
-  if (typeof label === 'string') return [label, ...words].join(' ')
+const opens = ({ type }: Fiber, { accessibilityState }: Record<string, unknown>) =>
+  /TextInput/.test(String(type)) || (accessibilityState as { expanded?: boolean })?.expanded !== undefined
+
+function wordsOf(button: Fiber, { accessibilityLabel: label }: Record<string, unknown>): string {
+  if (typeof label === 'string') return label
+  const words: unknown[] = []
   const read = (fiber: Fiber | null) => {
     for (let at = fiber; at; at = at.sibling) {
       const inside = [at.stateNode?.canonical?.currentProps.children].flat()

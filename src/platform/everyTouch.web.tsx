@@ -12,16 +12,26 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
     const early = { capture: true, signal: heard.signal }
     let isKept = false
     let pressed = { x: 0, y: 0, button: null as Element | null }
+    let scrolled: Event | null = null
+    let stopsScroll = false
     const down = (event: PointerEvent) => {
       if (!event.isPrimary) return
       const { x, y } = touchOf(event)
       pressed = { x, y, button: buttonAt(x, y) }
+      stopsScroll =
+        scrolled !== null &&
+        event.timeStamp - scrolled.timeStamp < SCROLL_NEWS_MS &&
+        (scrolled.target as Node).contains(event.target as Node)
       // A field only takes the focus.
       isKept = !watch.mayPress(touchOf(event), whatLiesAt) && !(event.target as Element).matches(FIELDS)
       // Tells what acts at once, and spares a mouse its press. Scrolls and drags begin all the same.
       if (isKept) event.preventDefault()
     }
-    const up = (event: PointerEvent) => event.isPrimary && watch.onUp(touchOf(event))
+    const up = (event: PointerEvent) => {
+      if (!event.isPrimary) return
+      if (stopsScroll) watch.onLost()
+      else watch.onUp(touchOf(event))
+    }
     const isAnother = () => {
       const button = buttonAt(pressed.x, pressed.y)
       return button !== null && button !== pressed.button
@@ -32,10 +42,15 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
+    const looksPressed = (event: Event) => isKept && event.stopPropagation()
     window.addEventListener('pointerdown', down, early)
     window.addEventListener('pointerup', up, early)
     window.addEventListener('pointercancel', watch.onLost, early)
     window.addEventListener('click', clicked, early)
+    window.addEventListener('scroll', event => (scrolled = event), early)
+    // Behind everything but the framework, which shows what is pressed and tells of what is held.
+    for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'])
+      document.documentElement.addEventListener(type, looksPressed, { passive: true, signal: heard.signal })
     return () => heard.abort()
   }, [watch])
   return <View {...view} />
@@ -48,6 +63,9 @@ const touchOf = ({ clientX: x, clientY: y, timeStamp: at, type }: PointerEvent):
   isHeld: type === 'pointerdown',
 })
 
+/** A list that glides tells of it with every frame. */
+const SCROLL_NEWS_MS = 150
+
 const FIELDS = 'textarea, input:not([type=checkbox]), [contenteditable]'
 const BUTTONS = 'a, button, input, textarea, [role=button], [tabindex="0"]'
 
@@ -56,13 +74,10 @@ const buttonAt = (x: number, y: number) => document.elementFromPoint(x, y)?.clos
 function whatLiesAt(x: number, y: number): Pressable | null {
   const touched = document.elementFromPoint(x, y)
   const button = touched?.closest(BUTTONS)
-  if (button) return { button, words: wordsOf(button) }
+  if (button) {
+    const words = button.getAttribute('aria-label') ?? button.textContent
+    return { button, words, opens: button.matches(`${FIELDS}, [aria-expanded]`) }
+  }
   // Words within a text can be pressed, too, and look like any other.
-  return touched && { button: touched, words: '' }
-}
-
-/** A ticked box is another one, too. */
-function wordsOf(button: Element): string {
-  const isOn = button.matches(':checked, [aria-checked=true]')
-  return `${button.getAttribute('aria-label') ?? button.textContent}${isOn ? ' ✓' : ''}`
+  return touched && { button: touched, words: '', opens: false }
 }

@@ -8,7 +8,7 @@ beforeEach(async () => {
   touches = await import('./touches')
 })
 
-const named = (words: string): Pressable => ({ button: {}, words })
+const named = (words: string, opens = false): Pressable => ({ button: {}, words, opens })
 /** Buttons 100 points high, one below the other. */
 const column =
   (...buttons: (Pressable | null)[]) =>
@@ -16,11 +16,11 @@ const column =
     buttons[Math.floor(y / 100)] ?? null
 
 let now = 10_000
-function tap(y: number, display: ReturnType<typeof column>, after = 5000): boolean {
+function tap(y: number, display: ReturnType<typeof column>, after = 5000, ms = 50): boolean {
   now += after
   const touch = { x: 100, y, at: now, isHeld: true }
   const may = touches.touchWatch.mayPress(touch, display)
-  now += 50
+  now += ms
   touches.touchWatch.onUp({ ...touch, at: now })
   return may
 }
@@ -32,9 +32,10 @@ test.each<[string, Pressable, Pressable, boolean]>([
   ['what stood there takes quick taps', first, first, true],
   ['the next row has moved up', first, second, false],
   ['another page is there', first, other, false],
-  ['the button says something else', send, { button: send.button, words: 'Stop' }, false],
+  ['the button says something else', send, { ...send, words: 'Stop' }, false],
+  ['the field has opened', named('Message', true), named('Model', true), true],
 ])('%s', (_, before, after, isPressed) => {
-  for (const pause of [60, 300, 600]) {
+  for (const pause of [250, 300, 600]) {
     expect(tap(50, column(before))).toBe(true)
     expect(tap(60, column(after), pause)).toBe(isPressed)
   }
@@ -42,24 +43,27 @@ test.each<[string, Pressable, Pressable, boolean]>([
   expect(tap(60, column(after), 1000)).toBe(true)
 })
 
-test('whoever goes on tapping is still at what he tapped first', () => {
+test('whoever goes on tapping is heard once he could have read what is there', () => {
   expect(tap(50, column(first))).toBe(true)
-  for (const pause of [700, 400, 400]) expect(tap(50, column(other), pause)).toBe(false)
-  expect(tap(50, column(other), 600)).toBe(true)
+  for (const pause of [300, 300]) expect(tap(50, column(other), pause)).toBe(false)
+  expect(tap(50, column(other), 300)).toBe(true)
 })
 
-test('Back leads out of page after page, but a double tap only out of one', () => {
-  const pages = [named('Back'), named('Back'), named('Back'), named('Menu')]
-  for (const back of pages.slice(0, 3)) expect(tap(50, column(back), 400)).toBe(true)
-  expect(tap(50, column(pages[3]!), 400)).toBe(false)
-  expect(tap(50, column(pages[0]!))).toBe(true)
-  expect(tap(50, column(pages[1]!), 200)).toBe(false)
+test('a steady finger leads from page to page, but a double tap only to one', () => {
+  const pages = ['Next', 'Close', 'Back', 'Back', 'Menu'].map(words => named(words))
+  for (const page of pages) expect(tap(50, column(page), 250)).toBe(true)
+  expect(tap(50, column(pages[0]!), 150)).toBe(false)
+  expect(tap(50, column(other), 250)).toBe(false)
+})
+
+test('nobody repeats a long press by mistake', () => {
+  expect(tap(50, column(first), 5000, 500)).toBe(true)
+  expect(tap(50, column(other), 250)).toBe(true)
 })
 
 test('quick taps on neighbours, and on what lies far from a change, are meant', () => {
-  const ticked = { button: first.button, words: 'Delete ✓' }
   expect(tap(90, column(first, other))).toBe(true)
-  expect(tap(110, column(ticked, other), 200)).toBe(true)
+  expect(tap(110, column({ ...first, words: 'Deleted' }, other), 200)).toBe(true)
   expect(tap(350, column(null, null, null, send), 200)).toBe(true)
 })
 

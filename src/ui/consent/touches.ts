@@ -8,10 +8,10 @@ import { createListeners } from '../listeners'
 
 /** Nobody reads something new, decides and presses it sooner. */
 const QUICK_MS = 800
-/** Who noticed that a tap did nothing and repeats it takes longer than who just goes on tapping. */
-const REPEAT_MS = 500
-/** Two taps within are one double tap. */
-const DOUBLE_TAP_MS = 300
+/** Two taps with less between them are one double tap. */
+const DOUBLE_TAP_MS = 200
+/** Nobody repeats by mistake what took a finger so long. */
+const HELD_MS = 400
 /** For what nobody here asked for, such as a link on another site: longer than the beat of a game. */
 export const UNASKED_STILL_MS = 1500
 /** How far apart a hurried finger comes down when it means one place. */
@@ -52,22 +52,24 @@ export function waitForRest(): void {
   touchedAt = performance.now()
 }
 
-/** Each page has its own, and whoever leaves several in a row means them all. */
-const isBack = (button: Pressable | null) => button?.words === t('Back')
+/** One too many of these loses nothing, and whoever taps on means them all. */
+const isHarmless = (button: Pressable | null) =>
+  button !== null &&
+  (button.opens ||
+    [t('Back'), t('Close'), t('Next'), t('Menu'), t('Menu, new replies')].includes(button.words))
 
 function isMeant(touch: Touch, whatLiesAt: WhatLiesAt): boolean {
-  const pause = touch.at - touchedAt
-  if (isUnasked && pause < UNASKED_STILL_MS) return false
+  if (isUnasked && touch.at - touchedAt < UNASKED_STILL_MS) return false
   isUnasked = false
 
   const pressed = whatLiesAt(touch.x, touch.y)
-  if (lastTap && pause < (kept ? REPEAT_MS : QUICK_MS) && isNear(touch, lastTap, SAME_PLACE)) {
+  const pause = lastTap ? touch.at - lastTap.at : QUICK_MS
+  if (lastTap && pause < QUICK_MS && isNear(touch, lastTap, SAME_PLACE)) {
     const { x, y, pressed: before } = lastTap
     const isAsBefore = whatLiesAt(x, y)?.button === before?.button
     const isAnother = pressed?.button === before?.button && pressed?.words !== before?.words
-    const isNextBack = isBack(pressed) && isBack(before) && pause > DOUBLE_TAP_MS
-    // Whoever goes on tapping is still at what he tapped first.
-    if ((!isAsBefore || isAnother) && !isNextBack) return false
+    const isSteady = pause > DOUBLE_TAP_MS && isHarmless(before) && isHarmless(pressed)
+    if ((!isAsBefore || isAnother) && !isSteady) return false
   }
   lastTap = { ...touch, pressed }
   return true
@@ -81,7 +83,8 @@ export const touchWatch: TouchWatch = {
     return !kept
   },
   onUp(touch) {
-    if (down && !isNear(touch, down, TAP_REACH)) lastTap = null
+    if (down && (touch.at - down.at > HELD_MS || !isNear(touch, down, TAP_REACH))) lastTap = null
+    else if (lastTap && !kept) lastTap = { ...lastTap, at: touch.at }
     noteTouch(false, touch.at)
   },
   onLost() {

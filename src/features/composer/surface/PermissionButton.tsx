@@ -33,6 +33,7 @@ export function PermissionButton({
     <Pressable
       role="button"
       aria-label={t('Permission: {mode}', { mode: label })}
+      aria-expanded={false}
       hitSlop={4}
       onPress={() => {
         haptics.selection()

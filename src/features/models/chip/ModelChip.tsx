@@ -43,6 +43,7 @@ export function ModelChipButton({ hidden = false }: { hidden?: boolean }) {
     role: 'button',
     'aria-label': t('Model: {model}', { model }),
     accessibilityHint: t('Choose the agent and model'),
+    'aria-expanded': false,
   } as const
   return (
     <Pressable

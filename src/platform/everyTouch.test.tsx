@@ -1,0 +1,48 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { Pressable, Text } from 'react-native'
+import { expect, test, vi } from 'vitest'
+import { EveryTouch } from './everyTouch'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+test('a press that is not taken neither looks nor feels like one', async () => {
+  const page = document.body.appendChild(document.createElement('div'))
+  document.elementFromPoint = () => page
+  const mayPress = vi.fn()
+  const felt = vi.fn()
+  await act(() =>
+    createRoot(page).render(
+      <EveryTouch watch={{ mayPress, onUp() {}, onLost() {} }}>
+        <Pressable role="button" onPressIn={felt} onLongPress={felt}>
+          {({ pressed }) => <Text>{pressed ? 'pressed' : 'at rest'}</Text>}
+        </Pressable>
+      </EveryTouch>,
+    ),
+  )
+  const button = page.querySelector('[role=button]')!
+  const touched = async (isTaken: boolean) => {
+    mayPress.mockReturnValue(isTaken)
+    const touches = [{ identifier: 0, target: button, pageX: 0, pageY: 0, clientX: 0, clientY: 0 }]
+    const tell = (type: string, on: object[]) =>
+      button.dispatchEvent(
+        Object.assign(new Event(type, { bubbles: true, cancelable: true }), {
+          touches: on,
+          changedTouches: touches,
+        }),
+      )
+    await act(async () => {
+      button.dispatchEvent(
+        new PointerEvent('pointerdown', { isPrimary: true, bubbles: true, cancelable: true }),
+      )
+      tell('touchstart', touches)
+      await new Promise(resolve => setTimeout(resolve, 600))
+    })
+    const look = button.textContent
+    await act(async () => tell('touchend', []))
+    return [look, felt.mock.calls.length]
+  }
+  expect(await touched(false)).toEqual(['at rest', 0])
+  expect(await touched(true)).toEqual(['pressed', 2])
+})
