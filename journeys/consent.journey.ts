@@ -28,6 +28,25 @@ everywhere(
   },
 )
 
+everywhere(
+  'a steady finger leaves page after page, and one that has opened a menu drags nothing behind it',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.open('/files?projectId=project-lighthouse')
+    await phone.tap('README.md')
+    await phone.tapTwice('Close')
+    await phone.seesNoMore('package.json')
+    await phone.openChat('lamp flicker')
+    await phone.touch(/^The dimmer read/)
+    await phone.sees('Fork chat from here')
+    await phone.glideTo([380, 460])
+    await phone.lift()
+    await phone.tap('Close menu')
+    await phone.seesNoMore('Fork chat from here')
+    await phone.sees('Chat options')
+  },
+)
+
 for (const [width, height] of [
   [360, 640],
   [320, 568],
@@ -71,6 +90,7 @@ for (const [width, height] of [
     expect((await skip.boundingBox())!.y).toBeGreaterThan(header.y + header.height)
     await page.getByRole('radio', { name: 'Other' }).click()
     await page.getByLabel('Type your answer').fill('Violet')
+    await expect(page.getByText('Which colour should the lamp have?').last()).toBeInViewport({ ratio: 1 })
     await page.getByRole('button', { name: 'Continue' }).click()
     await phone.sees('2 of 3')
   })
@@ -145,9 +165,12 @@ test.describe('on a clock of its own', () => {
     await holdTime(page)
     await phone.open(question)
     await expect(async () => {
-      await page.clock.runFor(50)
+      // On a slow machine the finger would have rested by then.
+      await page.clock.runFor(20)
       await expect(page.getByRole('button', { name: 'Move phone' })).toBeVisible({ timeout: 100 })
     }).toPass({ intervals: [50] })
+    // Until the question has slid to its place.
+    await page.clock.runFor(400)
     await tapOn(page, place, [50, 400, 700, 1000, 1300, 150, 150])
     await phone.sees('Move phone')
     await page.clock.resume()

@@ -106,8 +106,8 @@ export class HostedPhone {
     await this.app.touch(name, on)
   }
 
-  async glideTo(name: Wanted): Promise<void> {
-    await this.app.glideTo(name)
+  async glideTo(to: Wanted | Point): Promise<void> {
+    await this.app.glideTo(to)
   }
 
   async lift(): Promise<void> {

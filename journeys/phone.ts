@@ -161,8 +161,9 @@ export class Phone {
     await this.putDown([from], on === undefined ? undefined : [await this.middleOf(on)])
   }
 
-  async glideTo(name: string | RegExp): Promise<void> {
-    await this.moveTo([await this.middleOf(name)])
+  async glideTo(to: string | RegExp | Place): Promise<void> {
+    const isNamed = typeof to === 'string' || to instanceof RegExp
+    await this.moveTo([isNamed ? await this.middleOf(to) : to])
   }
 
   async lift(): Promise<void> {

@@ -88,8 +88,9 @@ export class RunningApp {
     if (to) await this.finger.moveTo(to)
   }
 
-  async glideTo(wanted: Wanted): Promise<void> {
-    await this.finger.moveTo(await this.reach(wanted))
+  async glideTo(to: Wanted | Point): Promise<void> {
+    const isNamed = typeof to === 'string' || to instanceof RegExp
+    await this.finger.moveTo(isNamed ? await this.reach(to) : to)
   }
 
   lift(): Promise<void> {

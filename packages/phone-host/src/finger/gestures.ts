@@ -129,7 +129,10 @@ export class Gestures {
 
   private configure(tag: number, config: object): void {
     const handler = this.handlers.get(tag)
-    if (handler) handler.config = { ...handler.config, ...config }
+    if (!handler) return
+    handler.config = { ...handler.config, ...config }
+    // The finger that is down has lost what was turned off.
+    if (handler.config.enabled === false) this.setState(tag, STATE.cancelled)
   }
 
   private isOver({ state }: Attempt): boolean {

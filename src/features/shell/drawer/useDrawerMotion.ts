@@ -11,6 +11,7 @@ import {
   withSpring,
 } from '@/platform/motion'
 import type { Pan } from '@/platform/pan'
+import { useInSight } from '@/ui/consent/layers'
 import { haptics } from '@/ui/haptics'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { DRAWER_SPRING } from '@/ui/theme/motion'
@@ -47,7 +48,9 @@ export function useDrawerMotion(width: number, hasDrawer: boolean) {
     isOpen.set(next)
     shift.set(withSpring(next ? width : 0, SPRING))
   })
-  const swipe = useSwipe({ enabled: hasDrawer && width > 0, width, shift, isOpen, swipes, toggled })
+  // A finger that has opened a menu by resting on something drags nothing below that.
+  const enabled = useInSight() && hasDrawer && width > 0
+  const swipe = useSwipe({ enabled, width, shift, isOpen, swipes, toggled })
   return { open, shift, swipe, actions: useActions(goTo, swipes) }
 }
 
