@@ -15,6 +15,17 @@ test('Back closes a menu and the drawer, and then goes back a page', async ({ ph
   await phone.seesNoMore('Recap')
   await at()
 
+  // From a page within a sheet it leads to the one before.
+  await phone.field.click()
+  await page.getByRole('button', { name: /^Model: / }).click()
+  await page.getByRole('button', { name: /^Permissions: / }).click()
+  await phone.seesNoMore('Choose model')
+  await page.goBack()
+  await phone.sees('Choose model')
+  await page.goBack()
+  await phone.seesNoMore('Choose model')
+  await at()
+
   // Closed with a tap, it costs no press of Back later on.
   await phone.tap('Chat options')
   await page.keyboard.press('Escape')

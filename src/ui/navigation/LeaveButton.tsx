@@ -2,6 +2,7 @@
 import { useT } from '@/i18n'
 import { CircleButton } from '../glass/CircleButton'
 import { haptics } from '../haptics'
+import { useSheetBack } from '../sheets/sheetBack'
 
 interface LeaveButtonProps {
   onPress: () => void
@@ -16,6 +17,7 @@ interface LeaveButtonProps {
 
 export function LeaveButton({ onPress, back = false, label, light, testID }: LeaveButtonProps) {
   const t = useT()
+  useSheetBack(back ? onPress : null)
   return (
     <CircleButton
       icon={back ? 'back' : 'close'}

@@ -1,5 +1,5 @@
 // The sheet of every half-height panel of the app. Its owner holds whether it is open; the sheet only asks.
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import {
   Pressable,
   type StyleProp,
@@ -27,6 +27,7 @@ import {
 import { Backdrop } from './Backdrop'
 import { ModalWindow } from './ModalWindow'
 import { useOpenings } from './opening'
+import { SheetBackContext } from './sheetBack'
 import { ExpandingContent, type SheetScroll, SheetScrollContext, scrollExpands } from './sheetScroll'
 import { useSheetPanel } from './useSheetPanel'
 
@@ -110,6 +111,7 @@ function Panel(now: PanelProps) {
   const onClose = () => {
     if (open) askToClose()
   }
+  const back = useRef<(() => void) | null>(null)
   const panel = useSheetPanel({
     open,
     onClose,
@@ -133,7 +135,11 @@ function Panel(now: PanelProps) {
   }
 
   return (
-    <ModalWindow label={label ?? shown.title} leaving={!open} onRequestClose={onClose}>
+    <ModalWindow
+      label={label ?? shown.title}
+      leaving={!open}
+      onRequestClose={() => (open && back.current ? back.current() : onClose())}
+    >
       <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, styles.scrim, panel.scrimStyle]} />
       <Backdrop label={backdropLabel ?? t('Close')} disabled={!dismissOnBackdrop} onPress={onClose} />
       <Animated.View
@@ -158,7 +164,9 @@ function Panel(now: PanelProps) {
               testID={heights && testID ? `${testID}-handle` : undefined}
             />
           )}
-          <SheetHeader {...shown} />
+          <SheetBackContext value={back}>
+            <SheetHeader {...shown} />
+          </SheetBackContext>
         </PanArea>
         <SheetScrollContext value={scroll}>
           <RowBoundary style={styles.fault}>
