@@ -96,21 +96,29 @@ export function QuestionForm(props: QuestionFormProps) {
       />
     </PromptHeading>
   )
-  const asked = <AskedText question={question} />
-  const choicesHeight = isFlat
-    ? showsMore(flatHeight, offeredOptions(question, '').length)
-    : Math.min(BODY_HEIGHT, BODY_SHARE * window.height)
+  const bodyHeight = Math.min(BODY_HEIGHT, BODY_SHARE * window.height)
+  const asked = (
+    <ScrollView
+      key={`asked ${place}`}
+      style={[styles.body, !isFlat && { flexShrink: 0, maxHeight: bodyHeight / 2 }]}
+      contentContainerStyle={styles.content}
+    >
+      <AskedText question={question} />
+    </ScrollView>
+  )
   const choices = (
     <ScrollView
       key={place}
       ref={body}
-      style={[styles.body, { maxHeight: choicesHeight }]}
+      style={[
+        styles.body,
+        isFlat && { maxHeight: showsMore(flatHeight, offeredOptions(question, '').length) },
+      ]}
       contentContainerStyle={styles.content}
       keyboardShouldPersistTaps="handled"
       onContentSizeChange={showOwnWords}
       onLayout={showOwnWords}
     >
-      {!isFlat && asked}
       <Choices
         question={question}
         answers={answers}
@@ -158,9 +166,7 @@ export function QuestionForm(props: QuestionFormProps) {
         <View style={[styles.beside, { maxHeight: flatHeight }]}>
           <View style={styles.half}>
             {heading}
-            <ScrollView key={place} style={styles.body} contentContainerStyle={styles.content}>
-              {asked}
-            </ScrollView>
+            {asked}
             {footer}
           </View>
           <View style={styles.half}>
@@ -171,7 +177,10 @@ export function QuestionForm(props: QuestionFormProps) {
       ) : (
         <>
           {heading}
-          {choices}
+          <View style={[styles.content, { maxHeight: bodyHeight }]}>
+            {asked}
+            {choices}
+          </View>
           {footer}
         </>
       )}

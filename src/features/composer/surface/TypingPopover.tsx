@@ -1,6 +1,7 @@
 // The panel above the field that offers what can be chosen while something is typed.
 import type { ReactNode } from 'react'
-import { Pressable, ScrollView, View } from 'react-native'
+import { Pressable, ScrollView, useWindowDimensions, View } from 'react-native'
+import { useKeyboardHeight } from '@/platform/keyboard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
@@ -13,11 +14,14 @@ interface TypingPopoverProps {
   title: string
   closeLabel: string
   onClose: () => void
-  /** Of the list, which scrolls within itself. */
+  /** Of the list, which scrolls within itself; on a turned phone it gets less. */
   maxHeight: number
   testID: string
   children: ReactNode
 }
+
+/** Above and below the list: the page's header, the panel's own, the field and the tab bar. */
+const ABOVE_AND_BELOW = 264
 
 export function TypingPopover({
   icon,
@@ -30,6 +34,7 @@ export function TypingPopover({
 }: TypingPopoverProps) {
   const styles = useStyles()
   const { inkSecondary } = useColors()
+  const room = useWindowDimensions().height - useKeyboardHeight() - ABOVE_AND_BELOW
   return (
     <View {...LEAVES_FOCUS} testID={testID} style={[styles.panel, useElevation().popover]}>
       <View style={styles.header}>
@@ -48,7 +53,7 @@ export function TypingPopover({
         </Pressable>
       </View>
       <ScrollView
-        style={{ maxHeight, flexGrow: 0 }}
+        style={{ maxHeight: Math.max(sizes.touch, Math.min(maxHeight, room)), flexGrow: 0 }}
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="always"
       >

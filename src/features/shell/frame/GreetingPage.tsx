@@ -1,20 +1,19 @@
 // The page of a chat in which nothing was said yet: a greeting between header and composer, which makes way for whoever
 // types.
 import type { ReactNode } from 'react'
-import { ScrollView } from 'react-native'
+import { ScrollView, View } from 'react-native'
 import { sizes } from '@/ui/theme/theme'
-import { useSessionInsets } from './sessionLayout'
+import { useSessionLayout } from './sessionLayout'
 import { UnlessTyping } from './UnlessTyping'
 
 export function GreetingPage({ children }: { children: ReactNode }) {
-  const { top, bottom, settled } = useSessionInsets()
+  const { top, bottom, composerGrowth, settled } = useSessionLayout()
   return (
     <ScrollView
       style={{ opacity: settled ? 1 : 0 }}
       contentContainerStyle={{
         flexGrow: 1,
         alignItems: 'center',
-        justifyContent: 'center',
         paddingTop: top,
         paddingBottom: bottom,
         paddingHorizontal: sizes.screenPadding,
@@ -24,7 +23,13 @@ export function GreetingPage({ children }: { children: ReactNode }) {
       keyboardShouldPersistTaps="handled"
       showsVerticalScrollIndicator={false}
     >
+      <View style={HALF} />
       <UnlessTyping>{children}</UnlessTyping>
+      {/* Only a composer that reaches up to it moves it. */}
+      <View style={[HALF, { minHeight: composerGrowth }]} />
     </ScrollView>
   )
 }
+
+/** Of the room that is left. */
+const HALF = { flexGrow: 1, flexBasis: 0 } as const
