@@ -138,8 +138,7 @@ export class Phone {
 
   /** A finger, as the browser hears of it: it may scroll for it, too. */
   async swipe(from: Place, to: Place): Promise<void> {
-    await this.putDown([from])
-    await this.moveTo([to])
+    await this.putDown([from], [to])
     await this.lift()
   }
 
@@ -157,7 +156,6 @@ export class Phone {
   /** The finger goes down there and stays, or glides on at once. */
   async touch(name: string | RegExp, on?: string | RegExp): Promise<void> {
     const from = await this.middleOf(name)
-    // On a slow machine a finger that waits for its first step would have held the place.
     await this.putDown([from], on === undefined ? undefined : [await this.middleOf(on)])
   }
 
@@ -172,6 +170,7 @@ export class Phone {
     this.fingers = null
   }
 
+  /** With `on` it glides there at once: on a slow machine, one that waits for its first step would hold the place. */
   private async putDown(places: Place[], on?: Place[]): Promise<void> {
     this.fingers = { screen: await this.page.context().newCDPSession(this.page), places }
     await Promise.all([this.tellOfFingers('touchStart', places), on && this.moveTo(on)])
