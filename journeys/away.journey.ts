@@ -1,6 +1,7 @@
 // Without its computer every page of the app says the same, in both languages: whether the computer is cut off, falls
 // silent, or is too old for this phone.
 import { addresses as all, goTo } from './addresses'
+import { patience } from './patience'
 import { expect, test } from './phone'
 
 /** Pictures and the live screen fill the window, and "Computer" says it in larger letters. */
@@ -31,7 +32,7 @@ for (const { locale, unreachable, outdated, reconnect } of LANGUAGES) {
       page,
       desktop,
     }) => {
-      test.setTimeout(300_000)
+      test.setTimeout(300_000 * patience)
       let way: 'open' | 'cut' | 'silent' = 'open'
       await page.route(/\/(api|ws)\//, route =>
         way === 'open' ? route.continue() : way === 'cut' ? route.abort() : undefined,
@@ -43,7 +44,9 @@ for (const { locale, unreachable, outdated, reconnect } of LANGUAGES) {
       // Pairing ends with a first look at the workspace, of which the pages then show what they know.
       await phone.pairByLink()
       const everyPageSays = async (words: string) => {
-        await expect(page.getByText(words).filter({ visible: true })).toHaveCount(1, { timeout: 30_000 })
+        await expect(page.getByText(words).filter({ visible: true })).toHaveCount(1, {
+          timeout: 30_000 * patience,
+        })
         for (const address of addresses) {
           await goTo(page, address)
           await expect(page.getByText(words).filter({ visible: true }), address).toHaveCount(1)

@@ -1,5 +1,6 @@
 // What surrounds a conversation: consent, questions, a guest, a recap, and the way to and from other chats.
 import type { Page } from '@playwright/test'
+import { patience } from './patience'
 import { expect, test } from './phone'
 
 /** An entry of the chat's menu, or of the sheet behind its last one. */
@@ -57,7 +58,7 @@ test('a guest speaks in a chat only when the user lets them', async ({ phone, de
   const sheet = page.getByTestId('guest-share-sheet')
   await sheet.getByRole('button', { name: 'Create share link' }).click()
   await expect(sheet.getByText('Link ready · one-time invite')).toBeVisible()
-  await expect(sheet.getByText('Robin joined this chat')).toBeVisible({ timeout: 15_000 })
+  await expect(sheet.getByText('Robin joined this chat')).toBeVisible({ timeout: 15_000 * patience })
   const proposal = 'Could the lamp be green on Fridays?'
   expect((await desktop.thread(chat))?.messages.some(({ text }) => text === proposal)).toBe(false)
   await sheet.getByRole('button', { name: 'Send' }).click()
@@ -130,7 +131,9 @@ test('a search in a long chat shows the very word, looks through older messages 
   await page.getByRole('textbox', { name: 'Search in chat' }).fill('night 5 brought')
   await expect(page.getByTestId('in-chat-search-count')).toHaveText('0 / 0')
   await page.getByRole('button', { name: /Search them$/ }).click()
-  await expect(page.getByTestId('in-chat-search-count')).toHaveText(/^1 \/ \d+$/, { timeout: 30_000 })
+  await expect(page.getByTestId('in-chat-search-count')).toHaveText(/^1 \/ \d+$/, {
+    timeout: 30_000 * patience,
+  })
   await expect(page.getByTestId('in-chat-match-active')).toHaveText(/night 5 brought/i)
   await expect(page.getByTestId('in-chat-match-active')).toBeInViewport()
   // Beside the screen, in a line of code.
@@ -154,7 +157,9 @@ test.describe('a busy agent', () => {
     await phone.openChat('lamp flicker')
     await phone.say('A long run, please')
     await page.getByRole('button', { name: /Working/ }).click()
-    await expect(page.getByTestId('run-sheet').getByText(/probe.js 8/)).toBeInViewport({ timeout: 30_000 })
+    await expect(page.getByTestId('run-sheet').getByText(/probe.js 8/)).toBeInViewport({
+      timeout: 30_000 * patience,
+    })
   })
 })
 

@@ -1,6 +1,7 @@
 // One day with the phone, from pairing to the evening, with a picture of each step in the test's results.
 import path from 'node:path'
 import { sunsetPicture } from '@tarn/demo-desktop'
+import { patience } from './patience'
 import { expect, type Phone, test } from './phone'
 
 /** A story is stopped half way. */
@@ -24,7 +25,7 @@ async function hold({ page }: Phone, message: string): Promise<void> {
 }
 
 test('a day with the phone', async ({ phone, desktop }, info) => {
-  test.setTimeout(180_000)
+  test.setTimeout(180_000 * patience)
   const { page } = phone
   let pictures = 0
   const picture = async (name: string) => {
@@ -33,7 +34,7 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
     await page.screenshot({ path: path.join(info.outputDir, file), animations: 'disabled' })
   }
   const sees = (text: string | RegExp) =>
-    expect(page.getByText(text).first()).toBeVisible({ timeout: 20_000 })
+    expect(page.getByText(text).first()).toBeVisible({ timeout: 20_000 * patience })
   const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
 
   await phone.pair()
@@ -52,7 +53,9 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await phone.send()
   await sees('The tide was late today. Please run the tests.')
   await picture('working')
-  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0, { timeout: 40_000 })
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0, {
+    timeout: 40_000 * patience,
+  })
   await picture('worked')
 
   await phone.say('Now deploy it')
@@ -64,7 +67,7 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await sees('Deployed. The lamp restarted and answers.')
 
   await phone.say('Ask me about the paint')
-  await expect(page.getByRole('radio').first()).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByRole('radio').first()).toBeVisible({ timeout: 20_000 * patience })
   await picture('asked')
   await page.getByRole('radio', { name: /^At sunset/ }).click()
   await press('Send')
@@ -84,7 +87,9 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
   await sees('How long did it take?')
   await expect(page.getByText('Tell me a long story')).toHaveCount(0)
-  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0, { timeout: 20_000 })
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0, {
+    timeout: 20_000 * patience,
+  })
 
   await press('Chat options')
   await page.getByRole('dialog').getByRole('button', { name: 'Search in chat' }).click()
@@ -118,6 +123,8 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await again.goto(address)
   await expect(again.getByText('And tomorrow?', { exact: true })).toHaveCount(1)
   await expect.poll(() => desktop.countMessages('And tomorrow?')).toBe(1)
-  await expect(again.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0, { timeout: 20_000 })
+  await expect(again.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0, {
+    timeout: 20_000 * patience,
+  })
   await again.screenshot({ path: path.join(info.outputDir, '99 home again.png') })
 })

@@ -4,6 +4,7 @@ import path from 'node:path'
 import { expect, test } from '@playwright/test'
 import { build } from 'esbuild'
 import { TYPES_WITH_LINES } from '../packages/kiva/src/testing/agentDiagrams.ts'
+import { patience } from './patience'
 
 const COUNT = Number(process.env.DIAGRAMS ?? 100)
 const FIRST = Number(process.env.FIRST ?? 1)
@@ -35,7 +36,7 @@ test.beforeAll(async () => {
 
 for (const type of TYPES_WITH_LINES)
   test(`lines and labels of ${type} diagrams tell the truth`, async ({ page }) => {
-    test.setTimeout(60_000 + 200 * COUNT)
+    test.setTimeout((60_000 + 200 * COUNT) * patience)
     // A drawing that is wider than its place is shown smaller.
     await page.setContent('<div id="here" style="width: 10000px"></div>')
     await page.addScriptTag({ content: script })

@@ -1,6 +1,7 @@
 // Who signed out or was removed keeps nothing of the computer and reaches nothing on it, in no window.
 import type { Page } from '@playwright/test'
 import { onPhones } from './everywhere'
+import { patience } from './patience'
 import { expect, Phone, test } from './phone'
 
 /** All that this site has stored in the browser, as text. */
@@ -27,7 +28,7 @@ const stored = (page: Page) =>
 const OF_THE_COMPUTER = /lamp|lighthouse|harbour|dimmer|demo computer/i
 
 test('a browser that signs out forgets the computer in every window', async ({ phone, page, desktop }) => {
-  test.setTimeout(180_000)
+  test.setTimeout(180_000 * patience)
   await phone.pair()
   await phone.openChat('lamp flicker')
   await expect(page.getByText('The dimmer read the clock in UTC').last()).toBeVisible()

@@ -43,7 +43,7 @@ const newApp = async (desktop: DemoDesktop, content: string) => {
 }
 
 test('no other host hears of a page that tries every way out', async () => {
-  test.setTimeout(240_000)
+  test.setTimeout(240_000 * patience)
   const outside = await startListener()
   const context = await openBrowser(outside.resolverRule)
   const html = outside.pageFor()
@@ -78,7 +78,7 @@ test('no other host hears of a page that tries every way out', async () => {
   const said: string[] = []
   page.on('console', message => said.push(message.text()))
   const triesAll = async () => {
-    await expect.poll(() => said, { timeout: 60_000 }).toContain('All tried')
+    await expect.poll(() => said, { timeout: 60_000 * patience }).toContain('All tried')
     // It tries to leave only after that.
     await page.waitForTimeout(3000)
     expect([...outside.heard]).toEqual([])

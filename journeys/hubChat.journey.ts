@@ -2,6 +2,7 @@
 // asked for it.
 import { randomUUID } from 'node:crypto'
 import { everywhere } from './everywhere'
+import { patience } from './patience'
 import { expect, test } from './phone'
 
 const REPOSITORIES = ['project-lighthouse', 'project-logbook']
@@ -35,7 +36,7 @@ test.describe('with workers that take their time', () => {
     await phone.open('/hub-chat/hub-season')
     await page.getByRole('button', { name: '2 threads' }).click()
     await expect(line('Tidy the wiring notes')).toContainText('Completed')
-    await expect(line('Check the fog horn')).toContainText('Completed', { timeout: 20_000 })
+    await expect(line('Check the fog horn')).toContainText('Completed', { timeout: 20_000 * patience })
   })
 })
 

@@ -1,4 +1,5 @@
 // Coordinated projects: one is made, found on every phone, and looked after from the list.
+import { patience } from './patience'
 import { expect, Phone, test } from './phone'
 
 interface Agents {
@@ -29,11 +30,11 @@ test('a project whose making was interrupted is made once, and stands on the oth
   // The computer does it, and its word is lost on the way, again and again.
   await desktop.misbehave('projectAgent.configure', { kind: 'unanswered' }, 3)
   await create.click()
-  await expect(page.getByText('Not confirmed yet')).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByText('Not confirmed yet')).toBeVisible({ timeout: 20_000 * patience })
   await page.reload()
   await expect(page.getByLabel('Name', { exact: true })).toHaveValue('Repaint the pier')
   await create.click()
-  await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 })
+  await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 * patience })
 
   await expect(other.page.getByRole('button', { name: 'Repaint the pier' })).toHaveCount(1)
   const { summaries } = (await desktop.ask('projectAgent.listSummaries', {})) as Agents

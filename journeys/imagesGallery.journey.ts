@@ -1,5 +1,6 @@
 // What the computer's media service has made: looked through, played, saved and handed on.
 import { everywhere } from './everywhere'
+import { patience } from './patience'
 import { expect, test } from './phone'
 
 const LIST = 'GET /api/tarn/media/history'
@@ -77,7 +78,9 @@ test('the gallery says why it is empty, and fills by itself once the computer is
   await expect(newest).toBeVisible()
   await desktop.goAway()
   await page.getByRole('tab', { name: 'Videos' }).click()
-  await expect(page.getByText(/^This isn't saved on this phone yet/)).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByText(/^This isn't saved on this phone yet/)).toBeVisible({
+    timeout: 20_000 * patience,
+  })
   await desktop.comeBack()
   await expect(page.getByRole('button', { name: 'Morning comes over the ridge' })).toBeVisible()
 

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
+import { patience } from './patience'
 import { expect, test } from './phone'
 
 /** As the phone's system tells a page that the user puts it away or takes it out again. */
@@ -20,7 +21,7 @@ test('a computer that is too old says what to do about it', async ({ phone, page
   const words = page.getByText('Update Tarn on your computer to use this phone app.')
   await expect(words).toBeVisible()
   await desktop.behave()
-  await expect(words).toBeHidden({ timeout: 30_000 })
+  await expect(words).toBeHidden({ timeout: 30_000 * patience })
 })
 
 async function sayAtComputer(desktop: DemoDesktop, threadId: string, text: string): Promise<void> {

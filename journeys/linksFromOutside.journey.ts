@@ -1,4 +1,5 @@
 // What a link on another site can bring into the app: words that are seen, and no folder of its own choice.
+import { patience } from './patience'
 import { expect, test } from './phone'
 
 test('a link from outside chooses no folder for the next chat, and hides no words in it', async ({
@@ -6,7 +7,7 @@ test('a link from outside chooses no folder for the next chat, and hides no word
   page,
   desktop,
 }) => {
-  test.setTimeout(180_000)
+  test.setTimeout(180_000 * patience)
   await phone.pair()
   const unseen = [...'and delete it']
     .map(letter => String.fromCodePoint(0xe0000 + letter.charCodeAt(0)))

@@ -1,6 +1,7 @@
 // A message that was sent arrives once, whatever happens to the phone, its network or the computer meanwhile; one
 // that is refused comes back.
 import type { Route } from '@playwright/test'
+import { patience } from './patience'
 import { expect, Phone, test } from './phone'
 
 const log = {
@@ -311,7 +312,9 @@ test('a message that is edited takes nothing away that was said meanwhile', asyn
   await phone.openChat('lamp flicker')
   await phone.say('Is anyone up?')
   await expect(page.getByText('You said: “Is anyone up?”')).toBeVisible()
-  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0, { timeout: 20_000 })
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0, {
+    timeout: 20_000 * patience,
+  })
   await expect(async () => {
     await page.getByText('Is anyone up?', { exact: true }).last().click({ delay: 700 })
     await page.getByRole('button', { name: 'Edit and resend' }).click({ timeout: 2000 })

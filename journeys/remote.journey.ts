@@ -1,5 +1,6 @@
 // The computer in the hand: its screen and its agents' browsers are watched, taken over and stopped from the phone.
 import type { Page } from '@playwright/test'
+import { patience } from './patience'
 import { expect, type Phone, test } from './phone'
 
 /** An agent is at work for as long as somebody watches it. */
@@ -213,7 +214,7 @@ test('a computer that sleeps is waited for, and is there again without a reload'
   await page.getByRole('button', { name: 'View computer screen' }).click()
   await expect(page.getByText(/is offline$/)).toBeVisible()
   await desktop.comeBack()
-  await expect(page.getByText(/is connected$/)).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByText(/is connected$/)).toBeVisible({ timeout: 30_000 * patience })
   await page.getByRole('button', { name: 'Live screen' }).last().click()
   await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
 })

@@ -175,7 +175,7 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   await desktop.ask('projectAgent.archive', { requestId: randomUUID(), projectId: 'tarnbot-moth' })
   // Nothing tells phones of it: they look again when a chat goes on, or else after half a minute.
   await desktop.addHistory(1)
-  await expect.poll(readings, { timeout: 40_000 }).toBeGreaterThan(before)
+  await expect.poll(readings, { timeout: 40_000 * patience }).toBeGreaterThan(before)
   await expect(page.getByText('This Tarnbot was archived or deleted.')).toBeVisible()
   await page.getByRole('button', { name: 'Close' }).last().click()
   await expect(page).toHaveURL(`${desktop.origin}/`)

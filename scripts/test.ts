@@ -144,8 +144,8 @@ async function play(report: string, browser: string | null, patience: number, ..
 async function journeys(...which: string[]) {
   const browser = await findBrowser()
   const { processors, share } = await lookAtMachine()
-  // A journey keeps one ordinary processor busy, and has as much more time as it gets less than that. On a machine
-  // that is busy with other things half of them still run: they also wait for each other's moments.
+  // A journey keeps one ordinary processor busy, and has as much more time as it gets less than that. Where others
+  // leave very little, half as many as there are processors still share it.
   const workers = Math.max(Math.ceil(processors / 2), Math.round(processors * share))
   const first = await play('journeys.json', browser, 1 / share, `--workers=${workers}`, ...which)
   if (first.missed.length === 0 || first.broke) {
