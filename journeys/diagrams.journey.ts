@@ -88,6 +88,8 @@ onPhones('phones draw diagrams and open them', async ({ phone }) => {
   await phone.openChat('lamp flicker')
   await phone.say('Draw me a diagram of it')
   await phone.sees('Expand diagram')
+  // A reply that still grows carries its drawing along.
+  await phone.seesNoMore('Stop')
   // Its middle lies below the screen.
   await phone.swipe([200, 700], [200, 700])
   await phone.tap('Close')

@@ -2,7 +2,7 @@
 import { addresses } from './addresses'
 import { expect, onPhones } from './everywhere'
 
-const AT_ONCE = 25
+const AT_ONCE = 15
 
 for (let first = 0; first < addresses.length; first += AT_ONCE) {
   const some = addresses.slice(first, first + AT_ONCE)
