@@ -1,5 +1,6 @@
 // A person writes in two windows of one browser while everything around them breaks: the computer dies, its links fall
-// silent, chats are deleted there, windows and the whole browser are killed, and other things have filled its store.
+// silent, lose or refuse what they carry, chats are deleted there, windows and the whole browser are killed, and other
+// things have filled its store.
 import { mkdtempSync, readlinkSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -124,6 +125,11 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
       await desktop.stall()
       await pause(below(3000))
       await desktop.resume()
+    },
+    async linksAreBad() {
+      await desktop.startFaults({ seed: below(1e9), oneIn: 4 })
+      await pause(below(4000))
+      await desktop.behave()
     },
     async chatIsDeleted() {
       const chat = oneOf(chats)
