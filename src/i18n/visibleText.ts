@@ -86,7 +86,7 @@ export function visibleName(name: string): string {
     .replace(LOST_BLANKS, blanks => marked(blanks, false, true))
 }
 
-interface CodePart {
+export interface CodePart {
   text: string
   /** Stands for `text`, of which nothing would be seen. */
   mark?: string

@@ -36,9 +36,9 @@ function look(): void {
   lookSoon()
 }
 
-/** Within one screen above or below. */
+/** Within one screen to any side. */
 function isNear(place: DrawnPlace): boolean {
-  const { top, bottom } = place.getBoundingClientRect()
-  const { height } = Dimensions.get('window')
-  return bottom >= -height && top <= 2 * height
+  const { top, bottom, left, right } = place.getBoundingClientRect()
+  const { height, width } = Dimensions.get('window')
+  return bottom >= -height && top <= 2 * height && right >= -width && left <= 2 * width
 }

@@ -7,8 +7,8 @@ const waiting = new Map<Element, () => void>()
 let watcher: IntersectionObserver | undefined
 
 function watch(): IntersectionObserver {
-  // One screen above and below, of the window and of the list in it.
-  const margins = { rootMargin: '100% 0px', scrollMargin: '100% 0px' }
+  // One screen to each side, of the window and of the list in it.
+  const margins = { rootMargin: '100%', scrollMargin: '100%' }
   return new IntersectionObserver(seen => {
     for (const { target, isIntersecting } of seen) if (isIntersecting) waiting.get(target)?.()
   }, margins)
@@ -16,9 +16,11 @@ function watch(): IntersectionObserver {
 
 export function whenNearSight(place: DrawnPlace, tell: () => void): () => void {
   const element = place as unknown as Element
-  const { top, bottom } = element.getBoundingClientRect()
-  // The watcher answers a frame later.
-  if (bottom >= -innerHeight && top <= 2 * innerHeight) {
+  const { top, bottom, left, right } = element.getBoundingClientRect()
+  const isNear =
+    bottom >= -innerHeight && top <= 2 * innerHeight && right >= -innerWidth && left <= 2 * innerWidth
+  // The watcher answers a frame later. What stands on a page that isn't shown seems to stand in the corner.
+  if (isNear && element.checkVisibility?.() !== false) {
     tell()
     return () => {}
   }

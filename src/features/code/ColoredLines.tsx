@@ -1,6 +1,6 @@
 // Code in its colours, to stand inside a text.
 import { Fragment } from 'react'
-import { Text } from 'react-native'
+import { Text } from '@/ui/text/Text'
 import type { ColorRun } from './codeFence'
 import { MarkedCode } from './MarkedCode'
 

@@ -4,6 +4,7 @@ import { t } from '@/i18n'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -21,11 +22,13 @@ export function QueueStrip({ queued, ...actions }: QueueStripProps) {
   if (queued.length === 0) return null
   return (
     <ScrollView aria-live="polite" keyboardShouldPersistTaps="handled" style={styles.panel}>
-      {queued.map((message, place) => (
-        <View key={message.id} style={place > 0 && styles.divided}>
-          <Row message={message} {...actions} />
-        </View>
-      ))}
+      <Rows>
+        {queued.map((message, place) => (
+          <View key={message.id} style={place > 0 && styles.divided}>
+            <Row message={message} {...actions} />
+          </View>
+        ))}
+      </Rows>
     </ScrollView>
   )
 }

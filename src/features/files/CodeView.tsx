@@ -6,7 +6,6 @@ import {
   type LayoutChangeEvent,
   type NativeScrollEvent,
   type NativeSyntheticEvent,
-  Text,
   useWindowDimensions,
   View,
 } from 'react-native'
@@ -23,6 +22,7 @@ import Animated, {
 } from '@/platform/motion'
 import { List, type ListHandle } from '@/ui/lists/List'
 import { MONO_FONT } from '@/ui/text/fonts'
+import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, themedStyles, useScheme } from '@/ui/theme/theme'
 import { codeColumns, wrappedLines } from './codeColumns'
 

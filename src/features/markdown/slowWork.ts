@@ -1,21 +1,40 @@
-// Work that would hold up a screen: at once where nothing waits, else after a chat's first rows, one piece a frame.
-import { use, useEffect, useState } from 'react'
+// Work that would hold up a screen: at once where nothing waits, else after a chat's first rows, one piece a frame. What
+// the reader sees comes first.
+import { type RefObject, use, useEffect, useState } from 'react'
+import { Dimensions } from 'react-native'
 import { TranscriptTransitionGate } from './transitionGate'
 
-const jobs: (() => void)[] = []
+/** Where the result will stand. */
+export type WorkPlace = RefObject<{ getBoundingClientRect(): DOMRect } | null>
+
+interface Job {
+  place: WorkPlace
+  run: () => void
+}
+
+const jobs: Job[] = []
 let scheduled = false
 
 function schedule(): void {
   if (scheduled || jobs.length === 0) return
   scheduled = true
-  if (typeof requestAnimationFrame === 'function') requestAnimationFrame(runOldest)
-  else setTimeout(runOldest, 16)
+  if (typeof requestAnimationFrame === 'function') requestAnimationFrame(runNearest)
+  else setTimeout(runNearest, 16)
 }
 
-function runOldest(): void {
+function runNearest(): void {
   scheduled = false
-  jobs.shift()?.()
+  const ways = jobs.map(({ place }) => wayToSight(place))
+  // Of those as far away, the last one came last, as what the reader scrolls to does.
+  const [job] = jobs.splice(ways.lastIndexOf(Math.min(...ways)), 1)
+  job?.run()
   schedule()
+}
+
+/** How far a place lies above or below the display. Phones don't know it of a formula within a text. */
+function wayToSight({ current: place }: WorkPlace): number {
+  const { top, bottom } = place?.getBoundingClientRect() ?? { top: 0, bottom: 0 }
+  return Math.max(0, -bottom, top - Dimensions.get('window').height)
 }
 
 /** Whether slow work has to wait at this place. */
@@ -33,6 +52,7 @@ export function useDeferredWork<Result>(
   key: string,
   ready: Result | undefined,
   work: () => Result,
+  place: WorkPlace,
 ): Result | undefined {
   const gate = use(TranscriptTransitionGate)
   const [done, setDone] = useState<{ key: string; result: Result } | null>(null)
@@ -40,10 +60,7 @@ export function useDeferredWork<Result>(
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the work
   useEffect(() => {
     if (!waits) return
-    let wanted = true
-    const job = () => {
-      if (wanted) setDone({ key, result: work() })
-    }
+    const job = { place, run: () => setDone({ key, result: work() }) }
     const queue = () => {
       jobs.push(job)
       schedule()
@@ -51,8 +68,9 @@ export function useDeferredWork<Result>(
     const leaveGate = gate?.onSettled(queue)
     if (!gate) queue()
     return () => {
-      wanted = false
       leaveGate?.()
+      const at = jobs.indexOf(job)
+      if (at >= 0) jobs.splice(at, 1)
     }
   }, [key, waits, gate])
   return ready ?? (done?.key === key ? done.result : undefined)

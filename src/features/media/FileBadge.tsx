@@ -1,8 +1,9 @@
 // The coloured square that says what kind of file stands beside it.
 import { memo } from 'react'
-import { Text, View } from 'react-native'
+import { View } from 'react-native'
 import { Path, Svg } from '@/platform/svg'
 import { type FileKind, type KindBadge, kindBadge } from '@/tarn/files/kinds'
+import { Text } from '@/ui/text/Text'
 import { RADIUS_CURVE } from '@/ui/theme/theme'
 
 type GlyphName = Extract<KindBadge, { glyph: string }>['glyph']

@@ -8,6 +8,7 @@ import { fileKind } from '@/tarn/files/kinds'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
@@ -35,9 +36,11 @@ export function FileCards({ files, own = false }: FileCardsProps) {
   return (
     <View style={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}>
       {images.length > 0 && <ImageTiles images={images} own={own} />}
-      {videos.map(file => (
-        <InlineVideoCard key={file.id} file={file} own={own} onPress={() => openFile(file, files)} />
-      ))}
+      <Rows>
+        {videos.map(file => (
+          <InlineVideoCard key={file.id} file={file} own={own} onPress={() => openFile(file, files)} />
+        ))}
+      </Rows>
       {others.length === 1 && others[0] ? (
         <FileCard file={others[0]} onPress={file => openFile(file, files)} />
       ) : (

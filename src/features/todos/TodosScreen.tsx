@@ -23,6 +23,7 @@ import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'
+import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { SettingsHeading } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
@@ -237,19 +238,21 @@ function OnTheirWay() {
   if (todos.length === 0) return null
   return (
     <View aria-live="polite" style={styles.onTheirWay}>
-      {todos.map(({ id, text, state }) => (
-        <View key={id}>
-          <View style={styles.coming}>
-            <Icon name="clock" size={18} color={muted} />
-            <AppText tone="inkSecondary" numberOfLines={1} style={styles.linkLabel}>
-              {text}
-            </AppText>
+      <Rows>
+        {todos.map(({ id, text, state }) => (
+          <View key={id}>
+            <View style={styles.coming}>
+              <Icon name="clock" size={18} color={muted} />
+              <AppText tone="inkSecondary" numberOfLines={1} style={styles.linkLabel}>
+                {text}
+              </AppText>
+            </View>
+            <OutboxCancel value={cancel}>
+              <PendingLine id={id} state={state} />
+            </OutboxCancel>
           </View>
-          <OutboxCancel value={cancel}>
-            <PendingLine id={id} state={state} />
-          </OutboxCancel>
-        </View>
-      ))}
+        ))}
+      </Rows>
     </View>
   )
 }

@@ -10,6 +10,7 @@ import type { UsageCard } from '@/tarn/usage/usageRows'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Section } from '@/ui/choices/Section'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, useColors } from '@/ui/theme/theme'
 import { type CardLine, type UsageMeter, UsageMeterCard } from './UsageMeterCard'
@@ -51,21 +52,23 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
         </AppText>
       )}
       {tarnState && <TarnCard state={tarnState} modelCount={tarnModelCount} />}
-      {cards.map(card => {
-        const title = cardTitle(card, cards.length === 1)
-        return (
-          <Section key={card.id} title={title}>
-            <UsageMeterCard
-              meters={card.rows.map(row => {
-                const meter = meterOf(card, row)
-                return onSelectMeter ? { ...meter, onPress: () => onSelectMeter(meter, title) } : meter
-              })}
-              lines={card.lines}
-              note={card.note}
-            />
-          </Section>
-        )
-      })}
+      <Rows>
+        {cards.map(card => {
+          const title = cardTitle(card, cards.length === 1)
+          return (
+            <Section key={card.id} title={title}>
+              <UsageMeterCard
+                meters={card.rows.map(row => {
+                  const meter = meterOf(card, row)
+                  return onSelectMeter ? { ...meter, onPress: () => onSelectMeter(meter, title) } : meter
+                })}
+                lines={card.lines}
+                note={card.note}
+              />
+            </Section>
+          )
+        })}
+      </Rows>
       {showResetSection && (
         <Section title={usageWords('resets')}>
           <UsageMeterCard

@@ -1,5 +1,6 @@
 // Whether the app is in front of the user, as one flag that screens can follow.
 import { useSyncExternalStore } from 'react'
+import { Platform } from 'react-native'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 
 let active = readActive()
@@ -34,6 +35,13 @@ export function onAppActiveChange(listener: () => void): () => void {
   }
 }
 
+/** A browser hides a page also when another takes its place, which would wait until this one is drawn anew for it. */
+const redrawn = (redraw: () => void) =>
+  onAppActiveChange(() => {
+    if (Platform.OS === 'web' && !isAppActive()) setTimeout(redraw)
+    else redraw()
+  })
+
 export function useAppActive(): boolean {
-  return useSyncExternalStore(onAppActiveChange, isAppActive, () => true)
+  return useSyncExternalStore(redrawn, isAppActive, () => true)
 }

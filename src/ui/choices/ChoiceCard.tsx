@@ -1,7 +1,8 @@
 // The card around rows of one kind, with hairlines between them.
-import { Children, Fragment, type ReactNode } from 'react'
+import { Fragment, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { RowBoundary } from '@/ui/faults/FaultRow'
+import { useRowsInSight } from '@/ui/lists/Rows'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 
 export interface ChoiceCardProps {
@@ -17,9 +18,10 @@ export interface ChoiceCardProps {
 
 export function ChoiceCard({ children, inset = space.xl, radio = false, label, testID }: ChoiceCardProps) {
   const styles = useStyles()
+  const rows = useRowsInSight(children)
   return (
     <View style={styles.card} testID={testID} {...(radio && { role: 'radiogroup', 'aria-label': label })}>
-      {Children.toArray(children).map((row, index) => (
+      {rows.map((row, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows carry their own keys
         <Fragment key={index}>
           {index > 0 && <View style={[styles.divider, { marginLeft: inset }]} />}

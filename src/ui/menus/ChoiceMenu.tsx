@@ -11,6 +11,7 @@ import {
 } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
+import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { space, themedStyles } from '@/ui/theme/theme'
 import { AnchoredPopover, type AnchorRect, measureAnchor } from './AnchoredPopover'
@@ -171,19 +172,23 @@ export function PopoverMenuList({ sections, onClose }: PopoverMenuListProps) {
       showsVerticalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
     >
-      {sections.map((section, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: sections have no name and keep their order
-        <Fragment key={index}>
-          {index > 0 && <View style={styles.sectionDivider} />}
-          {section.map((item, row) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: two actions may have the same name
-            <Fragment key={row}>
-              {row > 0 && <View style={styles.rowDivider} />}
-              <MenuRow item={item} onClose={onClose} compact />
-            </Fragment>
-          ))}
-        </Fragment>
-      ))}
+      <Rows>
+        {sections.map((section, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: sections have no name and keep their order
+          <Fragment key={index}>
+            {index > 0 && <View style={styles.sectionDivider} />}
+            <Rows>
+              {section.map((item, row) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: two actions may have the same name
+                <Fragment key={row}>
+                  {row > 0 && <View style={styles.rowDivider} />}
+                  <MenuRow item={item} onClose={onClose} compact />
+                </Fragment>
+              ))}
+            </Rows>
+          </Fragment>
+        ))}
+      </Rows>
     </ScrollView>
   )
 }

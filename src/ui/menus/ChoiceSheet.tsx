@@ -2,6 +2,7 @@
 import { Fragment, type ReactNode } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
+import { Rows } from '@/ui/lists/Rows'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import type { ChoiceSection } from './choices'
@@ -36,20 +37,24 @@ export function ChoiceSheet({ open, onClose, title, sections, above, headerRight
         keyboardShouldPersistTaps="handled"
       >
         {above}
-        {sections
-          .filter(section => section.length > 0)
-          .map((section, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: sections have no name and keep their order
-            <View key={index} style={styles.card}>
-              {section.map((item, row) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: two actions may have the same name
-                <Fragment key={row}>
-                  {row > 0 && <View style={[styles.divider, item.icon ? styles.pastIcon : null]} />}
-                  <MenuRow item={item} onClose={onClose} />
-                </Fragment>
-              ))}
-            </View>
-          ))}
+        <Rows>
+          {sections
+            .filter(section => section.length > 0)
+            .map((section, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: sections have no name and keep their order
+              <View key={index} style={styles.card}>
+                <Rows>
+                  {section.map((item, row) => (
+                    // biome-ignore lint/suspicious/noArrayIndexKey: two actions may have the same name
+                    <Fragment key={row}>
+                      {row > 0 && <View style={[styles.divider, item.icon ? styles.pastIcon : null]} />}
+                      <MenuRow item={item} onClose={onClose} />
+                    </Fragment>
+                  ))}
+                </Rows>
+              </View>
+            ))}
+        </Rows>
       </ScrollView>
     </BottomSheet>
   )

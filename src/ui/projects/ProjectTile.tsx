@@ -1,6 +1,6 @@
 // A project as a small square in its colour, with the first letter of its name. It breathes while work is running.
 import { useEffect } from 'react'
-import { Text } from 'react-native'
+
 import Animated, {
   cancelAnimation,
   Easing,
@@ -9,6 +9,7 @@ import Animated, {
   withRepeat,
   withTiming,
 } from '@/platform/motion'
+import { Text } from '@/ui/text/Text'
 import { useAppActive } from '../activity/appActive'
 import { useIdleMotion } from '../activity/idleMotion'
 import { useReduceMotion } from '../theme/motion'

@@ -1,6 +1,8 @@
 // One line of text with a highlight that sweeps across its letters: something is in progress.
-import { type StyleProp, StyleSheet, Text, type TextStyle, View } from 'react-native'
+import { type StyleProp, StyleSheet, type TextStyle, View } from 'react-native'
 import { useIdleMotion } from '../activity/idleMotion'
+import { startOf } from '../text/looksCut'
+import { Text } from '../text/Text'
 import { MAX_FONT_SCALE, useColors } from '../theme/theme'
 import { Sweep } from './Sweep'
 
@@ -20,20 +22,21 @@ export function Shimmer({ children, style, duration = 1.6 }: ShimmerProps) {
   const { flex, flexShrink, flexGrow, alignSelf, ...textStyle } = StyleSheet.flatten(style) ?? {}
   const color = textStyle.color ?? colors.inkSecondary
   const look = [textStyle, { color }]
+  const line = startOf(children, 1)
   return (
     <View style={{ flexDirection: 'row', minWidth: 0, flex, flexShrink, flexGrow, alignSelf }}>
       {runs ? (
         <Sweep
-          text={children}
+          text={line}
           style={look}
           color={color}
           highlight={colors.ink}
-          spread={children.length * SHIMMER_SPREAD_PER_CHAR}
+          spread={line.length * SHIMMER_SPREAD_PER_CHAR}
           durationMs={duration * 1000}
         />
       ) : (
         <Text numberOfLines={1} maxFontSizeMultiplier={MAX_FONT_SCALE} style={look}>
-          {children}
+          {line}
         </Text>
       )}
     </View>

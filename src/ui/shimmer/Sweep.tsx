@@ -5,7 +5,6 @@ import {
   type ColorValue,
   type StyleProp,
   StyleSheet,
-  Text,
   type TextStyle,
   View,
   type ViewProps,
@@ -19,6 +18,7 @@ import Animated, {
   withRepeat,
   withTiming,
 } from '@/platform/motion'
+import { Text } from '../text/Text'
 import { MAX_FONT_SCALE, withAlpha } from '../theme/theme'
 
 // The library's own types are those of an older React Native.

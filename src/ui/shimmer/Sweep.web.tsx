@@ -1,13 +1,14 @@
 // Browsers can fill letters with a moving background themselves.
 import { type ComponentRef, useEffect, useRef } from 'react'
-import { Text, type TextStyle } from 'react-native'
+import type { Text as NativeText, TextStyle } from 'react-native'
+import { Text } from '../text/Text'
 import { MAX_FONT_SCALE, withAlpha } from '../theme/theme'
 import type { SweepProps } from './Sweep'
 
 export type { SweepProps }
 
 export function Sweep({ text, style, color, highlight, spread, durationMs }: SweepProps) {
-  const line = useRef<ComponentRef<typeof Text>>(null)
+  const line = useRef<ComponentRef<typeof NativeText>>(null)
 
   useEffect(() => {
     const element = line.current as unknown as HTMLElement | null

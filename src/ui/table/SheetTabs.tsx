@@ -2,6 +2,7 @@
 import { useRef } from 'react'
 import { Pressable, ScrollView, type ScrollViewInstance, View } from 'react-native'
 import { useT } from '@/i18n'
+import { Rows } from '@/ui/lists/Rows'
 import { haptics } from '../haptics'
 import { PRESSED } from '../pressed'
 import { AppText } from '../text/AppText'
@@ -26,35 +27,37 @@ export function SheetTabs({ sheets, selected, onSelect }: SheetTabsProps) {
         showsHorizontalScrollIndicator={false}
         contentContainerStyle={styles.tabs}
       >
-        {sheets.map(({ name }, index) => {
-          const isSelected = index === selected
-          return (
-            <Pressable
-              // biome-ignore lint/suspicious/noArrayIndexKey: sheets may share a name, and never change places
-              key={index}
-              role="tab"
-              aria-selected={isSelected}
-              // Chosen before the strip was drawn, it may lie beyond the edge.
-              onLayout={({ nativeEvent: { layout } }) => {
-                if (isSelected)
-                  strip.current?.scrollTo({ x: Math.max(0, layout.x - BEFORE), animated: false })
-              }}
-              onPress={() => {
-                haptics.selection()
-                onSelect(index)
-              }}
-              style={({ pressed }) => [styles.tab, isSelected && styles.selected, pressed && PRESSED]}
-            >
-              <AppText
-                variant="secondary"
-                tone={isSelected ? 'ink' : 'inkSecondary'}
-                style={{ fontWeight: '500' }}
+        <Rows>
+          {sheets.map(({ name }, index) => {
+            const isSelected = index === selected
+            return (
+              <Pressable
+                // biome-ignore lint/suspicious/noArrayIndexKey: sheets may share a name, and never change places
+                key={index}
+                role="tab"
+                aria-selected={isSelected}
+                // Chosen before the strip was drawn, it may lie beyond the edge.
+                onLayout={({ nativeEvent: { layout } }) => {
+                  if (isSelected)
+                    strip.current?.scrollTo({ x: Math.max(0, layout.x - BEFORE), animated: false })
+                }}
+                onPress={() => {
+                  haptics.selection()
+                  onSelect(index)
+                }}
+                style={({ pressed }) => [styles.tab, isSelected && styles.selected, pressed && PRESSED]}
               >
-                {name || t('Sheet {n}', { n: index + 1 })}
-              </AppText>
-            </Pressable>
-          )
-        })}
+                <AppText
+                  variant="secondary"
+                  tone={isSelected ? 'ink' : 'inkSecondary'}
+                  style={{ fontWeight: '500' }}
+                >
+                  {name || t('Sheet {n}', { n: index + 1 })}
+                </AppText>
+              </Pressable>
+            )
+          })}
+        </Rows>
       </ScrollView>
     </View>
   )

@@ -1,10 +1,11 @@
 // A text that the user agrees to: its beginning, and all of it one press away.
 import { useState } from 'react'
-import { Text, View } from 'react-native'
+import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { PillButton } from '../forms/PillButton'
 import { space } from '../theme/theme'
 import { AppText, type AppTextProps } from './AppText'
+import { Text } from './Text'
 import { useCutText } from './useCutText'
 
 interface FoldedTextProps extends Pick<AppTextProps, 'variant' | 'style'> {

@@ -17,3 +17,19 @@ export function quickToDraw(text: string): string | string[] {
   const written = MAY_BE_PILED.test(text) ? text.replace(PILED, '$1') : text
   return written.length > LONG ? (written.match(PIECES) ?? written) : written
 }
+
+/** Letters that are joined, piled up or written from right to left take ten times as long as others, and more. */
+const DEAR = /\p{M}|[\u0590-\u1dff\u200f\u202a-\u202e\u2066-\u2069\ufb1d-\ufdff\ufe70-\ufefc]/gu
+/** Whatever it holds, a text of this length is laid out in a moment. */
+export const PORTION = 10_000
+
+/** So much of a text as is drawn at once; the same text, where that is all of it. */
+export function portionOf(text: string, portions: number): string {
+  let room = 10 * PORTION * portions
+  if (10 * text.length <= room) return text
+  for (const { 0: piece, index } of text.matchAll(PIECES)) {
+    room -= piece.length + 9 * (piece.match(DEAR)?.length ?? 0)
+    if (room < 0) return text.slice(0, index)
+  }
+  return text
+}

@@ -5,6 +5,7 @@ import { OPTIONAL } from '@/i18n/words'
 import type { AppDetail, AppItem } from '@/tarn/apps/records'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { Rows } from '@/ui/lists/Rows'
 import { isAdded } from '../appListings'
 import { actionLabel } from '../appWording'
 import { CopyCard } from '../CopyCard'
@@ -59,16 +60,18 @@ export function ConnectBlock({ item, detail, stale, onScan, onAttempt }: Connect
           text={detail.redirectUrl}
         />
       )}
-      {fields.map(({ name, label, description, secret, required }) => (
-        <FormField
-          key={name}
-          label={required ? tMaybe(label) : t(OPTIONAL, { label: tMaybe(label) })}
-          value={typedValue(values, name)}
-          onChangeText={text => setValues(now => ({ ...now, [name]: text }))}
-          secret={secret}
-          help={description}
-        />
-      ))}
+      <Rows>
+        {fields.map(({ name, label, description, secret, required }) => (
+          <FormField
+            key={name}
+            label={required ? tMaybe(label) : t(OPTIONAL, { label: tMaybe(label) })}
+            value={typedValue(values, name)}
+            onChangeText={text => setValues(now => ({ ...now, [name]: text }))}
+            secret={secret}
+            help={description}
+          />
+        ))}
+      </Rows>
       {waitingAt ? (
         <WaitingForSignIn url={waitingAt} onCancel={() => store.cancelWaiting(item.id)} />
       ) : (

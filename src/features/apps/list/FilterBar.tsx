@@ -5,6 +5,7 @@ import { t, useT } from '@/i18n'
 import type { ShelfKey } from '@/tarn/apps/records'
 import { Chip } from '@/ui/choices/Chip'
 import { Segments } from '@/ui/choices/Segments'
+import { Rows } from '@/ui/lists/Rows'
 import { sizes, space } from '@/ui/theme/theme'
 import { shelfLabel } from '../appWording'
 import { type Filters, filtersOf } from './filters'
@@ -45,17 +46,19 @@ export function FilterBar({ filters, onChange, shelves, hasOfficial }: FilterBar
           style={{ marginHorizontal: -sizes.screenPadding }}
           contentContainerStyle={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}
         >
-          {chips.map(({ label, on, press }) => (
-            <View
-              // Chosen from the list below, it may lie beyond the edge: a filter that nobody sees hides results.
-              key={`${label} ${on}`}
-              onLayout={({ nativeEvent: { layout } }) => {
-                if (on) strip.current?.scrollTo({ x: Math.max(0, layout.x - BEFORE), animated: true })
-              }}
-            >
-              <Chip label={label} chosen={on} onPress={press} />
-            </View>
-          ))}
+          <Rows>
+            {chips.map(({ label, on, press }) => (
+              <View
+                // Chosen from the list below, it may lie beyond the edge: a filter that nobody sees hides results.
+                key={`${label} ${on}`}
+                onLayout={({ nativeEvent: { layout } }) => {
+                  if (on) strip.current?.scrollTo({ x: Math.max(0, layout.x - BEFORE), animated: true })
+                }}
+              >
+                <Chip label={label} chosen={on} onPress={press} />
+              </View>
+            ))}
+          </Rows>
         </ScrollView>
       )}
     </View>

@@ -2,6 +2,7 @@
 import { ActivityIndicator, View } from 'react-native'
 import { tMaybe, useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
+import { Rows } from '@/ui/lists/Rows'
 import { SettingsCard, SettingsChoiceRow, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
 import { type FormSurroundings, optionsOf, TASK_FIELD_TITLES, type TaskField } from './fields'
@@ -25,28 +26,30 @@ export function Choices({ field, form, around, onChoose }: ChoicesProps) {
     )
   return (
     <View>
-      {groups.map(({ title, options }, index) => (
-        <View key={title ?? field}>
-          {title && <SettingsHeading first={index === 0}>{title}</SettingsHeading>}
-          <SettingsCard
-            radio
-            label={title ?? t(TASK_FIELD_TITLES[field])}
-            inset={options[0]?.icon ? undefined : space.xl}
-          >
-            {options.map(({ id, change, chosen, ...row }) => (
-              <SettingsChoiceRow
-                key={id}
-                {...row}
-                selected={chosen}
-                onPress={() => {
-                  haptics.selection()
-                  onChoose(change)
-                }}
-              />
-            ))}
-          </SettingsCard>
-        </View>
-      ))}
+      <Rows>
+        {groups.map(({ title, options }, index) => (
+          <View key={title ?? field}>
+            {title && <SettingsHeading first={index === 0}>{title}</SettingsHeading>}
+            <SettingsCard
+              radio
+              label={title ?? t(TASK_FIELD_TITLES[field])}
+              inset={options[0]?.icon ? undefined : space.xl}
+            >
+              {options.map(({ id, change, chosen, ...row }) => (
+                <SettingsChoiceRow
+                  key={id}
+                  {...row}
+                  selected={chosen}
+                  onPress={() => {
+                    haptics.selection()
+                    onChoose(change)
+                  }}
+                />
+              ))}
+            </SettingsCard>
+          </View>
+        ))}
+      </Rows>
     </View>
   )
 }

@@ -5,6 +5,7 @@ import { getLanguage, useLanguage, useT } from '@/i18n'
 import { oncePer } from '@/tarn/once'
 import { CRON_PRESETS, cronPreview, cronRunWords, cronWords } from '@/tarn/words/cron'
 import { Chip } from '@/ui/choices/Chip'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { MONO_FONT } from '@/ui/text/fonts'
@@ -100,11 +101,13 @@ function Preview({ text, timezone }: { text: string; timezone: string }) {
           <AppText variant="captionMedium" tone="inkSecondary">
             {t('Next runs ({zone})', { zone: timezone })}
           </AppText>
-          {runs.map(run => (
-            <AppText key={run} variant="secondary" tone="inkSecondary" style={tabularNums}>
-              {cronRunWords(run, timezone)}
-            </AppText>
-          ))}
+          <Rows>
+            {runs.map(run => (
+              <AppText key={run} variant="secondary" tone="inkSecondary" style={tabularNums}>
+                {cronRunWords(run, timezone)}
+              </AppText>
+            ))}
+          </Rows>
         </View>
       )}
     </View>

@@ -10,6 +10,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
@@ -81,24 +82,26 @@ export function ChatFileGroups({ turns, onOpen }: ChatFileGroupsProps) {
   }
   return (
     <ScrollView contentContainerStyle={sheetContent.page}>
-      {groups.map(({ key, title }) => (
-        <View key={key} style={styles.group}>
-          <AppText variant="captionMedium" tone="inkSecondary" role="heading">
-            {t(title)}
-          </AppText>
-          <ChoiceCard>
-            {files[key].map((file, i) => (
-              <FileRow
-                // biome-ignore lint/suspicious/noArrayIndexKey: files only join at the end, and names repeat
-                key={i}
-                testID={`chat-file-row-${key}-${i}`}
-                file={file}
-                onPress={() => open(file, files[key])}
-              />
-            ))}
-          </ChoiceCard>
-        </View>
-      ))}
+      <Rows>
+        {groups.map(({ key, title }) => (
+          <View key={key} style={styles.group}>
+            <AppText variant="captionMedium" tone="inkSecondary" role="heading">
+              {t(title)}
+            </AppText>
+            <ChoiceCard>
+              {files[key].map((file, i) => (
+                <FileRow
+                  // biome-ignore lint/suspicious/noArrayIndexKey: files only join at the end, and names repeat
+                  key={i}
+                  testID={`chat-file-row-${key}-${i}`}
+                  file={file}
+                  onPress={() => open(file, files[key])}
+                />
+              ))}
+            </ChoiceCard>
+          </View>
+        ))}
+      </Rows>
     </ScrollView>
   )
 }

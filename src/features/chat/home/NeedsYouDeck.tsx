@@ -6,6 +6,7 @@ import { scheduleOnRN } from '@/platform/motion'
 import { type Pan, PanArea } from '@/platform/pan'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { inMiddle, space } from '@/ui/theme/theme'
 import type { NeedsYouCard } from './needsYou'
@@ -47,7 +48,11 @@ export function NeedsYouDeck({ cards, colorOf }: NeedsYouDeckProps) {
         </AppText>
       )}
       {isDeck && unfolded ? (
-        cards.map(card => <WaitingCard key={card.key} card={card} colorOf={colorOf} />)
+        <Rows>
+          {cards.map(card => (
+            <WaitingCard key={card.key} card={card} colorOf={colorOf} />
+          ))}
+        </Rows>
       ) : (
         <PanArea pan={swipe} style={{ paddingBottom: STEP * (inOrder.length - 1) }}>
           {inOrder

@@ -7,6 +7,7 @@ import { useT } from '@/i18n'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
@@ -238,24 +239,26 @@ function Choices({ question, answers, disabled, onChange }: ChoicesProps) {
     <>
       {options.length === 0 && allowCustom && ownWords}
       <View role={multiSelect ? 'group' : 'radiogroup'} aria-label={prompt} style={styles.options}>
-        {options.map((option, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: two options may say the same
-          <View key={i}>
-            <OptionRow
-              option={option}
-              several={multiSelect}
-              checked={isChosen(answers, question, option.id)}
-              disabled={disabled}
-              onPress={() => {
-                haptics.selection()
-                onChange(choose(answers, question, option.id))
-              }}
-            />
-            {option.id === customIdOf(question) && answersInOwnWords(answers, question) && (
-              <View style={styles.underOption}>{ownWords}</View>
-            )}
-          </View>
-        ))}
+        <Rows>
+          {options.map((option, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two options may say the same
+            <View key={i}>
+              <OptionRow
+                option={option}
+                several={multiSelect}
+                checked={isChosen(answers, question, option.id)}
+                disabled={disabled}
+                onPress={() => {
+                  haptics.selection()
+                  onChange(choose(answers, question, option.id))
+                }}
+              />
+              {option.id === customIdOf(question) && answersInOwnWords(answers, question) && (
+                <View style={styles.underOption}>{ownWords}</View>
+              )}
+            </View>
+          ))}
+        </Rows>
       </View>
     </>
   )

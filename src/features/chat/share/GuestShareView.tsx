@@ -10,6 +10,7 @@ import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
+import { Rows } from '@/ui/lists/Rows'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -53,14 +54,16 @@ export function GuestShareView(props: GuestShareViewProps) {
               <AppText variant="captionMedium" tone="inkSecondary" role="heading">
                 {t('Waiting for your approval')}
               </AppText>
-              {share.waiting.map(message => (
-                <ProposedMessage
-                  key={message.id}
-                  message={message}
-                  disabled={busy || deciding}
-                  onDecide={decision => onDecide(message.id, decision)}
-                />
-              ))}
+              <Rows>
+                {share.waiting.map(message => (
+                  <ProposedMessage
+                    key={message.id}
+                    message={message}
+                    disabled={busy || deciding}
+                    onDecide={decision => onDecide(message.id, decision)}
+                  />
+                ))}
+              </Rows>
             </View>
           )}
           <PillButton look="danger" label={t('Stop sharing')} disabled={busy} onPress={onStop} />

@@ -3,6 +3,7 @@ import { Pressable, View } from 'react-native'
 import { useLanguage } from '@/i18n'
 import { phoneWord, type Word } from '@/i18n/words'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
@@ -81,28 +82,34 @@ export function MentionPopover({
           )}
         </View>
       )}
-      {groups.map(({ category, items }, place) => (
-        <View key={category} style={place > 0 && styles.group}>
-          <AppText variant="caption" tone="muted" style={styles.heading}>
-            {phoneWord(CATEGORIES[category].heading, language)}
-          </AppText>
-          {items.map(candidate => (
-            <TypingRow
-              key={candidate.id}
-              label={`@${candidate.label}`}
-              mark={
-                candidate.figure ?? (
-                  <Icon name={candidate.icon ?? CATEGORIES[category].icon} size={sizes.iconSm} />
-                )
-              }
-              title={candidate.label}
-              subtitle={candidate.subtitle}
-              tag={category === 'app' && candidate.connected === false && phoneWord(WORDS.connect, language)}
-              onPress={() => onSelect(candidate)}
-            />
-          ))}
-        </View>
-      ))}
+      <Rows>
+        {groups.map(({ category, items }, place) => (
+          <View key={category} style={place > 0 && styles.group}>
+            <AppText variant="caption" tone="muted" style={styles.heading}>
+              {phoneWord(CATEGORIES[category].heading, language)}
+            </AppText>
+            <Rows>
+              {items.map(candidate => (
+                <TypingRow
+                  key={candidate.id}
+                  label={`@${candidate.label}`}
+                  mark={
+                    candidate.figure ?? (
+                      <Icon name={candidate.icon ?? CATEGORIES[category].icon} size={sizes.iconSm} />
+                    )
+                  }
+                  title={candidate.label}
+                  subtitle={candidate.subtitle}
+                  tag={
+                    category === 'app' && candidate.connected === false && phoneWord(WORDS.connect, language)
+                  }
+                  onPress={() => onSelect(candidate)}
+                />
+              ))}
+            </Rows>
+          </View>
+        ))}
+      </Rows>
     </TypingPopover>
   )
 }

@@ -1,6 +1,7 @@
 // Offers the commands that fit what is typed after "/".
 import { View } from 'react-native'
 import { t } from '@/i18n'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { TypingPopover, TypingRow } from '../surface/TypingPopover'
@@ -40,19 +41,21 @@ export function SlashCommandPopover({
           <AppText tone="muted">{t('No matching commands')}</AppText>
         </View>
       )}
-      {found.map(command => (
-        <TypingRow
-          key={command.id}
-          label={`/${command.name} ${command.description}`}
-          testID={`slash-command-${command.name}`}
-          mark={<AppText tone="muted">/</AppText>}
-          title={`/${command.name}`}
-          hint={command.argumentHint}
-          subtitle={command.description}
-          tag={command.source === 'provider' && tag}
-          onPress={() => onSelect(command)}
-        />
-      ))}
+      <Rows>
+        {found.map(command => (
+          <TypingRow
+            key={command.id}
+            label={`/${command.name} ${command.description}`}
+            testID={`slash-command-${command.name}`}
+            mark={<AppText tone="muted">/</AppText>}
+            title={`/${command.name}`}
+            hint={command.argumentHint}
+            subtitle={command.description}
+            tag={command.source === 'provider' && tag}
+            onPress={() => onSelect(command)}
+          />
+        ))}
+      </Rows>
     </TypingPopover>
   )
 }

@@ -2,6 +2,7 @@
 import { ScrollView, View } from 'react-native'
 import { t } from '@/i18n'
 import type { Attachment } from '@/tarn/outgoing/attachments'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { removeAttachment, sendOriginal, uploadAhead } from '../attaching/attach'
@@ -21,9 +22,11 @@ export function AttachmentStrip({ composition }: { composition: Composition }) {
       style={{ height: 76, flexGrow: 0 }}
       contentContainerStyle={{ paddingHorizontal: space.xl, gap: space.md, alignItems: 'center' }}
     >
-      {attachments.map(attachment => (
-        <Chip key={attachment.id} composition={composition} attachment={attachment} />
-      ))}
+      <Rows>
+        {attachments.map(attachment => (
+          <Chip key={attachment.id} composition={composition} attachment={attachment} />
+        ))}
+      </Rows>
       {waiting && <WaitingLine attachments={attachments} />}
     </ScrollView>
   )

@@ -5,6 +5,7 @@ import { t } from '@/i18n'
 import { Gradient } from '@/platform/gradient'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
@@ -46,21 +47,25 @@ export function ChipsRow({
         onScroll={({ nativeEvent }) => setScroll(now => ({ ...now, offset: nativeEvent.contentOffset.x }))}
         contentContainerStyle={styles.chips}
       >
-        {contextChips.map(chip => (
-          <Chip key={chip.id} {...chip} />
-        ))}
-        {chips.map(chip => (
-          <Chip
-            key={chip.id}
-            isMention
-            label={`@${chip.label}`}
-            icon={chip.icon ?? 'mention'}
-            onRemove={() => {
-              haptics.selection()
-              composition.removeChip(chip)
-            }}
-          />
-        ))}
+        <Rows>
+          {contextChips.map(chip => (
+            <Chip key={chip.id} {...chip} />
+          ))}
+        </Rows>
+        <Rows>
+          {chips.map(chip => (
+            <Chip
+              key={chip.id}
+              isMention
+              label={`@${chip.label}`}
+              icon={chip.icon ?? 'mention'}
+              onRemove={() => {
+                haptics.selection()
+                composition.removeChip(chip)
+              }}
+            />
+          ))}
+        </Rows>
       </ScrollView>
       {hidden.left > EDGE && <Gradient towards="left" colors={fade} style={[styles.fade, { left: 0 }]} />}
       {scroll.view > 0 && hidden.right > EDGE && (

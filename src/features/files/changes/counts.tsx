@@ -1,7 +1,8 @@
 // The short forms in which changes are counted.
-import { Text } from 'react-native'
+
 import { useDiffTheme } from '@/features/code/diffTheme'
 import type { ChangedFile, ChangeStatus } from '@/tarn/files/unifiedPatch'
+import { Text } from '@/ui/text/Text'
 
 export const STATUS_LETTER: Readonly<Record<ChangeStatus, string>> = {
   modified: 'M',

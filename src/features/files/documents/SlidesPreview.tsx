@@ -2,6 +2,7 @@
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { DocSlide } from '@/tarn/files/docPreview'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { Bullet, DocumentPage, type Insets, Nothing } from './DocumentPage'
@@ -11,10 +12,12 @@ export function SlidesPreview({ slides, ...insets }: Insets & { slides: readonly
   return (
     <DocumentPage {...insets}>
       {slides.length === 0 && <Nothing>{t('This presentation has no slides yet.')}</Nothing>}
-      {slides.map((slide, place) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a slide has no other name than its place
-        <Slide key={place} slide={slide} number={slide.index ?? place + 1} />
-      ))}
+      <Rows>
+        {slides.map((slide, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a slide has no other name than its place
+          <Slide key={place} slide={slide} number={slide.index ?? place + 1} />
+        ))}
+      </Rows>
     </DocumentPage>
   )
 }
@@ -40,10 +43,12 @@ function Slide({ slide, number }: { slide: DocSlide; number: number }) {
           {body}
         </AppText>
       )}
-      {bullets.map((bullet, place) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a point has no other name than its place
-        <Bullet key={place}>{bullet}</Bullet>
-      ))}
+      <Rows>
+        {bullets.map((bullet, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a point has no other name than its place
+          <Bullet key={place}>{bullet}</Bullet>
+        ))}
+      </Rows>
       {notes && (
         <View style={styles.notes}>
           <AppText variant="captionMedium" tone="inkSecondary">

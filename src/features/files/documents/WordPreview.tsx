@@ -2,6 +2,7 @@
 import { ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { DocBlock } from '@/tarn/files/docPreview'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import { Bullet, DocumentPage, type Insets, Nothing } from './DocumentPage'
@@ -21,10 +22,12 @@ export function WordPreview({ title, blocks, ...insets }: WordPreviewProps) {
         </AppText>
       )}
       {blocks.length === 0 && <Nothing>{t('This document is empty.')}</Nothing>}
-      {blocks.map((block, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
-        <Block key={index} block={block} />
-      ))}
+      <Rows>
+        {blocks.map((block, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
+          <Block key={index} block={block} />
+        ))}
+      </Rows>
     </DocumentPage>
   )
 }
@@ -61,23 +64,27 @@ function WordTable({ rows }: { rows: readonly (readonly string[])[] }) {
     <View style={styles.table}>
       <ScrollView horizontal tabIndex={0}>
         <View role="table">
-          {rows.map((row, line) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
-            <View key={line} role="row" style={[styles.row, line === 0 && styles.header]}>
-              {row.map((text, column) => (
-                <View
-                  // biome-ignore lint/suspicious/noArrayIndexKey: a cell has no other name than its place
-                  key={column}
-                  role={line === 0 ? 'columnheader' : 'cell'}
-                  style={[styles.cell, column > 0 && styles.beside]}
-                >
-                  <AppText selectable variant="secondary" style={line === 0 && { fontWeight: '500' }}>
-                    {text}
-                  </AppText>
-                </View>
-              ))}
-            </View>
-          ))}
+          <Rows>
+            {rows.map((row, line) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
+              <View key={line} role="row" style={[styles.row, line === 0 && styles.header]}>
+                <Rows>
+                  {row.map((text, column) => (
+                    <View
+                      // biome-ignore lint/suspicious/noArrayIndexKey: a cell has no other name than its place
+                      key={column}
+                      role={line === 0 ? 'columnheader' : 'cell'}
+                      style={[styles.cell, column > 0 && styles.beside]}
+                    >
+                      <AppText selectable variant="secondary" style={line === 0 && { fontWeight: '500' }}>
+                        {text}
+                      </AppText>
+                    </View>
+                  ))}
+                </Rows>
+              </View>
+            ))}
+          </Rows>
         </View>
       </ScrollView>
     </View>

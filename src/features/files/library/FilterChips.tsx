@@ -3,6 +3,7 @@ import { Pressable, ScrollView } from 'react-native'
 import { useT } from '@/i18n'
 import type { LibraryFilter, LibraryFolderRow } from '@/tarn/words/library'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
@@ -39,29 +40,31 @@ export function FilterChips({ filter, folders, hasTrash, onChoose, onNewFolder }
       style={styles.strip}
       contentContainerStyle={styles.chips}
     >
-      {chips.map(({ label, to }) => {
-        const isChosen = filterKey(to) === filterKey(filter)
-        return (
-          <Pressable
-            key={filterKey(to)}
-            role="button"
-            aria-selected={isChosen}
-            aria-pressed={isChosen}
-            hitSlop={space.xs}
-            onPress={() => onChoose(to)}
-            style={({ pressed }) => [styles.chip, isChosen && styles.chosen, pressed && PRESSED]}
-          >
-            <AppText
-              variant="secondary"
-              tone={isChosen ? 'paper' : 'ink'}
-              numberOfLines={1}
-              style={[tabularNums, isChosen && { fontWeight: '500' }]}
+      <Rows>
+        {chips.map(({ label, to }) => {
+          const isChosen = filterKey(to) === filterKey(filter)
+          return (
+            <Pressable
+              key={filterKey(to)}
+              role="button"
+              aria-selected={isChosen}
+              aria-pressed={isChosen}
+              hitSlop={space.xs}
+              onPress={() => onChoose(to)}
+              style={({ pressed }) => [styles.chip, isChosen && styles.chosen, pressed && PRESSED]}
             >
-              {label}
-            </AppText>
-          </Pressable>
-        )
-      })}
+              <AppText
+                variant="secondary"
+                tone={isChosen ? 'paper' : 'ink'}
+                numberOfLines={1}
+                style={[tabularNums, isChosen && { fontWeight: '500' }]}
+              >
+                {label}
+              </AppText>
+            </Pressable>
+          )
+        })}
+      </Rows>
       <Pressable
         role="button"
         aria-label={t('New folder')}

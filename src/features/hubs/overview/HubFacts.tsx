@@ -5,6 +5,7 @@ import { useT } from '@/i18n'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { tokenCount } from '../settings/tokenCount'
@@ -24,11 +25,13 @@ export function HubFacts({ hub, onUsage }: { hub: HubOverview; onUsage: () => vo
       <RowButton role="button" aria-label={usage} hitSlop={space.sm} onPress={onUsage} style={styles.button}>
         <Fact icon="metrics">{usage}</Fact>
       </RowButton>
-      {hub.linkedProjects.map(({ id, title }) => (
-        <Fact key={id} icon="branch">
-          {title}
-        </Fact>
-      ))}
+      <Rows>
+        {hub.linkedProjects.map(({ id, title }) => (
+          <Fact key={id} icon="branch">
+            {title}
+          </Fact>
+        ))}
+      </Rows>
     </View>
   )
 }

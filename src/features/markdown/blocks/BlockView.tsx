@@ -1,7 +1,8 @@
 // Hands each block of a text to the view of its kind.
 import { memo, type ReactNode, use } from 'react'
-import { Text, View } from 'react-native'
+import { View } from 'react-native'
 import { structuralEqual } from '@/tarn/structuralEqual'
+import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 import {
   MarkdownFileScope,

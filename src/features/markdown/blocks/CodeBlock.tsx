@@ -1,12 +1,13 @@
 // Code with its language, its colours and a button that copies it.
-import { use } from 'react'
-import { Pressable, Text, View } from 'react-native'
+import { type ComponentRef, use, useRef } from 'react'
+import { Pressable, View } from 'react-native'
 import { codeFenceHeader } from '@/features/code/codeFence'
 import { useT } from '@/i18n'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
+import { Text } from '@/ui/text/Text'
 import {
   MAX_FONT_SCALE,
   RADIUS_CURVE,
@@ -36,10 +37,11 @@ interface CodeBlockProps {
 export function CodeBlock({ text, language, deferHighlight = false, growing = false }: CodeBlockProps) {
   const styles = useStyles()
   const selectable = use(MarkdownSelectable)
-  const colors = useCodeColors({ text, language, defer: deferHighlight, growing })
+  const place = useRef<ComponentRef<typeof View>>(null)
+  const colors = useCodeColors({ text, language, defer: deferHighlight, growing, place })
   const { label, fileName } = codeFenceHeader(language)
   return (
-    <View testID="markdown-code-block" style={styles.card}>
+    <View ref={place} testID="markdown-code-block" style={styles.card}>
       <CopyButton text={text} />
       <View style={styles.header}>
         <FileTypeIcon name={fileName} isDir={false} size={12} />

@@ -1,7 +1,8 @@
 // A table that fits the phone's width where it can, and else scrolls sideways.
 import { memo, use, useState } from 'react'
-import { Text, View } from 'react-native'
+import { View } from 'react-native'
 import { structuralEqual } from '@/tarn/structuralEqual'
+import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
 import { MarkdownSelectable, type WordFade } from '../contexts'
 import { Inlines } from '../inline/Inlines'

@@ -9,7 +9,7 @@ import {
 import { memoOf } from '@/tarn/memo'
 import { noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
 import { useScheme } from '@/ui/theme/theme'
-import { useDeferredWork, useWorkWaits } from '../slowWork'
+import { useDeferredWork, useWorkWaits, type WorkPlace } from '../slowWork'
 
 type CodeColors = readonly (readonly ColorRun[])[] | null
 
@@ -45,13 +45,14 @@ interface ColoredCode {
   defer: boolean
   /** Its last lines are still being written. */
   growing: boolean
+  place: WorkPlace
 }
 
 /** Null while the code is drawn plain. */
-export function useCodeColors({ text, language, defer, growing }: ColoredCode): CodeColors {
+export function useCodeColors({ text, language, defer, growing, place }: ColoredCode): CodeColors {
   const light = useScheme() === 'light'
   const begun = useInStrides(text, growing)
-  const colors = useColorsOf(begun, language, defer, light)
+  const colors = useColorsOf(begun, language, defer, light, place)
   if (colors === null || begun === text) return colors
   const rest = text.split('\n').slice(colors.length - 1)
   return [...colors.slice(0, -1), ...rest.map((line): ColorRun[] => [[line, plainCodeColor(light)]])]
@@ -65,11 +66,17 @@ function useInStrides(text: string, growing: boolean): string {
   return waits ? begun : text
 }
 
-function useColorsOf(text: string, language: string, defer: boolean, light: boolean): CodeColors {
+function useColorsOf(
+  text: string,
+  language: string,
+  defer: boolean,
+  light: boolean,
+  place: WorkPlace,
+): CodeColors {
   const waits = useWorkWaits()
   const key = keyOf(text, language, light)
   const color = () => cachedCodeFenceColours(text, language, light)
   const atOnce = !waits || (text.length <= LONGEST_AT_ONCE && isCodeFenceGrammarWarm(language))
   const ready = defer || language === '' ? null : atOnce ? color() : known(key, () => undefined)
-  return useDeferredWork(key, ready, color) ?? null
+  return useDeferredWork(key, ready, color, place) ?? null
 }

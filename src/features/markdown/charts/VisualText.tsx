@@ -1,6 +1,7 @@
 // The small texts of charts and visuals: the ink colour at some strength.
-import { Text, type TextProps } from 'react-native'
+import type { TextProps } from 'react-native'
 import { MONO_FONT } from '@/ui/text/fonts'
+import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, useColors, withAlpha } from '@/ui/theme/theme'
 
 interface VisualTextProps extends TextProps {

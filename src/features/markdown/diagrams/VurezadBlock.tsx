@@ -26,9 +26,11 @@ interface VurezadBlockProps {
 export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
   const colors = useColors()
   const day = useDay()
-  const diagram = useDeferredWork(source, knownVurezad(source, day), () => renderVurezad(source))
+  const place = useRef<ComponentRef<typeof View>>(null)
+  const diagram = useDeferredWork(source, knownVurezad(source, day), () => renderVurezad(source), place)
   const drawing = diagram ? drawingOf(diagram, colors) : null
-  return diagram && drawing ? <DiagramCard diagram={diagram} drawing={drawing} /> : fallback
+  if (diagram && drawing) return <DiagramCard diagram={diagram} drawing={drawing} />
+  return <View ref={place}>{fallback}</View>
 }
 
 const drawings = new WeakMap<RenderedDiagram, { colors: Palette; drawing: DrawnElement | null }>()

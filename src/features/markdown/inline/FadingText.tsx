@@ -1,7 +1,8 @@
 // A run of text whose last words are fading in.
 import type { ReactNode } from 'react'
-import { Text } from 'react-native'
-import { quickToDraw } from '@/ui/text/quickToDraw'
+
+import { inPortions } from '@/ui/text/portions'
+import { Text } from '@/ui/text/Text'
 import { useColors, withAlpha } from '@/ui/theme/theme'
 import type { WordFade } from '../contexts'
 import { formatDisplayPath } from '../links/inlineFile'
@@ -21,10 +22,10 @@ export function FadingText({ text, word, fade, tone }: FadingTextProps) {
   return fadingSpans(text, word, fade).map(
     ({ text: shown, alpha, word: key }): ReactNode =>
       alpha === 1 ? (
-        quickToDraw(formatDisplayPath(shown))
+        inPortions(formatDisplayPath(shown))
       ) : (
         <Text key={key} style={{ color: withAlpha(content, alpha * tone) }}>
-          {quickToDraw(formatDisplayPath(shown))}
+          {formatDisplayPath(shown)}
         </Text>
       ),
   )

@@ -1,9 +1,9 @@
 // Inline code. When it names a file of the computer, a tap opens it.
-import { Text } from 'react-native'
+
 import { visibleName } from '@/i18n/visibleText'
 import { stripPathPosition } from '@/tarn/files/localPaths'
-import { quickToDraw } from '@/ui/text/quickToDraw'
 import { setApart } from '@/ui/text/setApart'
+import { Text } from '@/ui/text/Text'
 import { useFileOpener } from '../contexts'
 import { formatDisplayPath, inlineFileName, withoutQuotes } from '../links/inlineFile'
 import { useInlineStyles } from '../styles'
@@ -27,7 +27,7 @@ function fileIn(text: string) {
 
 function PlainCode({ text }: { text: string }) {
   const styles = useInlineStyles()
-  return <Text style={styles.tintedCode}>{quickToDraw(formatDisplayPath(visibleName(text)))}</Text>
+  return <Text style={styles.tintedCode}>{formatDisplayPath(visibleName(text))}</Text>
 }
 
 function FileReference({ text, path, line }: { text: string; path: string; line?: number }) {

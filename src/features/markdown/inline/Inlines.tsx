@@ -1,7 +1,8 @@
 // Draws the pieces of a paragraph, heading or cell inside one flowing text.
 import { Fragment, type ReactNode, use } from 'react'
-import { Text } from 'react-native'
-import { quickToDraw } from '@/ui/text/quickToDraw'
+
+import { inPortions } from '@/ui/text/portions'
+import { Text } from '@/ui/text/Text'
 import { MarkdownMuted, type WordFade } from '../contexts'
 import { MathInText } from '../lazyViews'
 import { formatDisplayPath } from '../links/inlineFile'
@@ -34,10 +35,10 @@ export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = fa
         if (fade && node.word !== undefined) {
           return <FadingText text={node.text} word={node.word} fade={fade} tone={tone} />
         }
-        return searching ? <HighlightedText text={node.text} /> : quickToDraw(formatDisplayPath(node.text))
+        return searching ? <HighlightedText text={node.text} /> : inPortions(formatDisplayPath(node.text))
       case 'code':
         return insideLink ? (
-          <Text style={styles.code}>{quickToDraw(formatDisplayPath(node.text))}</Text>
+          <Text style={styles.code}>{formatDisplayPath(node.text)}</Text>
         ) : (
           <InlineCode text={node.text} />
         )

@@ -1,8 +1,9 @@
 // A link, drawn and pressed by what it leads to.
 import { type ReactNode, use } from 'react'
-import { Text } from 'react-native'
+
 import { useT } from '@/i18n'
 import { APART_AFTER, APART_BEFORE } from '@/ui/text/setApart'
+import { Text } from '@/ui/text/Text'
 import { useFileOpener, useLocalPreviewOpener } from '../contexts'
 import { parseMarkdownLinkTarget } from '../links/linkTarget'
 import { linkWords } from '../links/linkWords'

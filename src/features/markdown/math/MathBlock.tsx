@@ -1,4 +1,5 @@
 // A formula on lines of its own, which scrolls sideways when it is wider than the screen.
+import { type ComponentRef, useRef } from 'react'
 import { View } from 'react-native'
 import { SvgXml } from 'react-native-svg'
 import { space, typography, useColors } from '@/ui/theme/theme'
@@ -12,10 +13,11 @@ const LINE_HEIGHT = 30
 
 export function MathBlock({ tex, muted, fallback }: MathProps) {
   const { ink, inkSecondary } = useColors()
-  const formula = useFormula(tex, true)
+  const place = useRef<ComponentRef<typeof View>>(null)
+  const formula = useFormula(tex, true, place)
   if (formula === null) return fallback
   // Keeps about the room that the formula takes in a moment.
-  if (!formula) return <View style={{ height: tex.split('\\\\').length * LINE_HEIGHT }} />
+  if (!formula) return <View ref={place} style={{ height: tex.split('\\\\').length * LINE_HEIGHT }} />
   return (
     <Sideways
       testID="markdown-math-block"

@@ -1,7 +1,8 @@
 // A formula in running text, resting on its baseline.
-import type { ReactNode } from 'react'
-import { Platform, Text, View } from 'react-native'
+import { type ComponentRef, type ReactNode, useRef } from 'react'
+import { Platform, View } from 'react-native'
 import { SvgXml } from 'react-native-svg'
+import { Text } from '@/ui/text/Text'
 import { typography, useColors } from '@/ui/theme/theme'
 import { exToPx } from './formula'
 import { useFormula } from './useFormula'
@@ -20,10 +21,17 @@ const BELOW_BASELINE = Platform.OS === 'web' ? 0 : 2
 
 export function MathInline({ tex, muted, fallback }: MathProps) {
   const { ink, inkSecondary } = useColors()
-  const formula = useFormula(tex, false)
+  const place = useRef<ComponentRef<typeof Text>>(null)
+  const formula = useFormula(tex, false, place)
   if (formula === null) return fallback
   // Keeps about the room that the formula takes in a moment.
-  if (!formula) return <Text style={{ color: 'transparent' }}>{tex.replace(/\\[a-z]+|[{}^_]/gi, '')}</Text>
+  if (!formula) {
+    return (
+      <Text ref={place} style={{ color: 'transparent' }}>
+        {tex.replace(/\\[a-z]+|[{}^_]/gi, '')}
+      </Text>
+    )
+  }
   const height = exToPx(formula.heightEx, FONT_SIZE)
   const down = Math.round(exToPx(formula.depthEx, FONT_SIZE)) - BELOW_BASELINE
   return (

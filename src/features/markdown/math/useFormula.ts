@@ -2,17 +2,18 @@
 // is still being written.
 import { use, useEffect, useRef, useState } from 'react'
 import { MarkdownGrowing } from '../contexts'
-import { useDeferredWork, useWorkWaits } from '../slowWork'
+import { useDeferredWork, useWorkWaits, type WorkPlace } from '../slowWork'
 import { type Formula, isFormulaKnown, readFormula, texToSvg } from './formula'
 
 /** Undefined until it is typeset, null when it can't be. */
-export function useFormula(tex: string, display: boolean): Formula | null | undefined {
+export function useFormula(tex: string, display: boolean, place: WorkPlace): Formula | null | undefined {
   const growing = use(MarkdownGrowing)
   const waits = useWorkWaits()
   const draft = useGrowingFormula(tex, display, growing)
   const now = !growing && (!waits || isFormulaKnown(tex, display))
   const ready = now ? { formula: texToSvg(tex, display) } : growing ? { formula: draft } : undefined
-  const done = useDeferredWork(`${display} ${tex}`, ready, () => ({ formula: texToSvg(tex, display) }))
+  const typeset = () => ({ formula: texToSvg(tex, display) })
+  const done = useDeferredWork(`${display} ${tex}`, ready, typeset, place)
   return done?.formula
 }
 

@@ -1,8 +1,9 @@
 // A picture that stands on its own between paragraphs.
 import { use, useState } from 'react'
-import { Pressable, StyleSheet, Text } from 'react-native'
+import { Pressable, StyleSheet } from 'react-native'
 import { OutsidePicture } from '@/platform/outsidePicture'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
+import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, RADIUS_CURVE, radii, themedStyles, typography } from '@/ui/theme/theme'
 import { MarkdownComputerOrigin, MarkdownFileScope, MarkdownMediaImage } from '../contexts'
 import { OutsideCard } from './OutsideCard'

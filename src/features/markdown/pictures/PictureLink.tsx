@@ -1,6 +1,6 @@
 // A picture as a word: within running text, and wherever the picture itself can't be shown.
-import { Text } from 'react-native'
 import { siteName } from '@/i18n/names'
+import { Text } from '@/ui/text/Text'
 import { useInlineStyles } from '../styles'
 import { usePictureOpener } from './usePictureOpener'
 

@@ -3,7 +3,7 @@ import { Fragment, use } from 'react'
 import { ColoredLines } from '@/features/code/ColoredLines'
 import type { ColorRun } from '@/features/code/codeFence'
 import { escapeRegExp } from '@/tarn/escapeRegExp'
-import { quickToDraw } from '@/ui/text/quickToDraw'
+import { inPortions } from '@/ui/text/portions'
 import { Found, SearchHighlightContext } from './searchHighlight'
 
 type Lines = readonly (readonly ColorRun[])[]
@@ -17,12 +17,12 @@ export interface HighlightedCodeProps {
 export function HighlightedCode({ text, lines }: HighlightedCodeProps) {
   const query = use(SearchHighlightContext)?.query.trim()
   const pieces = query ? splitAtMatches(text, query) : [text]
-  if (pieces.length === 1) return lines ? <ColoredLines lines={lines} /> : quickToDraw(text)
+  if (pieces.length === 1) return lines ? <ColoredLines lines={lines} /> : inPortions(text)
   const colored = lines && cutLines(lines, pieces)
   return pieces.map((piece, i) => {
     const Piece = i % 2 === 1 ? Found : Fragment
     // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
-    return <Piece key={i}>{colored ? <ColoredLines lines={colored[i] ?? []} /> : quickToDraw(piece)}</Piece>
+    return <Piece key={i}>{colored ? <ColoredLines lines={colored[i] ?? []} /> : inPortions(piece)}</Piece>
   })
 }
 

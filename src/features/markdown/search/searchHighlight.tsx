@@ -1,7 +1,8 @@
 // Marks what the search in a chat found, in every text that is drawn through here.
 import { createContext, type ReactNode, use } from 'react'
-import { type StyleProp, Text, type TextStyle } from 'react-native'
-import { quickToDraw } from '@/ui/text/quickToDraw'
+import type { StyleProp, TextStyle } from 'react-native'
+import { inPortions } from '@/ui/text/portions'
+import { Text } from '@/ui/text/Text'
 import { themedStyles, weights, withAlpha } from '@/ui/theme/theme'
 
 export interface SearchHighlight {
@@ -57,7 +58,7 @@ export interface HighlightedTextProps {
 export function HighlightedText({ text, ...laidOver }: HighlightedTextProps) {
   const search = use(SearchHighlightContext)
   const pieces = search ? splitSearchMatches(text, search.query) : []
-  if (!pieces.some(piece => piece.matched)) return quickToDraw(text)
+  if (!pieces.some(piece => piece.matched)) return inPortions(text)
   return pieces.map((piece, i) =>
     piece.matched ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
@@ -65,7 +66,7 @@ export function HighlightedText({ text, ...laidOver }: HighlightedTextProps) {
         {piece.text}
       </Found>
     ) : (
-      quickToDraw(piece.text)
+      inPortions(piece.text)
     ),
   )
 }

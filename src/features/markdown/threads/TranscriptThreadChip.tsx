@@ -1,10 +1,11 @@
 // Another chat, named in running text or on a card. A tap opens it.
 import { createContext, use } from 'react'
-import { Pressable, Text } from 'react-native'
+import { Pressable } from 'react-native'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { setApart } from '@/ui/text/setApart'
+import { Text } from '@/ui/text/Text'
 import { textColor } from '@/ui/text/textColor'
 import { radii, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
 import { openSessionById } from './openSession'

@@ -1,5 +1,6 @@
 // One figure: what it is, how much, and how it changed.
-import { Text, View } from 'react-native'
+import { View } from 'react-native'
+import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, tabularNums, useColors, weights } from '@/ui/theme/theme'
 import { Trend } from '../charts/Trend'
 import { VisualText } from '../charts/VisualText'

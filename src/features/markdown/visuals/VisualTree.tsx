@@ -1,7 +1,8 @@
 // Draws a visual. Nothing in it answers a touch: its controls are pictures of a state.
 import { type ReactNode, useState } from 'react'
-import { Text, View, type ViewStyle } from 'react-native'
+import { View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
+import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, RADIUS_CURVE, themedStyles, weights, withAlpha } from '@/ui/theme/theme'
 import { Sideways } from '../blocks/Sideways'
 import { Cartesian } from '../charts/Cartesian'

@@ -2,6 +2,7 @@
 import { useEffect, useRef } from 'react'
 import { Pressable, ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
+import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
@@ -45,15 +46,17 @@ export function VersionStrip({ versions, shown, onSelect }: VersionStripProps) {
         onContentSizeChange={showSelected}
         contentContainerStyle={styles.pictures}
       >
-        {versions.map((version, at) => (
-          <Thumbnail
-            key={version.meta.fileId}
-            version={version}
-            label={t('Version {n}', { n: at + 1 })}
-            selected={version === shown}
-            onPress={() => onSelect(version)}
-          />
-        ))}
+        <Rows>
+          {versions.map((version, at) => (
+            <Thumbnail
+              key={version.meta.fileId}
+              version={version}
+              label={t('Version {n}', { n: at + 1 })}
+              selected={version === shown}
+              onPress={() => onSelect(version)}
+            />
+          ))}
+        </Rows>
       </ScrollView>
     </View>
   )

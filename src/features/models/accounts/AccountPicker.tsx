@@ -10,6 +10,7 @@ import { formatCompactUsageReset } from '@/tarn/usage/windows'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { haptics } from '@/ui/haptics'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
 import type { AccountUsageView } from './useAccountUsage'
@@ -81,9 +82,11 @@ function UsageBlock({ usage, loading, failed }: UsageBlockProps) {
   if (usage?.meters.length) {
     return (
       <View style={styles.meters}>
-        {usage.meters.map(meter => (
-          <Meter key={meter.title} {...meter} />
-        ))}
+        <Rows>
+          {usage.meters.map(meter => (
+            <Meter key={meter.title} {...meter} />
+          ))}
+        </Rows>
       </View>
     )
   }

@@ -5,6 +5,7 @@ import { useT } from '@/i18n'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
+import { Rows } from '@/ui/lists/Rows'
 import { sizes, space } from '@/ui/theme/theme'
 import { AccountPicker } from '../accounts/AccountPicker'
 import type { AccountUsageView } from '../accounts/useAccountUsage'
@@ -89,9 +90,17 @@ function Content({ panel, picker, actions, agents, choice, usage, onDone, name }
         />
       )
     case 'more':
-      return moreOptions(picker).map(option => (
-        <SettingCard key={option.id} option={option} onChange={value => actions.chooseValue(option, value)} />
-      ))
+      return (
+        <Rows>
+          {moreOptions(picker).map(option => (
+            <SettingCard
+              key={option.id}
+              option={option}
+              onChange={value => actions.chooseValue(option, value)}
+            />
+          ))}
+        </Rows>
+      )
   }
 }
 

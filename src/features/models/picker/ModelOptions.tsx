@@ -4,6 +4,7 @@ import { View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
 import { haptics } from '@/ui/haptics'
+import { Rows } from '@/ui/lists/Rows'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { AccountPicker } from '../accounts/AccountPicker'
@@ -22,22 +23,24 @@ export function ModelOptions({ projectId, sessionId }: { projectId?: string; ses
   return (
     <SettingsPage onRefresh={hasAccounts ? usage.refresh : undefined} refreshing={usage.refreshing}>
       <View style={{ gap: space.xxl }}>
-        {options.map(option =>
-          option.control === 'slider' ? (
-            <Section key={option.id} title={{ en: option.label, zh: t('How hard to think') }[language]}>
-              <EffortChoiceList options={option.choices} value={option.value} onChange={option.onPick} />
-            </Section>
-          ) : (
-            <SettingCard
-              key={option.id}
-              option={option}
-              onChange={value => {
-                if (!option.control) haptics.selection()
-                option.onPick(value)
-              }}
-            />
-          ),
-        )}
+        <Rows>
+          {options.map(option =>
+            option.control === 'slider' ? (
+              <Section key={option.id} title={{ en: option.label, zh: t('How hard to think') }[language]}>
+                <EffortChoiceList options={option.choices} value={option.value} onChange={option.onPick} />
+              </Section>
+            ) : (
+              <SettingCard
+                key={option.id}
+                option={option}
+                onChange={value => {
+                  if (!option.control) haptics.selection()
+                  option.onPick(value)
+                }}
+              />
+            ),
+          )}
+        </Rows>
         {choice && hasAccounts && (
           <Section title={t('Account')}>
             <AccountPicker

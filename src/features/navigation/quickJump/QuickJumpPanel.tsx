@@ -13,6 +13,7 @@ import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platfo
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { plainTiming, useReduceMotion } from '@/ui/theme/motion'
 import {
@@ -143,15 +144,17 @@ function Panel({
         entering,
       ]}
     >
-      {items.map((item, index) => (
-        <ItemRow
-          key={item.id}
-          item={item}
-          index={index}
-          highlighted={index === highlightedIndex}
-          onPress={() => choose(item)}
-        />
-      ))}
+      <Rows>
+        {items.map((item, index) => (
+          <ItemRow
+            key={item.id}
+            item={item}
+            index={index}
+            highlighted={index === highlightedIndex}
+            onPress={() => choose(item)}
+          />
+        ))}
+      </Rows>
       {items.length === 0 && (
         <View style={[styles.row, styles.empty]}>
           <AppText tone="inkHint" numberOfLines={1}>

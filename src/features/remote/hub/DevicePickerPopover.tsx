@@ -4,6 +4,7 @@ import { useT } from '@/i18n'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { AnchoredPopover, type AnchorRect } from '@/ui/menus/AnchoredPopover'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -49,47 +50,51 @@ export function DevicePickerPopover(props: DevicePickerPopoverProps) {
       enterScale={0.94}
       enterDuration={200}
     >
-      {devices.map(device => {
-        const isOnline = device.online && !device.removed
-        return (
-          <RowButton
-            key={device.id}
-            role="button"
-            aria-label={device.name}
-            aria-selected={device.selected}
-            onPress={choose(() => onSelect(device))}
-            style={[styles.row, device.selected && styles.selected]}
-          >
-            <View>
-              <Icon
-                name={isOnline ? 'computer' : 'computerOff'}
-                color={isOnline ? colors.ink : colors.inkSecondary}
-              />
-              <View
-                style={[
-                  styles.dot,
-                  {
-                    backgroundColor: device.removed
-                      ? colors.danger
-                      : isOnline
-                        ? colors.success
-                        : colors.inkHint,
-                  },
-                ]}
-              />
-            </View>
-            <View style={styles.words}>
-              <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
-                {device.name}
-              </AppText>
-              <AppText variant="secondary" tone="muted" numberOfLines={1}>
-                {isOnline ? [t('Online'), device.badgeLabel].filter(Boolean).join(' · ') : t('Disconnected')}
-              </AppText>
-            </View>
-            {device.selected && <Icon name="check" size={18} color={colors.accent} />}
-          </RowButton>
-        )
-      })}
+      <Rows>
+        {devices.map(device => {
+          const isOnline = device.online && !device.removed
+          return (
+            <RowButton
+              key={device.id}
+              role="button"
+              aria-label={device.name}
+              aria-selected={device.selected}
+              onPress={choose(() => onSelect(device))}
+              style={[styles.row, device.selected && styles.selected]}
+            >
+              <View>
+                <Icon
+                  name={isOnline ? 'computer' : 'computerOff'}
+                  color={isOnline ? colors.ink : colors.inkSecondary}
+                />
+                <View
+                  style={[
+                    styles.dot,
+                    {
+                      backgroundColor: device.removed
+                        ? colors.danger
+                        : isOnline
+                          ? colors.success
+                          : colors.inkHint,
+                    },
+                  ]}
+                />
+              </View>
+              <View style={styles.words}>
+                <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
+                  {device.name}
+                </AppText>
+                <AppText variant="secondary" tone="muted" numberOfLines={1}>
+                  {isOnline
+                    ? [t('Online'), device.badgeLabel].filter(Boolean).join(' · ')
+                    : t('Disconnected')}
+                </AppText>
+              </View>
+              {device.selected && <Icon name="check" size={18} color={colors.accent} />}
+            </RowButton>
+          )
+        })}
+      </Rows>
       <View style={styles.divider} />
       <RowButton role="button" onPress={choose(onAddDevice)} style={styles.row}>
         <Icon name="add" color={colors.ink} />

@@ -8,6 +8,7 @@ import type { Project } from '@/tarn/adapter/records'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { AnchoredPopover, type AnchorRect, measureAnchor } from '@/ui/menus/AnchoredPopover'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { PRESSED } from '@/ui/pressed'
@@ -125,32 +126,34 @@ function ProjectPill({ projects, chosen, onChoose }: ProjectPillProps) {
         align="start"
         width={252}
       >
-        {projects.map((project, place) => (
-          <RowButton
-            key={project.id}
-            role="button"
-            aria-selected={project.id === chosen.id}
-            onPress={() => {
-              haptics.selection()
-              setAnchor(null)
-              onChoose(project.id)
-            }}
-            style={[styles.project, place > 0 && styles.next]}
-          >
-            <Icon name="folder" size={18} color={inkSecondary} />
-            <View style={{ flex: 1, minWidth: 0 }}>
-              <AppText tone="ink" numberOfLines={1}>
-                {project.name}
-              </AppText>
-              {project.branch !== '' && (
-                <AppText variant="caption" tone="muted" numberOfLines={1}>
-                  {project.branch}
+        <Rows>
+          {projects.map((project, place) => (
+            <RowButton
+              key={project.id}
+              role="button"
+              aria-selected={project.id === chosen.id}
+              onPress={() => {
+                haptics.selection()
+                setAnchor(null)
+                onChoose(project.id)
+              }}
+              style={[styles.project, place > 0 && styles.next]}
+            >
+              <Icon name="folder" size={18} color={inkSecondary} />
+              <View style={{ flex: 1, minWidth: 0 }}>
+                <AppText tone="ink" numberOfLines={1}>
+                  {project.name}
                 </AppText>
-              )}
-            </View>
-            {project.id === chosen.id && <Icon name="check" size={18} color={accent} />}
-          </RowButton>
-        ))}
+                {project.branch !== '' && (
+                  <AppText variant="caption" tone="muted" numberOfLines={1}>
+                    {project.branch}
+                  </AppText>
+                )}
+              </View>
+              {project.id === chosen.id && <Icon name="check" size={18} color={accent} />}
+            </RowButton>
+          ))}
+        </Rows>
       </AnchoredPopover>
     </>
   )

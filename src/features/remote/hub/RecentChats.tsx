@@ -1,7 +1,7 @@
 // The chats of the computer: those that wait for the user, those that work, and the last others.
 
 import { router } from 'expo-router'
-import { ActivityIndicator, Pressable, Text, View } from 'react-native'
+import { ActivityIndicator, Pressable, View } from 'react-native'
 import { ChangedLineCounts } from '@/features/files/changes/counts'
 import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
@@ -14,6 +14,7 @@ import { PRESSED } from '@/ui/pressed'
 import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
+import { Text } from '@/ui/text/Text'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
 

@@ -9,6 +9,7 @@ import type { PageDraft } from '@/tarn/space/records'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
+import { Rows } from '@/ui/lists/Rows'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -64,15 +65,17 @@ export function DraftsReviewSheet({
           {t('No pending AI drafts.')}
         </AppText>
       ) : (
-        drafts.map(draft => (
-          <DraftCard
-            key={draft.id}
-            draft={draft}
-            richContent={richContent}
-            busy={resolving.has(draft.id)}
-            onResolve={action => void resolve(draft, action)}
-          />
-        ))
+        <Rows>
+          {drafts.map(draft => (
+            <DraftCard
+              key={draft.id}
+              draft={draft}
+              richContent={richContent}
+              busy={resolving.has(draft.id)}
+              onResolve={action => void resolve(draft, action)}
+            />
+          ))}
+        </Rows>
       )}
     </PageSheet>
   )

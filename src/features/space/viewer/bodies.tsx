@@ -12,6 +12,7 @@ import { fileKind, KIND_LABELS } from '@/tarn/files/kinds'
 import type { AppPreview, BoardSummary, DesignBoard, DesignSummary } from '@/tarn/space/contentSummaries'
 import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
 import { PillButton } from '@/ui/forms/PillButton'
+import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -209,9 +210,11 @@ export function DesignItemContent({ design, markdown, onPreviewBoardHtml }: Desi
           ]}
         />
         {design.notes && <AppText>{design.notes}</AppText>}
-        {boards.map(board => (
-          <Board key={board.id} board={board} onPreview={onPreviewBoardHtml} />
-        ))}
+        <Rows>
+          {boards.map(board => (
+            <Board key={board.id} board={board} onPreview={onPreviewBoardHtml} />
+          ))}
+        </Rows>
       </InfoCard>
       {prose}
     </View>

@@ -11,6 +11,7 @@ import { HeaderButton } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { AppText } from '@/ui/text/AppText'
+import { named } from '@/ui/text/Text'
 import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import type { ItemContent } from '../itemContent'
 
@@ -37,7 +38,7 @@ export function ScreenHeader({ title, onMenu }: { title: string; onMenu: () => v
   return (
     <Stack.Screen
       options={{
-        title,
+        title: named(title),
         headerTitleAlign: 'center',
         headerLeft: () => <LeaveButton back onPress={leaveScreen} />,
         headerRight: () => <HeaderButton icon="more" label={t('More options')} onPress={onMenu} />,

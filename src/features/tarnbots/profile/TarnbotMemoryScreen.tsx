@@ -5,6 +5,7 @@ import { View } from 'react-native'
 import { useReading } from '@/features/connection/useReading'
 import { useT } from '@/i18n'
 import { isUnread } from '@/tarn/unread'
+import { Rows } from '@/ui/lists/Rows'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SearchField } from '@/ui/search/SearchField'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -58,14 +59,16 @@ export function TarnbotMemoryScreen() {
             />
           </SettingsCard>
           <View style={{ gap: space.md, marginTop: space.md }}>
-            {entries.map((entry, place) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a line may be there twice
-              <SettingsCard key={place}>
-                <AppText selectable style={{ paddingVertical: space.lg, paddingHorizontal: space.xl }}>
-                  {entryWords(entry)}
-                </AppText>
-              </SettingsCard>
-            ))}
+            <Rows>
+              {entries.map((entry, place) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: a line may be there twice
+                <SettingsCard key={place}>
+                  <AppText selectable style={{ paddingVertical: space.lg, paddingHorizontal: space.xl }}>
+                    {entryWords(entry)}
+                  </AppText>
+                </SettingsCard>
+              ))}
+            </Rows>
           </View>
           {entries.length === 0 && (
             <SettingsNote>

@@ -5,6 +5,7 @@ import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { readableSpeakerColor } from '@/ui/theme/contrast'
@@ -31,31 +32,33 @@ export function RecipientChips({ members, picked, onPick }: RecipientChipsProps)
       style={{ flexGrow: 0 }}
       contentContainerStyle={styles.chips}
     >
-      {members.map(member => {
-        const { id, name, color } = member
-        const isPicked = picked.includes(id)
-        return (
-          <Pressable
-            key={id}
-            role="checkbox"
-            aria-label={t('Ask {name}', { name })}
-            aria-checked={isPicked}
-            hitSlop={6}
-            onPress={() => {
-              haptics.selection()
-              onPick(isPicked ? picked.filter(each => each !== id) : [...picked, id])
-            }}
-            style={({ pressed }) => [
-              styles.chip,
-              isPicked && { borderWidth: 1, borderColor: readableSpeakerColor(color, paper, ink) },
-              pressed && PRESSED,
-            ]}
-          >
-            <FaceAndName member={member} />
-            {isPicked && <Icon name="close" size={12} color={inkSecondary} />}
-          </Pressable>
-        )
-      })}
+      <Rows>
+        {members.map(member => {
+          const { id, name, color } = member
+          const isPicked = picked.includes(id)
+          return (
+            <Pressable
+              key={id}
+              role="checkbox"
+              aria-label={t('Ask {name}', { name })}
+              aria-checked={isPicked}
+              hitSlop={6}
+              onPress={() => {
+                haptics.selection()
+                onPick(isPicked ? picked.filter(each => each !== id) : [...picked, id])
+              }}
+              style={({ pressed }) => [
+                styles.chip,
+                isPicked && { borderWidth: 1, borderColor: readableSpeakerColor(color, paper, ink) },
+                pressed && PRESSED,
+              ]}
+            >
+              <FaceAndName member={member} />
+              {isPicked && <Icon name="close" size={12} color={inkSecondary} />}
+            </Pressable>
+          )
+        })}
+      </Rows>
     </ScrollView>
   )
 }

@@ -10,6 +10,7 @@ import { projectForRoute } from '@/tarn/projects/projectForRoute'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import {
@@ -44,9 +45,11 @@ export function LaunchedSessions({ sessions }: { sessions: readonly LaunchedSess
   const styles = useStyles()
   return (
     <View style={styles.column}>
-      {sessions.map(session => (
-        <LaunchedSessionCard key={session.id} session={session} />
-      ))}
+      <Rows>
+        {sessions.map(session => (
+          <LaunchedSessionCard key={session.id} session={session} />
+        ))}
+      </Rows>
     </View>
   )
 }

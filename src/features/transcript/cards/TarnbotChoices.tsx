@@ -7,6 +7,7 @@ import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { panel } from './panel'
@@ -52,31 +53,33 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
   }
   return (
     <View style={styles.column} role="radiogroup">
-      {options.map((option, i) => {
-        const isChosen = answer?.trim() === option.trim()
-        return (
-          <Pressable
-            // biome-ignore lint/suspicious/noArrayIndexKey: two options may read the same
-            key={i}
-            role="radio"
-            aria-label={inOneParagraph(option)}
-            aria-checked={isChosen}
-            aria-disabled={isLocked}
-            disabled={isLocked}
-            onPress={() => void pick(option)}
-            style={({ pressed }) => [
-              styles.option,
-              pressed && styles.pressed,
-              isAnswered && !isChosen && styles.passedOver,
-            ]}
-          >
-            <View style={[styles.ring, isChosen && styles.tick]}>
-              {isChosen && <Icon name="check" size={12} color={onColor} />}
-            </View>
-            <AppText style={{ flex: 1 }}>{inOneParagraph(option)}</AppText>
-          </Pressable>
-        )
-      })}
+      <Rows>
+        {options.map((option, i) => {
+          const isChosen = answer?.trim() === option.trim()
+          return (
+            <Pressable
+              // biome-ignore lint/suspicious/noArrayIndexKey: two options may read the same
+              key={i}
+              role="radio"
+              aria-label={inOneParagraph(option)}
+              aria-checked={isChosen}
+              aria-disabled={isLocked}
+              disabled={isLocked}
+              onPress={() => void pick(option)}
+              style={({ pressed }) => [
+                styles.option,
+                pressed && styles.pressed,
+                isAnswered && !isChosen && styles.passedOver,
+              ]}
+            >
+              <View style={[styles.ring, isChosen && styles.tick]}>
+                {isChosen && <Icon name="check" size={12} color={onColor} />}
+              </View>
+              <AppText style={{ flex: 1 }}>{inOneParagraph(option)}</AppText>
+            </Pressable>
+          )
+        })}
+      </Rows>
     </View>
   )
 }

@@ -11,6 +11,7 @@ import type { FileEntry } from '@/tarn/conversation/types'
 import { fileKind } from '@/tarn/files/kinds'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -77,12 +78,16 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
             ))}
           </View>
         )}
-        {others.map(file => (
-          <FilePill key={file.id} file={file} onPress={() => openFile(file, files)} />
-        ))}
-        {localOthers.map(file => (
-          <FilePill key={file.id} file={file} />
-        ))}
+        <Rows>
+          {others.map(file => (
+            <FilePill key={file.id} file={file} onPress={() => openFile(file, files)} />
+          ))}
+        </Rows>
+        <Rows>
+          {localOthers.map(file => (
+            <FilePill key={file.id} file={file} />
+          ))}
+        </Rows>
       </View>
     </View>
   )

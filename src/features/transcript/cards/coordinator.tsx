@@ -10,6 +10,7 @@ import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -115,14 +116,16 @@ export function WorkerMonitorNoticePill({ notice }: { notice: WorkerNotice }) {
         </AppText>
       </View>
       <View style={layout.chips}>
-        {threads.map(({ threadId, title, projectId }) => (
-          <TranscriptThreadChip
-            key={threadId}
-            threadId={threadId}
-            label={title}
-            projectIdHint={projectId ?? undefined}
-          />
-        ))}
+        <Rows>
+          {threads.map(({ threadId, title, projectId }) => (
+            <TranscriptThreadChip
+              key={threadId}
+              threadId={threadId}
+              label={title}
+              projectIdHint={projectId ?? undefined}
+            />
+          ))}
+        </Rows>
       </View>
     </View>
   )

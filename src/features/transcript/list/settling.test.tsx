@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
-import { Text } from 'react-native'
 import { afterEach, expect, test, vi } from 'vitest'
+import { Text } from '@/ui/text/Text'
 import { leave, pass, read } from '../testing/reader'
 import { holdPresses, SETTLING_MS, Settling } from './Settling'
 

@@ -10,6 +10,7 @@ import { useT } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
+import { Rows } from '@/ui/lists/Rows'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText, type AppTextProps } from '@/ui/text/AppText'
@@ -213,12 +214,14 @@ function Diff({ diff, theme }: { diff: string; theme: DiffTheme }) {
     <ScrollView nestedScrollEnabled style={styles.diff}>
       <Sideways contentContainerStyle={styles.diffLines}>
         <View style={styles.diffLines}>
-          {diffRuns(diff).map(({ kind, text }, i) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a diff have no other name
-            <Code key={i} tone={kind === 'meta' ? 'inkHint' : 'ink'} style={[styles.diffLine, looks[kind]]}>
-              {text}
-            </Code>
-          ))}
+          <Rows>
+            {diffRuns(diff).map(({ kind, text }, i) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a diff have no other name
+              <Code key={i} tone={kind === 'meta' ? 'inkHint' : 'ink'} style={[styles.diffLine, looks[kind]]}>
+                {text}
+              </Code>
+            ))}
+          </Rows>
         </View>
       </Sideways>
     </ScrollView>

@@ -7,6 +7,7 @@ import { workSteps } from '@/tarn/words/stepIcons'
 import { stepText } from '@/tarn/words/steps'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
@@ -70,18 +71,20 @@ function LiveWork({ item, openSheet }: LiveWorkProps) {
       {item.type === 'header' && <StallNotice item={item} />}
       {tasks.length > 0 && (
         <View style={layout.tasks}>
-          {tasks.map(step => (
-            <Pressable
-              key={step.id}
-              role="button"
-              onPress={openSheet}
-              style={({ pressed }) => [layout.task, pressed && styles.pressed]}
-            >
-              <AppText variant="secondary" tone="inkHint" numberOfLines={1}>
-                {stepText(step)}
-              </AppText>
-            </Pressable>
-          ))}
+          <Rows>
+            {tasks.map(step => (
+              <Pressable
+                key={step.id}
+                role="button"
+                onPress={openSheet}
+                style={({ pressed }) => [layout.task, pressed && styles.pressed]}
+              >
+                <AppText variant="secondary" tone="inkHint" numberOfLines={1}>
+                  {stepText(step)}
+                </AppText>
+              </Pressable>
+            ))}
+          </Rows>
         </View>
       )}
     </View>

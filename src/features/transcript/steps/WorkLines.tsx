@@ -8,6 +8,7 @@ import { resolveTodoPlanPresentation, type TaskListTask, turnWorkMessage } from 
 import { stepText, untoldFailure } from '@/tarn/words/steps'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
@@ -90,25 +91,28 @@ export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
           {progress}
         </AppText>
       </Pressable>
-      {expanded &&
-        tasks.map(({ task, status }, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the same task can stand in a plan twice
-          <View key={`${i}:${task}`} style={layout.task}>
-            <Icon
-              name={status === 'completed' ? 'check' : 'circle'}
-              size={sizes.iconSm}
-              color={status === 'inProgress' ? ink : inkHint}
-            />
-            <AppText
-              variant="secondary"
-              tone={status === 'inProgress' ? 'ink' : 'inkSecondary'}
-              numberOfLines={2}
-              style={layout.text}
-            >
-              {task}
-            </AppText>
-          </View>
-        ))}
+      {expanded && (
+        <Rows>
+          {tasks.map(({ task, status }, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the same task can stand in a plan twice
+            <View key={`${i}:${task}`} style={layout.task}>
+              <Icon
+                name={status === 'completed' ? 'check' : 'circle'}
+                size={sizes.iconSm}
+                color={status === 'inProgress' ? ink : inkHint}
+              />
+              <AppText
+                variant="secondary"
+                tone={status === 'inProgress' ? 'ink' : 'inkSecondary'}
+                numberOfLines={2}
+                style={layout.text}
+              >
+                {task}
+              </AppText>
+            </View>
+          ))}
+        </Rows>
+      )}
     </View>
   )
 }

@@ -5,6 +5,7 @@ import { type TextKey, useT } from '@/i18n'
 import type { HubWorkLine, WorkState } from '@/tarn/hubs/workLines'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -52,8 +53,13 @@ function LinesOfMessage({ messageId, gutter, lines: known, open }: ProjectWorkLi
           </AppText>
         </Pressable>
       )}
-      {(lines.length === 1 || expanded) &&
-        lines.map(line => <WorkLine key={line.id} line={line} open={open} />)}
+      {(lines.length === 1 || expanded) && (
+        <Rows>
+          {lines.map(line => (
+            <WorkLine key={line.id} line={line} open={open} />
+          ))}
+        </Rows>
+      )}
     </View>
   )
 }

@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { ChoiceCard } from '../choices/ChoiceCard'
+import { Rows } from './Rows'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+let comesNear: (() => void) | undefined
+vi.mock('@/platform/nearSight', () => ({
+  whenNearSight(_: unknown, tell: () => void) {
+    comesNear = tell
+    return () => {}
+  },
+}))
+
+const rows = (count: number) => [...Array(count).keys()].map(row => <b key={row}>{row}</b>)
+
+test.each([Rows, ChoiceCard])('of 100,000 rows only those near the display are drawn', async Around => {
+  const host = document.createElement('div')
+  const root = createRoot(host)
+  const drawn = () => host.querySelectorAll('b').length
+  await act(() => root.render(<Around>{rows(100_000)}</Around>))
+  const first = drawn()
+  expect(first).toBeLessThan(200)
+  await act(() => comesNear?.())
+  expect(drawn()).toBe(2 * first)
+  expect(host.querySelectorAll('b')[first]?.textContent).toBe(String(first))
+  // Nearly every list is there at once, so that a browser finds every word in it.
+  await act(() => root.render(<Around>{rows(50)}</Around>))
+  expect(drawn()).toBe(50)
+  await act(() => root.unmount())
+})
