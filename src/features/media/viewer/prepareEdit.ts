@@ -53,6 +53,7 @@ export async function prepareEdit(
   // Without the picture, something else would be made up and paid for.
   if (!reference && !parent) throw new EditFailed(t('Connect to your computer to edit images.'))
   return buildEditPromptPayload(action, {
+    // Without the list, the model that made the picture is asked to change it.
     ...(models && { modelId: pickEditModelId(await models().catch(() => []), mode, meta.modelId) }),
     ...(reference && { referenceImages: [reference] }),
     ...(mode === 'mask' && { maskImage: encodeAlphaMaskPng(strokes, maskSize(reference, size)) }),
