@@ -27,7 +27,7 @@ beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   command.mockClear()
   copy.mockReset().mockResolvedValue('blob:a')
-  host = document.createElement('div')
+  host = document.body.appendChild(document.createElement('div'))
   root = createRoot(host)
 })
 afterEach(() => act(async () => root.unmount()))
