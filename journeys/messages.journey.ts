@@ -287,7 +287,8 @@ test('a new chat that the computer refuses gives back everything that was writte
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  // The code of all pages comes with that of pairing; a computer that stalls gives no more.
+  await phone.pairByLink()
   await expect(phone.field).toBeVisible()
   await desktop.refuse('orchestration.dispatchCommand', 'The keeper sleeps.')
   await desktop.stall()
