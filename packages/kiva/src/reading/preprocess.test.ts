@@ -1,8 +1,17 @@
 import { describe, expect, it } from 'vitest'
-import { mapOffsetThroughEdits } from './edits.ts'
+import { type EditCollector, mapOffsetThroughEdits } from './edits.ts'
 import { preprocessSource, stripCommentLines, stripStyleSemicolon } from './preprocess.ts'
 
 const lines = (...written: string[]) => written.join('\n')
+
+it('leaves out blanks at the ends of lines, but for a text that says nothing', () => {
+  const edits: EditCollector = []
+  const source = 'flowchart TD \n  class A hot\t \n  A --> B: \n'
+  const { text } = preprocessSource(source, edits)
+  expect(text).toBe('flowchart TD\n  class A hot\n  A --> B: \n')
+  const place = edits.reduceRight((at, step) => mapOffsetThroughEdits(step, at), text.indexOf('B:'))
+  expect(place).toBe(source.indexOf('B:'))
+})
 
 describe('front matter', () => {
   it('brings title and configuration and is gone with the blank lines after it', () => {

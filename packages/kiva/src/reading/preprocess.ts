@@ -31,12 +31,27 @@ export function preprocessSource(source: string, edits?: EditCollector): Preproc
     lineOffset = countLineFeeds(text, frontMatter.length)
     text = removeRecorded(text, [[0, frontMatter.length]], edits)
   }
-  const withComments = applyDirectives(text, config, edits)
+  const withComments = applyDirectives(removeRecorded(text, blanksAtLineEnds(text), edits), config, edits)
   return { text: stripCommentLines(withComments), withComments, title, config, lineOffset }
 }
 
 export function normalizeLineBreaks(text: string): string {
   return text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text
+}
+
+/** Nobody sees them, and many grammars would refuse them. Behind a colon they are a text that says nothing. */
+function blanksAtLineEnds(text: string): [number, number][] {
+  const isBlank = (at: number) => text[at] === ' ' || text[at] === '\t'
+  const spans: [number, number][] = []
+  for (let lineStart = 0; lineStart <= text.length; ) {
+    const feed = text.indexOf('\n', lineStart)
+    const lineEnd = feed < 0 ? text.length : feed
+    let end = lineEnd
+    while (end > lineStart && isBlank(end - 1)) end--
+    if (end < lineEnd && text[end - 1] !== ':') spans.push([end, lineEnd])
+    lineStart = lineEnd + 1
+  }
+  return spans
 }
 
 /** `<a href="…">` in a label would end the label's own quotes. */

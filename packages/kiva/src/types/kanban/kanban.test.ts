@@ -12,7 +12,7 @@ describe('the text of a board', () => {
   it('has columns, and in them cards however deep they stand', () => {
     const { sections } = read('kanban\n\n  Todo  \n      [a]\n    b\n\n  Done\n')
     expect(sections.map(({ label, items }) => [label, items.map(item => item.label)])).toEqual([
-      ['Todo  ', ['a', 'b']],
+      ['Todo', ['a', 'b']],
       ['Done', []],
     ])
   })
