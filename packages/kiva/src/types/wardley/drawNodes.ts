@@ -81,7 +81,22 @@ function markOf({ node, name, x, y }: PlacedNode): string {
 const offsetOf = (value: number | undefined) =>
   value === undefined ? undefined : clampToRange(value, -5000, 5000)
 
-/** Where the user wants it, else in a corner that no link takes. */
+/** Names of anchors stand where they are, and so do marks. All other names look for a place that is left. */
+export function takeFixedPlaces(nodes: Iterable<PlacedNode>, canvas: MapCanvas): void {
+  for (const { node, name, x, y } of nodes) {
+    const mark = 2 * (node.sourceStrategy ? STRATEGY_RADIUS : NODE_RADIUS)
+    if (name)
+      canvas.places.take(
+        x + (offsetOf(node.labelOffsetX) ?? 0),
+        y + (offsetOf(node.labelOffsetY) ?? -3),
+        name.width,
+        name.height,
+      )
+    else canvas.places.take(x, y, mark, mark)
+  }
+}
+
+/** Where the user wants it, else in a corner that no link and no name takes, or right beside its component. */
 function writeNodeLabel({ node, name, taken, x, y }: PlacedNode, canvas: MapCanvas): string {
   const { labelSize } = canvas
   const dx = offsetOf(node.labelOffsetX)
@@ -94,18 +109,39 @@ function writeNodeLabel({ node, name, taken, x, y }: PlacedNode, canvas: MapCanv
     return canvas.writeFromLeft(label, x + (dx ?? gap), y + (dy ?? -gap), attrs)
   if (node.inPipeline) {
     const top = y + PIPELINE_HEIGHT / 2 + 4
+    canvas.places.take(x, top + label.height / 2, label.width, label.height)
     return canvas.write(label, x, top + label.height / 2, attrs)
   }
-  const corners = [1, 2, 4, 8].map(quadrant => {
-    const left = quadrant < 4 ? x + gap : x - gap - label.width
-    const isAbove = quadrant === 1 || quadrant === 4
-    const baseline = isAbove ? y - gap : y + gap + 0.75 * labelSize
-    const isCrossed = canvas.isCrossed([left, baseline - 0.75 * labelSize, left + label.width, baseline])
-    return { quadrant, left, baseline, isCrossed }
-  })
-  const free = corners.filter(({ quadrant }) => !(taken & quadrant))
-  const isClear = ({ isCrossed }: (typeof corners)[0]) => !isCrossed
-  const { left, baseline, isCrossed } = free.find(isClear) ?? corners.find(isClear) ?? free[0] ?? corners[0]!
+  const size = [label.width, label.height - label.lineHeight + labelSize] as const
+  const placeAt = (left: number, baseline: number, isTaken = false) => {
+    const top = baseline - 0.75 * labelSize
+    const isCrossed = canvas.isCrossed([left, top, left + label.width, baseline])
+    const isCovering = !canvas.places.isFree(left + size[0] / 2, top + size[1] / 2, ...size)
+    return { left, baseline, isTaken, isCrossed, isCovering }
+  }
+  const [before, behind, above, below] = [x - gap - label.width, x + gap, y - gap, y + gap + 0.75 * labelSize]
+  const corners = [
+    placeAt(behind, above, (taken & 1) > 0),
+    placeAt(behind, below, (taken & 2) > 0),
+    placeAt(before, above, (taken & 4) > 0),
+    placeAt(before, below, (taken & 8) > 0),
+  ]
+  const beside = () => [
+    placeAt(behind, y + 0.35 * labelSize),
+    placeAt(before, y + 0.35 * labelSize),
+    placeAt(x - label.width / 2, below),
+    placeAt(x - label.width / 2, above),
+  ]
+  type Place = (typeof corners)[0]
+  const isClear = ({ isCrossed, isCovering }: Place) => !isCrossed && !isCovering
+  const isReadable = ({ isCovering }: Place) => !isCovering
+  const { left, baseline, isCrossed } =
+    corners.find(place => !place.isTaken && isClear(place)) ??
+    corners.find(isClear) ??
+    beside().find(isClear) ??
+    [...corners, ...beside()].find(isReadable) ??
+    corners[0]!
+  canvas.places.take(left + size[0] / 2, baseline - 0.75 * labelSize + size[1] / 2, ...size)
   const halo = isCrossed
     ? canvas.writeFromLeft(label, left, baseline, `${haloAttrs('var(--_bg)')} font-size="${labelSize}"`)
     : ''

@@ -3,6 +3,7 @@ import type { IconResolver, RenderOptions } from '../../contract/options.ts'
 import { escapeXml } from '../../drawing/escape.ts'
 import { addFontAttrs, commonStyleBits, fontAttrs } from '../../drawing/styleBits.ts'
 import type { Area } from '../../layout/ways.ts'
+import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { path } from '../../shapes/outlines.ts'
 import type { Basics } from '../../svg/basics.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
@@ -22,6 +23,8 @@ export class MapCanvas {
   readonly bounds: { left: number; top: number; right: number; bottom: number }
   /** Of links, from point to point. */
   readonly lines: (readonly number[])[] = []
+  /** Of names and the marks of components. */
+  readonly places = new LabelPlaces([], [])
   private readonly basics: Basics
   private readonly icons: IconResolver | undefined
 

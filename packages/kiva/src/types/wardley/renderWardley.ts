@@ -8,7 +8,7 @@ import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { drawFrame } from './drawFrame.ts'
 import { drawLinks, drawTrends } from './drawLinks.ts'
-import { drawNode, drawPipelines } from './drawNodes.ts'
+import { drawNode, drawPipelines, takeFixedPlaces } from './drawNodes.ts'
 import { drawAccelerator, drawAnnotations, drawNotes } from './drawRemarks.ts'
 import { MapCanvas } from './mapCanvas.ts'
 import type { WardleyModel } from './model.ts'
@@ -45,9 +45,11 @@ function drawWardley(
   const canvas = new MapCanvas(mapWidth, mapHeight, compact, basics, options)
   const frame = drawFrame(model, config, canvas)
   const nodes = placeNodes(model, canvas)
+  const pipelines = drawPipelines(model, nodes, canvas)
+  takeFixedPlaces(nodes.values(), canvas)
   const body = [
     frame.svg,
-    drawPipelines(model, nodes, canvas),
+    pipelines,
     drawLinks(model, nodes, canvas),
     drawTrends(model, nodes, canvas),
     ...[...nodes.values()].map(node => drawNode(node, canvas)),

@@ -110,6 +110,14 @@ describe('a map', () => {
     expect(nameOf('A -> B\nA -> C')).toEqual([-1, -1])
   })
 
+  it('writes no name on another one', () => {
+    const { svg } = draw('component Payments [0.5, 0.5]\ncomponent Provider [0.5, 0.53]')
+    const heights = ['Payments', 'Provider'].map(id =>
+      Number(new RegExp(`data-id="${id}".*?<tspan x="[^"]*" y="([^"]*)"`).exec(svg)![1]),
+    )
+    expect(Math.abs(heights[0]! - heights[1]!)).toBeGreaterThan(12)
+  })
+
   it('keeps its list of annotations inside', () => {
     const { svg } = draw('annotations [0.1, 1]\nannotation 2,[1, 1] "b"\nannotation 1,[0.5, 48] "a"')
     const [, x, width] = /kiva-wardley-annotations"><rect x="([\d.]+)" y="[\d.]+" width="([\d.]+)"/.exec(svg)!
