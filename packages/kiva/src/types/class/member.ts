@@ -44,7 +44,8 @@ export class ClassMember {
     const mark = text[behind]
     if (isClassifier(mark)) this.classifier = mark!
     const start = mark !== undefined && (isClassifier(mark) || /\s/.test(mark)) ? behind + 1 : behind
-    this.returnType = /^.*/.exec(text.slice(start))![0].trim()
+    // Many write a colon before it, as the drawing does.
+    this.returnType = /^.*/.exec(text.slice(start))![0].trim().replace(/^:\s*/, '')
     if (this.classifier || !isClassifier(this.returnType.at(-1))) return
     this.classifier = this.returnType.at(-1)!
     this.returnType = this.returnType.slice(0, -1)

@@ -48,6 +48,12 @@ it.each([
 it.each([
   ['+getName() String', 'method', ['+', 'getName', '', 'String', ''], '+getName() : String'],
   ['+area(w, h) int$', 'method', ['+', 'area', 'w, h', 'int', '$'], '+area(w, h) : int'],
+  [
+    '+connect(): Promise~void~',
+    'method',
+    ['+', 'connect', '', 'Promise~void~', ''],
+    '+connect() : Promise<void>',
+  ],
   ['someAbstractMethod()*', 'method', ['', 'someAbstractMethod', '', '', '*'], 'someAbstractMethod()'],
   ['+ run()', 'method', ['+', ' run', '', '', ''], '+ run()'],
   ['+()', 'method', ['', '+', '', '', ''], '+()'],

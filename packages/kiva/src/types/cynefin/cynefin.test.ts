@@ -87,6 +87,15 @@ describe('a framework', () => {
     expect(distanceOf(curves[1]!)).toBeGreaterThan(distanceOf(curves[0]!) + 20)
   })
 
+  it('shows the line of a short arrow, too', () => {
+    const { svg } = draw('complex\n  "Look"\nconfusion\n  "Who knows"\nconfusion --> complex')
+    const [x1, y1, x2, y2] = /data-id="confusion-complex"><path d="M([^,]*),([^Q]*)Q[^ ]* ([^,]*),([^"]*)"/
+      .exec(svg)!
+      .slice(1)
+      .map(Number) as [number, number, number, number]
+    expect(Math.hypot(x2 - x1, y2 - y1)).toBeGreaterThan(10)
+  })
+
   it('is drawn or refused, whatever is written', () => {
     const pieces = ['complex', ' clear', 'chaotic\n', ' --> ', ' : ', '"a"', '\n', "'b'", 'title x\n', '%%']
     for (const seed of seeds(300)) {

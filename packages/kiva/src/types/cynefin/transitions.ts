@@ -17,6 +17,10 @@ const BISECTIONS = 16
 /** How much further out each arrow between the same two domains bows. */
 const REPEAT_BEND = 56
 const LABEL_GAP = 6
+/** Between an arrow and what it joins, and less where hardly more than its head would fit. */
+const ROOM = 8
+const LEAST_ROOM = 1
+const SHORT = 22
 /** Around each end of an arrow. */
 const ARROW_ROOM = 10
 
@@ -92,10 +96,11 @@ function curveBetween(
     y: ofA * a.y + ofQ * q.y + ofB * b.y,
   })
   const pointAt = (t: number) => weigh((1 - t) ** 2, 2 * (1 - t) * t, t * t)
+  let room = ROOM
   const isInside = (block: DomainBlock, t: number) => {
     const { x, y } = pointAt(t)
-    if (block === confusion) return ((x - cx) / (rx + 4)) ** 2 + ((y - cy) / (ry + 4)) ** 2 <= 1
-    return Math.abs(x - block.cx) <= block.w / 2 + 8 && Math.abs(y - block.cy) <= block.h / 2 + 8
+    if (block === confusion) return ((x - cx) / (rx + room / 2)) ** 2 + ((y - cy) / (ry + room / 2)) ** 2 <= 1
+    return Math.abs(x - block.cx) <= block.w / 2 + room && Math.abs(y - block.cy) <= block.h / 2 + room
   }
   const findRim = (block: DomainBlock, sample: number, startsInside: boolean) => {
     let [low, high] = [(sample - 1) / SAMPLES, sample / SAMPLES]
@@ -106,12 +111,25 @@ function curveBetween(
     }
     return (low + high) / 2
   }
-  let sample = 1
-  while (sample <= SAMPLES && isInside(from, sample / SAMPLES)) sample++
-  if (sample > SAMPLES) return undefined
-  const t0 = findRim(from, sample, true)
-  while (sample < SAMPLES && !isInside(to, sample / SAMPLES)) sample++
-  const t1 = findRim(to, sample, false)
+  const findEnds = () => {
+    let sample = 1
+    while (sample <= SAMPLES && isInside(from, sample / SAMPLES)) sample++
+    if (sample > SAMPLES) return undefined
+    const start = findRim(from, sample, true)
+    while (sample < SAMPLES && !isInside(to, sample / SAMPLES)) sample++
+    return [start, findRim(to, sample, false)] as const
+  }
+  const lengthOf = ([start, end]: readonly [number, number]) => {
+    const [first, last] = [pointAt(start), pointAt(end)]
+    return Math.hypot(last.x - first.x, last.y - first.y)
+  }
+  let ends = findEnds()
+  if (!ends || lengthOf(ends) < SHORT) {
+    room = LEAST_ROOM
+    ends = findEnds()
+  }
+  if (!ends) return undefined
+  const [t0, t1] = ends
   return {
     start: pointAt(t0),
     control: weigh((1 - t0) * (1 - t1), (1 - t0) * t1 + t0 * (1 - t1), t0 * t1),

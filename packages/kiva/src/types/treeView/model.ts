@@ -31,13 +31,13 @@ export class TreeViewModel {
     Object.assign(this, texts)
   }
 
-  /** Below the nearest entry above that is less indented. A name that ends in "/" is a folder's. */
+  /** Below the nearest entry above that is less indented. A name that ends in "/" is a folder's; "/" alone stays. */
   addNode(level: number, written: string, notes: TreeViewNotes): void {
     const isDirectory = written.endsWith('/')
     const node: TreeViewNode = {
       id: this.count++,
       level,
-      name: isDirectory ? written.slice(0, -1) : written,
+      name: isDirectory && written !== '/' ? written.slice(0, -1) : written,
       nodeType: isDirectory ? 'directory' : 'file',
       ...notes,
       children: [],

@@ -23,6 +23,7 @@ describe('a tree of files as text', () => {
     ['.\n├── src/\n│   └── main.c\n│\n└── b', '.(src/(main.c) b)'],
     ['├─ src\n│ └─ main.c\n└─ b', 'src(main.c) b'],
     ['.\n┣━━ src\n┃\t┗━━ main.c', '.(src(main.c))'],
+    ['/\n  etc/', '//(etc/)'],
     ['.\n├──\u00a0src\n│\u00a0\u00a0 └──\u00a0a', '.(src(a))'],
   ])('%j', (text, tree) => {
     expect(treeOf(text)).toBe(tree)
