@@ -4,11 +4,12 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import { writeLayer } from '../../scene/layers.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
+import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { type FilledRegion, writeCasings } from '../../svg/regions.ts'
 import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { hasVisibleFill } from '../../svg/style.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
-import type { C4Layout } from './boxes.ts'
+import type { C4ElementBox, C4Layout } from './boxes.ts'
 import { HEAD_MARGIN, layoutC4Boundaries } from './layoutC4.ts'
 import type { C4Model } from './model.ts'
 import { LabelObstacles, placeBoundaryTitle, placeRelationLabel, type RelationLabel } from './placeLabels.ts'
@@ -18,6 +19,7 @@ import {
   c4ColorStyle,
   writeBoundary,
   writeElement,
+  writePassed,
   writeRelation,
   writeRelationLabel,
 } from './writeC4.ts'
@@ -96,6 +98,10 @@ export function drawC4(
   const { x, y, heading, ...size } = frameUnderTitle(title, BELOW_TITLE, padding, bounds)
   const linesOf = (passing: boolean) => edges.filter((_, index) => relations[index]!.isPassing === passing)
   const [below, above] = [linesOf(false), linesOf(true)]
+  const passing = relations.filter(({ isPassing }) => isPassing).map(({ route }) => route.points)
+  const isPassed = ({ x, y, w, h }: C4ElementBox) =>
+    passing.some(points => polylineCrossesBox(points, x, y, x + w, y + h))
+  const passed = order.flatMap(({ nodes }) => nodes.filter(isPassed).map(node => writePassed(node, writing)))
   const layers = [
     writeLayer('clusters', clusters),
     writeCasings(below.map(({ casing }) => casing).join('')),
@@ -103,6 +109,7 @@ export function drawC4(
     writeLayer('cluster-titles', crossed),
     writeLayer('nodes', nodes),
     writeLayer('passing', above.map(({ edge, casing }) => writeCasings(casing) + edge).join(''), LINES),
+    writeLayer('passed', passed.join('')),
     writeLayer('edge-labels', labelTexts.join(''), ` font-size="${sizes.smallSize}"`),
   ].join('')
   const content = `${heading}<g transform="${path`translate(${x},${y})`}">${layers}</g>`

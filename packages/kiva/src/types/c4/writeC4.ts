@@ -13,6 +13,7 @@ import {
   findEnclosingRegion,
   haloAttrs,
   writeEdgeStroke,
+  writeTextWithHalo,
 } from '../../svg/regions.ts'
 import { fillOf, hasVisibleFill, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/style.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
@@ -135,16 +136,15 @@ export function writeBoundary(
   }
 }
 
-export function writeElement(box: C4ElementBox, writing: C4Writing): string {
-  const { shape, form, labels, x, y, w, h } = box
-  const { kind, alias, link, bgColor, borderColor, fontColor } = shape
+/** Its texts, around its middle. With a halo they can be read above a relation, too. */
+function writeTexts(
+  box: C4ElementBox,
+  { smallSize, options: { icons } }: C4Writing,
+  hasHalo = false,
+): string {
+  const { shape, labels } = box
+  const { bgColor, borderColor, fontColor, kind } = shape
   const style = c4ColorStyle(bgColor, borderColor, fontColor)
-  const isExternal = kind.startsWith('external')
-  const stroke = ` stroke="var(--_b)"${isExternal ? ' stroke-dasharray="4 3"' : ''}`
-  const fill = ` fill="var(--_${isExternal ? 'bg' : 's'})"`
-  const outline = drawShape(form, w, h, fill + stroke + style.shape, stroke + style.line)
-
-  const { smallSize } = writing
   const [ink, muted] = [inkFillAttr(style), inkFillAttr(style, MUTED)]
   const looks = [
     ` class="kiva-c4-type" font-size="${smallSize - 1}"${muted}`,
@@ -152,11 +152,32 @@ export function writeElement(box: C4ElementBox, writing: C4Writing): string {
     ` class="kiva-c4-techn" font-size="${smallSize}"${muted}`,
     ` class="kiva-c4-descr" font-size="${smallSize}"${ink}`,
   ]
-  const texts = textPlaces(box).map((place, index) =>
-    writeLabelText(labels[index]!, place.x, place.y, looks[index]! + style.text),
-  )
-  const classes = `kiva-node kiva-shape-${form} kiva-c4-${kind}${isExternal ? ' kiva-c4-external' : ''}`
-  const at = path`translate(${x + w / 2},${y + h / 2})`
-  const content = wrapC4Link(outline + texts.join(''), link, alias, writing)
-  return `<g class="${classes}" data-id="${decodeAndEscape(alias)}" transform="${at}">${content}</g>`
+  const ground = fillOf(style.shape)?.trim() ?? paperOf(kind)
+  const texts = textPlaces(box).map((place, index) => {
+    const [label, attrs] = [labels[index]!, looks[index]! + style.text]
+    return hasHalo
+      ? writeTextWithHalo(label, place.x, place.y, attrs, ground, icons)
+      : writeLabelText(label, place.x, place.y, attrs)
+  })
+  return texts.join('')
+}
+
+const isExternal = (kind: string) => kind.startsWith('external')
+const paperOf = (kind: string) => `var(--_${isExternal(kind) ? 'bg' : 's'})`
+const placeOf = ({ x, y, w, h }: C4ElementBox) => path`transform="translate(${x + w / 2},${y + h / 2})"`
+
+/** Once more, the texts of an element that a relation passes above. */
+export const writePassed = (box: C4ElementBox, writing: C4Writing) =>
+  `<g ${placeOf(box)}>${writeTexts(box, writing, true)}</g>`
+
+export function writeElement(box: C4ElementBox, writing: C4Writing): string {
+  const { shape, form, w, h } = box
+  const { kind, alias, link, bgColor, borderColor, fontColor } = shape
+  const style = c4ColorStyle(bgColor, borderColor, fontColor)
+  const stroke = ` stroke="var(--_b)"${isExternal(kind) ? ' stroke-dasharray="4 3"' : ''}`
+  const fill = ` fill="${paperOf(kind)}"`
+  const outline = drawShape(form, w, h, fill + stroke + style.shape, stroke + style.line)
+  const classes = `kiva-node kiva-shape-${form} kiva-c4-${kind}${isExternal(kind) ? ' kiva-c4-external' : ''}`
+  const content = wrapC4Link(outline + writeTexts(box, writing), link, alias, writing)
+  return `<g class="${classes}" data-id="${decodeAndEscape(alias)}" ${placeOf(box)}>${content}</g>`
 }
