@@ -34,22 +34,28 @@ const join = (from: Standing, to: Standing) => ({
   doors: () => [doorsOf(from.area), doorsOf(to.area)] as const,
 })
 
-it.each(seeds(60))('no line crosses a box that is none of its ends (seed %i)', seed => {
-  const random = randomFrom(seed)
-  const boxes = randomBoxes(random, 4, 3)
-  const any = () => boxes[Math.floor(random() * boxes.length)]!
-  const lines = Array.from({ length: 8 }, () => join(any(), any())).filter(({ from, to }) => from !== to)
-  leadAround(lines, boxes, [], []).forEach(({ route, isLed, isPassing }, index) => {
-    const { from, to, route: own } = lines[index]!
-    expect(isPassing).toBe(false)
-    if (!isLed) expect(route).toBe(own)
-    const crossed = boxes.filter(
-      ({ id, area: [left, top, right, bottom] }) =>
-        id !== from && id !== to && polylineCrossesBox(route, left + 1, top + 1, right - 1, bottom - 1),
+it.each(seeds(60))(
+  'no line crosses a box that is none of its ends, however many there are (seed %i)',
+  seed => {
+    const random = randomFrom(seed)
+    const isLarge = seed % 10 === 0
+    const boxes = isLarge ? randomBoxes(random, 12, 16) : randomBoxes(random, 4, 3)
+    const any = () => boxes[Math.floor(random() * boxes.length)]!
+    const lines = Array.from({ length: isLarge ? 200 : 8 }, () => join(any(), any())).filter(
+      ({ from, to }) => from !== to,
     )
-    expect(crossed).toEqual([])
-  })
-})
+    leadAround(lines, boxes, [], []).forEach(({ route, isLed, isPassing }, index) => {
+      const { from, to, route: own } = lines[index]!
+      expect(isPassing).toBe(false)
+      if (!isLed) expect(route).toBe(own)
+      const crossed = boxes.filter(
+        ({ id, area: [left, top, right, bottom] }) =>
+          id !== from && id !== to && polylineCrossesBox(route, left + 1, top + 1, right - 1, bottom - 1),
+      )
+      expect(crossed).toEqual([])
+    })
+  },
+)
 
 it('a line keeps out of groups that hold neither of its ends', () => {
   const boxes = [0, 1, 2].map((id): Standing => ({ id, area: [id * 200, 0, id * 200 + 40, 40] }))

@@ -1,6 +1,7 @@
 // Leads lines around what stands between their ends, for drawings whose boxes are placed before anything joins them.
 import { BoxRows } from '../layout/boxRows.ts'
-import { type Area, type Door, type Ends, isReturn, mayJoin, runTogether, Ways } from '../layout/ways.ts'
+import { WayFinder } from '../layout/wayFinder.ts'
+import { type Area, type Door, type Ends, isReturn, mayJoin, runTogether } from '../layout/ways.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
 
 /** A box or a group, under the number by which lines name it as their end. */
@@ -29,17 +30,21 @@ export interface Led {
 }
 
 /** Of lines against boxes: beyond it there is no time to look for ways, and beyond the other not even for boxes. */
-const MOST_WAYS = 1500
+const MOST_WAYS = 100_000
 const MOST_TESTS = 2_000_000
 /** A line may touch a box. */
 const TOUCH = 1
 
-/** Lines that disturb nobody stay as they are. Groups come before those in them; `titles` are theirs. */
+/**
+ * Lines that disturb nobody stay as they are. Groups come before those in them; `titles` are theirs. A sketch only tells
+ * which lines would be led.
+ */
 export function leadAround(
   lines: readonly Lead[],
   boxes: readonly Standing[],
   groups: readonly Standing[],
   titles: readonly Area[],
+  isSketch = false,
 ): Led[] {
   const led = lines.map(({ route }): Led => ({ route, isLed: false, isShared: false, isPassing: false }))
   if (lines.length * boxes.length > MOST_TESTS) return led
@@ -54,7 +59,7 @@ export function leadAround(
 
   const groupRows = new BoxRows(groups, ({ area }) => area)
   const clear: Lead[] = []
-  const lost = new Map<number, ReturnType<Lead['doors']>>()
+  const hidden: number[] = []
   lines.forEach((line, index) => {
     if (line.route.length === 0) return
     const isHidden =
@@ -64,16 +69,18 @@ export function leadAround(
       clear.some(
         other => !mayJoin(other, line) && !isReturn(other, line) && runTogether(other.route, line.route),
       )
-    if (isHidden) lost.set(index, line.doors())
+    if (isHidden) hidden.push(index)
     else clear.push(line)
   })
-  if (lost.size === 0) return led
+  if (isSketch) for (const index of hidden) led[index]!.isLed = true
+  if (isSketch || hidden.length === 0) return led
 
   const areaOf = ({ area }: Standing) => area
-  const ways = new Ways(boxes.map(areaOf), groups.map(areaOf), [...lost.values()].flat(2), titles)
+  const doors = hidden.map(index => lines[index]!.doors())
+  const ways = new WayFinder(boxes.map(areaOf), groups.map(areaOf), doors.flat(2), titles)
   for (const line of clear) ways.take(line.route, line)
-  for (const [index, [from, to]] of lost) {
-    const line = lines[index]!
+  for (const [at, index] of hidden.entries()) {
+    const [[from, to], line] = [doors[at]!, lines[index]!]
     const route = ways.find(from, to, line)
     led[index] = route
       ? { route, isLed: true, isShared: ways.take(route, line), isPassing: false }

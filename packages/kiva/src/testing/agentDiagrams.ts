@@ -1,4 +1,5 @@
-// Diagrams by chance, of every type with lines, as agents write them: 4 to 10 nodes, groups, some labels.
+// Diagrams by chance, of every type with lines, as agents write them: 4 to 10 nodes or as many as wanted, groups, some
+// labels.
 import { randomFrom } from './random.ts'
 
 const NAMES = [
@@ -24,6 +25,8 @@ export interface Chance {
   pick<T>(from: readonly T[]): T
   /** True in so many of 100 cases. */
   in100(share: number): boolean
+  /** Of nodes. 0 for a few. */
+  size: number
 }
 
 interface Sketch extends Chance {
@@ -36,6 +39,7 @@ interface Sketch extends Chance {
 
 /** Most nodes are reached from one before them; some links go back or across. */
 function sketch(chance: Chance, groupShare = 60): Sketch {
+  if (chance.size > 0) return largeSketch(chance, groupShare)
   const { below, pick, in100 } = chance
   const names = [...NAMES]
   for (let at = names.length - 1; at > 0; at--) {
@@ -53,6 +57,46 @@ function sketch(chance: Chance, groupShare = 60): Sketch {
     const [from, to] = [below(names.length), below(names.length)]
     const isKnown = links.some(link => link.from === from && link.to === to)
     if (from !== to && !isKnown) links.push({ from, to, label: label() })
+  }
+  return { ...chance, names, groupOf, groups, links }
+}
+
+const PARTS = [
+  '',
+  ' API',
+  ' worker',
+  ' store',
+  ' events',
+  ' admin',
+  ' proxy',
+  ' archive',
+  ' v2',
+  ' tests',
+  ' UI',
+  ' jobs',
+]
+
+/** Neighbours are joined, many of them to a few that all others need, such as a log. */
+function largeSketch(chance: Chance, groupShare: number): Sketch {
+  const { below, pick, in100, size } = chance
+  const names = Array.from({ length: size }, (_, at) => {
+    const name = NAMES[at % NAMES.length]!
+    return name + (PARTS[Math.floor(at / NAMES.length)] ?? ` ${at}`)
+  })
+  const groups = in100(groupShare)
+    ? Array.from({ length: Math.ceil(size / 10) }, (_, at) => `${pick(GROUPS)} ${at + 1}`)
+    : []
+  const groupOf = names.map((_, at) => (groups.length > 0 && in100(85) ? Math.floor(at / 10) : -1))
+  const hubs = [below(size), below(size), below(size)]
+  const links: Sketch['links'] = []
+  const join = (from: number, to: number) => {
+    const isKnown = links.some(link => link.from === from && link.to === to)
+    if (from !== to && !isKnown) links.push({ from, to, label: in100(20) ? pick(LABELS) : '' })
+  }
+  for (let at = 1; at < size; at++) {
+    if (in100(85)) join(Math.max(0, at - 1 - below(4)), at)
+    if (in100(12)) join(at, pick(hubs))
+    if (in100(8)) join(at, below(size))
   }
   return { ...chance, names, groupOf, groups, links }
 }
@@ -193,7 +237,7 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
     }
     return [
       'block-beta',
-      `columns ${1 + chance.below(4)}`,
+      `columns ${1 + chance.below(4) + Math.ceil(Math.sqrt(chance.size) / 2)}`,
       ...inGroups(
         drawn,
         node,
@@ -283,14 +327,15 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
 
 export const TYPES_WITH_LINES: readonly string[] = Object.keys(WRITERS)
 
-/** The same text for the same seed. */
-export function agentDiagram(type: string, seed: number): string {
+/** The same text for the same seed. `size` counts its nodes; without it there are a few. */
+export function agentDiagram(type: string, seed: number, size = 0): string {
   const random = randomFrom(seed)
   const below = (count: number) => Math.floor(random() * count)
   const chance: Chance = {
     below,
     pick: from => from[below(from.length)]!,
     in100: share => random() * 100 < share,
+    size,
   }
   return WRITERS[type]!(chance).join('\n')
 }

@@ -40,13 +40,13 @@ export function arrangeBlocks(
   settings: BlockSettings,
   { maxWidth = 0 }: RenderOptions,
 ): ArrangedBlocks {
-  const { gap, compact, smallSize, padding } = settings
+  const { gap, padding } = settings
   let layout = layoutBlockItems(items, gap)
   let routed: readonly RoutedEdge[] = []
-  /** Whether lines asked for room to pass between blocks. */
+  /** Whether lines have to pass between blocks, and may have asked for room there. */
   let isSqueezed = false
-  const route = (growth: Growth) => {
-    const next = routeAndSpread(edges, layout, smallSize, growth, compact)
+  const route = (growth: Growth, isSketch = false) => {
+    const next = routeAndSpread(edges, layout, settings, growth, isSketch)
     routed = next.routed
     isSqueezed ||= next.isSqueezed
     return next.hasGrown
@@ -57,7 +57,7 @@ export function arrangeBlocks(
   }
   /** Whether the result may stay. */
   const grow = (growth: Growth) => {
-    if (!route(growth)) return true
+    if (!route(growth, true) && !isSqueezed) return true
     const before = measure()
     for (let repetition = 1; repetition <= MOST_REPETITIONS; repetition++) {
       layout = layoutBlockItems(items, gap)
@@ -92,15 +92,23 @@ type Growth = 'any' | 'rows' | 'none'
 function routeAndSpread(
   edges: readonly JoinedEdge[],
   layout: BlockLayout,
-  labelSize: number,
+  { smallSize, gap, compact }: BlockSettings,
   growth: Growth,
-  compact: boolean,
+  isSketch: boolean,
 ): { routed: readonly RoutedEdge[]; hasGrown: boolean; isSqueezed: boolean } {
   const { blocks, headings } = layout
   const isFew = edges.length * blocks.length <= MOST_TESTS
   const obstacles = isFew ? blocks : []
   const around = isFew ? [...blocks, ...headings] : []
-  const { ways, squeezes } = routeAll(edges, layout, labelSize, new BoxRows(obstacles, areaOf), compact)
+  const { ways, squeezes } = routeAll(
+    edges,
+    layout,
+    smallSize,
+    new BoxRows(obstacles, areaOf),
+    gap,
+    compact,
+    isSketch,
+  )
   const places =
     edges.length * blocks.length <= MOST_PLACES
       ? new LabelPlaces(
@@ -122,7 +130,7 @@ function routeAndSpread(
     const { start, end } = group[0]!.joined
     if (widenGridGap(start, end, upright, Math.ceil(missing), baselines)) hasGrown = true
   }
-  return { routed, hasGrown, isSqueezed: squeezes.length > 0 }
+  return { routed, hasGrown, isSqueezed: isSketch && ways.some(({ isLed }) => isLed) }
 }
 
 /** `baselines` holds what the gaps were before this run: several labels share the same new room. */

@@ -1,6 +1,6 @@
 // Routes all edges of a diagram. What would run behind a block, through a group or on another edge finds a way past.
 import { BoxRows } from '../../layout/boxRows.ts'
-import { type Area, BEND_ROOM, doorsAround, TRACK } from '../../layout/ways.ts'
+import { type Area, BEND_ROOM, type Door, doorsAround, TRACK } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { type Led, leadAround } from '../../scene/leadAround.ts'
 import type { BlockItem, BlockLayout, Obstacle } from './items.ts'
@@ -22,13 +22,21 @@ export function routeAll(
   { blocks, headings }: BlockLayout,
   labelSize: number,
   obstacles: BoxRows<BlockItem>,
+  gap: number,
   compact: boolean,
+  isSketch: boolean,
 ): { ways: readonly Led[]; squeezes: Squeeze[] } {
   const ids = new Map<BlockItem, number>()
   const idOf = (item: BlockItem) => {
     const id = ids.get(item) ?? ids.size
     ids.set(item, id)
     return id
+  }
+  const allDoors = new Map<BlockItem, Door[]>()
+  const doorsOf = (item: BlockItem) => {
+    const doors = allDoors.get(item) ?? doorsAround(areaOf(item))
+    allDoors.set(item, doors)
+    return doors
   }
   const standing = (item: BlockItem) => ({ id: idOf(item), area: areaOf(item) })
   const groups = groupsAround(blocks)
@@ -39,7 +47,8 @@ export function routeAll(
       // Columns that may not grow leave a label no room between them, but rows do.
       const isCovering = compact && coversNames(edge, route)
       const isRefused = isCovering || hidesLabelOrLine(edge, route)
-      const doors = (item: BlockItem) => doorsAround(areaOf(item)).filter(({ dy }) => !isCovering || dy !== 0)
+      const doors = (item: BlockItem) =>
+        isCovering ? doorsOf(item).filter(({ dy }) => dy !== 0) : doorsOf(item)
       return {
         from: idOf(start),
         to: idOf(end),
@@ -51,17 +60,17 @@ export function routeAll(
     blocks.map(standing),
     groups.map(standing),
     headings.map(areaOf),
+    isSketch,
   )
   if (!led.some(({ isLed }) => isLed)) return { ways: led, squeezes: [] }
-  const all = new BoxRows([...blocks, ...groups], areaOf)
-  const squeezes: Squeeze[] = []
   const ways = led.map((way, index) => {
-    if (!way.isLed) return way
-    squeezes.push(...squeezesOf(way, all))
     const { start, end } = edges[index]!
-    return { ...way, route: onOutlines(way.route, start, end) }
+    if (!way.isLed) return way
+    return { ...way, route: isSketch ? roughWay(start, end, gap) : onOutlines(way.route, start, end) }
   })
-  return { ways, squeezes }
+  if (!isSketch) return { ways, squeezes: [] }
+  const rough = ways.filter(({ isLed }) => isLed)
+  return { ways, squeezes: squeezesOf(rough, new BoxRows([...blocks, ...groups], areaOf)) }
 }
 
 /** Each before those that it holds. */
@@ -110,30 +119,69 @@ function onOutlines(points: readonly number[], start: BlockItem, end: BlockItem)
   return route
 }
 
-/** The gaps in which a stretch runs too close to what stands on both sides. */
-function squeezesOf({ route: points, isShared }: Led, boxes: BoxRows<BlockItem>): Squeeze[] {
-  const squeezes: Squeeze[] = []
-  const need = 2 * BEND_ROOM + (isShared ? TRACK : 0)
-  for (let at = 0; at + 3 < points.length; at += 2) {
-    const [x1, y1, x2, y2] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
-    const upright = y1 === y2
-    const [left, right] = [Math.min(x1, x2), Math.max(x1, x2)]
-    const [top, bottom] = [Math.min(y1, y2), Math.max(y1, y2)]
-    const near = upright
-      ? boxes.near(left, top - need, right, bottom + need)
-      : boxes.near(left - need, top, right + need, bottom)
-    /** Of each side, the nearest one. */
-    let [first, second]: (BlockItem | undefined)[] = []
-    const sideOf = (item: BlockItem, side: number) =>
-      upright ? item.y + (side * item.bh) / 2 : item.x + (side * item.bw) / 2
-    const line = upright ? top : left
-    for (const item of near) {
-      if (sideOf(item, 1) <= line && !(first && sideOf(first, 1) >= sideOf(item, 1))) first = item
-      if (sideOf(item, -1) >= line && !(second && sideOf(second, -1) <= sideOf(item, -1))) second = item
-    }
-    if (!first || !second) continue
-    const missing = need - (sideOf(second, -1) - sideOf(first, 1))
-    if (missing > 0) squeezes.push({ first, second, upright, missing })
+/** Beside one block, and above or below the other: a line that finds another way leaves its room to the next. */
+function roughWay(start: BlockItem, end: BlockItem, gap: number): number[] {
+  const [isRight, isDown] = [end.x >= start.x, end.y >= start.y]
+  const beside = start.x + ((isRight ? 1 : -1) * (start.w + gap)) / 2
+  const before = end.x - ((isRight ? 1 : -1) * (end.w + gap)) / 2
+  const over = end.y - ((isDown ? 1 : -1) * (end.h + gap)) / 2
+  const isBelow = Math.abs(end.x - start.x) < Math.min(start.w, end.w) / 2
+  const isBeside = Math.abs(end.y - start.y) < Math.min(start.h, end.h) / 2
+  if (isBeside) return [start.x, start.y, start.x, over, end.x, over, end.x, end.y]
+  if (isBelow || Math.abs(beside - before) < gap)
+    return [start.x, start.y, beside, start.y, beside, end.y, end.x, end.y]
+  return [start.x, start.y, beside, start.y, beside, over, end.x, over, end.x, end.y]
+}
+
+interface Stretch {
+  /** Across its own direction. */
+  at: number
+  low: number
+  high: number
+}
+
+/** The gaps in which lines run too close to what stands on both sides, or to each other. */
+function squeezesOf(ways: readonly Led[], boxes: BoxRows<BlockItem>): Squeeze[] {
+  return [true, false].flatMap(isLevel => {
+    const [along, across] = isLevel ? [0, 1] : [1, 0]
+    const stretches = ways
+      .flatMap(({ route }) =>
+        route.flatMap((at, index): Stretch[] => {
+          // From and to the blocks, lines run where they have room.
+          if (index % 2 !== across || index < 2 || index + 4 >= route.length || route[index + 2] !== at)
+            return []
+          const [start, end] = [route[index - across + along]!, route[index - across + along + 2]!]
+          return [{ at, low: Math.min(start, end), high: Math.max(start, end) }]
+        }),
+      )
+      .sort((a, b) => a.at - b.at)
+    return stretches.flatMap(stretch => squeezeAt(stretch, isLevel, stretches, boxes))
+  })
+}
+
+function squeezeAt(
+  { at, low, high }: Stretch,
+  isLevel: boolean,
+  stretches: readonly Stretch[],
+  boxes: BoxRows<BlockItem>,
+): Squeeze[] {
+  const room = 2 * BEND_ROOM
+  const near = isLevel
+    ? boxes.near(low, at - room, high, at + room)
+    : boxes.near(at - room, low, at + room, high)
+  /** Of each side, the nearest one. */
+  let [first, second]: (BlockItem | undefined)[] = []
+  const sideOf = (item: BlockItem, side: number) =>
+    isLevel ? item.y + (side * item.bh) / 2 : item.x + (side * item.bw) / 2
+  for (const item of near) {
+    if (sideOf(item, 1) <= at && !(first && sideOf(first, 1) >= sideOf(item, 1))) first = item
+    if (sideOf(item, -1) >= at && !(second && sideOf(second, -1) <= sideOf(item, -1))) second = item
   }
-  return squeezes
+  if (!first || !second) return []
+  const [start, end] = [sideOf(first, 1), sideOf(second, -1)]
+  const beside = stretches.filter(
+    other => other.at > start && other.at < end && other.low <= low && other.high > low,
+  )
+  const missing = room + TRACK * (beside.length - 1) - (end - start)
+  return missing > 0 ? [{ first, second, upright: isLevel, missing }] : []
 }

@@ -4,12 +4,14 @@ import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD, MONOSPACE } from '../../drawing/styleBits.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
 import { type Area, doorsAround, wallsAround } from '../../layout/ways.ts'
+import { writeLayer } from '../../scene/layers.ts'
 import { leadAround } from '../../scene/leadAround.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { type Basics, drawingBasics } from '../../svg/basics.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { markerLength } from '../../svg/edges.ts'
 import { parsePathData } from '../../svg/polyline.ts'
+import { writeTextWithHalo } from '../../svg/regions.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
@@ -107,8 +109,13 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
   }
   const firstTop = [...bands.values()][0]?.top ?? 0
   const field: Area = [padding + gutter, firstTop, padding + laneWidth, bottom]
-  content += writeArrows(model.relations, frames, field)
+  const { arrows, passing } = writeArrows(model.relations, frames, field)
+  content += arrows
   for (const frame of frames.values()) content += writeFrame(frame, sizes)
+  if (passing)
+    content +=
+      writeLayer('passing', passing) +
+      [...frames.values()].map(frame => writeName(frame, sizes, true)).join('')
 
   let widest = Math.max(bands.size > 0 ? laneWidth : 0, heading.width)
   const sideLine = Math.round(1.5 * sizes.lane)
@@ -173,15 +180,21 @@ function writeBand({ lane, label, top, height }: Band, x: number, width: number,
   return `<g class="kiva-cluster kiva-em-lane" data-id="${decodeAndEscape(lane.label)}">${ground}${name}</g>`
 }
 
-function writeFrame({ box, name, data, x, y, w, h }: Frame, sizes: Sizes): string {
-  const nameAttrs = ` class="kiva-label" font-size="${sizes.name}"${HEADING}`
+function writeName({ name, x, y, w }: Frame, sizes: Sizes, hasHalo = false): string {
+  const attrs = ` class="kiva-label" font-size="${sizes.name}"${HEADING}`
+  const at = [x + w / 2, y + INSET_Y + name.height / 2] as const
+  return hasHalo ? writeTextWithHalo(name, ...at, attrs, 'var(--_bg)') : writeLabelText(name, ...at, attrs)
+}
+
+function writeFrame(frame: Frame, sizes: Sizes): string {
+  const { box, name, data, x, y, w, h } = frame
   const dataAttrs = ` class="kiva-em-data" font-family="var(--_fm)" font-size="${sizes.data}"`
   const top = y + INSET_Y
   const dataTop = top + name.height + DATA_GAP
   return [
     `<g ${boxAttrs(box)}>`,
     writeBoxGround(box, x, y, w, h, false),
-    writeLabelText(name, x + w / 2, top + name.height / 2, nameAttrs),
+    writeName(frame, sizes),
     writeTextLines(
       data,
       x + INSET_X,
@@ -193,12 +206,15 @@ function writeFrame({ box, name, data, x, y, w, h }: Frame, sizes: Sizes): strin
   ].join('')
 }
 
-/** Those that would run behind other frames lead around them, hardly beyond the field in which all frames stand. */
+/**
+ * Those that would run behind other frames lead around them, hardly beyond the field in which all frames stand. Where
+ * there are too many for that, they pass above the frames.
+ */
 function writeArrows(
   relations: readonly EmRelation[],
   frames: ReadonlyMap<EmBox, Frame>,
   [left, top, right, bottom]: Area,
-): string {
+): { arrows: string; passing: string } {
   const boxes = [...frames.values()].map((frame, id) => ({ id, frame, area: areaOf(frame) }))
   const ids = new Map(boxes.map(({ id, frame }) => [frame, id]))
   const arrows = relations.flatMap(relation => {
@@ -227,7 +243,9 @@ function writeArrows(
     const { d, ex, ey, edx, edy } = buildEdgePath(routeAlong(route), undefined, 0, ARROW)
     return writeArrow(relation, d, [ex, ey], [edx, edy])
   })
-  return written.join('')
+  const layer = (isPassing: boolean) =>
+    written.filter((_, index) => led[index]!.isPassing === isPassing).join('')
+  return { arrows: layer(false), passing: layer(true) }
 }
 
 const areaOf = ({ x, y, w, h }: Frame): Area => [x, y, x + w, y + h]

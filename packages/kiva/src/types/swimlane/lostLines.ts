@@ -3,7 +3,8 @@
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
-import { type Area, doorsAround, isReturn, mayJoin, Ways, wallsAround } from '../../layout/ways.ts'
+import { WayFinder } from '../../layout/wayFinder.ts'
+import { type Area, doorsAround, isReturn, mayJoin, wallsAround } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
@@ -57,7 +58,7 @@ function leadAll(graph: LaneGraph, width: number, height: number): boolean {
   const areas = boxes.map(({ area }) => area)
   const labelled = clear.filter(({ link }) => link.labelW > 0)
   const doors = lost.map(({ from, to }) => [from, to].map(end => doorsAround(boxEdges(nodes[end]!))))
-  const ways = new Ways(
+  const ways = new WayFinder(
     [...areas, ...wallsAround(fieldOf(graph, width, height))],
     nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [boxEdges(node)] : [])),
     doors.flat(2),

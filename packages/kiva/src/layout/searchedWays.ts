@@ -1,0 +1,158 @@
+// Searches for any way at all, however many bends it has. That takes long, so a drawing has only so many steps for it.
+import { BEND, type Entry, type WayGrid } from './wayGrid.ts'
+import { type Door, withoutStraightPoints } from './ways.ts'
+
+/** For all lines of a drawing. */
+const MOST_STEPS = 4000
+const EAGER = 1.2
+
+export class SearchedWays {
+  private readonly grid: WayGrid
+  /** Of each vertex, reached on level or upright. */
+  private readonly costs: Float64Array
+  private readonly before: Int32Array
+  private readonly done: Uint8Array
+  private readonly heap = new Heap()
+  private steps = MOST_STEPS
+
+  constructor(grid: WayGrid) {
+    this.grid = grid
+    const states = 2 * grid.xs.length * grid.ys.length
+    this.costs = new Float64Array(states)
+    this.before = new Int32Array(states)
+    this.done = new Uint8Array(states)
+  }
+
+  find(starts: readonly Entry[], targets: readonly Entry[]): number[] | undefined {
+    const { grid, costs, before, done, heap } = this
+    const { columns, xs, ys } = grid
+    const rows = ys.length
+    costs.fill(Number.POSITIVE_INFINITY)
+    done.fill(0)
+    heap.clear()
+    let minX = Number.POSITIVE_INFINITY
+    let minY = Number.POSITIVE_INFINITY
+    let maxX = Number.NEGATIVE_INFINITY
+    let maxY = Number.NEGATIVE_INFINITY
+    for (const { opening } of targets) {
+      const [x, y] = [xs[opening.column]!, ys[opening.row]!]
+      minX = Math.min(minX, x)
+      minY = Math.min(minY, y)
+      maxX = Math.max(maxX, x)
+      maxY = Math.max(maxY, y)
+    }
+    const reach = (vertex: number, x: number, y: number, axis: number, cost: number, previous: number) => {
+      const state = 2 * vertex + axis
+      if (cost >= costs[state]! || done[state] === 1) return
+      costs[state] = cost
+      before[state] = previous
+      // What is left at least. To count more than that ends the search sooner, on a way that is hardly longer.
+      const [atX, atY] = [xs[x]!, ys[y]!]
+      const left = atX < minX ? minX - atX : atX > maxX ? atX - maxX : 0
+      const up = atY < minY ? minY - atY : atY > maxY ? atY - maxY : 0
+      const turns = (left > 0 && (up > 0 || axis === 1)) || (up > 0 && axis === 0)
+      heap.push(state, cost + EAGER * (left + up + (turns ? BEND : 0)))
+    }
+    starts.forEach(({ opening: { vertex, column, row, axis }, cost }, index) => {
+      reach(vertex, column, row, axis, cost, -index - 1)
+    })
+    let found: { door: Door; state: number } | undefined
+    let least = Number.POSITIVE_INFINITY
+    while (heap.size > 0 && heap.least < least && this.steps > 0) {
+      this.steps--
+      const state = heap.pop()
+      if (done[state] === 1) continue
+      done[state] = 1
+      const vertex = state >> 1
+      const axis = state & 1
+      const cost = costs[state]!
+      const previous = before[state]!
+      // Ways don't turn back on themselves.
+      const behind = previous < 0 ? grid.boxSide(starts[-previous - 1]!.opening) : previous >> 1
+      for (const { opening, cost: entering } of targets) {
+        if (opening.vertex !== vertex || behind === grid.boxSide(opening)) continue
+        const whole = cost + entering + (opening.axis === axis ? 0 : BEND)
+        if (whole >= least) continue
+        least = whole
+        found = { door: opening.door, state }
+      }
+      const x = vertex % columns
+      const y = (vertex - x) / columns
+      const turn = grid.bendCost(vertex)
+      for (let way = 0; way < 4; way++) {
+        const next = way & 1
+        const sign = way < 2 ? -1 : 1
+        const toX = next === 0 ? x + sign : x
+        const toY = next === 0 ? y : y + sign
+        if (toX < 0 || toY < 0 || toX >= columns || toY >= rows) continue
+        const neighbour = toY * columns + toX
+        if (neighbour === behind) continue
+        const length = next === 0 ? sign * (xs[toX]! - xs[x]!) : sign * (ys[toY]! - ys[y]!)
+        const step = grid.stepCost(vertex, neighbour, next, length)
+        if (step === Number.POSITIVE_INFINITY) continue
+        reach(neighbour, toX, toY, next, cost + step + (next === axis ? 0 : turn), state)
+      }
+    }
+    if (!found) return undefined
+    const points = [found.door.x, found.door.y]
+    for (let { state } = found; ; ) {
+      const vertex = state >> 1
+      points.unshift(xs[vertex % columns]!, ys[Math.floor(vertex / columns)]!)
+      const previous = before[state]!
+      if (previous < 0) {
+        const { door } = starts[-previous - 1]!.opening
+        points.unshift(door.x, door.y)
+        return withoutStraightPoints(points)
+      }
+      state = previous
+    }
+  }
+}
+
+/** The states with the least costs first. */
+class Heap {
+  size = 0
+  private readonly states: number[] = []
+  private readonly costs: number[] = []
+
+  get least(): number {
+    return this.costs[0]!
+  }
+
+  clear(): void {
+    this.size = 0
+  }
+
+  push(state: number, cost: number): void {
+    const { states, costs } = this
+    let at = this.size++
+    while (at > 0) {
+      const parent = (at - 1) >> 1
+      if (costs[parent]! <= cost) break
+      states[at] = states[parent]!
+      costs[at] = costs[parent]!
+      at = parent
+    }
+    states[at] = state
+    costs[at] = cost
+  }
+
+  pop(): number {
+    const { states, costs } = this
+    const top = states[0]!
+    const [state, cost] = [states[--this.size]!, costs[this.size]!]
+    let at = 0
+    for (;;) {
+      let child = 2 * at + 1
+      if (child >= this.size) break
+      if (child + 1 < this.size && costs[child + 1]! < costs[child]!) child++
+      if (costs[child]! >= cost) break
+      states[at] = states[child]!
+      costs[at] = costs[child]!
+      at = child
+    }
+    states[at] = state
+    costs[at] = cost
+    return top
+  }
+}

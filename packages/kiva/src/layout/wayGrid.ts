@@ -1,0 +1,339 @@
+// The stretches on which lines may run between boxes, level and upright, and what each of them costs: it keeps lines off
+// boxes, groups and each other.
+import { BoxRows } from './boxRows.ts'
+import { type Area, BEND_ROOM, type Door, type Ends, mayJoin, NEAR, TRACK } from './ways.ts'
+
+const ARROW_ROOM = 11
+/** So much longer a way may be before a line ends where its arrow has no room. */
+const NARROW = 200
+/** Around so many boxes and more, lines run closer to each other. */
+const MANY_BOXES = 36
+const CLOSE_TRACK = 5
+const CLOSE_NEAR = 4.9
+const CLOSE_ROOM = 10
+/** A line that leans no more than this is as good as level or upright. */
+const SLANT = 0.1
+const OUTER_TRACKS = 10
+const MOST_TRACKS = 14
+const LEAST_GAP = 5
+/** Places where lines may cross. Each takes some twenty bytes. */
+const MOST_CELLS = 1_000_000
+
+export const BEND = 32
+const CROSSING = 40
+const TOUCH = 150
+const JOINED = 5
+/** So far a line goes before it runs on another one, or through a group. */
+export const FORCED = 1200
+
+/** Nearer to a box, each step costs more. */
+const CLOSE = 10
+const CLOSE_COST = 1.2
+const IS_BLOCKED = 1
+const IS_CLOSE = 2
+/** The title of a group, which may have to step aside. */
+const IS_TITLE = 4
+const TITLE = 60
+
+const FREE = 0
+const SHARED = -1
+
+/** The coordinates at which lines may run along one axis: amid the gaps between sides, beyond them all, and at doors. */
+function linesAcross(
+  boxes: readonly (readonly [start: number, end: number])[],
+  borders: readonly number[],
+  doors: readonly number[],
+  isDense: boolean,
+  mostTracks: number,
+): Float64Array {
+  const [apart, room] = isDense ? [CLOSE_TRACK, CLOSE_ROOM] : [TRACK, BEND_ROOM]
+  const starts = new Set([...boxes.map(([start]) => start), ...borders])
+  const ends = new Set([...boxes.map(([, end]) => end), ...borders])
+  const sorted = [...new Set([...starts, ...ends])].sort((a, b) => a - b)
+  const lines = new Set(doors)
+  const known = Float64Array.from(lines).sort()
+  const isNew = (at: number) => !(known[firstFrom(known, at - 2.99)]! < at + 3)
+  const add = (at: number) => {
+    if (isNew(at)) lines.add(at)
+  }
+  // Between what ends and what starts, since each gap between two boxes holds such a place.
+  const isGap = (from: number, to: number) => ends.has(from) && starts.has(to)
+  const pairs = sorted.slice(1).map((to, at) => [sorted[at]!, to] as const)
+  // Where there is no room, lines run on either side of it.
+  for (const [from, to] of pairs.filter(([from, to]) => to - from < LEAST_GAP && isGap(from, to))) {
+    starts.add(from)
+    ends.add(to)
+  }
+  for (const [from, to] of pairs) {
+    if (to - from < LEAST_GAP || !isGap(from, to)) continue
+    const tracks = Math.min(mostTracks, 1 + Math.max(0, Math.floor((to - from - 2 * room) / apart)))
+    for (let track = 0; track < tracks; track++) add((from + to) / 2 + (track - (tracks - 1) / 2) * apart)
+  }
+  if (sorted.length > 0)
+    for (let track = 0; track < OUTER_TRACKS; track++) {
+      add(sorted[0]! - BEND_ROOM - track * apart)
+      add(sorted.at(-1)! + BEND_ROOM + track * apart)
+    }
+  return Float64Array.from(lines).sort()
+}
+
+/** The first line that isn't below `value`. */
+function firstFrom(lines: Float64Array, value: number): number {
+  let [low, high] = [0, lines.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (lines[middle]! < value) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+
+/** The first place where a line may turn behind its arrow. */
+export interface Opening {
+  door: Door
+  column: number
+  row: number
+  vertex: number
+  /** 0 where it runs on level, 1 upright. */
+  axis: 0 | 1
+  /** Up to there, and how much longer another way may be before this one is taken. */
+  room: number
+  stretches: readonly number[]
+}
+
+/** Where one line leaves or enters its box. */
+export interface Entry {
+  opening: Opening
+  cost: number
+}
+
+export class WayGrid {
+  readonly xs: Float64Array
+  readonly ys: Float64Array
+  readonly columns: number
+  private readonly near: number
+  private readonly boxes: BoxRows<Area>
+  private readonly groups: readonly Area[]
+  /** Of the stretch from a vertex to the next one, level and upright. */
+  private readonly blocked: readonly [Uint8Array, Uint8Array]
+  /** The line on each stretch, counted from 1. */
+  private readonly taken: readonly [Int32Array, Int32Array]
+  private readonly ends: Ends[] = []
+  private readonly openings = new Map<Door, Opening | null>()
+  /** The line that is looked for, and the groups that hold one of its ends. */
+  private asked: Ends = { from: -1, to: -1 }
+  private own: Uint8Array
+  /** The innermost group around each vertex, counted from 1. */
+  private readonly around: Int32Array
+
+  /** `doors` are all that will be asked for. Groups hold those that come after them. */
+  constructor(
+    boxes: readonly Area[],
+    groups: readonly Area[],
+    doors: readonly Pick<Door, 'x' | 'y' | 'dx'>[],
+    titles: readonly Area[] = [],
+  ) {
+    const isDense = boxes.length >= MANY_BOXES
+    this.near = isDense ? CLOSE_NEAR : NEAR
+    const linesWith = (mostTracks: number): [Float64Array, Float64Array] => [
+      linesAcross(
+        boxes.map(([left, , right]) => [left, right]),
+        groups.flatMap(([left, , right]) => [left, right]),
+        doors.flatMap(({ x, dx }) => (dx === 0 ? [x] : [])),
+        isDense,
+        mostTracks,
+      ),
+      linesAcross(
+        boxes.map(([, top, , bottom]) => [top, bottom]),
+        groups.flatMap(([, top, , bottom]) => [top, bottom]),
+        doors.flatMap(({ y, dx }) => (dx === 0 ? [] : [y])),
+        isDense,
+        mostTracks,
+      ),
+    ]
+    let [xs, ys] = linesWith(MOST_TRACKS)
+    if (xs.length * ys.length > MOST_CELLS) [xs, ys] = linesWith(1)
+    // Then no line finds a way.
+    if (xs.length * ys.length > MOST_CELLS) [xs, ys] = [new Float64Array(), new Float64Array()]
+    this.xs = xs
+    this.ys = ys
+    this.columns = xs.length
+    this.own = new Uint8Array(groups.length + 1)
+    this.boxes = new BoxRows(boxes, box => box)
+    this.groups = groups
+    const count = xs.length * ys.length
+    this.blocked = [new Uint8Array(count), new Uint8Array(count)]
+    this.taken = [new Int32Array(count), new Int32Array(count)]
+    this.around = new Int32Array(count)
+    for (const box of boxes) {
+      this.mark(box, CLOSE, IS_CLOSE)
+      this.mark(box, 2, IS_BLOCKED)
+    }
+    for (const title of titles) this.mark(title, 2, IS_TITLE)
+    groups.forEach(([left, top, right, bottom], group) => {
+      const [firstX, lastX] = [firstFrom(xs, left), firstFrom(xs, right)]
+      for (let y = firstFrom(ys, top); y < ys.length && ys[y]! < bottom; y++)
+        this.around.fill(group + 1, y * this.columns + firstX, y * this.columns + lastX)
+    })
+  }
+
+  /** All stretches that run through an area, or along it within some room. */
+  private mark([left, top, right, bottom]: Area, room: number, value: number): void {
+    const { xs, ys, columns } = this
+    const [level, upright] = this.blocked
+    const [firstX, endX] = [firstFrom(xs, left - room), firstFrom(xs, right + room)]
+    const [firstY, endY] = [firstFrom(ys, top - room), firstFrom(ys, bottom + room)]
+    const [fromX, toX] = [Math.max(0, firstFrom(xs, left) - 1), firstFrom(xs, right)]
+    const [fromY, toY] = [Math.max(0, firstFrom(ys, top) - 1), firstFrom(ys, bottom)]
+    for (let y = firstY; y < endY; y++)
+      for (let at = y * columns + fromX; at < y * columns + toX; at++) level[at]! |= value
+    for (let y = fromY; y < toY; y++)
+      for (let at = y * columns + firstX; at < y * columns + endX; at++) upright[at]! |= value
+  }
+
+  /** Keeps later lines off this one, and says whether it runs on another. Steep slants are left out. */
+  take(points: readonly number[], ends: Ends): boolean {
+    this.ends.push(ends)
+    const id = this.ends.length
+    let isShared = false
+    for (let at = 0; at + 3 < points.length; at += 2) {
+      const [w, h] = [Math.abs(points[at]! - points[at + 2]!), Math.abs(points[at + 1]! - points[at + 3]!)]
+      if (Math.min(w, h) > SLANT * Math.max(w, h)) continue
+      const isLevel = h < w
+      const axis = isLevel ? 0 : 1
+      const sides = [points[at + 1 - axis]!, points[at + 3 - axis]!]
+      const [start, end] = [points[at + axis]!, points[at + 2 + axis]!]
+      const [along, beside] = isLevel ? [this.xs, this.ys] : [this.ys, this.xs]
+      const [step, jump] = isLevel ? [1, this.columns] : [this.columns, 1]
+      const taken = this.taken[axis]
+      const [low, high] = [Math.min(start, end), Math.max(start, end)]
+      const first = Math.max(0, firstFrom(along, low + 0.01) - 1)
+      const [nearest, farthest] = [Math.min(...sides) - this.near + 0.01, Math.max(...sides) + this.near]
+      for (let line = firstFrom(beside, nearest); beside[line]! < farthest; line++)
+        for (let place = first; place < along.length && along[place]! < high - 0.01; place++) {
+          const stretch = place * step + line * jump
+          if (taken[stretch] === id) continue
+          if (taken[stretch] !== FREE) isShared = true
+          taken[stretch] = taken[stretch] === FREE ? id : SHARED
+        }
+    }
+    return isShared
+  }
+
+  /** Steps and doors cost what they cost this line from now on. */
+  askFor(ends: Ends, from: Door, to: Door): void {
+    this.asked = ends
+    this.own = this.groupsAround([from, to])
+  }
+
+  /** Groups that hold an end of the line. */
+  private groupsAround(doors: readonly Door[]): Uint8Array {
+    const own = new Uint8Array(this.groups.length + 1)
+    own[0] = 1
+    this.groups.forEach((area, group) => {
+      if (doors.some(door => holds(area, door))) own[group + 1] = 1
+    })
+    return own
+  }
+
+  /** The cheapest door of each side. */
+  entries(doors: readonly Door[]): Entry[] {
+    const entries: Entry[] = []
+    for (const door of doors) {
+      const known = entries.findIndex(
+        ({ opening }) => opening.door.dx === door.dx && opening.door.dy === door.dy,
+      )
+      if (known >= 0 && entries[known]!.cost === entries[known]!.opening.room) continue
+      let opening = this.openings.get(door)
+      if (opening === undefined) {
+        opening = this.openingOf(door)
+        this.openings.set(door, opening)
+      }
+      if (!opening) continue
+      let cost = opening.room
+      for (const stretch of opening.stretches) cost += this.sharingCost(this.taken[opening.axis][stretch]!)
+      if (known < 0) entries.push({ opening, cost })
+      else if (cost < entries[known]!.cost) entries[known] = { opening, cost }
+    }
+    return entries
+  }
+
+  private openingOf(door: Door): Opening | null {
+    const { xs, ys, around } = this
+    const { x, y, dx, dy, cost = 0 } = door
+    const axis = dx === 0 ? 1 : 0
+    const [along, beside, at, across, way] = axis === 0 ? [xs, ys, x, y, dx] : [ys, xs, y, x, dy]
+    const [step, jump] = axis === 0 ? [1, this.columns] : [this.columns, 1]
+    const line = firstFrom(beside, across - 0.001) * jump
+    let ahead = way > 0 ? firstFrom(along, at + LEAST_GAP / 2) : firstFrom(along, at - LEAST_GAP / 2) - 1
+    if (ahead < 0 || ahead >= along.length) return null
+    if (this.isShutIn(door, axis === 0 ? along[ahead]! : x, axis === 0 ? y : along[ahead]!)) return null
+    const stretchBefore = (place: number) => line + (way > 0 ? place - 1 : place) * step
+    const stretches = ahead > 0 ? [stretchBefore(ahead)] : []
+    while (Math.abs(along[ahead]! - at) < ARROW_ROOM) {
+      const next = ahead + way
+      if (next < 0 || next >= along.length || this.blocked[axis][stretchBefore(next)]! & IS_BLOCKED) break
+      const group = this.groups[around[line + next * step]! - 1]
+      if (group && !holds(group, door)) break
+      ahead = next
+      stretches.push(stretchBefore(ahead))
+    }
+    const room = Math.abs(along[ahead]! - at)
+    const vertex = line + ahead * step
+    const column = vertex % this.columns
+    return {
+      door,
+      column,
+      row: (vertex - column) / this.columns,
+      vertex,
+      axis,
+      room: cost + room + (room < ARROW_ROOM ? NARROW : 0),
+      stretches,
+    }
+  }
+
+  /** Whether another box than its own stands between a door and the first place to turn. */
+  private isShutIn({ x, y }: Door, toX: number, toY: number): boolean {
+    const [left, right] = [Math.min(x, toX), Math.max(x, toX)]
+    const [top, bottom] = [Math.min(y, toY), Math.max(y, toY)]
+    const meets = ([x0, y0, x1, y1]: Area, fromX: number, fromY: number, endX: number, endY: number) =>
+      fromX < x1 - 1 && endX > x0 + 1 && fromY < y1 - 1 && endY > y0 + 1
+    return this.boxes
+      .near(left, top, right, bottom)
+      .some(box => meets(box, left, top, right, bottom) && !meets(box, x, y, x, y))
+  }
+
+  /** The next vertex towards the box. */
+  boxSide({ vertex, door: { dx, dy } }: Opening): number {
+    return vertex - dx - dy * this.columns
+  }
+
+  private sharingCost(other: number): number {
+    if (other === FREE) return 0
+    return other !== SHARED && mayJoin(this.ends[other - 1]!, this.asked) ? JOINED : FORCED
+  }
+
+  /** From a vertex to the next one. Infinite through a box, `FORCED` and more where it would say something untrue. */
+  stepCost(vertex: number, next: number, axis: number, length: number): number {
+    const { columns, around } = this
+    const [across, jump] = axis === 0 ? [this.taken[1], columns] : [this.taken[0], 1]
+    const stretch = Math.min(vertex, next)
+    const room = this.blocked[axis]![stretch]!
+    if (room & IS_BLOCKED) return Number.POSITIVE_INFINITY
+    let cost = room === 0 ? length : length * CLOSE_COST
+    if (room & IS_TITLE) cost += TITLE
+    const other = this.taken[axis]![stretch]!
+    if (other !== FREE) cost += this.sharingCost(other)
+    if (across[next] !== FREE && next >= jump && across[next - jump] !== FREE) cost += CROSSING
+    const group = around[next]!
+    return group !== around[vertex] && !this.own[group] ? cost + FORCED : cost
+  }
+
+  /** Where a line meets another one, a bend would make them look joined. */
+  bendCost(vertex: number): number {
+    return this.taken[0][vertex] !== FREE || this.taken[1][vertex] !== FREE ? BEND + TOUCH : BEND
+  }
+}
+
+const holds = ([left, top, right, bottom]: Area, { x, y }: Door) =>
+  x > left + 1 && x < right - 1 && y > top + 1 && y < bottom - 1
