@@ -92,10 +92,11 @@ export class PlainWays {
         const back = this.runFrom(target, axis, least, most)
         const nearest = axis === 0 ? Math.min(a.column, b.column) : Math.min(a.row, b.row)
         const count = axis === 0 ? xs.length : ys.length
+        const across = Math.abs(axis === 0 ? ys[a.row]! - ys[b.row]! : xs[a.column]! - xs[b.column]!)
         for (let step = 0; step < count; step++) {
           const line = nearest + step < count ? nearest + step : count - 1 - step
           const ends = doors + away[line]! + back[line]!
-          if (ends >= least) continue
+          if (ends + across >= least) continue
           const cost = ends + this.crossOver(a, b, axis, line, least - ends, most)
           if (cost >= least) continue
           least = cost - HARDLY

@@ -29,7 +29,7 @@ export interface Led {
   isPassing: boolean
 }
 
-/** Of lines against boxes: beyond it there is no time to look for ways, and beyond the other not even for boxes. */
+/** Of lines against boxes or each other: beyond it there is no time for ways, and beyond the next not even for boxes. */
 const MOST_WAYS = 100_000
 const MOST_TESTS = 2_000_000
 /** A line may touch a box. */
@@ -50,7 +50,7 @@ export function leadAround(
   if (lines.length * boxes.length > MOST_TESTS) return led
   const rows = new BoxRows(boxes, ({ area }) => area)
   const isCrossing = (line: Lead) => meets(line, rows)
-  if (lines.length * boxes.length > MOST_WAYS) {
+  if (lines.length * Math.max(lines.length, boxes.length) > MOST_WAYS) {
     lines.forEach((line, index) => {
       led[index]!.isPassing = isCrossing(line)
     })
