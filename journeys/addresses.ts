@@ -28,6 +28,15 @@ export const addresses: readonly string[] = readdirSync(routes, { recursive: tru
   .map(address => (IN_PROJECT.test(address) ? `${address}?projectId=project-lighthouse` : address))
   .sort()
 
+const SOME = 6
+
+/** Each run plays some of them, which its seed chooses; EVERY=1 all. */
+export function someOf(all: readonly string[], random: () => number): readonly string[] {
+  if (process.env.EVERY) return all
+  const shuffled = all.map(address => ({ address, at: random() })).sort((a, b) => a.at - b.at)
+  return shuffled.slice(0, SOME).map(({ address }) => address)
+}
+
 /** As the app goes itself: a page that is loaded anew would begin with nothing. */
 export const goTo = (page: Page, address: string) =>
   page.evaluate(to => {

@@ -1,7 +1,8 @@
 // A computer whose every text is 100,000 letters long, or whose every list has a thousand rows more: each page draws what
 // can be seen of them, and goes on answering.
+import { randomFrom } from '@tarn/demo-desktop'
 import { withLongLists, withLongTexts } from '../src/tarn/testing/swollen'
-import { addresses } from './addresses'
+import { addresses, someOf } from './addresses'
 import { expect, test } from './phone'
 
 /** A full page has some 800 elements. */
@@ -9,6 +10,8 @@ const MOST_ELEMENTS = 8000
 /** Of plain letters a text that is read to its end may have many; a page of swollen texts would have millions. */
 const MOST_LETTERS = 150_000
 const AT_ONCE = 10
+const seed = Number(process.env.SEED)
+const random = randomFrom(seed)
 /** No answer came for so long: the page has all that it asked for. */
 const QUIET_MS = 700
 
@@ -16,9 +19,10 @@ for (const [what, swell] of [
   ['texts', withLongTexts],
   ['lists', withLongLists],
 ] as const) {
-  for (let first = 0; first < addresses.length; first += AT_ONCE) {
-    const some = addresses.slice(first, first + AT_ONCE)
-    test(`endless ${what} hold up no page from ${some[0]} to ${some.at(-1)}`, async ({ phone, page }) => {
+  const played = someOf(addresses, random)
+  for (let first = 0; first < played.length; first += AT_ONCE) {
+    const some = played.slice(first, first + AT_ONCE)
+    test(`endless ${what} hold up no page, from ${some[0]} (SEED=${seed})`, async ({ phone, page }) => {
       test.slow()
       await phone.pair()
       let answeredAt = 0

@@ -1,8 +1,8 @@
 // What can't be read of the computer is never called empty, fine or gone. Pages are opened while it refuses half of what
-// it may be asked, at the first look and again after everything had worked. Each run plays some of them; EVERY=1 all.
+// it may be asked, at the first look and again after everything had worked.
 import { randomFrom } from '@tarn/demo-desktop'
 import { READINGS } from '../src/tarn/link/requestKinds'
-import { addresses, goTo } from './addresses'
+import { addresses, goTo, someOf } from './addresses'
 import { expect, test } from './phone'
 
 /** Words that claim that there is nothing, that all is well, or that something ended. */
@@ -17,15 +17,12 @@ const MORE = [
   '/file?projectId=project-lighthouse&path=README.md',
 ]
 
-const SOME = 6
 const AT_ONCE = 12
 const seed = Number(process.env.SEED)
 const random = randomFrom(seed)
 const half = () => READINGS.filter(() => random() < 0.5)
 
-const all = [...addresses, ...MORE]
-const shuffled = all.map(address => ({ address, at: random() })).sort((a, b) => a.at - b.at)
-const played = process.env.EVERY ? all : shuffled.slice(0, SOME).map(({ address }) => address)
+const played = someOf([...addresses, ...MORE], random)
 
 for (let first = 0; first < played.length; first += AT_ONCE) {
   const some = played.slice(first, first + AT_ONCE)
