@@ -35,10 +35,15 @@ export const isOneWord = (name: string, longest = 40): boolean =>
 /** In a message: "@Mail", but @“Release notes”, or it could end anywhere. */
 export const mentioned = (name: string): string => `@${isOneWord(name) ? name : quotedName(name)}`
 
-/** As browsers read an address: a name before "@" is none of the host's, and a backslash ends it too. */
+/**
+ * As browsers read an address: a name before "@" is none of the host's, a backslash ends it too, "%2e" is a point, and
+ * no number of noughts makes another port.
+ */
 export function hostOf(url: string): string | undefined {
   const [, authority] = HOST.exec(url.trim().replace(/[\t\r\n]/g, '')) ?? []
-  return authority?.split('@').at(-1)?.toLowerCase() || undefined
+  const host = authority?.split('@').at(-1) ?? ''
+  const plain = host.replace(/%[2-7][\da-f]/gi, decodeURIComponent).replace(/:0+(?=\d)/, ':')
+  return plain.toLowerCase() || undefined
 }
 
 const HOST = /^(?:(?:https?|wss?):[\\/]*|[a-z][a-z\d+.-]*:\/\/)([^\\/?#]+)/i

@@ -86,6 +86,10 @@ export function visibleName(name: string): string {
     .replace(LOST_BLANKS, blanks => marked(blanks, false, true))
 }
 
+/** Without the blanks around it. Any other but these is a letter of a command or a name, and gets its mark. */
+export const withoutEnds = (text: string): string =>
+  text.replace(/^[ \t\r\n]+|(?<![ \t\r\n])[ \t\r\n]+$/g, '')
+
 export interface CodePart {
   text: string
   /** Stands for `text`, of which nothing would be seen. */

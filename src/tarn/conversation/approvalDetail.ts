@@ -1,4 +1,5 @@
 // What an approval asks for: piece by piece for its card, and whole for everyone who wants to see all that they allow.
+import { withoutEnds } from '@/i18n/visibleText'
 import type { PayloadRecord } from '../tools/payload'
 import { quotedWord } from '../tools/shell/wrappers'
 import { parseJsonRecord } from '../tools/toolInput'
@@ -73,7 +74,7 @@ function askedFor(
   filePaths: readonly string[],
   call: DescribedCall | null,
 ): AskedFor[] {
-  const line = detail.trim()
+  const line = withoutEnds(detail)
   if (filePaths.length > 0 && (kind === 'file-change' || kind === 'file-read' || !line))
     return filePaths.map(text => ({ is: 'path', text }))
   if (!line) return []

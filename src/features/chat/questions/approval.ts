@@ -1,6 +1,6 @@
 // A prompt that asks for consent, as its card shows it: what would run or change, and which answers there are.
 
-import { inOneParagraph, inWrittenOrder, visibleText } from '@/i18n/visibleText'
+import { inOneParagraph, inWrittenOrder, visibleText, withoutEnds } from '@/i18n/visibleText'
 import type { QuestionReply } from '@/tarn/adapter/records'
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '@/tarn/conversation/question'
 import type { AskedFor, QuestionPrompt } from '@/tarn/conversation/types'
@@ -41,7 +41,7 @@ export function approvalOf(prompt: QuestionPrompt, folder = '', room = NARROW_CA
   const identity = visibleText(question.header?.trim() ?? '')
   const reason = prompt.reason && inOneParagraph(prompt.reason)
   const labelOf = (decision: Decision) => question.options.find(({ id }) => id === decision)?.label ?? ''
-  const detail = question.wholePrompt?.trim() || question.prompt.trim()
+  const detail = withoutEnds(question.wholePrompt || question.prompt)
   const { shown, moreCharacters } = targetOf(asked, folder, room)
   const linesLeft = detail.split('\n').filter(each => each.trim()).length - shown.length
   return {
@@ -70,7 +70,7 @@ function targetOf(asked: readonly AskedFor[], folder: string, room: TargetRoom) 
       ? unwrapShell(text).command.split('\n')
       : inOneLine((is === 'path' && pathFrom(folder, text)) || text)
   })
-  const written = lines.map(line => visibleText(line.trim(), { asCommand: true })).filter(Boolean)
+  const written = lines.map(line => visibleText(withoutEnds(line), { asCommand: true })).filter(Boolean)
   const isCommand = asked.some(({ is }) => is !== 'path')
   if (!place) return beginningOf(written, isCommand, room)
   const where = visibleText(inOneLine(`${place.name}: ${pathFrom(folder, place.text)}`), { asCommand: true })

@@ -5,17 +5,20 @@ import type { LinkWords } from './readsAsAnother'
 
 /** `own` are the pieces of one link of the `paragraph`. */
 export function linkWords(paragraph: readonly MarkdownInline[], own: readonly MarkdownInline[]): LinkWords {
-  let before = ''
-  let after = ''
-  let isBehind = false
-  const read = (nodes: readonly MarkdownInline[]) => {
+  const read = { before: '', words: '', after: '' }
+  let place: keyof typeof read = 'before'
+  const add = (nodes: readonly MarkdownInline[]) => {
+    if (nodes === own) place = 'words'
     for (const node of nodes) {
-      if ('children' in node && node.children === own) isBehind = true
-      else if ('children' in node) read(node.children)
-      else if (isBehind) after += inlinePlainText([node])
-      else before += inlinePlainText([node])
+      if ('children' in node) add(node.children)
+      else read[place] += node.type === 'math' ? lettersOf(node.tex) : inlinePlainText([node])
     }
+    if (nodes === own) place = 'after'
   }
-  read(paragraph)
-  return { before, words: inlinePlainText(own), after }
+  add(paragraph)
+  return read
 }
+
+/** What is seen of a formula such as "\text{github}.\text{com}". */
+const lettersOf = (tex: string) =>
+  tex.replace(/\\[a-z]*(dot)[a-z]*|\\[a-z]+|[\\{}\s]/gi, (_, dot) => (dot ? '.' : ''))

@@ -30,6 +30,8 @@ test.each([
   ['\u202emoc.buhtig', 'https://evil.example'],
   ['com\u200f.\u200fgithub', 'https://evil.example'],
   ['https://gіthub.com', 'https://gіthub.com'],
+  ['点击github.com登录', 'https://evil.example'],
+  ['localhost:3000', 'https://evil.example'],
   ['https://github.com+login+aaa@evil.example', 'https://github.com+login+aaa@evil.example'],
 ])('"%s" reads as another address than %s', (words, url) =>
   expect(readsAsAnother({ words }, url)).not.toBeNull(),
@@ -54,6 +56,8 @@ test.each([
   ['build.py', 'https://github.com/tarn/lamp/blob/main/build.py'],
   ['gіthub.com', 'https://github.com'],
   ['localhost:3000', 'http://localhost:3000/'],
+  ['http://localhost:3000', 'http://127.0.0.1:3000/'],
+  ['https://github.com', 'https://github%2ecom:0443'],
 ])('"%s" is a fair name for %s', (words, url) => expect(readsAsAnother({ words }, url)).toBeNull())
 
 test.each([
@@ -63,7 +67,11 @@ test.each([
   ['https://github.com/[login](https://evil.example)', true],
   ['[github\u200a](https://evil.example)[.com](https://evil.example)', true],
   ['\u202eHere: [moc.buhtig](https://evil.example)', true],
+  [String.raw`[$\text{github}.\text{com}$](https://evil.example)`, true],
   // Neighbours that say nothing of it.
+  ['详见[github.com/tarn](https://github.com/tarn)的说明', false],
+  ['[https://github.com](https://github.com)。然后', false],
+  ['[github.com](https://github.com)・[gitlab.com](https://gitlab.com)', false],
   ['See github.com: [docs](https://docs.example)', false],
   ['github.com,[docs](https://docs.example)', false],
   ['[github.com](https://github.com)/[tarn](https://github.com/tarn)', false],

@@ -31,31 +31,34 @@ const TURNS_ALL = /[\u202a-\u202e]/
 const TURNS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/
 /** Too narrow to part two words. */
 const NARROW = /[\u2004-\u200a\u202f\u205f]+/g
+/** Of scripts that leave no blank beside an address: "详见github.com的说明". */
+const LETTER = '[\\u0e00-\\u0eff\\u3005-\\u9fff\\uac00-\\ud7af]'
+const BESIDE_LATIN = new RegExp(`${LETTER}(?=[a-z\\d])|(?<=[a-z\\d])${LETTER}`, 'gi')
 
 /** What it reads as then, else null. */
 export function readsAsAnother({ words, before = '', after = '' }: LinkWords, url: string): string | null {
   // Nobody sees its end, where the address would stand.
   if (words.length > LONGEST_READ) return words
   const target = partsOf(url)
-  // Neighbours with no blank between them read as one.
+  // Neighbours read as one with nothing between them that is as wide as a blank.
   const parts = [
-    /\S*$/.exec(before.slice(-LONGEST_READ).replace(NARROW, ''))?.[0] ?? '',
+    /[^\s。・•|]*$/.exec(before.slice(-LONGEST_READ).replace(NARROW, ''))?.[0] ?? '',
     words.replace(NARROW, ''),
-    /^\S*/.exec(after.slice(0, LONGEST_READ).replace(NARROW, ''))?.[0] ?? '',
+    /^[^\s。・•|]*/.exec(after.slice(0, LONGEST_READ).replace(NARROW, ''))?.[0] ?? '',
   ]
   const seen = parts.map(onlyVisible)
   const isTurned = TURNS_ALL.test(before + words) || parts.some(part => TURNS.test(part))
   if (isTurned && /[a-z]\.[a-z]|:\/\//i.test(plainLetters(seen.join('')))) return parts.join('')
 
-  const readings = [seen, seen.map(plainLetters)].map(([left = '', own = '', right = '']) => ({
-    own,
-    whole: left + own + right,
-    start: left.length,
-  }))
-  if (readings.some(({ own }) => namesAnother(own, 0, own.length, target))) return words
-  const isPart = readings.some(({ own, whole, start }) =>
-    namesAnother(whole, start, start + own.length, target),
+  const readings = [seen, seen.map(plainLetters)].map(([left = '', own = '', right = '']) => {
+    const whole = (left + own + right).replace(BESIDE_LATIN, ' ')
+    return { whole, start: left.length, end: left.length + own.length }
+  })
+  const isOwn = readings.some(({ whole, start, end }) =>
+    namesAnother(whole.slice(start, end), 0, end - start, target),
   )
+  if (isOwn) return words
+  const isPart = readings.some(({ whole, start, end }) => namesAnother(whole, start, end, target))
   return isPart ? seen.join('') : null
 }
 
@@ -65,7 +68,7 @@ function namesAnother(text: string, start: number, end: number, target: Target):
     ({ 0: whole, 1: opening = '', 2: host = '', 3: path = '', index }) => {
       const pathAt = index + whole.length - path.length
       if (index >= end || index + whole.length <= start) return false
-      if (!opening && !ENDS_AS_HOST.test(host)) return false
+      if (!opening && !ENDS_AS_HOST.test(host) && !/^localhost:\d/i.test(whole)) return false
       // "Lamp.app" is a file, too.
       if (!opening && target.host === '' && target.path.endsWith(plainLetters(host))) return false
       if (NAMES_ANOTHER.test(opening) && !target.isMail) return true
@@ -75,7 +78,10 @@ function namesAnother(text: string, start: number, end: number, target: Target):
   )
 }
 
-const plainHost = (host: string) => plainLetters(host).replace(/^www\./, '')
+const plainHost = (host: string) =>
+  plainLetters(host)
+    .replace(/^www\./, '')
+    .replace(/^(?:127\.0\.0\.1|0\.0\.0\.0)$/, 'localhost')
 const plainPath = (path: string) => plainLetters(decodePercents(path))
 /** Agents shorten what they show. */
 const beginning = (path: string) => plainPath(path).replace(/(?:\.\.\.|[/.,:;!?)\]])+$/, '')

@@ -1,4 +1,5 @@
 // Takes off what agents wrap around a command: the shell that runs it, the change into a folder before it.
+import { withoutEnds } from '@/i18n/visibleText'
 import { type Dialect, firstExecutableName } from './syntax'
 
 interface UnwrappedCommand {
@@ -44,11 +45,11 @@ const MOST_PREAMBLES = 6
  * that the shell gets. Where the line's own quoting leaves any doubt, the line stays as it came.
  */
 export function unwrapShell(line: string): UnwrappedCommand {
-  const whole = line.trim()
+  const whole = withoutEnds(line)
   for (const [dialect, wrapped] of SHELLS) {
     const given = wrapped.exec(whole)?.[2]
     if (given === undefined) continue
-    const command = (wordOf(given) ?? (dialect === 'posix' ? '' : plainWords(given))).trim()
+    const command = withoutEnds((dialect === 'posix' ? wordOf(given) : wordOnWindows(given)) ?? '')
     if (command) return { command, dialect: dialectOf(command, dialect) }
   }
   return { command: whole, dialect: dialectOf(whole, 'posix') }
@@ -65,19 +66,23 @@ export function unwrapShellCommand(line: string): UnwrappedCommand {
 }
 
 /** The pieces of a word of which a shell takes off the quotes, and changes nothing else. */
-const LITERAL = /'([^']*)'|"([^"\\$`]*(?:\\[^\n][^"\\$`]*)*)"|\\([^\n])|[\w./:-]+/g
+const LITERAL = /'([^']*)'|"([^"\\$`]*(?:\\[^\n][^"\\$`]*)*)"|\\(['"])|[\w./:-]+/g
 
 /** What a shell makes of a word such as "git commit -m \"Don't\"" or 'echo '\''hi'\'''; null for anything else. */
 function wordOf(written: string): string | null {
   if (written.replace(LITERAL, '') !== '') return null
   return written.replace(
     LITERAL,
-    (piece, plain, escaped, char) => plain ?? escaped?.replace(/\\(["\\$`])/g, '$1') ?? char ?? piece,
+    (piece, plain, escaped, quote) => plain ?? escaped?.replace(/\\(["\\$`])/g, '$1') ?? quote ?? piece,
   )
 }
 
-/** Windows shells take all that follows for the command. */
-const plainWords = (written: string) => (/^[\w ./\\:=,*-]+$/.test(written) ? written : '')
+/** There a backslash belongs to a path unless a quote follows: of "\\server\lamp", none may go. */
+function wordOnWindows(written: string): string | null {
+  // All that follows is the command.
+  if (/^[\w ./\\:=,*-]+$/.test(written)) return written
+  return /\\[\\$`]/.test(written.replace(/'[^']*'/g, '')) ? null : wordOf(written)
+}
 
 /** As a shell has to be given this word. */
 export const quotedWord = (word: string): string =>
