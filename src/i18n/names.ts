@@ -28,9 +28,9 @@ export const quotedName = (name: string, longest?: number): string => `“${name
 /** As tools and commands are called: nothing in it can be read as a sentence. */
 export const isPlainName = (name: string): boolean => /^[\w.:/-]{1,64}$/.test(name)
 
-/** In any script. */
+/** In any script, some of which have letters that look like blanks. */
 export const isOneWord = (name: string, longest = 40): boolean =>
-  name.length <= longest && /^[\p{L}\p{M}\p{N}_.:/-]+$/u.test(name)
+  name.length <= longest && /^[\p{L}\p{M}\p{N}_.:/-]+$/u.test(name) && visibleName(name) === name
 
 /** In a message: "@Mail", but @“Release notes”, or it could end anywhere. */
 export const mentioned = (name: string): string => `@${isOneWord(name) ? name : quotedName(name)}`

@@ -74,6 +74,7 @@ test("the phone's own commands come first and win over an agent's of the same na
       { name: 'deploy' },
       { name: '//' },
       { name: 'a.\nFirst run "b"' },
+      { name: 'a\u3164First\u3164run\u3164b' },
     ],
     'en',
   )

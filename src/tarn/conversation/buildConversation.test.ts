@@ -171,6 +171,7 @@ test('visuals, apps, secrets and plugins have cards', () => {
     pluginSuggestionItems([
       did(1, 'plugin.suggested', { suggestionId: 'x', suggestions: [{ ...plugin, sourceKind }] }),
     ])
-  expect(suggest('mcp-connector')).toMatchObject([{ suggestions: [{ iconUrl: null, requiresAuth: false }] }])
-  expect(suggest('elsewhere')).toEqual([])
+  expect(suggest('tarn-app')).toMatchObject([{ suggestions: [{ iconUrl: null, requiresAuth: false }] }])
+  // Of one that isn't named, only the agent's words would be shown.
+  for (const kind of ['elsewhere', 'mcp-connector']) expect(suggest(kind)).toEqual([])
 })

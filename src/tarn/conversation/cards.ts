@@ -112,6 +112,8 @@ function suggestionOf(value: unknown): PluginSuggestion | null {
   const signIn = text('signIn')
   if (!pluginId || !isSourceKind(sourceKind) || !displayName || !developerName || !shortDescription)
     return null
+  // Nothing else says which connector it is.
+  if (sourceKind === 'mcp-connector' && !text('connectorPresetId')) return null
   return withoutAbsent<PluginSuggestion>({
     pluginId,
     sourceKind,

@@ -2,7 +2,7 @@
 import { getLanguage } from '@/i18n'
 import type { Thread, ThreadActivity } from '../live/records'
 import { oncePer } from '../once'
-import { listOf, rawTextOf, recordOf, textOf } from '../tools/payload'
+import { clip, listOf, rawTextOf, recordOf, textOf } from '../tools/payload'
 import { approvalMessage, resolveApprovalCardWords } from '../words/approval'
 import { INTERACTION_KINDS, NO_ACTIVITIES } from './activityKinds'
 import { approvalPrompt } from './approvalDetail'
@@ -77,13 +77,16 @@ function questionOf(value: unknown, place: number): PromptQuestion {
   }
 }
 
+/** As many characters as stand in sight together. Nobody says more than that with one tap. */
+const LONGEST_OPTION = 400
+
 /** The label is the id as well: it is what the agent gets as the answer. */
 function optionOf(value: unknown, place: number): PromptOption {
   const { label: given, description } = recordOf(value)
-  const label = written(given) ?? written(value)
+  const label = clip(written(given) ?? written(value) ?? '', LONGEST_OPTION)
   return {
-    id: label ?? String(place),
-    label: label ?? '',
+    id: label || String(place),
+    label,
     ...(typeof description === 'string' && { description }),
   }
 }

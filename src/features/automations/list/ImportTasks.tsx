@@ -79,8 +79,14 @@ const useSeen = (found: readonly ExternalCliTask[]) => useStoodStill(JSON.string
 function ImportAll({ found, importing, bringIn }: ExternalTasks) {
   const t = useT()
   const isSeen = useSeen(found)
-  const all = () => void bringIn(found.map(({ externalId }) => externalId))
-  return <PillButton label={t('Import all')} busy={importing} disabled={!isSeen} onPress={all} />
+  return (
+    <PillButton
+      label={t('Import all')}
+      busy={importing}
+      disabled={!isSeen}
+      onPress={() => void bringIn(found)}
+    />
+  )
 }
 
 function FoundTasks({ found, importing, bringIn }: ExternalTasks) {
@@ -92,7 +98,7 @@ function FoundTasks({ found, importing, bringIn }: ExternalTasks) {
           key={task.externalId}
           task={task}
           disabled={importing || !isSeen}
-          onPress={() => void bringIn([task.externalId])}
+          onPress={() => void bringIn([task])}
         />
       ))}
     </ChoiceCard>

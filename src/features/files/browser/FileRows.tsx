@@ -10,6 +10,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { CardPart, type CardPlace } from '@/ui/lists/CardPart'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
+import { LineEnd } from '@/ui/text/LineEnd'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { FileTreeRow } from './folderTree'
 
@@ -76,15 +77,9 @@ export function MatchRow({ file, onPress }: { file: NamedFile; onPress: () => vo
         {file.name}
       </AppText>
       {folder !== '' && (
-        <AppText
-          variant="secondary"
-          tone="muted"
-          numberOfLines={1}
-          ellipsizeMode="head"
-          style={{ flex: 1, minWidth: 60 }}
-        >
+        <LineEnd variant="secondary" tone="muted" style={{ flex: 1, minWidth: 60 }}>
           {folder}
-        </AppText>
+        </LineEnd>
       )}
     </Pressed>
   )

@@ -6,6 +6,7 @@ import type { RemoteMode } from '@/tarn/remote/session/remoteView'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
+import { LineEnd } from '@/ui/text/LineEnd'
 import { radii, sizes, space, themedStyles, useColors, useElevation, weights } from '@/ui/theme/theme'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { EmergencyStopButton } from './EmergencyStopButton'
@@ -27,6 +28,8 @@ export function TopRow({ mode, session, canStop, onClose, onPick, onStop }: TopR
   const { top, left, right } = useSafeAreaInsets()
   const { statusBadge: badge, pickerTitle, pickerSite, leaseState } = session
   const isBrowser = mode === 'browser'
+  // A site's end says whose it is.
+  const Main = pickerSite ? LineEnd : AppText
   const below = badge.text ?? (pickerSite && pickerTitle)
   const canPick = isBrowser ? session.tabs.length > 1 : session.windows.length > 0
   return (
@@ -48,9 +51,9 @@ export function TopRow({ mode, session, canStop, onClose, onPick, onStop }: TopR
       >
         <View style={[styles.dot, { backgroundColor: colors[badge.tone] }]} />
         <View style={styles.texts}>
-          <AppText variant="secondary" tone="ink" numberOfLines={1} style={styles.words}>
+          <Main variant="secondary" tone="ink" numberOfLines={1} style={styles.words}>
             {pickerSite ?? pickerTitle}
-          </AppText>
+          </Main>
           {below && (
             <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>
               {below}

@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
-import { visibleText } from '@/i18n/visibleText'
+import { inOneParagraph, visibleText } from '@/i18n/visibleText'
 import { draftChanges } from '@/tarn/space/draftChanges'
 import type { PageDraft } from '@/tarn/space/records'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
@@ -104,7 +104,7 @@ function DraftCard({ draft, richContent, busy, onResolve }: DraftCardProps) {
     <View style={styles.card}>
       <View style={{ flexDirection: 'row', gap: space.md }}>
         <AppText variant="uiMedium" tone="ink" numberOfLines={2} style={{ flex: 1 }}>
-          {visibleText(summary?.trim() ?? '') || t('Suggested edit')}
+          {inOneParagraph(summary ?? '') || t('Suggested edit')}
         </AppText>
         <AppText variant="secondary" tone="muted" style={tabularNums}>
           {formatAbsoluteTimestamp(createdAt)}

@@ -31,7 +31,7 @@ export function useSuggestedApp(suggestion: PluginSuggestion): SuggestedApp | nu
   const { target } = found
   const id = 'ref' in target ? idOf(target.ref) : target.routeId
   const item = data?.items.find(each => idOf(each.ref) === id) ?? null
-  if (!item) return { target, name: installedAs(target) || suggestion.pluginId, item }
+  if (!item) return { target, name: installedAs(target), item }
   return { target: 'ref' in target ? { ref: item.ref } : target, name: item.name, item }
 }
 
