@@ -103,7 +103,10 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         {open === 'keyboard' && <View style={styles.room} />}
       </KeyboardAvoid>
       {/* Below the controls: only who has taken over can answer it. */}
-      {session.dialog && <PageDialog session={session} dialog={session.dialog} isUpright={isUpright} />}
+      {session.dialog && (
+        // What is being typed for one question is no answer to the next.
+        <PageDialog key={session.dialog.id} session={session} dialog={session.dialog} isUpright={isUpright} />
+      )}
       {open !== 'annotating' && open !== 'keyboard' && (
         <ControlCapsule
           session={session}
