@@ -2,6 +2,7 @@
 import { Platform, Text } from 'react-native'
 import { visibleName } from '@/i18n/visibleText'
 import { AppText, type AppTextProps } from './AppText'
+import { endOf } from './looksCut'
 
 /** Browsers know no such cut, but end a line that runs from right to left at its left. */
 const WEB = Platform.OS === 'web'
@@ -16,7 +17,7 @@ export function LineEnd({ style, children, ...look }: AppTextProps & { children:
       ellipsizeMode="head"
       style={[style, WEB && { textAlign: 'left' }]}
     >
-      <Text {...FROM_THE_LEFT}>{visibleName(children)}</Text>
+      <Text {...FROM_THE_LEFT}>{visibleName(endOf(children))}</Text>
     </AppText>
   )
 }

@@ -13,3 +13,6 @@ const LONGEST_LINE = 400
 export function startOf(text: string, lines: number): string {
   return text.slice(0, lines * LONGEST_LINE)
 }
+
+/** As much of its end as one line can show. */
+export const endOf = (text: string) => text.slice(-LONGEST_LINE)
