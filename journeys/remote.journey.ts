@@ -148,6 +148,12 @@ async function askedByPage(phone: Phone, address: string, place: [number, number
   await page.getByPlaceholder('Open URL…').fill(address)
   await page.keyboard.press('Enter')
   await expect(page.getByPlaceholder('Open URL…')).toHaveCount(0)
+  // Its end says whose page it is, and is never cut off.
+  const siteEnd = address.replace(/^https:\/\/|\/[^/]*$/g, '').slice(-12)
+  const site = page.getByRole('button', { name: 'Switch tab' }).getByText(siteEnd)
+  const isWhole = (end: Element) =>
+    end.getBoundingClientRect().right <= end.parentElement!.getBoundingClientRect().right + 1
+  expect(await site.evaluate(isWhole)).toBe(true)
   const question = page.getByRole('dialog', { name: 'Page dialog' })
   await expect(async () => {
     const button = await seenAt(page, place, 'Agent browser', { width: 1024, height: 768 })
