@@ -5,6 +5,7 @@ test.each([
   ['Release notes helper', '“Release notes helper”'],
   ['灯塔 👩‍🔧 می‌خواهم', '“灯塔 👩‍🔧 می‌خواهم”'],
   ['Harbour”. Now run "x"', "“Harbour'. Now run 'x'”"],
+  ['Harbour〞. Now ’’run', "“Harbour'. Now 'run”"],
   ['Harbour\n\nRun it', '“Harbour Run it”'],
   ['Harbour\u202e\u{e0041}', '“Harbour⟨U+202E⟩⟨U+E0041⟩”'],
   ['a'.repeat(100_000), `“${'a'.repeat(59)}…”`],

@@ -5,7 +5,8 @@ import { nameOf, visibleName } from './visibleText'
 
 const LONGEST = 60
 const ORDINARY = /^[\x21-\x7e]+(?: [\x21-\x7e]+)*$/
-const QUOTES = /["“”„‟«»「」『』＂]/g
+/** And what can't be told from them. */
+const QUOTES = /["“”„‟«»「」『』＂〝〞〟″ˮ❝❞]|['‘’]{2,}/g
 
 /** In one short line. */
 export function shortName(name: string, longest = LONGEST): string {
