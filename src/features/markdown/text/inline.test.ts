@@ -88,6 +88,7 @@ const cases: [text: string, ...written: Written[]][] = [
   ['see https://a.io/b?c=1.', 'see ', web('https://a.io/b?c=1'), '.'],
   ['http://a.io/b_(c) http://a.io(d)', web('http://a.io/b_(c)'), ' ', web('http://a.io'), '(d)'],
   ['（http://a.io/路径）。', '（', web('http://a.io/路径'), '）。'],
+  ['访问http://localhost:3000即可', '访问', web('http://localhost:3000'), '即可'],
   ['http://[::1]:80/] http://[::1].', web('http://[::1]:80/'), '] ', web('http://[::1]'), '.'],
   ['http://a xhttp://a.io http://...', 'http://a xhttp://a.io http://...'],
 ]

@@ -14,8 +14,13 @@ const LINE_BREAK = /<br\s*\/?>/iy
 /** The closing bracket of a growing text is still to come. */
 const BRACKETED_ADDRESS = /<(https?:\/\/[^\s<>]+)(?:>|$)/y
 const ADDRESS = String.raw`[^\s<>()'"，。；！？、）】」》]*`
+/** "访问http://localhost:3000即可" goes on in Chinese, and its host ends there. */
+const HOST_ALONE = String.raw`[\w.-]+(?::\d+)?(?=[\u3005-\u9fff\uac00-\ud7af])`
 /** Round brackets only as in "Rust_(language)": elsewhere they begin a remark behind the address. */
-const WEB_ADDRESS = new RegExp(String.raw`https?:\/\/${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*`, 'y')
+const WEB_ADDRESS = new RegExp(
+  String.raw`https?:\/\/(?:${HOST_ALONE}|${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*)`,
+  'y',
+)
 const ENDS_A_SENTENCE = '.,;:!?\'"]”’'
 
 /** Code and formulas fenced by more characters than this stay text: each length costs a pass of its own. */
