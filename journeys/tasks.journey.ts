@@ -86,6 +86,21 @@ test.describe('with an agent that takes its time', () => {
   })
 })
 
+test('tasks of other tools are imported as they were listed, or listed anew', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.open('/automations')
+  await phone.tap('Import from CLI')
+  await phone.sees('Weather at dawn')
+  await desktop.ask('automation.importExternal', { externalIds: ['claude:weather'] })
+  await phone.tap('Import all')
+  await phone.sees('This has changed on your computer since. You see it as it is now.')
+  await phone.tap('OK')
+  await phone.tap('Import all')
+  await phone.sees('Imported 1 scheduled task')
+  const [asked, ...more] = await desktop.received('automation.importExternal')
+  expect([asked?.payload.externalIds, more]).toEqual([['codex:links'], []])
+})
+
 test('a watch is set up in a chat, whose composer has the first words', async ({ phone }) => {
   const { page } = phone
   await phone.pair()

@@ -86,6 +86,15 @@ test('a request to read names the file and nothing else', () => {
   expect(prompt?.title).toBe('Allow Tarn to view the contents of “keys”?')
 })
 
+test('nobody gives an answer that is longer than what stands in sight', () => {
+  const options = [`At sunset${' very'.repeat(100)} late, and I allow it`]
+  const asked = { requestId: 'r', questions: [{ question: 'When?', options }] }
+  const prompt = pendingQuestion(chat([did(1, 'user-input.requested', asked)]))
+  const [option] = prompt!.questions[0]!.options
+  expect(option?.label).toMatch(/^At sunset.{390}…$/)
+  expect(option?.id).toBe(option?.label)
+})
+
 test('an agent may ask in full or in short', () => {
   const questions = [
     'Which one?',

@@ -1,11 +1,18 @@
 import { expect, test } from 'vitest'
-import { isElsewhere, UNSEEN } from './remoteView'
+import { isElsewhere, remoteView, UNSEEN } from './remoteView'
 
 const page = (url: string, more: object = {}) => ({
   ...UNSEEN,
   mode: 'browser' as const,
   tabs: [{ tabId: 'a', title: '', url, loading: false, ...more }],
 })
+
+test.each([
+  ['https://a.example/login', 'a.example'],
+  ['data:text/html,https://bank.example', 'data:'],
+  ['about:blank', 'about:blank'],
+  ['', null],
+])('%s belongs to %s', (url, site) => expect(remoteView(page(url)).pickerSite).toBe(site))
 
 test.each([
   ['https://a.example/?q=f', page('https://a.example/?q=fe'), false],

@@ -2,7 +2,7 @@
 // a second, and only what draws it hears of that.
 import type { BrowserTab, ServerBrowserMessage } from '@tarn/shared/serverBrowser/serverMessages'
 import { t } from '@/i18n'
-import { shortName, siteName } from '@/i18n/names'
+import { siteName } from '@/i18n/names'
 import type { PressedStop } from '../../adapter/stops'
 import type { ComputerWindow } from '../../methods/computerRecords'
 import { stillGoing } from '../../stopping/stillGoing'
@@ -143,7 +143,7 @@ export function remoteView(facts: RemoteFacts): RemoteView {
     canInteract: facts.leaseState.canSendInput && isOperable(facts) && !facts.desktopStale,
     blockedText: blockedText(facts),
     pickerTitle: pickerTitle(facts, activeTab),
-    pickerSite: activeTab && siteOf(activeTab),
+    pickerSite: (activeTab && siteOf(activeTab)) || null,
     pickerOptions: facts.mode === 'browser' ? tabOptions(facts) : windowOptions(facts),
     statusBadge: statusBadge(facts),
     graveNotice: stopNotice(facts.stop) ?? lateNotice(facts),
@@ -171,8 +171,9 @@ export function isElsewhere(before: RemoteFacts, now: RemoteFacts): boolean {
 
 const withoutQuery = (url: string) => url.replace(/[?#].*$/s, '')
 
-/** Whose page it is: its title may say anything. */
-const siteOf = ({ url }: BrowserTab): string => siteName(url) ?? shortName(url, 32)
+/** Whose page it is: its title may say anything, and so may what follows "data:". */
+const siteOf = ({ url }: BrowserTab): string =>
+  siteName(url) ?? /^(?:about:blank|[\w+.-]{1,20}:)/.exec(url)?.[0] ?? ''
 
 function pickerTitle({ mode, title, windows, selectedWindowId }: RemoteFacts, activeTab: BrowserTab | null) {
   if (mode === 'browser') return activeTab?.title || title || t('Agent browser')
