@@ -25,7 +25,7 @@ test('a name has one short line, and a site the end of its host', () => {
   expect(siteName(`https://my-savings.example.${'a'.repeat(60)}.game.example/`)).toMatch(
     /^…a{18}\.game\.example$/,
   )
-  expect(siteName('data:,my-savings.example')).toBeUndefined()
+  for (const url of ['data:,bank.example', 'data://bank.example/,']) expect(siteName(url)).toBeUndefined()
 })
 
 test.each([

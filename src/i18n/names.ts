@@ -47,7 +47,7 @@ export function hostOf(url: string): string | undefined {
   return plain.toLowerCase() || undefined
 }
 
-const HOST = /^(?:(?:https?|wss?):[\\/]*|[a-z][a-z\d+.-]*:\/\/)([^\\/?#]+)/i
+const HOST = /^(?!data:|javascript:)(?:(?:https?|wss?):[\\/]*|[a-z][a-z\d+.-]*:\/\/)([^\\/?#]+)/i
 
 /** By its end: there stands to whom it belongs. Letters that pass for others don't. */
 export function hostName(host: string, longest = LONGEST): string {
