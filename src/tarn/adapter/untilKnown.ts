@@ -2,14 +2,12 @@
 // else the phone looks how things stand, and asks the user where they don't stand as wished.
 import type { Clock } from '../clock'
 import type { AskOptions, Look } from '../link/ask'
-import { deliveryAfter, LATE, NotDone, Unconfirmed } from '../link/failures'
+import { deliveryAfter, isLate, NotDone, Unconfirmed } from '../link/failures'
+import { AT_ONCE_MS } from '../link/requestKinds'
 
 /** While the link lives, the computer is at it. What takes this long is told to be unconfirmed, never to have failed. */
 const ANSWER_MS = 300_000
-/** A computer that stays away for longer is not waited for: the user is told that the end isn't known. */
-const SOON: AskOptions = { leavesWithinMs: 10_000 }
-/** As long as a short loss of the link heals before anybody has looked up. Later the user sees something else. */
-const AT_ONCE_MS = 3000
+const SOON: AskOptions = { leavesWithinMs: AT_ONCE_MS }
 const MOST_TRIES = 3
 const NEXT_STEP_MS = 30_000
 /** What was on its way when the link broke may still be read there. */
@@ -35,12 +33,12 @@ export async function untilMade<Answer>(ask: Ask<Answer>): Promise<Answer> {
 export async function untilSet<Answer>(clock: Clock, ask: Ask<Answer>, look: Look<Answer>): Promise<Answer> {
   let mayBeUnderWay: boolean
   try {
-    return await ask({ timeoutMs: ANSWER_MS, leavesWithinMs: AT_ONCE_MS })
+    return await ask({ timeoutMs: ANSWER_MS, ...SOON })
   } catch (failure) {
     if (deliveryAfter(failure) !== 'unsure') throw failure
     mayBeUnderWay = isLate(failure)
   }
-  const found = (await untilSeen(look)) ?? (await pause(clock, LOOK_AGAIN_MS).then(() => untilSeen(look)))
+  const found = (await seen(look)) ?? (await pause(clock, LOOK_AGAIN_MS).then(() => seen(look)))
   if (found !== null) return found
   throw mayBeUnderWay ? new Unconfirmed() : new NotDone()
 }
@@ -66,20 +64,15 @@ export async function nextStep(
 /** For what can't be seen anywhere afterwards. */
 export const leavesNoTrace: Look<never> = () => Promise.reject(new Unconfirmed())
 
-async function untilSeen<Answer>(look: Look<Answer>): Promise<Answer | null> {
-  for (let tries = 1; tries <= MOST_TRIES; tries++) {
-    try {
-      return await look(SOON)
-    } catch (failure) {
-      if (deliveryAfter(failure) !== 'unsure') break
-    }
+async function seen<Answer>(look: Look<Answer>): Promise<Answer | null> {
+  try {
+    return await look({ timeoutMs: ANSWER_MS, ...SOON })
+  } catch {
+    throw new Unconfirmed()
   }
-  throw new Unconfirmed()
 }
 
 const pause = (clock: Clock, ms: number) =>
   new Promise<void>(resolve => {
     clock.after(ms, resolve)
   })
-
-const isLate = (failure: unknown) => (failure as { code?: unknown }).code === LATE

@@ -5,6 +5,9 @@ import { anything, id, ifAbsent, list, record, type Shape, text } from '../shape
 import { structuralEqual } from '../structuralEqual'
 import type { DismissedPluginSuggestion } from './official/officialPlugin'
 
+/** A list that was read longer ago may take back what somebody changed in it since. */
+const STILL_TRUE_MS = 2000
+
 class SettingsList<Item> {
   /** The last change on its way to each computer. */
   private readonly changing = new WeakMap<Computer, Promise<unknown>>()
@@ -29,11 +32,12 @@ class SettingsList<Item> {
     const make = async () => {
       const next = changed(await this.read(computer))
       const settings = { [this.area]: { [this.name]: next } }
-      return computer.set('server.updateSettings', settings, done, async () => {
+      const look = async () => {
         // It may have changed in other ways since: what counts is that nothing of this change is missing.
         const now = await this.read(computer)
         return doneIf(structuralEqual(changed(now), now))
-      })
+      }
+      return computer.set('server.updateSettings', settings, done, look, { leavesWithinMs: STILL_TRUE_MS })
     }
     const made = (this.changing.get(computer) ?? Promise.resolve()).then(make, make)
     this.changing.set(computer, made)

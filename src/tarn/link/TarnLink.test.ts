@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { settle } from '../testing/manualClock'
 import { ScriptedDesktop } from '../testing/scriptedDesktop'
 import type { LinkState } from './desktopLink'
@@ -244,6 +244,30 @@ describe('calls', () => {
     await overslept
     expect(link.currentState).toBe('open')
     expect(desktop.socket.sent('automation.runNow')).toHaveLength(0)
+  })
+
+  test.each([
+    ['the old way when the computer answers over it', true],
+    ['a new way when the old one died', false],
+  ])('a button that is pressed right after a sleep takes %s, and is told the end', async (_, isAlive) => {
+    const { link } = await desktop.openLink()
+    const old = desktop.socket
+    desktop.accepts = false
+    desktop.clock.correct(600_000)
+    link.wake('long')
+    const pressed = link.request('automation.runNow', {}, undefined, { leavesWithinMs: 5000 })
+    const committed = vi.fn()
+    link.stream('git.runStackedAction', {}, () => {}, { onEnd: committed })
+    await desktop.clock.advance(2000)
+    expect(desktop.sockets.flatMap(({ frames }) => frames).map(({ _tag }) => _tag)).toEqual(['Ping'])
+    if (isAlive) old.say({ _tag: 'Pong' })
+    else desktop.socket.accept()
+    await settle()
+    const way = isAlive ? old : desktop.socket
+    way.succeed('automation.runNow', 'it runs')
+    way.succeed('git.runStackedAction')
+    expect(await pressed).toBe('it runs')
+    expect(committed).toHaveBeenCalledExactlyOnceWith(null)
   })
 
   test('what acts at once leaves in the same turn before all who wait, or never', async () => {

@@ -18,6 +18,7 @@ import { Lifeline } from './lifeline'
 import type { LinkNetwork } from './network'
 import { Permits } from './permits'
 import { classifyWsRequest } from './requestClasses'
+import { AT_ONCE_MS } from './requestKinds'
 import { Subscriptions } from './subscriptions'
 import { Waits } from './waits'
 
@@ -29,7 +30,7 @@ export class TarnLink implements DesktopLink {
   private readonly listeners = new Set<(state: LinkState) => void>()
   private readonly newWays = new Listeners()
   private readonly network: LinkNetwork
-  /** Whoever waits for the link to open. */
+  /** Whoever waits for the link to open, or for a sign that it still leads to the computer. */
   private readonly opening: Waits
   /** Calls that wait before they are tried again. */
   private readonly pauses: Waits
@@ -52,7 +53,10 @@ export class TarnLink implements DesktopLink {
     this.subscriptions = new Subscriptions(clock, this.exchanges)
     this.lifeline = new Lifeline(network, credentials, {
       changed: state => this.tell(state),
-      received: text => this.exchanges.receive(text),
+      received: text => {
+        this.exchanges.receive(text)
+        this.opening.endAll()
+      },
       lost: () => {
         this.subscriptions.pause()
         this.exchanges.break('running')
@@ -70,6 +74,7 @@ export class TarnLink implements DesktopLink {
       ready: how => {
         this.subscriptions.resume(how === 'after a gap')
         this.newWays.tell()
+        this.opening.endAll()
       },
     })
   }
@@ -110,14 +115,10 @@ export class TarnLink implements DesktopLink {
     const question = questionOf(tag, payload)
     const { clock } = this.network
     if (atOnce) return ask(this.exchanges, clock, question, timeoutMs)
-    // By the time of day: while a phone sleeps, its timers stand still.
-    const latest = leavesWithinMs === undefined ? Number.POSITIVE_INFINITY : clock.now() + leavesWithinMs
+    const latest = leavesWithinMs === undefined ? Number.POSITIVE_INFINITY : this.pressed(leavesWithinMs)
     const waitMs = leavesWithinMs ?? timeoutMs
-    // Somebody presses a button: this is no time to wait for the next try.
-    if (leavesWithinMs !== undefined && this.currentState === 'offline') this.lifeline.wake('short')
     const attempt = async () => {
-      await this.ready(waitMs)
-      if (clock.now() > latest) throw unreachable()
+      await (leavesWithinMs === undefined ? this.ready(waitMs) : this.readyBefore(latest))
       return ask(this.exchanges, clock, question, timeoutMs)
     }
     return withRetries(
@@ -135,7 +136,8 @@ export class TarnLink implements DesktopLink {
   ): Stop {
     const question = questionOf(tag, payload)
     if (typeof after === 'object') {
-      return runAction(this.exchanges, this.ready(REQUEST_LIMIT_MS), question, onValues, after)
+      const ready = this.readyBefore(this.pressed(AT_ONCE_MS))
+      return runAction(this.exchanges, ready, question, onValues, after)
     }
     return this.isDisposed ? () => {} : this.subscriptions.follow(question, onValues, after)
   }
@@ -144,9 +146,27 @@ export class TarnLink implements DesktopLink {
   async ready(timeoutMs: number): Promise<void> {
     if (this.isDisposed) throw disposed()
     if (this.currentState === 'unauthorized') throw new TarnUnauthorizedError()
-    if (this.currentState !== 'open') {
-      await this.opening.wait(timeoutMs, () => (this.isOutdated ? outdated() : unreachable()))
-    }
+    if (this.currentState !== 'open') await this.sign(timeoutMs)
+  }
+
+  /** Gives the time of day by which it has to leave: while a phone sleeps, its timers stand still. */
+  private pressed(leavesWithinMs: number): number {
+    // Somebody waits: this is no time to pause before the next try.
+    if (this.currentState === 'offline') this.lifeline.wake('short')
+    return this.network.clock.now() + leavesWithinMs
+  }
+
+  /** For what may not be sent again when it is lost. */
+  private async readyBefore(latest: number): Promise<void> {
+    const { clock } = this.network
+    await this.ready(latest - clock.now())
+    // After a sleep the old socket may lead nowhere.
+    if (this.lifeline.isDoubted) await this.sign(latest - clock.now())
+    if (clock.now() > latest) throw unreachable()
+  }
+
+  private sign(timeoutMs: number): Promise<void> {
+    return this.opening.wait(timeoutMs, () => (this.isOutdated ? outdated() : unreachable()))
   }
 
   wake(kind: WakeKind = 'short'): void {

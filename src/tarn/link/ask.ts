@@ -2,7 +2,7 @@
 import type { Stop } from '../clock'
 import { list, read, type Shape } from '../shapes/shapes'
 import type { ActionEnd, DesktopLink, RequestOptions } from './desktopLink'
-import { senseless } from './failures'
+import { deliveryAfter, isLate, senseless } from './failures'
 import type { Making, Reading, Setting } from './requestKinds'
 
 export interface AskOptions extends RequestOptions {
@@ -60,18 +60,26 @@ export interface CheckedLink {
   ): Stop
 }
 
+const MOST_TRIES = 3
+
 /**
  * Fails when the answer as a whole can't be used: taken for an empty one, it would clear what screens show. What is
- * odd inside of it is left out.
+ * odd inside of it is left out. When the link breaks under a question, it is asked again over the next one.
  */
-export function ask<Answer>(
+export async function ask<Answer>(
   link: Pick<DesktopLink, 'request'>,
   tag: Reading,
   payload: object,
   shape: Shape<Answer>,
   options?: AskOptions,
 ): Promise<Answer> {
-  return answerTo(link, tag, payload, shape, options)
+  for (let tries = 1; ; tries++) {
+    try {
+      return await answerTo(link, tag, payload, shape, options)
+    } catch (failure) {
+      if (tries === MOST_TRIES || deliveryAfter(failure) !== 'unsure' || isLate(failure)) throw failure
+    }
+  }
 }
 
 /** The same for a change. Whoever sends one minds by its kind what may be done when the answer is lost. */

@@ -109,7 +109,7 @@ export const UPDATE = 'UPDATE'
 /** The code of an answer that makes no sense. It says nothing about what was asked. */
 export const SENSELESS = 'SENSELESS'
 /** The code of a call that the computer took too long for. */
-export const LATE = 'LATE'
+const LATE = 'LATE'
 /** The code of a chat that the computer doesn't know, or not yet, and of a file that it doesn't have. */
 export const MISSING = 'MISSING'
 export { UPDATE_TARN }
@@ -135,6 +135,9 @@ export function isUnsupported(failure: unknown): boolean {
   const { code, message } = failure as { code?: unknown; message?: unknown }
   return code === UNSUPPORTED || /unsupported|method not found|unknown method/i.test(String(message))
 }
+
+/** The link lives, and the computer may still be at it. */
+export const isLate = (failure: unknown): boolean => (failure as { code?: unknown }).code === LATE
 
 /** For what older computers don't have: whatever else keeps it from being read stays a failure. */
 export const ifUnsupported =

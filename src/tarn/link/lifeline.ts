@@ -83,6 +83,11 @@ export class Lifeline {
     this.connect()
   }
 
+  /** The socket may be dead, and another one is on its way. Whichever speaks first ends that. */
+  get isDoubted(): boolean {
+    return this.stopWarmResume !== null
+  }
+
   /** False when the frame went nowhere. */
   send(frame: string): boolean {
     if (!this.socket?.isOpen) return false

@@ -89,8 +89,8 @@ test('its workers stand under the message that caused them, and one of them asks
     return { wish, sessions }
   }, PATIENCE)
   expect(sessions.find(({ id }) => id === wish?.id)?.waiting).toBe('approval')
-  // What is asked when the link breaks is not known, which is something else than nothing.
-  desktop.misbehave('projectAgent.getOverview', { kind: 'unheard' }, 1)
+  // A link that breaks costs no answer. When it goes on breaking, nothing is known, which is something else than nothing.
+  desktop.misbehave('projectAgent.getOverview', { kind: 'unheard' }, 4)
   await expect(say('projectHubs.workLines', { hubId, chatId })).rejects.toThrow('dropped')
   const { threads, linkedProjects } = await say('projectHubs.overview', { hubId })
   expect(new Set(threads.map(({ projectId }) => projectId))).toEqual(new Set([project!.id]))
