@@ -2,7 +2,7 @@
 import { type Clock, inTime, type Stop } from '../clock'
 import { follow } from '../link/ask'
 import { tooLate } from '../link/failures'
-import { Listeners } from '../listeners'
+import { LiveState } from './liveState'
 import type { LiveLink } from './openThread'
 import type { GuestShare } from './records'
 import { type GuestShareItem, guestShareItem } from './shapes'
@@ -11,75 +11,45 @@ const ANSWER_MS = 10_000
 
 /** By thread. */
 type SharesByThread = ReadonlyMap<string, GuestShare>
+export type LiveGuestShares = LiveState<SharesByThread, GuestShareItem>
 
-export class GuestShares {
-  private byThread: SharesByThread = new Map()
-  private readonly listeners = new Listeners()
-  private stopStream: Stop | null = null
-  private readonly link: LiveLink
+export const liveGuestShares = (link: LiveLink, clock: Clock): LiveGuestShares =>
+  new LiveState<SharesByThread, GuestShareItem>(link, clock, {
+    stream: 'guestShare.subscribe',
+    event: guestShareItem,
+    start: new Map(),
+    apply: applyGuestShareEvent,
+    isWhole,
+    ask: way => toldFirst(way, clock),
+  })
 
-  constructor(link: LiveLink) {
-    this.link = link
-  }
+const isWhole = ({ type }: GuestShareItem) => type === 'snapshot'
 
-  of(threadId: string): GuestShare | null {
-    return this.byThread.get(threadId) ?? null
-  }
-
-  set(threadId: string, share: GuestShare | null): void {
-    this.show(share ? withShare(this.byThread, share, threadId) : without(this.byThread, threadId))
-  }
-
-  /** Asks anew, and shows the answer to everybody. */
-  async read(threadId: string, clock: Clock): Promise<GuestShare | null> {
-    let stop: Stop = () => {}
-    const told = new Promise<void>(resolve => {
-      stop = follow(this.link, 'guestShare.subscribe', {}, guestShareItem, items => {
-        this.show(items.reduce<SharesByThread>(applyGuestShareEvent, this.byThread))
-        resolve()
-      })
+/** The computer tells all of them only to whoever begins to follow. */
+async function toldFirst(link: LiveLink, clock: Clock): Promise<GuestShareItem> {
+  let stop: Stop = () => {}
+  const told = new Promise<GuestShareItem>(resolve => {
+    stop = follow(link, 'guestShare.subscribe', {}, guestShareItem, items => {
+      const whole = items.find(isWhole)
+      if (whole) resolve(whole)
     })
-    await inTime(clock, ANSWER_MS, told, tooLate).finally(stop)
-    return this.of(threadId)
-  }
-
-  onChange(listener: () => void): Stop {
-    this.follow()
-    return this.listeners.add(listener)
-  }
-
-  follow(): void {
-    this.stopStream ??= follow(this.link, 'guestShare.subscribe', {}, guestShareItem, items =>
-      this.show(items.reduce<SharesByThread>(applyGuestShareEvent, this.byThread)),
-    )
-  }
-
-  stop(): void {
-    this.stopStream?.()
-    this.stopStream = null
-  }
-
-  private show(shares: SharesByThread): void {
-    if (shares === this.byThread) return
-    this.byThread = shares
-    this.listeners.tell()
-  }
+  })
+  return inTime(clock, ANSWER_MS, told, tooLate).finally(stop)
 }
 
 /** The same map when the event tells nothing new. */
 export function applyGuestShareEvent(shares: SharesByThread, event: GuestShareItem): SharesByThread {
   const { type, share, threadId, shareId } = event
   if (type === 'snapshot' && event.shares) return new Map(event.shares.map(each => [each.threadId, each]))
-  if (type === 'upsert' && share) return withShare(shares, share)
-  if (type !== 'remove' || threadId === undefined) return shares
+  if (type === 'upsert' && share) return new Map(shares).set(share.threadId, withLink(share, shares))
+  if (type !== 'remove' || threadId === undefined || !shares.has(threadId)) return shares
   // A share with another id was made after the one that is removed.
   const isOlder = Boolean(shareId) && shares.get(threadId)?.id !== shareId
-  return isOlder ? shares : without(shares, threadId)
+  return isOlder ? shares : new Map([...shares].filter(([id]) => id !== threadId))
 }
 
-const withShare = (shares: SharesByThread, share: GuestShare, threadId = share.threadId): SharesByThread =>
-  new Map(shares).set(threadId, share)
-
-function without(shares: SharesByThread, threadId: string): SharesByThread {
-  return shares.has(threadId) ? new Map([...shares].filter(([id]) => id !== threadId)) : shares
+/** The link is there for as long as the share, also where only the answer that made it tells it. */
+function withLink(share: GuestShare, shares: SharesByThread): GuestShare {
+  const known = shares.get(share.threadId)
+  return share.inviteUrl || known?.id !== share.id ? share : { ...share, inviteUrl: known.inviteUrl }
 }

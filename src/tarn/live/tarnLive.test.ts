@@ -141,22 +141,22 @@ test('the state of the agents is followed from the first interest on', () => {
 test('guest shares follow the computer, newer shares first', () => {
   const SHARES = 'guestShare.subscribe'
   const share = (id: string, threadId = 't'): GuestShare => ({ id, threadId })
-  live.onGuestShares(told)
+  const shown = () => [...live.guestShares.snapshot().state.values()].map(({ id }) => id)
+  live.guestShares.subscribe(told)
   link.push(SHARES, { type: 'snapshot', shares: [share('1'), share('9', 'other')] }, 'noise')
-  live.setGuestShare('t', share('2'))
+  link.push(SHARES, { type: 'upsert', share: share('2') })
   link.push(SHARES, { type: 'remove', threadId: 't', shareId: '1' })
-  expect(live.guestShare('t')?.id).toBe('2')
+  expect(shown()).toEqual(['2', '9'])
   expect(told).toHaveBeenCalledTimes(2)
   link.push(SHARES, { type: 'remove', threadId: 't', shareId: '2' })
   link.push(SHARES, { type: 'remove', threadId: 't', shareId: '2' })
-  expect(live.guestShare('t')).toBeNull()
-  expect(live.guestShare('other')?.id).toBe('9')
+  expect(shown()).toEqual(['9'])
   expect(told).toHaveBeenCalledTimes(3)
 })
 
 test('nothing is left when the computer is let go', async () => {
   live.onProviderStatuses(told)
-  live.watchGuestShares()
+  live.guestShares.subscribe(told)
   live.watch('t', told)
   link.answer('orchestration.getThreadDetailSnapshot', () => Promise.reject(new Error('Disconnected')))
   const waiting = [live.whenShellReady(), live.thread('t')].map(wait =>

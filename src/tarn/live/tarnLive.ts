@@ -5,11 +5,11 @@ import { type Clock, type Stop, systemClock } from '../clock'
 import { type AskOptions, ask, type Done, follow } from '../link/ask'
 import { disposed, type TarnRpcError, unreachable } from '../link/failures'
 import { Listeners } from '../listeners'
-import { GuestShares } from './guestShares'
+import { type LiveGuestShares, liveGuestShares } from './guestShares'
 import type { LiveLink } from './openThread'
 import { OpenThreads } from './openThreads'
 import { ProviderStatuses } from './providerStatuses'
-import type { DesktopProject, GuestShare, ProviderStatus, Thread } from './records'
+import type { DesktopProject, ProviderStatus, Thread } from './records'
 import { type ShellItem, shellItem, shellSnapshot } from './shapes'
 import {
   applyShellItems,
@@ -34,9 +34,9 @@ export class TarnLive {
   timesToldWhole = 0
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses
-  private readonly shares: GuestShares
   private followedTasks: LiveTasks | null = null
   private followedTodos: LiveTodos | null = null
+  private followedShares: LiveGuestShares | null = null
   private readonly stopShell: Stop
   private readonly link: LiveLink
   private readonly clock: Clock
@@ -46,7 +46,6 @@ export class TarnLive {
     this.clock = clock
     this.openThreads = new OpenThreads(link, clock)
     this.statuses = new ProviderStatuses(link)
-    this.shares = new GuestShares(link)
     this.stopShell = follow(link, 'orchestration.subscribeShell', {}, shellItem, items =>
       this.applyShell(items),
     )
@@ -55,9 +54,9 @@ export class TarnLive {
   dispose(): void {
     this.stopShell()
     this.statuses.stop()
-    this.shares.stop()
     this.followedTasks?.stop()
     this.followedTodos?.stop()
+    this.followedShares?.stop()
     this.releaseWaiters(disposed())
     this.openThreads.closeAll()
   }
@@ -117,6 +116,7 @@ export class TarnLive {
       this.releaseWaiters(null)
       this.followedTasks?.beginAfresh()
       this.followedTodos?.beginAfresh()
+      this.followedShares?.beginAfresh()
     }
     if (whole || this.shell !== before) this.shellListeners.tell()
   }
@@ -197,31 +197,7 @@ export class TarnLive {
     this.statuses.follow()
   }
 
-  // ---- Guest shares
-
-  guestShare(threadId: string): GuestShare | null {
-    return this.shares.of(threadId)
-  }
-
-  /** As the computer tells it now, not as it was told last. */
-  readGuestShare(threadId: string): Promise<GuestShare | null> {
-    return this.shares.read(threadId, this.clock)
-  }
-
-  /** Shows a share that was just made or ended before the computer's stream tells of it. */
-  setGuestShare(threadId: string, share: GuestShare | null): void {
-    this.shares.set(threadId, share)
-  }
-
-  onGuestShares(listener: () => void): Stop {
-    return this.shares.onChange(listener)
-  }
-
-  watchGuestShares(): void {
-    this.shares.follow()
-  }
-
-  // ---- Automations and to-dos, each followed once somebody looks
+  // ---- Automations, to-dos and guest shares, each followed once somebody looks
 
   get tasks(): LiveTasks {
     this.followedTasks ??= liveTasks(this.link, this.clock)
@@ -231,6 +207,11 @@ export class TarnLive {
   get todos(): LiveTodos {
     this.followedTodos ??= liveTodos(this.link, this.clock)
     return this.followedTodos
+  }
+
+  get guestShares(): LiveGuestShares {
+    this.followedShares ??= liveGuestShares(this.link, this.clock)
+    return this.followedShares
   }
 
   // ---- Threads in full

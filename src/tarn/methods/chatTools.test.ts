@@ -44,22 +44,36 @@ test('a recap of a long chat is made from its end, wherever the computer keeps i
   expect(sent(RECAP)).toEqual({ cwd: '.', newMaterial: 'b'.repeat(16_000) })
 })
 
+const shown = () => computer.adapter.live.guestShares.snapshot().state.get('plain') ?? null
+
 test('a share shows at once, and stays when the computer did not end it', async () => {
   const told = vi.fn()
-  computer.adapter.live.onGuestShares(told)
+  computer.adapter.live.guestShares.subscribe(told)
   const share = { id: 's', threadId: 'plain', relayStatus: 'online' }
   computer.link.answer('guestShare.create', () => ({ share, inviteUrl: 'https://share.example.com/s' }))
   await ask('guestShare.create', { threadId: 'plain' })
-  const shown = { ...share, inviteUrl: 'https://share.example.com/s' }
-  expect(await ask('chat.guestShare', { threadId: 'plain' })).toEqual({ threadId: 'plain', share: shown })
+  const open = { ...share, inviteUrl: 'https://share.example.com/s' }
+  expect(shown()).toEqual(open)
   expect(told).toHaveBeenCalledTimes(1)
 
   computer.link.answer('guestShare.close', () => Promise.reject(new Error('lost')))
   await expect(ask('guestShare.close', { threadId: 'plain' })).rejects.toThrow('lost')
-  expect(computer.adapter.live.guestShare('plain')).toEqual(shown)
+  expect(shown()).toEqual(open)
   computer.link.answer('guestShare.close', () => ({}))
   await ask('guestShare.close', { threadId: 'plain' })
-  expect(computer.adapter.live.guestShare('plain')).toBeNull()
+  expect(shown()).toBeNull()
+})
+
+test('a share that was ended at the computer before its answer came is not shown', async () => {
+  computer.adapter.live.guestShares.subscribe(() => {})
+  const share = { id: 's', threadId: 'plain', relayStatus: 'online' }
+  computer.link.answer('guestShare.create', () => {
+    computer.link.push(SHARES, { type: 'upsert', share })
+    computer.link.push(SHARES, { type: 'remove', threadId: 'plain', shareId: 's' })
+    return { share, inviteUrl: 'https://share.example.com/s' }
+  })
+  await ask('guestShare.create', { threadId: 'plain' })
+  expect(shown()).toBeNull()
 })
 
 test('what a guest wrote while the user decided is kept', async () => {
@@ -68,15 +82,12 @@ test('what a guest wrote while the user decided is kept', async () => {
     type: 'upsert',
     share: { id: 's', threadId: 'plain', messages },
   })
-  computer.adapter.live.watchGuestShares()
+  computer.adapter.live.guestShares.subscribe(() => {})
   computer.link.push(SHARES, share(message('one')))
   computer.link.answer('guestShare.resolveMessage', () => {
     computer.link.push(SHARES, share(message('one'), message('two')))
   })
   await ask('guestShare.resolveMessage', { threadId: 'plain', guestMessageId: 'one', decision: 'Send' })
   expect(sent('guestShare.resolveMessage')).toMatchObject({ decision: 'dismiss' })
-  expect(computer.adapter.live.guestShare('plain')?.messages).toEqual([
-    message('one', 'dismissed'),
-    message('two'),
-  ])
+  expect(shown()?.messages).toEqual([message('one', 'dismissed'), message('two')])
 })

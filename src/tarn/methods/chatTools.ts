@@ -36,30 +36,32 @@ export const chatToolsModule = {
     },
 
     async 'chat.guestShare'(computer: Computer, { threadId: asked }: SharedThread) {
-      computer.live.watchGuestShares()
       const threadId = await computer.threadIdFor(asked)
-      return { threadId, share: computer.live.guestShare(threadId) }
+      return { threadId, share: await shareNow(computer, threadId) }
     },
 
     async 'guestShare.create'(computer: Computer, { threadId: asked }: SharedThread): Promise<Done> {
-      computer.live.watchGuestShares()
       const threadId = await computer.threadIdFor(asked)
       const look = async () => {
-        const share = await computer.live.readGuestShare(threadId)
+        const share = await shareNow(computer, threadId)
         return share && { share }
       }
-      const { share, inviteUrl } = await computer.set('guestShare.create', { threadId }, madeShare, look)
-      if (share) computer.live.setGuestShare(threadId, { ...share, inviteUrl: inviteUrl || share.inviteUrl })
-      return {}
+      return computer.live.guestShares.change(
+        () => computer.set('guestShare.create', { threadId }, madeShare, look),
+        ({ share, inviteUrl }) => ({
+          type: 'upsert',
+          ...(share && { share: { ...share, inviteUrl: inviteUrl || share.inviteUrl } }),
+        }),
+      )
     },
 
     async 'guestShare.close'(computer: Computer, { threadId: asked }: SharedThread): Promise<Done> {
       const threadId = await computer.threadIdFor(asked)
-      await computer.set('guestShare.close', { threadId }, done, async () =>
-        doneIf((await computer.live.readGuestShare(threadId)) === null),
+      const look = async () => doneIf((await shareNow(computer, threadId)) === null)
+      return computer.live.guestShares.change(
+        () => computer.set('guestShare.close', { threadId }, done, look),
+        () => ({ type: 'remove', threadId }),
       )
-      computer.live.setGuestShare(threadId, null)
-      return {}
     },
 
     async 'guestShare.resolveMessage'(
@@ -75,18 +77,26 @@ export const chatToolsModule = {
       const sends = decision === 'send'
       const wanted = { threadId, guestMessageId, decision: sends ? 'send' : 'dismiss' }
       await computer.set('guestShare.resolveMessage', wanted, done, async () => {
-        const share = await computer.live.readGuestShare(threadId)
+        const share = await shareNow(computer, threadId)
         const message = share?.messages?.find(({ id }) => id === guestMessageId)
         return doneIf(message?.status === statusAfter(sends))
       })
       // The share as it is by now: the guest may have written more while this was on its way.
-      const share = computer.live.guestShare(threadId)
-      if (share)
-        computer.live.setGuestShare(threadId, withDecision(share, guestMessageId, statusAfter(sends)))
-      return {}
+      const { guestShares } = computer.live
+      const share = guestShares.snapshot().state.get(threadId)
+      const decided = share && withDecision(share, guestMessageId, statusAfter(sends))
+      return guestShares.change(
+        async () => ({}),
+        () => ({ type: 'upsert', ...(decided && { share: decided }) }),
+      )
     },
   },
 } satisfies FeatureModule
+
+/** As the computer tells it now, not as it was told last. */
+async function shareNow({ live }: Computer, threadId: string): Promise<GuestShare | null> {
+  return (await live.guestShares.read()).get(threadId) ?? null
+}
 
 const statusAfter = (sends: boolean) => (sends ? 'sent' : 'dismissed')
 

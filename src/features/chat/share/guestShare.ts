@@ -26,7 +26,7 @@ export function readGuestShare(record: ShareRecord): GuestShare {
 }
 
 interface Computer {
-  live: Pick<TarnLive, 'guestShare' | 'onGuestShares'>
+  live: Pick<TarnLive, 'guestShares'>
   threadIdFor(conversationId: string): Promise<string>
 }
 
@@ -39,10 +39,10 @@ export function followGuestShare(
   let threadId = conversationId
   let isFollowing = true
   const tell = () => {
-    const record = live.guestShare(threadId)
-    if (isFollowing) onShare(record && readGuestShare(record))
+    const record = live.guestShares.snapshot().state.get(threadId)
+    if (isFollowing) onShare(record ? readGuestShare(record) : null)
   }
-  const stop = live.onGuestShares(tell)
+  const stop = live.guestShares.subscribe(tell)
   tell()
   threadIdFor(conversationId).then(
     found => {
