@@ -4,6 +4,7 @@ import type { Remembered } from '../computerMemory'
 import { deliveryAfter } from '../link/failures'
 import { hashCacheKey } from '../media/hashCacheKey'
 import { entries, id, list, number, or, record, text } from '../shapes/shapes'
+import { timeOf } from '../tools/payload'
 import type { Computer } from './computer'
 
 /** Whoever wants the same later than that wants another one. */
@@ -22,7 +23,15 @@ interface Making {
   isNew?(computer: Computer, answer: never, wishes: never): boolean | Promise<boolean>
 }
 
-const rooms = list(record({ id }))
+interface Named {
+  name: string
+}
+
+/** Without a name the computer gives it one. */
+const isNamed = (made: { title: string } | undefined, { name }: Named) =>
+  made !== undefined && (!name.trim() || made.title === name.trim())
+
+const rooms = list(record({ id, name: or(text, '') }))
 const folders = record({ folders: or(list(record({ title: or(text, '') })), []) })
 
 /** The words of the vocabulary that make something, or change the one version that they name. */
@@ -58,23 +67,35 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
     'projectHubs.create',
     {
       fields: ['name', 'instructions'],
-      isNew: ({ live }, { hubId }: { hubId: string }) => live.projects.has(hubId),
+      isNew: ({ live }, { hubId }: { hubId: string }, wishes: Named) =>
+        isNamed(live.projects.get(hubId), wishes),
     },
   ],
   ['projectHubs.writeDocument', {}],
   [
     'session.fork',
-    { isNew: ({ live }, { sessionId }: { sessionId: string }) => live.threads.has(sessionId) },
+    {
+      isNew({ live }, { sessionId }: { sessionId: string }) {
+        const copy = live.threads.get(sessionId)
+        return copy !== undefined && timeOf(copy.latestUserMessageAt) <= timeOf(copy.createdAt)
+      },
+    },
   ],
   [
     'tarnbot.create',
-    { isNew: ({ live }, { tarnbotId }: { tarnbotId: string }) => live.projects.has(tarnbotId) },
+    {
+      isNew: ({ live }, { tarnbotId }: { tarnbotId: string }, wishes: Named) =>
+        isNamed(live.projects.get(tarnbotId), wishes),
+    },
   ],
   [
     'tarnbot.room.create',
     {
-      isNew: async (computer, { roomId }: { roomId: string }) =>
-        (await computer.ask('tarnbotRoom.list', {}, rooms)).some(room => room.id === roomId),
+      async isNew(computer, { roomId }: { roomId: string }, wishes: Named) {
+        const known = await computer.ask('tarnbotRoom.list', {}, rooms)
+        const room = known.find(({ id }) => id === roomId)
+        return isNamed(room && { title: room.name }, wishes)
+      },
     },
   ],
   ['tarnbot.saveFile', {}],

@@ -226,6 +226,52 @@ test.each(MADE)('"%s" %j is made once by an app that began anew before it knew',
   expect(await count(tag, payload, trace)).toBe(before + 1)
 })
 
+const tell = (command: object) => desktop.ask(DISPATCH, { ...command, commandId: crypto.randomUUID() })
+
+/** What was made without the phone's knowing goes on at the computer. */
+const GOES_ON: readonly [
+  word: CommandName,
+  params: object,
+  of: 'projects' | 'threads',
+  title: string,
+  goesOn: (id: string) => Promise<unknown>,
+][] = [
+  [
+    'tarnbot.create',
+    { name: 'Tinder', instructions: 'Strike it.' },
+    'projects',
+    'Tinder',
+    projectId => tell({ type: 'project.meta.update', projectId, title: 'Spark' }),
+  ],
+  [
+    'session.fork',
+    { conversationId: 'thread-nights' },
+    'threads',
+    'Renamed once',
+    threadId => {
+      const message = { messageId: 'later', role: 'user', text: 'Go on', attachments: [] }
+      return tell({ type: 'thread.turn.start', threadId, message })
+    },
+  ],
+]
+
+test.each(GOES_ON)('"%s" %j makes another one when the first has gone on', async (...row) => {
+  const [word, params, of, title, goesOn] = row
+  const ids = async () => {
+    const held = (await desktop.ask(...shell)) as Record<typeof of, { id: string; title: string }[]>
+    return held[of].filter(each => each.title === title).map(({ id }) => id)
+  }
+  const before = await ids()
+  await desktop.misbehave(DISPATCH, { kind: 'unanswered' }, 3)
+  await expect(phone.request(word, params)).rejects.toThrow(Unconfirmed)
+  await desktop.behave()
+  const [first] = (await ids()).filter(id => !before.includes(id))
+  await goesOn(first!)
+  const known = await ids()
+  await phone.request(word, params)
+  expect(await ids()).toHaveLength(known.length + 1)
+})
+
 test('a commit is named as made when the link breaks in the middle of it', async () => {
   const { projectId } = lighthouse
   await phone.request('project.gitAction', { projectId, action: 'stageAll' })
