@@ -111,6 +111,16 @@ test('Back goes one step back in the making of a Tarnbot, and a written page ask
   await phone.tap('Back')
   await phone.tap('Discard')
   await expect(page).toHaveURL(/automations$/)
+
+  await phone.open('/apps/item?id=app:harbour_watch')
+  await phone.fill('API key', 'lamp-key-1')
+  await page.goBack()
+  await phone.tap('Cancel')
+  await expect(page.getByLabel('API key', { exact: true })).toHaveValue('lamp-key-1')
+  await phone.tap('Connect')
+  await phone.sees('Connected')
+  await phone.tap('Close')
+  await expect(page).toHaveURL(/apps$/)
 })
 
 test('Back leaves an open folder of the Space before the Space itself', async ({ phone, page }) => {

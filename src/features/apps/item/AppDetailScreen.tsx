@@ -1,34 +1,39 @@
 // The page of one app, connector, service, plugin or skill: what it is, how it stands, and what can be done with it.
+import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useWhileSeen } from '@/features/connection/useReading'
+import { useWayBack } from '@/features/shell/useWayBack'
 import { useT } from '@/i18n'
 import { chatApp } from '@/tarn/appChatReference'
 import type { AppItem } from '@/tarn/apps/records'
 import { AppIcon } from '@/ui/artwork/AppIcon'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { ask, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
+import { mayDiscard } from '@/ui/forms/mayDiscard'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_CUT_TEXT, CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { canBeTurnedOff, isAdded, skillBody } from '../appListings'
 import { actionLabel, failureText, itemDescription, kindLabel, removeLabel } from '../appWording'
 import { CopyCard } from '../CopyCard'
 import { isSignedIn, qrTarget } from '../qr/qrTarget'
 import { ServicePluginQrSheet } from '../qr/ServicePluginQrSheet'
 import { useApps, useAppsStore } from '../useApps'
-import { ConnectBlock } from './ConnectBlock'
+import { ConnectBlock, type TypedValues } from './ConnectBlock'
 import { Disclosures } from './Disclosures'
 import { PendingApps } from './PendingApps'
 import { Remark } from './Remark'
@@ -90,6 +95,12 @@ function ItemPage({ item }: { item: AppItem }) {
     state !== 'unavailable' &&
     signIn !== 'setup' &&
     (!added || state === 'attention' || needsScan)
+  const [values, setValues] = useState<TypedValues>({})
+  const isTyped = offersConnect && Object.values(values).some(value => value !== '')
+  const leave = useStableCallback(async () => {
+    if (await mayDiscard(isTyped)) leaveScreen()
+  })
+  useWayBack(isTyped, leave)
   const about = address ? '' : (detail.about ?? itemDescription(item))
   const app = chatApp(item)
 
@@ -145,6 +156,7 @@ function ItemPage({ item }: { item: AppItem }) {
   const waitsForDetail = stale && (kind === 'skill' || kind === 'plugin' || (kind === 'connector' && added))
   return (
     <View style={{ gap: space.xl }}>
+      <Stack.Screen options={androidBackHeader('', null, true, leave)} />
       <Head item={item} about={about} />
       {added && state !== 'attention' && <StateLine item={item} />}
       {app && <UseAppInChat app={app} busy={busy} />}
@@ -166,6 +178,8 @@ function ItemPage({ item }: { item: AppItem }) {
       {offersConnect && (
         <ConnectBlock
           item={item}
+          values={values}
+          onValues={setValues}
           detail={detail}
           stale={stale}
           onScan={service ? scanAgain : null}

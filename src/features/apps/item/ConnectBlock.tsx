@@ -1,5 +1,4 @@
 // What it takes to connect an item: the values that it asks for, a sign-in in the browser, or a code to scan.
-import { useState } from 'react'
 import { t, tMaybe, useT } from '@/i18n'
 import { OPTIONAL } from '@/i18n/words'
 import type { AppDetail, AppItem } from '@/tarn/apps/records'
@@ -13,8 +12,13 @@ import { useApps, useAppsStore } from '../useApps'
 import { WaitingForSignIn } from '../WaitingForSignIn'
 import { Remark } from './Remark'
 
+/** By the names of the fields. Keys are kept nowhere. */
+export type TypedValues = Readonly<Record<string, string>>
+
 interface ConnectBlockProps {
   item: AppItem
+  values: TypedValues
+  onValues: (values: TypedValues) => void
   detail: AppDetail
   /** The detail is still on its way. */
   stale: boolean
@@ -24,11 +28,11 @@ interface ConnectBlockProps {
   onAttempt: (title: string, work: () => Promise<unknown>) => Promise<void>
 }
 
-export function ConnectBlock({ item, detail, stale, onScan, onAttempt }: ConnectBlockProps) {
+export function ConnectBlock(props: ConnectBlockProps) {
+  const { item, values, onValues, detail, stale, onScan, onAttempt } = props
   const t = useT()
   const store = useAppsStore()
   const { busy: busyItems, waiting } = useApps()
-  const [values, setValues] = useState<Readonly<Record<string, string>>>({})
 
   const waitingAt = waiting.get(item.id)
   // One that is there and works is only scanned anew.
@@ -41,7 +45,7 @@ export function ConnectBlock({ item, detail, stale, onScan, onAttempt }: Connect
     onAttempt(t('Could not connect'), async () => {
       const { url } = await store.connect(item, values)
       // What was typed may be needed again until the sign-in is through.
-      if (!url) setValues({})
+      if (!url) onValues({})
     })
   return (
     <>
@@ -66,7 +70,7 @@ export function ConnectBlock({ item, detail, stale, onScan, onAttempt }: Connect
             key={name}
             label={required ? tMaybe(label) : t(OPTIONAL, { label: tMaybe(label) })}
             value={typedValue(values, name)}
-            onChangeText={text => setValues(now => ({ ...now, [name]: text }))}
+            onChangeText={text => onValues({ ...values, [name]: text })}
             secret={secret}
             help={description}
           />
@@ -87,7 +91,7 @@ export function ConnectBlock({ item, detail, stale, onScan, onAttempt }: Connect
 }
 
 /** A field's name comes from outside, and may be one that every object has. */
-const typedValue = (values: Readonly<Record<string, string>>, name: string) =>
+const typedValue = (values: TypedValues, name: string) =>
   Object.hasOwn(values, name) ? (values[name] ?? '') : ''
 
 const scanLabel = (again: boolean) =>
