@@ -71,6 +71,8 @@ export const zh_files: Readonly<Record<string, string>> = {
   'Sync failed': '同步失败',
   "Couldn't create the pull request": '无法创建拉取请求',
   'Branch name is required.': '请填写分支名称。',
+  'The branch was made, but your computer isn’t on it yet. Choose it in the list.':
+    '分支已创建，但电脑还没有切换过去。请在列表中选择它。',
   'Nothing is staged to commit.': '没有已暂存的内容可以提交。',
   'Other files are staged by now. Look at them and try again.': '已暂存的文件有变化。请查看后重试。',
   'The branch has changed on your computer. Look at it and try again.':

@@ -7,7 +7,7 @@ import type { Computer } from '../adapter/computer'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
 import { withStatusOnly } from '../files/unifiedPatch'
 import { done, doneIf } from '../link/ask'
-import { deliveryAfter, TarnRpcError, Unconfirmed } from '../link/failures'
+import { deliveryAfter, HalfDone, TarnRpcError, Unconfirmed } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
 import { commitMessageFromSummary } from '../words/git'
 import type { GitOperation } from '../words/gitFailures'
@@ -144,13 +144,15 @@ export async function runGitAction(
           return branches.some(({ name }) => name === branch)
         })
       }
-      await git(
-        'git.checkout',
-        'checkout',
-        { branch },
-        async () => (await statusOf(computer, cwd)).branch === branch,
-      )
-      forgetBranches(computer)
+      const isThere = async () => (await statusOf(computer, cwd)).branch === branch
+      try {
+        await git('git.checkout', 'checkout', { branch }, isThere)
+      } catch (failure) {
+        if (request.action === 'checkout' || deliveryAfter(failure) === 'unsure') throw failure
+        throw new HalfDone('The branch was made, but your computer isn’t on it yet. Choose it in the list.')
+      } finally {
+        forgetBranches(computer)
+      }
       return {}
     }
   }

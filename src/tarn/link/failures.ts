@@ -67,6 +67,16 @@ export class NotDone extends TarnRpcError {
   }
 }
 
+/** The first step of a change is done, and the next one isn't. The words say where it stands. */
+export class HalfDone extends TarnRpcError {
+  override name = 'HalfDone'
+  override readonly title = 'Only half done'
+
+  constructor(text: TextKey) {
+    super(t(text))
+  }
+}
+
 /** The computer no longer accepts this phone's pairing. */
 export class TarnUnauthorizedError extends TarnRpcError {
   override name = 'TarnUnauthorizedError'

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { unreachable } from '../link/failures'
 import { sampleProject } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { recordOf } from '../tools/payload'
@@ -155,6 +156,10 @@ describe('actions', () => {
     expect(sent('git.checkout')).toMatchObject([{ payload: { branch: 'lamps' } }])
     await ask('project.git')
     expect(sent('git.listBranches')).toHaveLength(2)
+
+    computer.link.answer('git.checkout', () => Promise.reject(unreachable()))
+    await expect(act('createBranch', { branch: 'wicks' })).rejects.toThrow('The branch was made')
+    await expect(act('checkout', { branch: 'wicks' })).rejects.toThrow(unreachable().message)
   })
 
   test('nothing staged is nothing to commit or to take back', async () => {

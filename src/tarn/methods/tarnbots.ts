@@ -9,7 +9,7 @@ import { configureSession, type SessionSettings } from '../adapter/sessionChange
 import { leavesNoTrace, nextStep } from '../adapter/untilKnown'
 import { inTime } from '../clock'
 import { type Done, done, doneIf } from '../link/ask'
-import { TarnbotGone, TarnRpcError } from '../link/failures'
+import { HalfDone, TarnbotGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection } from '../live/records'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
 import { ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
@@ -249,16 +249,9 @@ async function takeOver(computer: Computer, command: DesktopCommand, now: () => 
       () => structuralEqual(now(), before),
     )
   } catch {
-    throw new HalfDone()
-  }
-}
-
-class HalfDone extends TarnRpcError {
-  override name = 'HalfDone'
-  override readonly title = 'Only half done'
-
-  constructor() {
-    super(t('The Tarnbot has it, but its open chat doesn’t yet. Choose it again when your computer is back.'))
+    throw new HalfDone(
+      'The Tarnbot has it, but its open chat doesn’t yet. Choose it again when your computer is back.',
+    )
   }
 }
 

@@ -43,7 +43,10 @@ export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: Branc
     const isNew = action === 'createBranch'
     const title = branchWords(language, isNew ? 'notCreated' : 'notSwitched')
     void run(
-      failure => tell(title, failure),
+      failure => {
+        tell(title, failure)
+        void refresh()
+      },
       async () => {
         await runGit({ action, branch })
         if (isNew) {
