@@ -35,7 +35,7 @@ import { Places } from './places'
 import type { HubChat, Tarnbot } from './records'
 import { forgetStops } from './stops'
 import { unavailable } from './unavailable'
-import { untilMade, untilSet } from './untilKnown'
+import { untilMade, untilSet, WAITING } from './untilKnown'
 import { Watch } from './watch'
 
 export interface AdapterFacilities extends PhoneFacilities {
@@ -176,7 +176,7 @@ export class TarnAdapter implements Computer {
     const payload = { ...command, commandId, createdAt }
     const send = (limits?: AskOptions) =>
       answerTo(this.link, 'orchestration.dispatchCommand', payload, done, { ...limits, ...options })
-    if (once) return send()
+    if (once) return send(WAITING)
     const look = lookFor(this, command)
     return look ? untilSet(this.phone.clock, send, look) : untilMade(send)
   }

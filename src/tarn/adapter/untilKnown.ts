@@ -8,8 +8,9 @@ import { AT_ONCE_MS } from '../link/requestKinds'
 /** While the link lives, the computer is at it. What takes this long is told to be unconfirmed, never to have failed. */
 const ANSWER_MS = 300_000
 const SOON: AskOptions = { leavesWithinMs: AT_ONCE_MS }
+/** For what may be sent again, and what is half done: it waits for the link. */
+export const WAITING = { leavesWithinMs: 30_000 } as const
 const MOST_TRIES = 3
-const NEXT_STEP_MS = 30_000
 /** What was on its way when the link broke may still be read there. */
 const LOOK_AGAIN_MS = 2000
 
@@ -19,7 +20,7 @@ type Ask<Answer> = (options: AskOptions) => Promise<Answer>
 export async function untilMade<Answer>(ask: Ask<Answer>): Promise<Answer> {
   for (let tries = 1; tries <= MOST_TRIES; tries++) {
     try {
-      return await ask({ timeoutMs: ANSWER_MS, leavesWithinMs: tries === 1 ? 30_000 : SOON.leavesWithinMs })
+      return await ask({ timeoutMs: ANSWER_MS, ...(tries === 1 ? WAITING : SOON) })
     } catch (failure) {
       const delivery = deliveryAfter(failure)
       if (delivery === 'refused' || (delivery === 'not sent' && tries === 1)) throw failure
@@ -53,7 +54,7 @@ export async function nextStep(
 ): Promise<void> {
   for (let tries = 1; isWanted(); tries++) {
     try {
-      await take({ leavesWithinMs: NEXT_STEP_MS })
+      await take(WAITING)
       return
     } catch (failure) {
       if (deliveryAfter(failure) !== 'not sent' || tries === MOST_TRIES) throw failure
