@@ -132,8 +132,38 @@ async function tapOn(page: Page, place: Place, beats: number[]) {
   }
 }
 
+/** Where a button stands, the ways to it, what it sends, and what would undo that. */
+const ACTS: [address: string, ways: (string | RegExp)[], button: string, sends: string, undoes?: string][] = [
+  ['/automations/task-papers', [], 'Run now', 'automation.runNow', 'automation.cancelRun'],
+  [
+    '/project/project-lighthouse/session/thread-welcome',
+    ['Chat options', 'Share'],
+    'Create share link',
+    'guestShare.create',
+    'guestShare.close',
+  ],
+  ['/changes?projectId=project-lighthouse', ['Stage All', /^Commit \d/], 'Commit', 'git.runStackedAction'],
+  ['/apps', ['Plugins'], 'Install Build Web Apps', 'provider.installPlugin'],
+  ['/automations', ['Import from CLI'], 'Import all', 'automation.importExternal'],
+]
+
 test.describe('on a clock of its own', () => {
   test.beforeEach(({ page }) => page.clock.install())
+
+  test('a quick second tap does nothing twice, and undoes nothing', async ({ phone, page, desktop }) => {
+    await phone.pair()
+    for (const [address, ways, button, sends, undoes = 'nothing'] of ACTS) {
+      await phone.open(address)
+      for (const way of ways) await phone.tap(way)
+      const place = await placeOf(page, button)
+      await holdTime(page)
+      await tapOn(page, place, [160, 300, 300])
+      await page.clock.resume()
+      await desktop.untilReceived(sends)
+      expect(await desktop.received(sends), button).toHaveLength(1)
+      expect(await desktop.received(undoes), button).toHaveLength(0)
+    }
+  })
 
   test('a second tap beside a menu approves nothing', async ({ phone, page, desktop }) => {
     await phone.pair()

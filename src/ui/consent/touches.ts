@@ -7,7 +7,7 @@ import type { Pressable, Touch, TouchWatch, WhatLiesAt } from '@/platform/everyT
 import { createListeners } from '../listeners'
 
 /** Nobody reads something new, decides and presses it sooner. */
-const QUICK_MS = 800
+export const QUICK_MS = 800
 /** Two taps with less between them are one double tap. */
 const DOUBLE_TAP_MS = 200
 /** Nobody repeats by mistake what took a finger so long. */

@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { useOneAtATime } from './useOneAtATime'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+function RunNow({ work }: { work: () => Promise<void> }) {
+  const { busy, run } = useOneAtATime()
+  return (
+    <button type="button" onClick={() => void run('', work)}>
+      {busy ? 'busy' : 'at rest'}
+    </button>
+  )
+}
+
+test('a double tap acts once, however quickly the computer answers', async () => {
+  vi.useFakeTimers()
+  const work = vi.fn(async () => {})
+  const page = document.createElement('div')
+  await act(() => createRoot(page).render(<RunNow work={work} />))
+  const pressAfter = async (ms: number) => {
+    await act(() => vi.advanceTimersByTimeAsync(ms))
+    await act(async () => page.querySelector('button')!.click())
+  }
+  for (const pause of [0, 100, 350]) await pressAfter(pause)
+  expect(work).toHaveBeenCalledOnce()
+  expect(page.textContent).toBe('busy')
+  await pressAfter(800)
+  expect(work).toHaveBeenCalledTimes(2)
+})
