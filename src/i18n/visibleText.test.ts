@@ -54,6 +54,7 @@ test.each([
   ['ma\u200ain', 'ma⟨U+200A⟩in'],
   ['main\xa0', 'main⟨U+00A0⟩'],
   ['main\u3164', 'main⟨U+3164⟩'],
+  ['Tarn · main\xa0 · \xa0web', 'Tarn · main⟨U+00A0⟩ · ⟨U+00A0⟩web'],
 ])('two names that differ never look the same: %j', (name, shown) => expect(visibleName(name)).toBe(shown))
 
 test('ordinary names look as they always did', () => {

@@ -65,9 +65,9 @@ export const nameOf = (run: string) => `U+${run.codePointAt(0)!.toString(16).toU
 const ORDINARY = /^[\n\t\x20-\x7e]*$/
 const LETTER = 'A-Za-z\\xc0-\\u1fff\\u3040-\\ud7ff'
 const NARROW = '\\u2004-\\u200a\\u202f\\u205f'
-/** Nobody sees a narrow one before a name or between two letters, and none at the end. */
+/** Nobody sees a narrow one before a name or between two letters, and none at the end, or before a point that parts. */
 const LOST_BLANKS = new RegExp(
-  `^[${NARROW}\\xa0]+|[${WIDE_BLANKS}]+$|(?<=[${LETTER}])[${NARROW}]+(?=[${LETTER}])`,
+  `(?<=^| · )[${NARROW}\\xa0]+|[${WIDE_BLANKS}]+(?=$| · )|(?<=[${LETTER}])[${NARROW}]+(?=[${LETTER}])`,
   'gu',
 )
 

@@ -18,6 +18,7 @@ import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useWrapPreference } from '@/ui/navigation/wrapPreference'
 import { AppText } from '@/ui/text/AppText'
+import { AsWritten } from '@/ui/text/Text'
 import { inMiddle, space, useColors, widths, withAlpha } from '@/ui/theme/theme'
 import { type CodeRow, CodeView } from './CodeView'
 import { CsvFilePreview } from './previews/CsvFilePreview'
@@ -71,7 +72,8 @@ export function FileScreen({ file, line }: FileScreenProps) {
           headerTitleAlign: 'center',
           headerTitle: () => (
             <CodeHeaderTitle name={name}>
-              {isText(kind) ? `${dir || '/'}${count}` : t(KIND_LABELS[kind])}
+              {isText(kind) ? dir || '/' : t(KIND_LABELS[kind])}
+              {isText(kind) && count && <AsWritten>{count}</AsWritten>}
             </CodeHeaderTitle>
           ),
           headerLeft: () => <LeaveButton onPress={leaveScreen} />,

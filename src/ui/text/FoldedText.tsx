@@ -5,7 +5,7 @@ import { useT } from '@/i18n'
 import { PillButton } from '../forms/PillButton'
 import { space } from '../theme/theme'
 import { AppText, type AppTextProps } from './AppText'
-import { Text } from './Text'
+import { AsWritten } from './Text'
 import { useCutText } from './useCutText'
 
 interface FoldedTextProps extends Pick<AppTextProps, 'variant' | 'style'> {
@@ -22,8 +22,7 @@ export function FoldedText({ text, lines, ...look }: FoldedTextProps) {
     <View style={{ gap: space.md }}>
       {/* Another text may fill the same lines, and would be taken to be as long. */}
       <AppText key={text} {...look} {...watch}>
-        {/* It has its marks, which are no part of a name. */}
-        <Text>{text}</Text>
+        <AsWritten>{text}</AsWritten>
       </AppText>
       {isCut && (
         <PillButton

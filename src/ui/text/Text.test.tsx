@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Shimmer } from '../shimmer/Shimmer'
 import { AppText } from './AppText'
 import { FoldedText } from './FoldedText'
-import { Text } from './Text'
+import { AsWritten, Text } from './Text'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
@@ -58,6 +58,17 @@ for (const [what, text] of Object.entries(WORST)) {
     expect(whole.length).toBeLessThan(AS_CHEAP_AS_LETTERS.has(what) ? MANY + 1 : 40_000)
   })
 }
+
+test('names from outside are marked, and what the app writes between them never is', async () => {
+  const line = (
+    <AppText numberOfLines={1}>
+      {'main\xa0'}
+      <AsWritten>{'\xa0 ·\u2009 '}</AsWritten>
+      <AppText>{'\u202egnp.js'}</AppText>
+    </AppText>
+  )
+  expect(await drawn(line)).toBe('main⟨U+00A0⟩\xa0 ·\u2009 ⟨U+202E⟩gnp.js')
+})
 
 test('a long text can be read to its end, and an honest one at once', async () => {
   const log = many('The lamp turns every ten seconds.\n')

@@ -17,11 +17,17 @@ const LinesAround = createContext<number | undefined>(undefined)
 export function useWordsInSight({ children, numberOfLines }: TextProps): ReactNode {
   const around = use(LinesAround)
   const shown = drawn(children, words => {
-    if (numberOfLines) return quickToDraw(named(words, numberOfLines))
-    return around ? quickToDraw(startOf(words, around)) : inPortions(words)
+    const lines = numberOfLines ?? around
+    return lines ? quickToDraw(named(words, lines)) : inPortions(words)
   })
   if (!numberOfLines || typeof children === 'string') return shown
   return <LinesAround value={numberOfLines}>{shown}</LinesAround>
+}
+
+/** Within a text: what the app itself wrote, as blanks and points between names, and what has its marks already. */
+export function AsWritten({ children }: { children: string }) {
+  const around = use(LinesAround)
+  return around ? quickToDraw(startOf(children, around)) : inPortions(children)
 }
 
 function drawn(children: ReactNode, draw: (words: string) => ReactNode): ReactNode {

@@ -12,7 +12,7 @@ import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { Text } from '@/ui/text/Text'
+import { AsWritten } from '@/ui/text/Text'
 import { useCutText } from '@/ui/text/useCutText'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { type Approval, approvalReply, type Decision, reasonShown } from './approval'
@@ -148,8 +148,7 @@ function Target({ approval, rows, title, reason }: TargetProps) {
     <View style={command ? styles.code : styles.plain}>
       {target !== '' && (
         <AppText variant={command ? 'code' : 'ui'} style={command && { fontFamily: MONO_FONT }} {...watch}>
-          {/* It has its marks, which are no part of a name. */}
-          <Text>{target}</Text>
+          <AsWritten>{target}</AsWritten>
         </AppText>
       )}
       {hasDetails && (

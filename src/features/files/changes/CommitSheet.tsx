@@ -6,6 +6,7 @@ import { ifRead } from '@/tarn/unread'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
+import { AsWritten } from '@/ui/text/Text'
 import { space, tabularNums, useColors } from '@/ui/theme/theme'
 import { aheadAndBehind } from './branchWords'
 import { ChangedLineCounts, formatCount } from './counts'
@@ -87,9 +88,15 @@ function Summary({ staged, changed, subject, status }: SummaryProps) {
       : t('No uncommitted changes')
   return (
     <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={tabularNums}>
-      {n > 0 ? `${t('{n} staged files', { n, count: formatCount(n) })}\u00a0 ` : words}
+      {n > 0 ? (
+        <AsWritten>{`${t('{n} staged files', { n, count: formatCount(n) })}\u00a0 `}</AsWritten>
+      ) : (
+        words
+      )}
       {n > 0 && <ChangedLineCounts file={{ additions: sum('additions'), deletions: sum('deletions') }} />}
-      {branches && !branches.remote && !subject && `\u00a0 ·\u00a0 ${t('No remote to push to')}`}
+      {branches && !branches.remote && !subject && (
+        <AsWritten>{`\u00a0 ·\u00a0 ${t('No remote to push to')}`}</AsWritten>
+      )}
     </AppText>
   )
 }

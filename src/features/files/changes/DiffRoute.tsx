@@ -11,6 +11,7 @@ import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { useWrapPreference } from '@/ui/navigation/wrapPreference'
 import { AppText } from '@/ui/text/AppText'
+import { AsWritten } from '@/ui/text/Text'
 import { useColors } from '@/ui/theme/theme'
 import { type CodeRow, CodeView } from '../CodeView'
 import { FileNotice } from '../previews/FileNotice'
@@ -48,7 +49,8 @@ export function DiffRoute() {
                   {STATUS_LETTER[file.status]}{' '}
                 </AppText>
               )}
-              {`${dir || '/'}\u00a0 `}
+              {dir || '/'}
+              <AsWritten>{'\u00a0 '}</AsWritten>
               {file && <ChangedLineCounts file={file} />}
             </CodeHeaderTitle>
           ),

@@ -12,6 +12,7 @@ import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
+import { AsWritten } from '@/ui/text/Text'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { MessageSheet } from '../sheets/MessageSheet'
 import { ChangedLines, changedLines } from './ChangedLines'
@@ -146,7 +147,7 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
           {failed && (
             <AppText variant="secondary" tone="danger" numberOfLines={1} style={layout.failed}>
               {/* A browser drops a plain space that a text begins with. */}
-              {failed.replace(/^ /, '\u00a0')}
+              <AsWritten>{failed.replace(/^ /, '\u00a0')}</AsWritten>
             </AppText>
           )}
         </View>
