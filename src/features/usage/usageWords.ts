@@ -28,11 +28,14 @@ export function highUseWarning(cards: readonly UsageCard[], context?: UsageMeter
 }
 
 export function resetLines(cards: readonly UsageCard[]): CardLine[] {
-  return cards.flatMap(({ provider, rows }) =>
-    rows.flatMap(({ label, reset }) =>
-      reset === null ? [] : { label: `${provider} · ${usageWindowWords(label)}`, value: reset },
-    ),
-  )
+  return cards.flatMap(card => {
+    // Two accounts of one provider are told apart by their plans.
+    const isOnly = cards.every(other => other === card || other.provider !== card.provider)
+    const account = isOnly ? card.provider : withPlan(card)
+    return card.rows.flatMap(({ label, reset }) =>
+      reset === null ? [] : { label: `${account} · ${usageWindowWords(label)}`, value: reset },
+    )
+  })
 }
 
 const withPlan = ({ provider, plan }: UsageCard) => (plan ? `${provider} · ${plan}` : provider)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseMarkdown } from './blocks'
-import { plainText } from './plainText'
+import { plainExcerpt, plainText } from './plainText'
 import { numberWords, splitWords, wordsEnd } from './words'
 
 test('words are numbered through the whole text, but not in links, code and formulas', () => {
@@ -35,3 +35,10 @@ test.each([
   expect(plainText(markdown)).toBe(plain)
   expect(plainText(markdown)).toBe(plain)
 })
+
+test.each([
+  ['…ng**, **run the tests**, or *ligh…', '…ng, run the tests, or ligh…'],
+  ['…open src/*.ts and 2 * 3…', '…open src/*.ts and 2 * 3…'],
+  ['| Month | Wind | | --- | --- | | May | NW |', 'Month Wind May NW'],
+  ['a || b', 'a || b'],
+])('of the piece %j one reads %j', (piece, shown) => expect(plainExcerpt(piece)).toBe(shown))

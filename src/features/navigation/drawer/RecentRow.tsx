@@ -1,7 +1,7 @@
 // A chat, a Tarnbot or a room in the drawer; in search results also what was said there.
 import { memo } from 'react'
 import { View } from 'react-native'
-import { plainText } from '@/features/markdown/text/plainText'
+import { plainExcerpt } from '@/features/markdown/text/plainText'
 import { logoHarnessForModel } from '@/features/models/catalog/cachedModelCatalog'
 import { chatRowLabel, type RecentConversation, recentLine } from '@/features/sessions/recentConversations'
 import { useT } from '@/i18n'
@@ -44,7 +44,7 @@ export const RecentRow = memo(function RecentRow({
   const styles = useStyles()
   const name = useNameOf(row)
   const line = recentLine(row)
-  const excerpt = plainText(searchHit?.excerpt)
+  const excerpt = plainExcerpt(searchHit?.excerpt)
   const emphasised = unread || line.status === 'waiting'
   const mark = line.status === 'working' ? 'working' : emphasised ? 'waiting' : 'idle'
   const isChat = row.kind === 'chat'
