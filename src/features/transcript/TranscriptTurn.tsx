@@ -111,7 +111,9 @@ function ItemPlace({ id, above, children }: React.PropsWithChildren<{ id: string
     }
   })
   return (
-    <View ref={note} style={{ paddingTop: above }}>
+    <View ref={note}>
+      {/* No padding: where that changes, a browser doesn't hold the place of who reads the item. */}
+      <View style={{ height: above }} />
       {children}
     </View>
   )
