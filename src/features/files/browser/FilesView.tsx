@@ -89,9 +89,11 @@ function Tree({ folder }: { folder: WorkingFolder }) {
       keyboardShouldPersistTaps="handled"
       contentContainerStyle={room}
       ListEmptyComponent={
-        <Note>
-          {error ?? (ready ? t('This folder is empty.') : (whyAway ?? t('Reading from your computer…')))}
-        </Note>
+        error ? (
+          <Missing reason={error} onRetry={pull.onRefresh} />
+        ) : (
+          <Note>{ready ? t('This folder is empty.') : (whyAway ?? t('Reading from your computer…'))}</Note>
+        )
       }
       refreshControl={
         <RefreshControl
@@ -141,7 +143,13 @@ function Found({ folder, text }: { folder: WorkingFolder; text: string }) {
       keyboardShouldPersistTaps="handled"
       contentContainerStyle={room}
       {...(truncated && { ListFooterComponent: <Note>{t('There is more. Type on to find it.')}</Note> })}
-      ListEmptyComponent={<Note>{error ?? (searching ? t('Searching…') : t('No matching files.'))}</Note>}
+      ListEmptyComponent={
+        error ? (
+          <Missing reason={error} onRetry={refresh} />
+        ) : (
+          <Note>{searching ? t('Searching…') : t('No matching files.')}</Note>
+        )
+      }
     />
   )
 }
