@@ -85,11 +85,13 @@ export function LinkNotice({ children }: { children: ReactNode }) {
 
 /**
  * For the frame: `<SessionScreen {...useConnectionBelow()}>`. Empty while all is well. What went wrong in the chat
- * itself shows while the link has nothing to tell.
+ * itself shows while the link has nothing to tell, with the way to try `again`.
  */
 export function useConnectionBelow(
   error: string | null = null,
+  again?: () => void,
 ): Pick<ScreenChrome, 'below' | 'belowHeight' | 'belowPasses'> {
+  const t = useT()
   const state = useConnectionLine()
   const { fontScale } = useWindowDimensions()
   if (state === 'none' && !error) return {}
@@ -101,7 +103,14 @@ export function useConnectionBelow(
     }
   }
   return {
-    below: state === 'none' ? <Band text={error ?? ''} color="danger" /> : <ConnectionBand state={state} />,
+    below:
+      state === 'none' ? (
+        <Band text={error ?? ''} color="danger">
+          {again && <Way label={t('Try again')} onPress={again} />}
+        </Band>
+      ) : (
+        <ConnectionBand state={state} />
+      ),
     belowHeight: bandHeight(fontScale),
   }
 }

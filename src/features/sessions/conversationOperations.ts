@@ -114,6 +114,12 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       }
     },
 
+    readAgain(id) {
+      conversations.change(id, { error: null })
+      // Whoever follows it reads it whole, then follows it anew.
+      core.watches.get(id)?.close()
+    },
+
     async loadOlder(id) {
       const firstShown = () => {
         const { history, turns } = conversations.get(id)

@@ -1,7 +1,8 @@
 // Reads a whole conversation at once, where no watch tells of it: after something was done in a chat that isn't on
 // screen, and whenever following one fails.
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import { windowStart } from '@/tarn/conversation/paging'
-import { deliveryAfter, MISSING, TarnRpcError } from '@/tarn/link/failures'
+import { isLinkLost, MISSING, TarnRpcError } from '@/tarn/link/failures'
 import { foldFrames, isStartingUp } from './foldFrames'
 import type { WorkspaceCore } from './workspaceCore'
 
@@ -31,6 +32,6 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
 /** Of a lost link the screen tells anyway, and only as long as it is lost; the chat is followed again after it. */
 function showFailure(core: WorkspaceCore, id: string, failure: unknown): void {
   const isMissing = failure instanceof TarnRpcError && failure.code === MISSING
-  if (deliveryAfter(failure) !== 'refused' || (isMissing && isStartingUp(core, id))) return
-  core.conversations.change(id, { error: failure instanceof Error ? failure.message : String(failure) })
+  if (isLinkLost(failure) || (isMissing && isStartingUp(core, id))) return
+  core.conversations.change(id, { error: saidFailure(failure) })
 }

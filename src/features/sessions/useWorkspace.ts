@@ -70,6 +70,8 @@ export interface SessionChanges {
 export interface ConversationOperations {
   /** Follows one conversation, the one named last. The stop ends it only while it is still the one followed. */
   watch(conversationId: string | null): Stop
+  /** For one that is watched and couldn't be read. */
+  readAgain(conversationId: string): void
   /** The message shows at once, and leaves the phone when `mayLeave` resolves. */
   sendMessage(
     conversationId: string,

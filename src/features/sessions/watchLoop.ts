@@ -113,7 +113,7 @@ export class WatchLoop {
         const frames = await watch.next(FRAME_WAIT_MS)
         if (!this.isActive || !isSame()) return
         if (frames.length > 0 && !this.apply(frames)) return
-        if (frames.length > 0) this.core.current.add(this.id)
+        if (frames.some(({ unread }) => !unread)) this.core.current.add(this.id)
       }
     } finally {
       watch.close()

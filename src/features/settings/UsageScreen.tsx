@@ -41,6 +41,7 @@ export function UsageScreen() {
           tarnModelCount={catalog ? managedModelCount(catalog) : undefined}
           loading={loading && data === null}
           error={error}
+          onRetry={again}
           onSelectMeter={(meter, groupTitle) => setSelected({ meter, groupTitle })}
         />
       </SettingsPage>

@@ -25,7 +25,7 @@ test('a page that turns out to be slides is read as such afterwards', async () =
       'pageTypes.read': { page: record('slides'), kind: 'slides', data: '[]' },
     },
   )
-  expect(await content).toMatchObject({ typed: { data: '[]' }, drafts: [] })
+  expect(await content).toMatchObject({ typed: { data: '[]' }, drafts: { unreadBecause: 'pages.drafts' } })
   expect(words).toEqual(['pages.drafts', 'pages.read', 'pageTypes.read'])
 })
 

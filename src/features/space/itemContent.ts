@@ -5,6 +5,7 @@ import { isTypedItemKind, type SpaceItemKind } from '@/tarn/space/items'
 import type { PageDraft, PageRead, PageTypeRead, SpaceOutput } from '@/tarn/space/records'
 import { parseWorkbookFromContent } from '@/tarn/space/sheets/workbook'
 import { parseSlidesFromContent } from '@/tarn/space/slides'
+import { type OrUnread, orUnread } from '@/tarn/unread'
 import { fenced } from '@/tarn/words/fenced'
 
 export interface WantedItem {
@@ -26,7 +27,7 @@ export interface ItemContent {
   text?: string
   /** It is longer than the computer sends: what is there is only its beginning. */
   isCut?: boolean
-  drafts: readonly PageDraft[]
+  drafts: OrUnread<readonly PageDraft[]>
 }
 
 const READS_AS_MARKDOWN = /\.(?:md|markdown|txt|json|csv)$/i
@@ -60,10 +61,7 @@ async function readPage(command: Command, { id, kind }: WantedItem): Promise<Ite
   const readTyped = () => command('pageTypes.read', { pageId: id }).catch(noted)
   const [drafts, page, first] = await Promise.all([
     // Asked first, or its few words would wait behind a long page, which is worth showing without them.
-    command('pages.drafts', { pageId: id }).then(
-      answer => answer.drafts,
-      () => [],
-    ),
+    orUnread(command('pages.drafts', { pageId: id }).then(answer => answer.drafts)),
     command('pages.read', { pageId: id }).catch(noted),
     isTypedItemKind(kind) ? readTyped() : undefined,
   ])

@@ -23,6 +23,7 @@ interface UsageMetersBodyProps {
   tarnModelCount?: number
   loading?: boolean
   error?: string | null
+  onRetry?: () => void
   /** Worked out of the meters unless given; null shows none. */
   warning?: string | null
   showResetSection?: boolean
@@ -33,7 +34,16 @@ interface UsageMetersBodyProps {
 }
 
 export function UsageMetersBody(props: UsageMetersBodyProps) {
-  const { contextMeter, cards, tarnState, tarnModelCount, loading = false, error, onSelectMeter } = props
+  const {
+    contextMeter,
+    cards,
+    tarnState,
+    tarnModelCount,
+    loading = false,
+    error,
+    onRetry,
+    onSelectMeter,
+  } = props
   const { showResetSection = false, resets = resetLines(cards) } = props
   const { warning = highUseWarning(cards, contextMeter) } = props
   const language = useLanguage()
@@ -42,7 +52,7 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
   if (loading && isEmpty && !tarnState) {
     return <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xxxl }} />
   }
-  if (error && isEmpty && !tarnState) return <Missing reason={error} />
+  const isRead = cards.length > 0 || (!loading && !error)
   return (
     <View style={{ gap: space.xl }}>
       {contextMeter && <ContextSection meter={contextMeter} onSelect={onSelectMeter} />}
@@ -69,7 +79,7 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
           )
         })}
       </Rows>
-      {showResetSection && (
+      {showResetSection && isRead && (
         <Section title={usageWords('resets')}>
           <UsageMeterCard
             meters={[]}
@@ -78,16 +88,17 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
           />
         </Section>
       )}
-      {!loading && isEmpty && !error && !showResetSection && (
+      {isRead && isEmpty && !showResetSection && (
         <AppText tone="inkSecondary" style={{ textAlign: 'center' }}>
           {tarnUsageMessage(language, 'settings.usage.personal.emptyTitle')}
         </AppText>
       )}
-      {error ? (
+      {error && cards.length === 0 && <Missing reason={error} onRetry={onRetry} />}
+      {error && cards.length > 0 && (
         <AppText variant="secondary" tone="danger" style={{ marginHorizontal: space.xl }}>
           {error}
         </AppText>
-      ) : null}
+      )}
     </View>
   )
 }

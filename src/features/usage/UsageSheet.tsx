@@ -98,6 +98,7 @@ export function UsageSheetView(props: UsageSheetViewProps) {
           cards={cards}
           loading={loading && cards.length === 0}
           error={error}
+          onRetry={onRefresh}
           showResetSection
           onSelectMeter={(meter, groupTitle) => setSelected({ meter, groupTitle })}
         />

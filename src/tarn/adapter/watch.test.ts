@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
+import { ComputerRefused } from '../link/failures'
 import { settle } from '../testing/manualClock'
 import { sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -145,4 +146,15 @@ test('a reader waits for news, until its time is up or the watch ends', async ()
   watch.close()
   expect(await waiting).toEqual([])
   await expect(watch.next(10_000)).rejects.toThrow('The conversation watch ended.')
+})
+
+test('a chat that the computer refuses to tell says why, until it is told', async () => {
+  const refusal = Promise.reject(new ComputerRefused('The disk is full.'))
+  computer.link.answer('orchestration.getThreadDetailSnapshot', () => refusal)
+  const watch = await computer.adapter.openWatch('thread', { tail: 3 })
+  computer.link.end('orchestration.subscribeThread')
+  await settle()
+  expect(watch.take()).toEqual([{ error: 'The disk is full.', unread: true }])
+  computer.showsThread(chat(2))
+  expect(watch.take()).toMatchObject([{ order: ['q0', 'q1'], busy: false }])
 })

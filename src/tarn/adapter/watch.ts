@@ -1,11 +1,12 @@
 // Follows one conversation for a screen: what changed in its turns is handed over in frames, some sixteen times a
 // second at most, however fast the words stream.
 import { subscribeLanguage, type TextKey, t } from '@/i18n'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { Clock, Stop } from '../clock'
 import { dispatchGraceExpiryAt } from '../conversation/busy'
 import { type TurnWindow, windowStart } from '../conversation/paging'
 import type { Conversation, Turn } from '../conversation/types'
-import { TarnRpcError } from '../link/failures'
+import { isLinkLost, TarnRpcError } from '../link/failures'
 import { Listeners } from '../listeners'
 import type { Thread } from '../live/records'
 import type { TarnLive } from '../live/tarnLive'
@@ -80,14 +81,17 @@ export class Watch {
         this.tellAll()
       }
     })
-    // What can't be read now is told by the mirror's later changes.
     live.thread(threadId).then(
       thread => {
         if (threadId !== this.threadId) return
         if (thread) this.look()
         else this.handOver({ error: t(GONE) })
       },
-      () => {},
+      // What comes later is told all the same.
+      (failure: unknown) => {
+        if (threadId === this.threadId && !isLinkLost(failure))
+          this.handOver({ error: saidFailure(failure), unread: true })
+      },
     )
     return () => {
       stopListening()

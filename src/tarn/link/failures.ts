@@ -160,3 +160,7 @@ export const ifUnsupported =
 /** What others fail with never was on its way to the computer, or is its own no. */
 export const deliveryAfter = (failure: unknown): Delivery =>
   failure instanceof TarnRpcError ? failure.delivery : 'refused'
+
+/** For want of a link, which every page tells by itself. Over one that lives, the computer said no, or nothing. */
+export const isLinkLost = (failure: unknown): boolean =>
+  deliveryAfter(failure) !== 'refused' && (failure as TarnRpcError).code !== LATE

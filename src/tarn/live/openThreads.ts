@@ -30,6 +30,7 @@ export class OpenThreads {
     const entry = this.ensure(threadId)
     // What is held may be a minute old in the parts that events don't tell.
     if (wasHeld) entry.refetch()
+    entry.revive()
     const stop = entry.watch(listener)
     this.keep(entry)
     return () => {

@@ -9,6 +9,8 @@ import { editValue, type PathEdit } from './pathEdits'
 export interface WatchFrame {
   /** Set on a frame that only tells that the computer has no such conversation, or not yet. */
   error?: string
+  /** With `error`: it couldn't be read, and nobody knows how it stands. */
+  unread?: true
   /** The ids of all turns in the window, oldest first. */
   order?: readonly string[]
   /** New or changed turns, each complete. */

@@ -14,9 +14,9 @@ export function useStripBelow(
   sessionId?: string,
   error?: string | null,
 ): Pick<ScreenChrome, 'below' | 'belowHeight' | 'belowPasses'> {
-  const connection = useConnectionBelow(error)
+  const { sessions, projects, stop, readAgain } = useWorkspace()
+  const connection = useConnectionBelow(error, () => sessionId && readAgain(sessionId))
   const path = usePathname()
-  const { sessions, projects, stop } = useWorkspace()
   const others = otherWorkingSessions(sessions, sessionId, useProjectNotificationPrefs().mutedIds)
   if (!focused || others.length === 0) return connection
   // For a moment in place of the others, as high as they are: the chat stays where it is.

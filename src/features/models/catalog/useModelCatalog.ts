@@ -35,6 +35,7 @@ interface ShownCatalog {
   catalog: ModelCatalog | null
   /** The last refresh failed; what was known is still shown. */
   error: string | null
+  refresh: () => void
 }
 
 interface Options {
@@ -63,13 +64,17 @@ export function useModelCatalog(
 
   const [failure, setFailure] = useState<{ view: object; message: string } | null>(null)
   const [retries, setRetries] = useState(0)
-  useWhenBack(failure !== null, () => setRetries(retries + 1))
+  const refresh = () => {
+    setFailure(null)
+    setRetries(retries + 1)
+  }
+  useWhenBack(failure !== null, refresh)
   const revision = useModelsRevision(pairing) + retries
   const [firstRevision] = useState(revision)
   useEffect(() => {
     if (!view || isStarting) return
     let wanted = true
-    const refresh = () =>
+    const ask = () =>
       catalogs
         .refresh(view, revision, () => listModels(view.projectId, view.chatId ?? undefined))
         .then(
@@ -81,14 +86,15 @@ export function useModelCatalog(
         })
     const hasCopy = catalogs.seenIn(view) ?? catalogs.lastOf(view.fingerprint)
     const delay = hasCopy && revision === firstRevision ? deferRefreshMs : 0
-    const timer = delay > 0 ? setTimeout(refresh, delay) : void refresh()
+    const timer = delay > 0 ? setTimeout(ask, delay) : void ask()
     return () => {
       wanted = false
       clearTimeout(timer)
     }
   }, [view, isStarting, revision, firstRevision, listModels, deferRefreshMs])
 
-  return { catalog: seen ?? remembered, error: view && failure?.view === view ? failure.message : null }
+  const error = view && failure?.view === view ? failure.message : null
+  return { catalog: seen ?? remembered, error, refresh }
 }
 
 /** The computer's last catalog with the choice of this chat or project laid over it. */

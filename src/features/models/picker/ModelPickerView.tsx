@@ -50,8 +50,8 @@ export function ModelPickerView(props: ModelPickerViewProps) {
   const panel = panelToShow(open, picker)
   useReportedSubpage(panel, back, onSubpageChange)
 
-  const { catalog, choice, error } = picker
-  if (!catalog || !choice) return <Waiting error={error} />
+  const { catalog, choice, error, refresh } = picker
+  if (!catalog || !choice) return <Waiting error={error} onRetry={refresh} />
   const shared = { name: NAME, picker, choice, agents: agentRows(catalog) }
   if (panel !== 'main') {
     return (
@@ -103,7 +103,7 @@ function useReportedSubpage(
   useEffect(() => () => report?.(undefined), [report])
 }
 
-function Waiting({ error }: { error: string | null }) {
+function Waiting({ error, onRetry }: { error: string | null; onRetry: () => void }) {
   const { inkSecondary } = useColors()
   const whyMissing = useWhyMissing(false, error)
   return (
@@ -111,7 +111,7 @@ function Waiting({ error }: { error: string | null }) {
       {whyMissing === null ? (
         <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xxxl }} />
       ) : (
-        <Missing reason={whyMissing} />
+        <Missing reason={whyMissing} onRetry={onRetry} />
       )}
     </SettingsPage>
   )

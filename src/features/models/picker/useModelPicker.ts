@@ -33,6 +33,7 @@ export interface PickerOption extends SettingOption {
 export interface ModelPickerState {
   catalog: ModelCatalog | null
   error: string | null
+  refresh: () => void
   choice: ModelPick | undefined
   model: ModelEntry | undefined
   pick: (entry: ModelEntry) => void
@@ -69,7 +70,8 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   const projects = useInWorkspace(({ routeProjects }) => routeProjects)
   const place = projectId ? chatPlace(projects, projectId) : undefined
   const isTarnbot = sessionId !== undefined && isTarnbotConversation(sessionId)
-  const { catalog, error } = useModelCatalog(place?.id ?? (isTarnbot ? sessionId : undefined), sessionId)
+  const asked = place?.id ?? (isTarnbot ? sessionId : undefined)
+  const { catalog, error, refresh } = useModelCatalog(asked, sessionId)
   const session = useSessionChoice(place, sessionId)
   const ownDraft = useDraftKey(sessionId)
   const nextDraft = useDraftKey()
@@ -124,6 +126,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   return {
     catalog,
     error,
+    refresh,
     choice,
     model,
     pick: entry => {

@@ -1,6 +1,7 @@
 // What the model sheet shows: at once from what this phone remembers of the computer, then from the computer itself.
 import type { ReactNode } from 'react'
 import { ActivityIndicator, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { useReading } from '@/features/connection/useReading'
@@ -54,7 +55,10 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
   const agents = useAgents(catalog)
   const offline = useOffline()
 
-  if (!catalog || !choice) return <Waiting unreachable={offline || picker.error !== null} />
+  if (!catalog || !choice) {
+    if (picker.error === null || offline) return <Waiting unreachable={offline} />
+    return <Missing reason={picker.error} onRetry={picker.refresh} />
+  }
   const shared = { name: NAME, picker, choice, agents }
   const back = () => {
     setQuery('')

@@ -1,7 +1,9 @@
 // The models of one agent: which of them new chats start with, and how.
+
 import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { withModel } from '@/features/models/modelSettings'
 import { ModelCard } from '@/features/models/panels/ModelCard'
 import { matches } from '@/features/models/picker/ModelPickerView'
@@ -26,7 +28,7 @@ const NO_MODELS: ModelEntry[] = []
 export function ModelsScreen() {
   const t = useT()
   const params = useAddressParams<{ harness?: string }>()
-  const { catalog, error } = useProjectCatalog()
+  const { catalog, error, refresh } = useProjectCatalog()
   const { defaults, setModel } = useDefaultModels()
   const [search, setSearch] = useState('')
   const query = search.trim().toLowerCase()
@@ -66,7 +68,7 @@ export function ModelsScreen() {
           {primary.length > 0 ? (
             <ModelCard described label={title} rows={primary} choice={checked} onChoose={choose} />
           ) : (
-            <NoModels isKnown={catalog !== null} searching={query !== ''} error={error} />
+            <NoModels isKnown={catalog !== null} searching={query !== ''} error={error} onRetry={refresh} />
           )}
           {!query && edited && editedModel && (
             <ModelOptionsCard model={editedModel} pick={edited} onChange={save} />
@@ -86,19 +88,17 @@ interface NoModelsProps {
   isKnown: boolean
   searching: boolean
   error: string | null
+  onRetry: () => void
 }
 
-function NoModels({ isKnown, searching, error }: NoModelsProps) {
+function NoModels({ isKnown, searching, error, onRetry }: NoModelsProps) {
   const t = useT()
   const { muted } = useColors()
-  if (!isKnown && !error) return <ActivityIndicator color={muted} style={{ paddingVertical: space.xxl }} />
-  const words = searching ? t('No models match.') : t('No models from this provider yet.')
+  if (!isKnown && error) return <Missing reason={error} onRetry={onRetry} />
+  if (!isKnown) return <ActivityIndicator color={muted} style={{ paddingVertical: space.xxl }} />
   return (
-    <AppText
-      tone={isKnown ? 'inkSecondary' : 'danger'}
-      style={{ textAlign: 'center', paddingVertical: space.xl }}
-    >
-      {isKnown ? words : error}
+    <AppText tone="inkSecondary" style={{ textAlign: 'center', paddingVertical: space.xl }}>
+      {searching ? t('No models match.') : t('No models from this provider yet.')}
     </AppText>
   )
 }

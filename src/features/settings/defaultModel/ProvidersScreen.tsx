@@ -1,5 +1,7 @@
 // Whose model new chats start with: the computer's choice, or one agent's.
+
 import { ActivityIndicator } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { agentRows } from '@/features/models/agentRows'
 import { useDefaultModel, useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { useT } from '@/i18n'
@@ -16,7 +18,7 @@ export function ProvidersScreen() {
   const t = useT()
   const openPage = useOpenPage()
   const { accent, inkHint, muted } = useColors()
-  const { project, catalog, error } = useProjectCatalog()
+  const { project, catalog, error, refresh } = useProjectCatalog()
   const { defaults, setProvider } = useDefaultModels()
   const startsWith = useDefaultModel()
   const check = <Icon name="check" size={18} color={accent} />
@@ -60,7 +62,8 @@ export function ProvidersScreen() {
           })}
       </SettingsCard>
       {!catalog && !error && <ActivityIndicator color={muted} style={{ paddingVertical: space.xxl }} />}
-      {error && <SettingsNote tone="error">{error}</SettingsNote>}
+      {!catalog && error && <Missing reason={error} onRetry={refresh} />}
+      {catalog && error && <SettingsNote tone="error">{error}</SettingsNote>}
     </SettingsPage>
   )
 }

@@ -10,6 +10,7 @@ import { parseBoardSummary, parseDesignSummary } from '@/tarn/space/contentSumma
 import { kindDisplayLabel } from '@/tarn/space/items'
 import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
 import { firstFilledSheet } from '@/tarn/space/sheets/workbook'
+import { ifRead } from '@/tarn/unread'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
@@ -89,7 +90,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
     onOpenSystem: media.file && connected ? system.open : undefined,
     onOpenSourceChat: actions.openSource,
   }
-  const drafts = held.drafts.filter(({ status }) => status === 'open')
+  const drafts = ifRead(held.drafts, []).filter(({ status }) => status === 'open')
   const close = () => setSheet(null)
   const showPreview = (shown: boolean) => {
     haptics.selection()

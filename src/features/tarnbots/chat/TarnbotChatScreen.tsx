@@ -53,6 +53,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const conversationId = tarnbotConversationId(tarnbotId)
   const focused = useIsFocused()
   const status = useConversation(conversationId)
+  const readAgain = useInWorkspace(workspace => workspace.readAgain)
   const accent = useTarnbotAccent(tarnbot)
   const hasTools = useTarnbotTools()
   const act = useTarnbotActs(tarnbotId)
@@ -67,7 +68,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const openDetails = () => router.push({ pathname: '/tarnbot-profile/[tarnbotId]', params: { tarnbotId } })
   return (
     <SessionScreen
-      {...useConnectionBelow(status.error)}
+      {...useConnectionBelow(status.error, () => readAgain(conversationId))}
       pill={{
         icon: (
           <TarnbotAvatar
