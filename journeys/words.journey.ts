@@ -250,3 +250,33 @@ test('an answer that comes late takes away what was sent, and nothing that was w
   await page.waitForTimeout(6000)
   await expect(page.getByRole('textbox', { name: 'Name', exact: true })).toHaveValue('Lamps')
 })
+
+test('what is written stays through a reload while a slow disk still has to take it', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tasks')
+  const field = () => page.getByRole('textbox', { name: 'New to-do', exact: true })
+  await field().click()
+  const second = await page.context().newPage()
+  await second.goto(page.url())
+  // Nobody else is let to the words as long as this goes on.
+  await second.evaluate(
+    () =>
+      new Promise<void>(resolve => {
+        const opening = indexedDB.open('tarn-words', 1)
+        opening.onsuccess = () => {
+          const shelf = opening.result.transaction('words', 'readwrite').objectStore('words')
+          const end = Date.now() + 2500
+          const hold = () => {
+            resolve()
+            if (Date.now() < end) shelf.get('').onsuccess = hold
+          }
+          shelf.get('').onsuccess = hold
+        }
+      }),
+  )
+  await field().fill('Half a sentence')
+  await page.waitForTimeout(2 * DRAFT_SAVE_MS)
+  await page.reload()
+  await expect(field()).toHaveValue('Half a sentence')
+})

@@ -21,6 +21,10 @@ export interface Shelf {
   write(own: WordChanges, joined: (theirs: WordChanges) => WordChanges, canWait: boolean): Promise<void>
   /** Hears which keys another window writes; without keys, it may have been any. */
   onTold(listener: (keys?: readonly string[]) => void): void
+  /** Keeps at once, for the next page in this window, what this one has not written yet: a reload ends its writes. */
+  leave(text: string): void
+  /** What the page before this one left. */
+  readonly left: string
 }
 
 export interface Windows {

@@ -7,6 +7,7 @@ export type { Shelf, Windows, WordChanges }
 
 const NAME = 'tarn-words'
 const SHELF = 'words'
+const LEFT = 'tarn-words.left'
 
 interface Begun {
   database: IDBDatabase
@@ -17,6 +18,7 @@ interface Begun {
 class BrowserShelf implements Shelf {
   readonly begun: Promise<WordChanges>
   found: WordChanges | null = null
+  readonly left = leftHere()
   private readonly otherWindows = new BroadcastChannel(NAME)
   private database: Promise<IDBDatabase>
 
@@ -68,6 +70,15 @@ class BrowserShelf implements Shelf {
     document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && listener())
   }
 
+  leave(text: string): void {
+    try {
+      if (text) sessionStorage.setItem(LEFT, text)
+      else sessionStorage.removeItem(LEFT)
+    } catch {
+      // Without room there the words are only as safe as their write.
+    }
+  }
+
   /**
    * Resolves once it is on the disk. Without `commit` after the last request, a page that closes then would take the
    * last words with it.
@@ -97,6 +108,14 @@ class BrowserShelf implements Shelf {
       })
       return begun(await this.database)
     }
+  }
+}
+
+function leftHere(): string {
+  try {
+    return sessionStorage.getItem(LEFT) ?? ''
+  } catch {
+    return ''
   }
 }
 

@@ -23,7 +23,8 @@ export interface WordStore extends KeyValueStore {
    * Keeps all of it or nothing. Rejects when it could not be kept; it can be read all the same. Where another window
    * has changed one of the `claimed` records, nothing of it holds: what was in there is that window's now.
    */
-  write?(changes: WordChanges, join: Join, claimed?: ReadonlySet<string>): Promise<void>
+  write?(changes: WordChanges, claimed?: ReadonlySet<string>): Promise<void>
+  joinWith?(join: Join): void
   /** Hears what another window changed, or has joined: the keys, with what this one had under them. */
   onOther?(listener: (before: WordChanges) => void): Stop
 }
@@ -44,6 +45,10 @@ export interface Shelf {
   write(own: WordChanges, joined: (theirs: WordChanges) => WordChanges, canWait: boolean): Promise<void>
   /** Hears which keys another window writes; without keys, it may have been any. */
   onTold(listener: (keys?: readonly string[]) => void): void
+  /** Keeps at once, for the next page in this window, what this one has not written yet: a reload ends its writes. */
+  leave(text: string): void
+  /** What the page before this one left. */
+  readonly left: string
 }
 
 export interface SecretStore {

@@ -25,6 +25,7 @@ function openForm() {
       },
       typed: ['name', 'goal'],
       kept: {
+        subscribe: () => () => {},
         read: () => words,
         write: now => {
           words = now

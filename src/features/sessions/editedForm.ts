@@ -3,6 +3,7 @@
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import { oneAtATime } from '@/tarn/oneAtATime'
+import { structuralEqual } from '@/tarn/structuralEqual'
 import { chosen, type Edits, edited, fieldsOf, NO_EDITS, overtaken, unlessKnown, without } from './edits'
 import type { KeptValue } from './keptFields'
 
@@ -25,6 +26,8 @@ export class EditedForm<Form extends object> {
   /** What the computer has, as far as it is known. */
   private known: Partial<Form> = {}
   private now: FormState<Form>
+  /** As they were kept last, here or by another window. */
+  private words: Edits<Form> | null
   private readonly listeners = new Listeners()
   private readonly needs: Needs<Form>
   /** What was typed at an earlier opening: a switch must not send half a sentence that nobody looks at. */
@@ -32,13 +35,20 @@ export class EditedForm<Form extends object> {
 
   constructor(needs: Needs<Form>) {
     this.needs = needs
-    this.edits = needs.kept?.read() ?? NO_EDITS
+    this.words = needs.kept?.read() ?? null
+    this.edits = this.words ?? NO_EDITS
     this.now = { touched: this.edits.touched, isSaving: false }
     this.earlier = new Set(fieldsOf(this.edits.touched))
   }
 
   readonly snapshot = (): FormState<Form> => this.now
-  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+  readonly subscribe = (listener: () => void): Stop => {
+    const stops = [this.listeners.add(listener), this.needs.kept?.subscribe(this.follow)]
+    this.follow()
+    return () => {
+      for (const stop of stops) stop?.()
+    }
+  }
 
   /** What the computer has now. What it has the same as was typed is no change any more. */
   learn(known: Partial<Form>): void {
@@ -100,12 +110,30 @@ export class EditedForm<Form extends object> {
     this.change({ ...left, from: { ...left.from, ...from } })
   })
 
+  /** What is typed in one window stands in all of them. Here it waits for its own button. */
+  private readonly follow = (): void => {
+    const { typed, kept } = this.needs
+    const words = kept?.read() ?? null
+    if (!kept || words === this.words) return
+    this.words = words
+    const { touched, from }: Edits<Form> = words ?? NO_EDITS
+    const isNews = (field: keyof Form) => touched[field] !== this.edits.touched[field]
+    this.earlier = new Set([...this.earlier, ...fieldsOf(touched).filter(isNews)])
+    const chosen = without(this.edits, field => typed.includes(field))
+    this.change({ touched: { ...chosen.touched, ...touched }, from: { ...chosen.from, ...from } })
+  }
+
   private change(edits: Edits<Form>, isSaving = this.now.isSaving): void {
     const { typed, kept } = this.needs
     this.edits = edits
     this.now = { touched: edits.touched, isSaving }
-    const words = without(edits, field => !typed.includes(field))
-    kept?.write(fieldsOf(words.touched).length > 0 ? words : null)
+    const typedNow = without(edits, field => !typed.includes(field))
+    const words = fieldsOf(typedNow.touched).length > 0 ? typedNow : null
+    // Who only looks writes nothing: another window may hold more than has been heard of here.
+    if (!structuralEqual(words, this.words)) {
+      this.words = words
+      kept?.write(words)
+    }
     this.listeners.tell()
   }
 }

@@ -16,6 +16,7 @@ function computerWith(text: string) {
   }
   let kept: TextVersion | null = null
   const unsaved = {
+    subscribe: () => () => {},
     read: () => kept,
     write(version: TextVersion | null) {
       kept = version

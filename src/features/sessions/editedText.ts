@@ -45,7 +45,13 @@ export class EditedText {
   }
 
   readonly snapshot = (): TextState => this.now
-  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+  readonly subscribe = (listener: () => void): Stop => {
+    const stops = [this.listeners.add(listener), this.needs.unsaved.subscribe(this.follow)]
+    this.follow()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
 
   /** Never rejects. */
   readonly read = oneAtATime(async () => {
@@ -107,7 +113,17 @@ export class EditedText {
     if (this.now.own?.text === known.text) this.hold(null)
   }
 
+  /** What is written in one window stands in all of them, and may have arrived from there. */
+  private readonly follow = (): void => {
+    const own = this.needs.unsaved.read()
+    if (own === this.now.own) return
+    this.change({ own })
+    if (!own) void this.read()
+  }
+
   private hold(own: TextVersion | null): void {
+    // The others hear of it at once, and this one is among them.
+    this.now = { ...this.now, own }
     this.needs.unsaved.write(own)
     this.change({ own })
   }

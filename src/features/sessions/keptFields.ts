@@ -3,6 +3,7 @@
 // `keptForms`. Passwords, keys and codes are never kept.
 import { useSyncExternalStore } from 'react'
 import { useComputerId } from '@/features/connection/useConnection'
+import type { Stop } from '@/tarn/clock'
 import { FIELD, fieldKey } from '@/tarn/outgoing/drafts'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
 import { readJson, type Shape } from '@/tarn/shapes/shapes'
@@ -30,9 +31,9 @@ export type KeptText = readonly [
 ]
 
 /** What has arrived or was thrown away is gone at once, also for an app that is killed right after. */
-export function keep(key: string, text: string): void {
-  if (text) drafts.writeDraft(key, text)
-  else drafts.clearDraft(key)
+export function keep(key: string, text: string, within = drafts): void {
+  if (text) within.writeDraft(key, text)
+  else within.clearDraft(key)
 }
 
 /** The key of a field for whom it is drawn: right after the start the pairing is still being read. */
@@ -86,16 +87,28 @@ export function keptText(name: string) {
   }
 }
 
+/** Another window of the browser may change it at any time. */
 export interface KeptValue<Value> {
+  subscribe: (listener: () => void) => Stop
+  /** The same object until it changes. */
   read: () => Value | null
   /** Null empties it. */
   write: (value: Value | null) => void
 }
 
 /** For what is more than a text. */
-export function keptValue<Value>(key: string, shape: Shape<Value>): KeptValue<Value> {
+export function keptValue<Value>(key: string, shape: Shape<Value>, within = drafts): KeptValue<Value> {
+  let last: { text: string; value: Value | null } = { text: '', value: null }
   return {
-    read: () => readJson(shape, drafts.readDraft(key) || null, 'kept field'),
-    write: value => keep(key, value === null ? '' : JSON.stringify(value)),
+    subscribe: within.subscribe,
+    read() {
+      const text = within.readDraft(key)
+      if (text !== last.text) last = { text, value: readJson(shape, text || null, 'kept field') }
+      return last.value
+    },
+    write(value) {
+      last = { text: value === null ? '' : JSON.stringify(value), value }
+      keep(key, last.text, within)
+    },
   }
 }

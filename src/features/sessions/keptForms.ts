@@ -11,7 +11,7 @@ import { outgoing } from './outgoing'
 const { drafts } = outgoing
 
 /** The hash names the version that it was made from. */
-const versionShape = record({ text, hash: text })
+export const versionShape = record({ text, hash: text })
 export type TextVersion = Shaped<typeof versionShape>
 
 /** For a text of the computer that the user has changed and that the computer has not taken. */

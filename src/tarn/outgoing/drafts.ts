@@ -4,6 +4,7 @@ import { addressPart } from '@tarn/shared/addressPart'
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
+import { joinedFields, joinedTexts } from './joinedWords'
 import type { WholeStore } from './wholeStore'
 
 /** The longest that typed text is at risk. */
@@ -32,12 +33,15 @@ export const FIELD = 'field:'
 /** New to-dos wait in the outbox under this name, and are written in the field of that name. */
 export const NEW_TODO = `${FIELD}todo`
 
-/** Of a field that belongs to no chat. What two windows write there is not joined: the later one holds. */
+/** Of a field that belongs to no chat. */
 export function fieldKey(fingerprint: string | null | undefined, name: string): string {
   return draftKey(fingerprint, FIELD + name)
 }
 
 const isField = (key: string) => key.includes(`.${addressPart(FIELD)}`)
+
+const joined = (key: string, here: string, before: string, now: string) =>
+  (isField(key) ? joinedFields : joinedTexts)(here, before, now)
 
 const DAY_MS = 24 * 60 * 60 * 1000
 /** Fields are forgotten after as many days without a word, and the oldest when there are more. */
@@ -68,12 +72,12 @@ export class Drafts {
       for (const [key, text] of before) if (key.startsWith(PREFIX)) this.follow(key, text ?? '')
     })
     store.joinWith((key, { before, theirs, own }) => {
-      if (!key.startsWith(PREFIX) || isField(key)) return own
+      if (!key.startsWith(PREFIX)) return own
       if (key.endsWith(FILES)) {
         const [here, known, now] = [own, before, theirs].map(parsedFiles)
         return storedFiles(joinedFiles(here!, known!, now!)) || null
       }
-      return textKeyOf(key) === key ? joinedTexts(own ?? '', before ?? '', theirs ?? '') || null : own
+      return textKeyOf(key) === key ? joined(key, own ?? '', before ?? '', theirs ?? '') || null : own
     })
   }
 
@@ -232,7 +236,7 @@ export class Drafts {
       const held = this.files.get(draft)
       if (held) this.files.set(draft, joinedFiles(held, parsedFiles(before), parsedFiles(now)))
     } else if (this.texts.has(key)) {
-      const text = isField(key) ? now : joinedTexts(this.readDraft(key), before, now)
+      const text = joined(key, this.readDraft(key), before, now)
       this.texts.set(key, text)
       if (text !== now) this.saveSoon(key)
     }
@@ -305,61 +309,6 @@ const paragraphs = (...texts: readonly string[]) =>
     .map(text => text.trim())
     .filter(Boolean)
     .join('\n\n')
-
-/**
- * What two windows made of one text. What either of them sent or took away doesn't return, and what either of them added
- * stays.
- */
-function joinedTexts(here: string, before: string, now: string): string {
-  const [own, known, theirs] = [here, before, now].map(text => text.trim()) as [string, string, string]
-  if (own === known || own === theirs) return now
-  if (theirs === known) return here
-  const edits = [editOf(known, theirs), editOf(known, own)]
-  edits.sort((one, other) => one.start - other.start || one.end - other.end)
-  const [first, last] = edits as [Edit, Edit]
-  const [, blanks = ''] = /\S(\s*)$/.exec(here) ?? []
-  const head = known.slice(0, first.start)
-  const tail = known.slice(Math.max(first.end, last.end)) + blanks
-  if (first.end < last.start) return head + first.put + known.slice(first.end, last.start) + last.put + tail
-  // One may have put paragraphs around others that the second has taken away.
-  const gone = [last, first].map(({ start, end }) => known.slice(start, end).split('\n\n'))
-  const [one = '', other] = edits
-    .map(({ put }, place) =>
-      put
-        .split('\n\n')
-        .filter(each => !each || !gone[place]?.includes(each))
-        .join('\n\n'),
-    )
-    .filter(put => put.trim())
-  const both = other === undefined ? one : `${one.trimEnd()}\n\n${other.trimStart()}`
-  const isOneWord = /\S$/.test(head) && /^\S/.test(both)
-  return (head + (isOneWord ? ' ' : '') + both + tail).trimStart()
-}
-
-/** One passage of a text, and what was put in its place. */
-interface Edit {
-  readonly start: number
-  readonly end: number
-  readonly put: string
-}
-
-/** By whole words: letters that two of them share say nothing. */
-function editOf(before: string, now: string): Edit {
-  const [old, own] = [before, now].map(text => text.split(/(\s+)/)) as [string[], string[]]
-  const shared = (lists: readonly (readonly string[])[]) => {
-    const [one, other] = lists as [string[], string[]]
-    const place = one.findIndex((word, at) => word !== other[at])
-    return one.slice(0, place < 0 ? one.length : place)
-  }
-  const head = shared([old, own]).length
-  const tail = shared([old.slice(head).reverse(), own.slice(head).reverse()]).length
-  const lengthOf = (words: readonly string[]) => words.join('').length
-  return {
-    start: lengthOf(old.slice(0, head)),
-    end: lengthOf(old.slice(0, old.length - tail)),
-    put: own.slice(head, own.length - tail).join(''),
-  }
-}
 
 function joinedFiles(
   here: readonly Attachment[],

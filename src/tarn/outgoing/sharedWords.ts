@@ -2,8 +2,13 @@
 // is written joins what other windows have written meanwhile.
 import type { Join, Shelf, WordChanges, WordStore } from '../stores'
 
-const lastWins: Join = (_, { own }) => own
 const NOTHING: ReadonlySet<string> = new Set()
+
+/** What this window took for the latest, and what it made of it. */
+interface Write {
+  readonly changes: readonly { key: string; before: string | null; own: string | null }[]
+  readonly claimed: readonly string[]
+}
 
 export class SharedWords implements WordStore {
   private readonly held = new Map<string, string>()
@@ -13,10 +18,15 @@ export class SharedWords implements WordStore {
   private readonly unwritten = new Map<string, string | null>()
   private writes = 0
   private readonly lastWrites = new Map<string, number>()
+  /** What isn't on the disk yet. */
+  private readonly underWay = new Set<Write>()
+  /** Without another one, the later of two writes wins. */
+  private join: Join = (_, { own }) => own
 
   /** What comes late joins what was written meanwhile. */
   constructor(shelf: Shelf) {
     this.shelf = shelf
+    void this.finishLeft().catch(() => {})
     if (shelf.found) this.take(shelf.found)
     else
       shelf.begun.then(
@@ -28,10 +38,14 @@ export class SharedWords implements WordStore {
 
   get = (key: string): string | null => this.held.get(key) ?? null
   keys = (): string[] => [...this.held.keys()]
-  set = (key: string, text: string): void => void this.write(new Map([[key, text]]), lastWins).catch(() => {})
-  remove = (key: string): void => void this.write(new Map([[key, null]]), lastWins).catch(() => {})
+  set = (key: string, text: string): void => void this.write(new Map([[key, text]])).catch(() => {})
+  remove = (key: string): void => void this.write(new Map([[key, null]])).catch(() => {})
 
-  async write(wanted: WordChanges, join: Join, claimed: ReadonlySet<string> = NOTHING): Promise<void> {
+  joinWith(join: Join): void {
+    this.join = join
+  }
+
+  async write(wanted: WordChanges, claimed: ReadonlySet<string> = NOTHING): Promise<void> {
     // Most drafts that are emptied were never written down.
     const isNothing = (key: string) => this.get(key) === null && !this.lastWrites.has(key)
     const changes = new Map([...wanted].filter(([key, text]) => text !== null || !isNothing(key)))
@@ -43,30 +57,55 @@ export class SharedWords implements WordStore {
       this.lastWrites.set(key, write)
       this.hold(key, text)
     }
+    try {
+      const known = [...changes].map(([key, own]) => ({ key, before: before(key), own }))
+      const news = await this.bring({ changes: known, claimed: [...claimed] })
+      for (const key of changes.keys()) this.unwritten.delete(key)
+      this.take(news, write)
+    } catch (failure) {
+      for (const key of changes.keys()) this.unwritten.set(key, before(key))
+      throw failure
+    }
+  }
+
+  /** To the disk, joined with what other windows have written there. Gives what became another text by that. */
+  private async bring(write: Write): Promise<WordChanges> {
+    const { changes, claimed } = write
     const news = new Map<string, string | null>()
     const joined = (theirs: WordChanges): WordChanges => {
-      const isTaken = [...claimed].some(key => changes.has(key) && theirs.get(key) !== before(key))
+      const isTaken = changes.some(({ key, before }) => claimed.includes(key) && theirs.get(key) !== before)
       const result = new Map<string, string | null>()
-      for (const [key, own] of changes) {
-        const [known, there = null] = [before(key), theirs.get(key)]
-        const text = isTaken
-          ? there
-          : there === known
-            ? own
-            : join(key, { before: known, theirs: there, own })
+      for (const { key, before, own } of changes) {
+        const there = theirs.get(key) ?? null
+        const text = isTaken ? there : there === before ? own : this.join(key, { before, theirs: there, own })
         if (text !== own) news.set(key, text)
         if (text !== there) result.set(key, text)
       }
       return result
     }
+    this.underWay.add(write)
+    this.leave()
     try {
-      await this.shelf.write(changes, joined, claimed.size > 0)
-    } catch (failure) {
-      for (const key of changes.keys()) this.unwritten.set(key, before(key))
-      throw failure
+      const own = new Map(changes.map(each => [each.key, each.own]))
+      await this.shelf.write(own, joined, claimed.length > 0)
+    } finally {
+      this.underWay.delete(write)
+      this.leave()
     }
-    for (const key of changes.keys()) this.unwritten.delete(key)
-    this.take(news, write)
+    return news
+  }
+
+  private leave(): void {
+    this.shelf.leave(this.underWay.size > 0 ? JSON.stringify([...this.underWay]) : '')
+  }
+
+  /** The page that was in this window before may have been closed while it wrote. */
+  private async finishLeft(): Promise<void> {
+    const { left } = this.shelf
+    if (!left) return
+    const writes: Write[] = JSON.parse(left)
+    await Promise.all(writes.map(write => this.bring(write)))
+    await this.read()
   }
 
   onOther(listener: (before: WordChanges) => void): () => void {

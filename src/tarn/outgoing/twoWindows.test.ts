@@ -102,6 +102,34 @@ test('what both windows write at the same time is kept, and nothing returns that
   expect([draftIn(one), draftIn(other)]).toEqual(['third', 'third'])
 })
 
+test('what a reload interrupts is written by the next page of that window', async () => {
+  const type = ({ outgoing }: OutgoingPhone, name: string, text: string) =>
+    outgoing.drafts.writeDraft(fieldKey(FINGERPRINT, name), text)
+  type(one, 'todo', 'Buy lamps')
+  type(one, 'name', 'Har')
+  one.outgoing.drafts.flushDrafts()
+  await settle()
+  let turns = () => {}
+  const turning = new Promise<void>(resolve => {
+    turns = resolve
+  })
+  browser.pause = () => turning
+  type(one, 'todo', '')
+  type(one, 'name', 'Harbour')
+  one.outgoing.drafts.flushDrafts()
+  await settle()
+  browser.close(one.window)
+  turns()
+  const reloaded = new OutgoingPhone(browser, one.clock, one.window)
+  await settle()
+  await settle()
+  for (const { outgoing } of [reloaded, other])
+    expect(['todo', 'name'].map(name => outgoing.drafts.readDraft(fieldKey(FINGERPRINT, name)))).toEqual([
+      '',
+      'Harbour',
+    ])
+})
+
 test('a message leaves once its draft is gone for good', async () => {
   let written = () => {}
   browser.disk = new Promise<void>(resolve => {

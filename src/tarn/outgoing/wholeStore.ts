@@ -14,7 +14,6 @@ export class WholeStore implements KeyValueStore {
   private unkept = new Map<string, string | null>()
   private latest: Promise<unknown> = Promise.resolve()
   private readonly listeners = new Listeners()
-  private join: Join = (_, { own }) => own
 
   /** `makeRoom` gives up what can be had again. */
   constructor(store: WordStore, makeRoom: () => void = () => {}) {
@@ -73,7 +72,7 @@ export class WholeStore implements KeyValueStore {
 
   /** What two windows write at the same time is kept as `join` says. Without it, the later one wins. */
   joinWith(join: Join): void {
-    this.join = join
+    this.store.joinWith?.(join)
   }
 
   /** Something that was written would be gone with the app. */
@@ -92,7 +91,7 @@ export class WholeStore implements KeyValueStore {
     // What finds room now must not depend on a claim of something else.
     const all = claimed.size > 0 ? changes : new Map([...this.unkept, ...changes])
     if (this.store.write) {
-      this.latest = this.store.write(all, this.join, claimed).then(
+      this.latest = this.store.write(all, claimed).then(
         () => this.note(all, true),
         () => this.writeAgain(all, claimed),
       )
@@ -108,7 +107,7 @@ export class WholeStore implements KeyValueStore {
 
   private async writeAgain(changes: WordChanges, claimed: ReadonlySet<string>): Promise<void> {
     this.makeRoom()
-    const isKept = await this.store.write?.(changes, this.join, claimed).then(
+    const isKept = await this.store.write?.(changes, claimed).then(
       () => true,
       () => false,
     )

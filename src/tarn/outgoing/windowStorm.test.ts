@@ -6,14 +6,14 @@ import { expect, test } from 'vitest'
 import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
 import { ManualClock } from '../testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, SharedByWindows } from '../testing/outgoingPhone'
-import { draftKey } from './drafts'
+import { DRAFT_SAVE_MS, draftKey } from './drafts'
 import type { OutgoingMessage } from './outgoingMessage'
 
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 const STORMS = Number(process.env.STORMS) || 150
 const ROUNDS = 40
 /** What was typed so shortly before its window died may be lost. */
-const AT_RISK_MS = 2000
+const AT_RISK_MS = DRAFT_SAVE_MS + 100
 
 async function storm(seed: number): Promise<string[]> {
   const random = randomFrom(seed)
@@ -41,7 +41,8 @@ async function storm(seed: number): Promise<string[]> {
     throw dropped()
   }
   const deleted = new Set<string>()
-  const openWindow = () => Object.assign(new OutgoingPhone(browser, clock), { answer, deleted })
+  const openWindow = (before?: string) =>
+    Object.assign(new OutgoingPhone(browser, clock, before), { answer, deleted })
   const windows = [openWindow(), openWindow()]
   const look = () => {
     for (const window of windows) {
@@ -91,8 +92,9 @@ async function storm(seed: number): Promise<string[]> {
       for (const { word, at, window: where } of typed)
         if (where === window && clock.now() - at < AT_RISK_MS) atRisk.add(word)
       typed = typed.filter(each => each.window !== window)
-      browser.close(windows[window]!.window)
-      windows[window] = openWindow()
+      const { window: before } = windows[window]!
+      browser.close(before)
+      windows[window] = openWindow(before)
       look()
     },
     function chatIsDeleted() {

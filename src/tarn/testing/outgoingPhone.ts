@@ -39,9 +39,10 @@ export class OutgoingPhone {
   window = ''
   private readonly browser: SharedByWindows | undefined
 
-  /** With `browser` it is one of several windows. */
-  constructor(browser?: SharedByWindows, clock = new ManualClock()) {
+  /** With `browser` it is one of several windows, and may take the place of an earlier page there. */
+  constructor(browser?: SharedByWindows, clock = new ManualClock(), before = '') {
     this.browser = browser
+    this.window = before
     this.clock = clock
     bindPairingScope(SCOPE)
     this.open()
@@ -51,7 +52,7 @@ export class OutgoingPhone {
   open(): void {
     this.stop()
     const { clock, store, files, earlierStore } = this
-    const own = this.browser?.open(clock)
+    const own = this.browser?.open(clock, this.window)
     this.window = own?.windows.own ?? ''
     const newId = () => `id${++this.ids}${this.window}`
     this.outgoing = new Outgoing({ clock, store, earlierStore, files, newId, ...own })
@@ -116,9 +117,11 @@ export class SharedByWindows {
   private queue: Promise<unknown> = Promise.resolve()
   private readonly heard = new Map<string, (keys: readonly string[]) => void>()
   private readonly closings = new Map<string, (() => void)[]>()
+  private readonly left = new Map<string, string>()
   private count = 0
 
-  open(clock: Clock) {
+  /** `before` is the page whose window it takes over, as a reload does. */
+  open(clock: Clock, before = '') {
     const own = `window ${++this.count}`
     const { texts, heard, closings } = this
     const isOpen = () => heard.has(own)
@@ -147,6 +150,8 @@ export class SharedByWindows {
         tell([...changes.keys()])
       },
       onTold: hear => void heard.set(own, hear),
+      leave: text => void (isOpen() && this.left.set(own, text)),
+      left: this.left.get(before) ?? '',
     }
     const living = (run: () => void) => () => void (isOpen() && run())
     const whenClosed = (name: string) =>

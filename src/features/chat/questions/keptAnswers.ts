@@ -1,5 +1,5 @@
 // What the user has answered so far outlives the card: he may look something up in another chat before he goes on.
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { fieldNames, keptValue, ownField } from '@/features/sessions/keptFields'
 import { outgoing } from '@/features/sessions/outgoing'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
@@ -19,7 +19,11 @@ const NOTHING: AnswersSoFar = { step: 0, answers: NO_ANSWERS }
 /** `place` is the conversation in which the card stands. */
 export function useKeptAnswers(place: string, requestId: string) {
   const field = useMemo(() => fieldOf(answersField(place, requestId)), [place, requestId])
-  const [now, show] = useState<AnswersSoFar>(() => answersIn(field.read()))
+  const kept = useSyncExternalStore(field.subscribe, field.read, field.read)
+  // What has arrived is shown until its card goes.
+  const [shown, show] = useState(kept)
+  if (kept && kept !== shown) show(kept)
+  const now = useMemo(() => answersIn(kept ?? shown), [kept, shown])
   const keep = ({ step, answers: { chosen, typed } }: AnswersSoFar, sent = false) =>
     field.write({
       step,
@@ -27,18 +31,14 @@ export function useKeptAnswers(place: string, requestId: string) {
       typed: Object.fromEntries(typed),
       ...(sent && { sent }),
     })
-  const become = (next: AnswersSoFar) => {
-    show(next)
-    keep(next)
-  }
   return {
     ...now,
-    change: (change: Partial<AnswersSoFar>) => become({ ...now, ...change }),
+    change: (change: Partial<AnswersSoFar>) => keep({ ...now, ...change }),
     /** Keeps them until `sending` has come to a good end. */
     async until(sending: Promise<boolean>, given: AnswersSoFar) {
       keep(given, true)
       if (await sending) field.write(null)
-      else become(given)
+      else keep(given)
     },
   }
 }

@@ -1,0 +1,82 @@
+// One form of the computer's in two windows of a browser, each of which hears late what is typed in the other.
+import { beforeEach, expect, test } from 'vitest'
+import { DRAFT_SAVE_MS, fieldKey } from '@/tarn/outgoing/drafts'
+import { settle } from '@/tarn/testing/manualClock'
+import { FINGERPRINT, OutgoingPhone, SharedByWindows } from '@/tarn/testing/outgoingPhone'
+import { EditedForm } from './editedForm'
+import { EditedText } from './editedText'
+import { keptValue } from './keptFields'
+import { versionShape } from './keptForms'
+import { editsShape } from './useEditedForm'
+
+type Settings = Record<'name' | 'goal', string>
+
+const KNOWN: Settings = { name: 'Harbour', goal: 'Ships' }
+const DOCUMENT = { text: 'Be kind.', hash: '1' }
+
+let browser: SharedByWindows
+
+async function openWindow() {
+  const phone = new OutgoingPhone(browser)
+  const { drafts } = phone.outgoing
+  const sent: Partial<Settings>[] = []
+  const form = new EditedForm<Settings>({
+    send: async changes => sent.push(changes) > 0,
+    typed: ['name', 'goal'],
+    kept: keptValue(fieldKey(FINGERPRINT, 'hub'), editsShape('name', 'goal'), drafts),
+  })
+  const document = new EditedText({
+    read: async () => DOCUMENT,
+    write: async () => '2',
+    unsaved: keptValue(fieldKey(FINGERPRINT, 'text'), versionShape, drafts),
+  })
+  form.subscribe(() => {})
+  document.subscribe(() => {})
+  form.learn(KNOWN)
+  void document.read()
+  await settle()
+  const save = async () => {
+    await phone.clock.advance(DRAFT_SAVE_MS)
+    await settle()
+  }
+  return { form, document, sent, save }
+}
+
+beforeEach(() => {
+  browser = new SharedByWindows()
+})
+
+test('a window that only looks, and reads the computer again, takes nothing from the one where somebody types', async () => {
+  const [one, other] = [await openWindow(), await openWindow()]
+  one.form.touch({ goal: 'Ships and lamps' })
+  one.document.type('Be kind. Be brief.')
+  other.form.learn({ ...KNOWN })
+  await one.save()
+  other.form.learn({ ...KNOWN })
+  void other.document.read()
+  await other.save()
+  for (const { form, document } of [one, other, await openWindow()]) {
+    expect(form.snapshot().touched).toEqual({ goal: 'Ships and lamps' })
+    expect(document.snapshot().own?.text).toBe('Be kind. Be brief.')
+  }
+  // Nobody there has asked for it.
+  await other.form.save({ all: false })
+  expect(other.sent).toEqual([])
+  await one.form.save()
+  await settle()
+  expect(other.form.snapshot().touched).toEqual({})
+})
+
+test('what is typed in both before either hears of the other stays, in another field and in the same one', async () => {
+  const [one, other] = [await openWindow(), await openWindow()]
+  one.form.touch({ name: 'Old harbour', goal: 'Ships and lamps' })
+  other.form.touch({ goal: 'Ships at sea' })
+  one.document.type('Be kind. Be brief.')
+  other.document.type('Always: Be kind.')
+  await Promise.all([one.save(), other.save()])
+  await settle()
+  for (const { form, document } of [one, other, await openWindow()]) {
+    expect(form.snapshot().touched).toEqual({ name: 'Old harbour', goal: 'Ships and lamps\n\nat sea' })
+    expect(document.snapshot().own).toEqual({ text: 'Be kind. Be brief.\n\nAlways: Be kind.', hash: '1' })
+  }
+})

@@ -1,0 +1,102 @@
+// What two windows of one browser made of the same words, each before it heard of the other.
+import { structuralEqual } from '../structuralEqual'
+import { isRecord } from '../tools/payload'
+
+/**
+ * What two windows made of one text. What either of them sent or took away doesn't return, and what either of them added
+ * stays.
+ */
+export function joinedTexts(here: string, before: string, now: string): string {
+  const [own, known, theirs] = [here, before, now].map(text => text.trim()) as [string, string, string]
+  if (own === known || own === theirs) return now
+  if (theirs === known) return here
+  const edits = [editOf(known, theirs), editOf(known, own)]
+  edits.sort((one, other) => one.start - other.start || one.end - other.end)
+  const [first, last] = edits as [Edit, Edit]
+  const [, blanks = ''] = /\S(\s*)$/.exec(here) ?? []
+  const head = known.slice(0, first.start)
+  const tail = known.slice(Math.max(first.end, last.end)) + blanks
+  if (first.end < last.start) return head + first.put + known.slice(first.end, last.start) + last.put + tail
+  // One may have put paragraphs around others that the second has taken away.
+  const gone = [last, first].map(({ start, end }) => known.slice(start, end).split('\n\n'))
+  const [one = '', other] = edits
+    .map(({ put }, place) =>
+      put
+        .split('\n\n')
+        .filter(each => !each || !gone[place]?.includes(each))
+        .join('\n\n'),
+    )
+    .filter(put => put.trim())
+  const both = other === undefined ? one : `${one.trimEnd()}\n\n${other.trimStart()}`
+  const isOneWord = /\S$/.test(head) && /^\S/.test(both)
+  return (head + (isOneWord ? ' ' : '') + both + tail).trimStart()
+}
+
+/** One passage of a text, and what was put in its place. */
+interface Edit {
+  readonly start: number
+  readonly end: number
+  readonly put: string
+}
+
+/** By whole words: letters that two of them share say nothing. */
+function editOf(before: string, now: string): Edit {
+  const [old, own] = [before, now].map(text => text.split(/(\s+)/)) as [string[], string[]]
+  const shared = (lists: readonly (readonly string[])[]) => {
+    const [one, other] = lists as [string[], string[]]
+    const place = one.findIndex((word, at) => word !== other[at])
+    return one.slice(0, place < 0 ? one.length : place)
+  }
+  const head = shared([old, own]).length
+  const tail = shared([old.slice(head).reverse(), own.slice(head).reverse()]).length
+  const lengthOf = (words: readonly string[]) => words.join('').length
+  return {
+    start: lengthOf(old.slice(0, head)),
+    end: lengthOf(old.slice(0, old.length - tail)),
+    put: own.slice(head, own.length - tail).join(''),
+  }
+}
+
+/**
+ * The same for a field, which holds a text or the entries of a form: what was changed in either window stays. Names and
+ * choices of one word are not joined; the one from here holds.
+ */
+export function joinedFields(here: string, before: string, now: string): string {
+  if (here === before) return now
+  if (now === before) return here
+  const [own, known, theirs] = [here, before, now].map(entriesOf)
+  if (own && theirs) return JSON.stringify(joinedValues(own, known, theirs))
+  // What has arrived from one window is no reason to take away what the other one has made of it.
+  if (own || theirs) return here || now
+  return String(joinedValues(here, before, now))
+}
+
+function joinedValues(own: unknown, known: unknown, theirs: unknown): unknown {
+  if (structuralEqual(own, known)) return theirs
+  if (structuralEqual(theirs, known)) return own
+  if (isRecord(own) && isRecord(theirs)) {
+    const before = isRecord(known) ? known : {}
+    const names = Object.keys({ ...theirs, ...own })
+    return Object.fromEntries(names.map(name => [name, joinedValues(own[name], before[name], theirs[name])]))
+  }
+  if (typeof own !== 'string' || typeof theirs !== 'string') return own ?? theirs
+  if (isWord(own) && isWord(theirs)) return own
+  return joinedTexts(own, typeof known === 'string' ? known : sharedBy(own, theirs), theirs)
+}
+
+/** What they began from, where nothing was kept of it. */
+function sharedBy(one: string, other: string): string {
+  const { start, end } = editOf(one, other)
+  return one.slice(0, start) + one.slice(end)
+}
+
+const isWord = (text: string) => /^\S+$/.test(text.trim())
+
+function entriesOf(text: string): Record<string, unknown> | null {
+  if (!text.startsWith('{')) return null
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
