@@ -10,51 +10,85 @@ const HARDLY = 8
 const LEVEL_FIRST = [0, 1] as const
 const UPRIGHT_FIRST = [1, 0] as const
 
+/** What it costs to go straight on from a door along its row or column, as far as anybody has asked. */
+interface Run {
+  axis: 0 | 1
+  costs: Float64Array
+  /** The vertex at place 0. */
+  base: number
+  low: number
+  high: number
+  isLowOpen: boolean
+  isHighOpen: boolean
+}
+
 interface End extends Entry {
-  /** What it costs to go straight on to each place of its row, and of its column. */
-  runs: [level: Float64Array | undefined, upright: Float64Array | undefined]
+  runs: [level: Run | undefined, upright: Run | undefined]
 }
 
 export class PlainWays {
   private readonly grid: WayGrid
   /** Used anew for each line. */
-  private readonly runs: Float64Array[] = []
-  private usedRuns = 0
+  private readonly costs: Float64Array[] = []
+  private usedCosts = 0
   /** Of each column and row, where the last way along it ended, since the next one mostly ends there, too. */
   private readonly ended: readonly [Int32Array, Int32Array]
+  private most = FORCED
+  private least = Number.POSITIVE_INFINITY
 
   constructor(grid: WayGrid) {
     this.grid = grid
     this.ended = [new Int32Array(grid.xs.length), new Int32Array(grid.ys.length)]
   }
 
-  /** What it costs to go straight on from a door to each place of its row or column, as far as nothing is in the way. */
-  private runFrom({ opening, runs }: End, axis: 0 | 1, enough: number, most: number): Float64Array {
+  private runFrom({ opening, runs }: End, axis: 0 | 1): Run {
     const known = runs[axis]
     if (known) return known
-    const { grid } = this
-    const { vertex, column, row, door } = opening
-    const [along, jump, at] = axis === 0 ? [grid.xs, 1, column] : [grid.ys, grid.columns, row]
-    const costs = this.runs[this.usedRuns] ?? new Float64Array(Math.max(grid.xs.length, grid.ys.length))
-    this.runs[this.usedRuns++] = costs
-    costs.fill(Number.POSITIVE_INFINITY)
-    runs[axis] = costs
+    const { xs, ys, columns } = this.grid
+    const { column, row, door } = opening
+    const [at, base] = axis === 0 ? [column, row * columns] : [row, column]
+    const costs = this.costs[this.usedCosts] ?? new Float64Array(Math.max(xs.length, ys.length))
+    this.costs[this.usedCosts++] = costs
     costs[at] = 0
-    for (let way = -1; way <= 1; way += 2) {
-      if (axis === opening.axis && way !== door.dx + door.dy) continue
-      let cost = 0
-      let from = vertex
-      for (let place = at + way; place >= 0 && place < along.length; place += way) {
-        const length = way * (along[place]! - along[place - way]!)
-        const next = from + way * jump
-        const step = grid.stepCost(from, next, axis, length)
-        if (step >= length + most || cost >= enough) break
-        cost += step
-        costs[place] = cost
-        from = next
-      }
+    const ahead = axis === opening.axis ? door.dx + door.dy : 0
+    const run = { axis, costs, base, low: at, high: at, isLowOpen: ahead <= 0, isHighOpen: ahead >= 0 }
+    runs[axis] = run
+    return run
+  }
+
+  /** Infinite where something is in the way. */
+  private costTo(run: Run, place: number): number {
+    if (place > run.high) {
+      if (!run.isHighOpen) return Number.POSITIVE_INFINITY
+      run.high = this.goOn(run, run.high, place, 1)
+      run.isHighOpen = run.high === place
+    } else if (place < run.low) {
+      if (!run.isLowOpen) return Number.POSITIVE_INFINITY
+      run.low = this.goOn(run, run.low, place, -1)
+      run.isLowOpen = run.low === place
     }
-    return costs
+    return place > run.high || place < run.low ? Number.POSITIVE_INFINITY : run.costs[place]!
+  }
+
+  /** Returns how far it came. */
+  private goOn({ axis, costs, base }: Run, from: number, to: number, way: number): number {
+    const { grid, most, least } = this
+    const [along, jump] = axis === 0 ? [grid.xs, 1] : [grid.ys, grid.columns]
+    const marks = grid.marks[axis]
+    let cost = costs[from]!
+    for (let place = from; place !== to; place += way) {
+      const length = way * (along[place + way]! - along[place]!)
+      const vertex = base + place * jump
+      let step = length
+      if (marks[way > 0 ? vertex : vertex - jump] !== 0) {
+        step = grid.stepCost(vertex, vertex + way * jump, axis, length)
+        if (step >= length + most) return place
+      }
+      cost += step
+      if (cost >= least) return place
+      costs[place + way] = cost
+    }
+    return to
   }
 
   /** No step may cost `most` more than its length. */
@@ -63,7 +97,9 @@ export class PlainWays {
     const [starts, targets] = [leaving, entering].map(entries =>
       entries.map((entry): End => ({ ...entry, runs: [undefined, undefined] })),
     ) as [End[], End[]]
-    this.usedRuns = 0
+    this.usedCosts = 0
+    this.most = most
+    this.least = Number.POSITIVE_INFINITY
     for (const places of this.ended) places.fill(-1)
     const pairs: { start: End; target: End; least: number }[] = []
     for (const start of starts) {
@@ -80,34 +116,40 @@ export class PlainWays {
     pairs.sort((a, b) => a.least - b.least)
     // Where it costs that much anyway, the nearest doors do.
     if (most > FORCED) pairs.length = Math.min(pairs.length, 5)
-    let least = Number.POSITIVE_INFINITY
     let [from, to, middle, isLevel] = [starts[0]!.opening, targets[0]!.opening, 0, true]
     for (const { start, target, least: atLeast } of pairs) {
       const [a, b] = [start.opening, target.opening]
       const doors = start.cost + target.cost + HARDLY
       for (const axis of a.axis === 0 ? LEVEL_FIRST : UPRIGHT_FIRST) {
         // The other way around takes two more bends.
-        if (EAGER * (axis === a.axis ? atLeast : atLeast + 2 * BEND) >= least) break
-        const away = this.runFrom(start, axis, least, most)
-        const back = this.runFrom(target, axis, least, most)
-        const nearest = axis === 0 ? Math.min(a.column, b.column) : Math.min(a.row, b.row)
-        const count = axis === 0 ? xs.length : ys.length
+        if (EAGER * (axis === a.axis ? atLeast : atLeast + 2 * BEND) >= this.least) break
+        const [away, back] = [this.runFrom(start, axis), this.runFrom(target, axis)]
+        const [along, first, last] = axis === 0 ? [xs, a.column, b.column] : [ys, a.row, b.row]
         const across = Math.abs(axis === 0 ? ys[a.row]! - ys[b.row]! : xs[a.column]! - xs[b.column]!)
-        for (let step = 0; step < count; step++) {
-          const line = nearest + step < count ? nearest + step : count - 1 - step
-          const ends = doors + away[line]! + back[line]!
-          if (ends + across >= least) continue
-          const cost = ends + this.crossOver(a, b, axis, line, least - ends, most)
-          if (cost >= least) continue
-          least = cost - HARDLY
+        /** Whether the next line may do, too. */
+        const look = (line: number) => {
+          const ends = doors + this.costTo(away, line) + this.costTo(back, line)
+          if (ends + across >= this.least) return false
+          const cost = ends + this.crossOver(a, b, axis, line, this.least - ends)
+          if (cost >= this.least) return true
+          this.least = cost - HARDLY
           from = a
           to = b
           middle = line
           isLevel = axis === 0
+          return true
         }
+        const [low, high] = [Math.min(first, last), Math.max(first, last)]
+        // Between the ends first: as far as both come towards each other.
+        this.costTo(away, last)
+        this.costTo(back, first)
+        const end = Math.min(high, away.high, back.high)
+        for (let line = Math.max(low, away.low, back.low); line <= end; line++) look(line)
+        for (let line = low - 1; line >= 0 && look(line); line--);
+        for (let line = high + 1; line < along.length && look(line); line++);
       }
     }
-    if (least === Number.POSITIVE_INFINITY) return undefined
+    if (this.least === Number.POSITIVE_INFINITY) return undefined
     const [x1, y1, x2, y2] = [xs[from.column]!, ys[from.row]!, xs[to.column]!, ys[to.row]!]
     const between = isLevel ? [xs[middle]!, y1, xs[middle]!, y2] : [x1, ys[middle]!, x2, ys[middle]!]
     return withoutStraightPoints([from.door.x, from.door.y, x1, y1, ...between, x2, y2, to.door.x, to.door.y])
@@ -120,7 +162,6 @@ export class PlainWays {
     axis: 0 | 1,
     line: number,
     enough: number,
-    most: number,
   ): number {
     const { grid } = this
     const [start, end] = axis === 0 ? [from.row, to.row] : [from.column, to.column]
@@ -133,6 +174,7 @@ export class PlainWays {
     const other = axis === 0 ? 1 : 0
     const along = axis === 0 ? grid.ys : grid.xs
     const jump = axis === 0 ? grid.columns : 1
+    const marks = grid.marks[other]
     let vertex = axis === 0 ? start * grid.columns + line : line * grid.columns + start
     const last = vertex + (end - start) * jump
     let cost = way === 0 ? 0 : Math.abs(along[end]! - along[start]!)
@@ -151,12 +193,14 @@ export class PlainWays {
     else if (way !== -to.door.dx - to.door.dy) return Number.POSITIVE_INFINITY
     for (let place = start; place !== end && cost < enough; place += way) {
       const length = way * (along[place + way]! - along[place]!)
-      const step = grid.stepCost(vertex, vertex + way * jump, other, length)
-      if (step >= length + most) {
-        ended[line] = way > 0 ? place : place - 1
-        return Number.POSITIVE_INFINITY
+      if (marks[way > 0 ? vertex : vertex - jump] !== 0) {
+        const step = grid.stepCost(vertex, vertex + way * jump, other, length)
+        if (step >= length + this.most) {
+          ended[line] = way > 0 ? place : place - 1
+          return Number.POSITIVE_INFINITY
+        }
+        cost += step - length
       }
-      cost += step - length
       vertex += way * jump
     }
     return cost

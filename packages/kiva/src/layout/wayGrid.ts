@@ -33,6 +33,11 @@ const IS_BLOCKED = 1
 const IS_CLOSE = 2
 /** The title of a group, which may have to step aside. */
 const IS_TITLE = 4
+const IS_TAKEN = 8
+/** A line may run across one of its ends. */
+const IS_CROSSED = 16
+/** Of a group. */
+const IS_BORDER = 32
 const TITLE = 60
 
 const FREE = 0
@@ -114,8 +119,8 @@ export class WayGrid {
   private readonly near: number
   private readonly boxes: BoxRows<Area>
   private readonly groups: readonly Area[]
-  /** Of the stretch from a vertex to the next one, level and upright. */
-  private readonly blocked: readonly [Uint8Array, Uint8Array]
+  /** Of the stretch from a vertex to the next one, level and upright. Where it is 0, only the length counts. */
+  readonly marks: readonly [Uint8Array, Uint8Array]
   /** The line on each stretch, counted from 1. */
   private readonly taken: readonly [Int32Array, Int32Array]
   private readonly ends: Ends[] = []
@@ -162,7 +167,7 @@ export class WayGrid {
     this.boxes = new BoxRows(boxes, box => box)
     this.groups = groups
     const count = xs.length * ys.length
-    this.blocked = [new Uint8Array(count), new Uint8Array(count)]
+    this.marks = [new Uint8Array(count), new Uint8Array(count)]
     this.taken = [new Int32Array(count), new Int32Array(count)]
     this.around = new Int32Array(count)
     for (const box of boxes) {
@@ -172,15 +177,23 @@ export class WayGrid {
     for (const title of titles) this.mark(title, 2, IS_TITLE)
     groups.forEach(([left, top, right, bottom], group) => {
       const [firstX, lastX] = [firstFrom(xs, left), firstFrom(xs, right)]
-      for (let y = firstFrom(ys, top); y < ys.length && ys[y]! < bottom; y++)
-        this.around.fill(group + 1, y * this.columns + firstX, y * this.columns + lastX)
+      const [firstY, lastY] = [firstFrom(ys, top), firstFrom(ys, bottom)]
+      for (let y = firstY; y < lastY; y++) {
+        const row = y * this.columns
+        this.around.fill(group + 1, row + firstX, row + lastX)
+        if (firstX > 0) this.marks[0][row + firstX - 1]! |= IS_BORDER
+        if (lastX > 0) this.marks[0][row + lastX - 1]! |= IS_BORDER
+      }
+      for (const y of [firstY, lastY])
+        if (y > 0)
+          for (let x = firstX; x < lastX; x++) this.marks[1][(y - 1) * this.columns + x]! |= IS_BORDER
     })
   }
 
   /** All stretches that run through an area, or along it within some room. */
   private mark([left, top, right, bottom]: Area, room: number, value: number): void {
     const { xs, ys, columns } = this
-    const [level, upright] = this.blocked
+    const [level, upright] = this.marks
     const [firstX, endX] = [firstFrom(xs, left - room), firstFrom(xs, right + room)]
     const [firstY, endY] = [firstFrom(ys, top - room), firstFrom(ys, bottom + room)]
     const [fromX, toX] = [Math.max(0, firstFrom(xs, left) - 1), firstFrom(xs, right)]
@@ -205,7 +218,7 @@ export class WayGrid {
       const [start, end] = [points[at + axis]!, points[at + 2 + axis]!]
       const [along, beside] = isLevel ? [this.xs, this.ys] : [this.ys, this.xs]
       const [step, jump] = isLevel ? [1, this.columns] : [this.columns, 1]
-      const taken = this.taken[axis]
+      const [taken, own, across] = [this.taken[axis], this.marks[axis], this.marks[1 - axis]!]
       const [low, high] = [Math.min(start, end), Math.max(start, end)]
       const first = Math.max(0, firstFrom(along, low + 0.01) - 1)
       const [nearest, farthest] = [Math.min(...sides) - this.near + 0.01, Math.max(...sides) + this.near]
@@ -215,6 +228,9 @@ export class WayGrid {
           if (taken[stretch] === id) continue
           if (taken[stretch] !== FREE) isShared = true
           taken[stretch] = taken[stretch] === FREE ? id : SHARED
+          own[stretch]! |= IS_TAKEN
+          across[stretch]! |= IS_CROSSED
+          if (stretch >= jump) across[stretch - jump]! |= IS_CROSSED
         }
     }
     return isShared
@@ -272,7 +288,7 @@ export class WayGrid {
     const stretches = ahead > 0 ? [stretchBefore(ahead)] : []
     while (Math.abs(along[ahead]! - at) < ARROW_ROOM) {
       const next = ahead + way
-      if (next < 0 || next >= along.length || this.blocked[axis][stretchBefore(next)]! & IS_BLOCKED) break
+      if (next < 0 || next >= along.length || this.marks[axis][stretchBefore(next)]! & IS_BLOCKED) break
       const group = this.groups[around[line + next * step]! - 1]
       if (group && !holds(group, door)) break
       ahead = next
@@ -315,18 +331,23 @@ export class WayGrid {
 
   /** From a vertex to the next one. Infinite through a box, `FORCED` and more where it would say something untrue. */
   stepCost(vertex: number, next: number, axis: number, length: number): number {
-    const { columns, around } = this
-    const [across, jump] = axis === 0 ? [this.taken[1], columns] : [this.taken[0], 1]
-    const stretch = Math.min(vertex, next)
-    const room = this.blocked[axis]![stretch]!
-    if (room & IS_BLOCKED) return Number.POSITIVE_INFINITY
-    let cost = room === 0 ? length : length * CLOSE_COST
-    if (room & IS_TITLE) cost += TITLE
-    const other = this.taken[axis]![stretch]!
-    if (other !== FREE) cost += this.sharingCost(other)
-    if (across[next] !== FREE && next >= jump && across[next - jump] !== FREE) cost += CROSSING
-    const group = around[next]!
-    return group !== around[vertex] && !this.own[group] ? cost + FORCED : cost
+    const stretch = vertex < next ? vertex : next
+    const mark = this.marks[axis]![stretch]!
+    if (mark === 0) return length
+    if (mark & IS_BLOCKED) return Number.POSITIVE_INFINITY
+    let cost = mark & IS_CLOSE ? length * CLOSE_COST : length
+    if (mark & IS_TITLE) cost += TITLE
+    if (mark & IS_TAKEN) cost += this.sharingCost(this.taken[axis]![stretch]!)
+    if (mark & IS_CROSSED) {
+      const across = this.taken[1 - axis]!
+      const jump = axis === 0 ? this.columns : 1
+      if (across[next] !== FREE && next >= jump && across[next - jump] !== FREE) cost += CROSSING
+    }
+    if (mark & IS_BORDER) {
+      const group = this.around[next]!
+      if (group !== this.around[vertex] && !this.own[group]) cost += FORCED
+    }
+    return cost
   }
 
   /** Where a line meets another one, a bend would make them look joined. */

@@ -68,27 +68,65 @@ export const mayJoin = (a: Ends, b: Ends) => (a.from === b.from) !== (a.to === b
 /** Whether two lines lead there and back: on one line they still tell the truth. */
 export const isReturn = (a: Ends, b: Ends) => a.from === b.to && a.to === b.from
 
-/** Whether two lines share a stretch that makes them look like one. */
-export function runTogether(a: readonly number[], b: readonly number[]): boolean {
-  const isAt = (i: number, j: number) => Math.hypot(a[i]! - b[j]!, a[i + 1]! - b[j + 1]!) < NEAR
-  if (a.length === 4 && b.length === 4 && ((isAt(0, 0) && isAt(2, 2)) || (isAt(0, 2) && isAt(2, 0))))
-    return true
-  for (let i = 0; i + 3 < a.length; i += 2)
-    for (let j = 0; j + 3 < b.length; j += 2)
-      for (const [along, across] of [
-        [0, 1],
-        [1, 0],
-      ] as const) {
-        const isOn = (line: readonly number[], at: number, other: number) =>
-          Math.abs(line[at + across]! - other) < NEAR && Math.abs(line[at + 2 + across]! - other) < NEAR
-        if (!isOn(a, i, a[i + across]!) || !isOn(b, j, a[i + across]!)) continue
-        const low = (line: readonly number[], at: number) =>
-          Math.min(line[at + along]!, line[at + 2 + along]!)
-        const high = (line: readonly number[], at: number) =>
-          Math.max(line[at + along]!, line[at + 2 + along]!)
-        if (Math.min(high(a, i), high(b, j)) - Math.max(low(a, i), low(b, j)) > NEAR) return true
+interface Stretch {
+  ends: Ends
+  route: readonly number[]
+  /** Where it begins in the route. */
+  at: number
+}
+
+const LEVEL = 0
+const UPRIGHT = 1
+/** A line that is nothing but one stretch, whichever way it leans. */
+const WHOLE = 2
+
+/** Lines by where they run, so that another one is only held against those near it. */
+export class KnownLines {
+  /** Of each kind, under a coordinate in steps of `NEAR`. */
+  private readonly stretches = [LEVEL, UPRIGHT, WHOLE].map(() => new Map<number, Stretch[]>())
+
+  add(route: readonly number[], ends: Ends): void {
+    for (let at = 0; at + 3 < route.length; at += 2)
+      for (let kind = LEVEL; kind <= WHOLE; kind++) {
+        const place = placeOf(route, at, kind)
+        if (place === undefined) continue
+        const known = this.stretches[kind]!.get(place)
+        if (known) known.push({ ends, route, at })
+        else this.stretches[kind]!.set(place, [{ ends, route, at }])
       }
-  return false
+  }
+
+  /** Whether one of them shares a stretch with this line that makes them look like one. */
+  hide(route: readonly number[], ends: Ends): boolean {
+    const isMistaken = (other: Stretch, at: number, kind: number) =>
+      share(route, at, other, kind) && !mayJoin(other.ends, ends) && !isReturn(other.ends, ends)
+    for (let at = 0; at + 3 < route.length; at += 2)
+      for (let kind = LEVEL; kind <= WHOLE; kind++) {
+        const place = placeOf(route, at, kind)
+        if (place === undefined) continue
+        for (let near = place - 1; near <= place + 1; near++)
+          if (this.stretches[kind]!.get(near)?.some(other => isMistaken(other, at, kind))) return true
+      }
+    return false
+  }
+}
+
+function placeOf(route: readonly number[], at: number, kind: number): number | undefined {
+  if (kind === WHOLE)
+    return route.length === 4 ? Math.floor(Math.min(route[0]!, route[2]!) / NEAR) : undefined
+  const [start, end] = [route[at + 1 - kind]!, route[at + 3 - kind]!]
+  return Math.abs(end - start) < NEAR ? Math.floor(start / NEAR) : undefined
+}
+
+function share(a: readonly number[], i: number, { route: b, at: j }: Stretch, kind: number): boolean {
+  if (kind === WHOLE) {
+    const isAt = (i: number, j: number) => Math.hypot(a[i]! - b[j]!, a[i + 1]! - b[j + 1]!) < NEAR
+    return (isAt(0, 0) && isAt(2, 2)) || (isAt(0, 2) && isAt(2, 0))
+  }
+  const place = a[i + 1 - kind]!
+  if (Math.abs(b[j + 1 - kind]! - place) >= NEAR || Math.abs(b[j + 3 - kind]! - place) >= NEAR) return false
+  const [a1, a2, b1, b2] = [a[i + kind]!, a[i + 2 + kind]!, b[j + kind]!, b[j + 2 + kind]!]
+  return Math.min(Math.max(a1, a2), Math.max(b1, b2)) - Math.max(Math.min(a1, a2), Math.min(b1, b2)) > NEAR
 }
 
 export function withoutStraightPoints(points: readonly number[]): number[] {

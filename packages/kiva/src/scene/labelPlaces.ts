@@ -23,12 +23,12 @@ const AROUND_TITLE = 4
 
 export class LabelPlaces {
   private readonly taken: Area[]
-  private readonly lines: readonly (readonly number[])[]
+  private readonly legs: readonly { line: readonly number[]; area: Area }[]
 
   /** `boxes` are never covered. Lines are, where there is no other place. */
   constructor(boxes: readonly Area[], lines: readonly (readonly number[])[]) {
     this.taken = [...boxes]
-    this.lines = lines
+    this.legs = lines.flatMap(line => legsOf(line).map(leg => ({ line, area: areaOfLeg(leg) })))
   }
 
   take(x: number, y: number, w: number, h: number): void {
@@ -43,10 +43,9 @@ export class LabelPlaces {
   /** `line` is the very one that the places know. Nothing where no stretch of it has room. */
   find(line: readonly number[], w: number, h: number): Place | undefined {
     const legs = legsOf(line)
-    const others = this.lines.filter(other => other !== line).flatMap(legsOf)
     const isAlone = (x: number, y: number) => {
       const own = around(x, y, w, h)
-      return !others.some(leg => overlap(own, areaOfLeg(leg)))
+      return !this.legs.some(other => overlap(own, other.area) && other.line !== line)
     }
     const isUpright = (leg: readonly number[]) => leg[0] === leg[2]
     const lengthOf = ([x1, y1, x2, y2]: readonly number[]) => Math.hypot(x2! - x1!, y2! - y1!)

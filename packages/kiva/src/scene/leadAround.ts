@@ -1,7 +1,7 @@
 // Leads lines around what stands between their ends, for drawings whose boxes are placed before anything joins them.
 import { BoxRows } from '../layout/boxRows.ts'
 import { WayFinder } from '../layout/wayFinder.ts'
-import { type Area, type Door, type Ends, isReturn, mayJoin, runTogether } from '../layout/ways.ts'
+import { type Area, type Door, type Ends, KnownLines } from '../layout/ways.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
 
 /** A box or a group, under the number by which lines name it as their end. */
@@ -59,6 +59,7 @@ export function leadAround(
 
   const groupRows = new BoxRows(groups, ({ area }) => area)
   const clear: Lead[] = []
+  const known = new KnownLines()
   const hidden: number[] = []
   lines.forEach((line, index) => {
     if (line.route.length === 0) return
@@ -66,11 +67,13 @@ export function leadAround(
       line.isRefused ||
       isCrossing(line) ||
       meets(line, groupRows, true) ||
-      clear.some(
-        other => !mayJoin(other, line) && !isReturn(other, line) && runTogether(other.route, line.route),
-      )
-    if (isHidden) hidden.push(index)
-    else clear.push(line)
+      known.hide(line.route, line)
+    if (isHidden) {
+      hidden.push(index)
+      return
+    }
+    clear.push(line)
+    known.add(line.route, line)
   })
   if (isSketch) for (const index of hidden) led[index]!.isLed = true
   if (isSketch || hidden.length === 0) return led
