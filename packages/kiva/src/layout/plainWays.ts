@@ -156,13 +156,7 @@ export class PlainWays {
   }
 
   /** Of the stretch between two that run along `axis`, and of all bends. */
-  private crossOver(
-    from: Opening,
-    to: Opening,
-    axis: 0 | 1,
-    line: number,
-    enough: number,
-  ): number {
+  private crossOver(from: Opening, to: Opening, axis: 0 | 1, line: number, enough: number): number {
     const { grid } = this
     const [start, end] = axis === 0 ? [from.row, to.row] : [from.column, to.column]
     const ended = this.ended[axis]

@@ -331,7 +331,7 @@ export class WayGrid {
 
   /** From a vertex to the next one. Infinite through a box, `FORCED` and more where it would say something untrue. */
   stepCost(vertex: number, next: number, axis: number, length: number): number {
-    const stretch = vertex < next ? vertex : next
+    const stretch = Math.min(vertex, next)
     const mark = this.marks[axis]![stretch]!
     if (mark === 0) return length
     if (mark & IS_BLOCKED) return Number.POSITIVE_INFINITY

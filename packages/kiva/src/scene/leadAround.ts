@@ -64,10 +64,7 @@ export function leadAround(
   lines.forEach((line, index) => {
     if (line.route.length === 0) return
     const isHidden =
-      line.isRefused ||
-      isCrossing(line) ||
-      meets(line, groupRows, true) ||
-      known.hide(line.route, line)
+      line.isRefused || isCrossing(line) || meets(line, groupRows, true) || known.hide(line.route, line)
     if (isHidden) {
       hidden.push(index)
       return
