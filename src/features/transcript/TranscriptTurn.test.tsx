@@ -55,6 +55,7 @@ test('a message that was never taken up can be sent again, at the end of the cha
   await read(<TranscriptTurn onError={() => {}} turn={turn} />, actions)
   await press('Send again')
   expect(actions.editAndResend).toHaveBeenCalledExactlyOnceWith('m', 'Mend the list')
+  leave()
   await read(<TranscriptTurn onError={() => {}} turn={turn} />, actions, 'past')
   await press('Send again')
   expect(actions.sendFollowUp).toHaveBeenCalledExactlyOnceWith('Mend the list')

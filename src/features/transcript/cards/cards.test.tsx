@@ -7,6 +7,7 @@ import { viewedImages } from '@/features/media/openFile'
 import { getViewerMeta, getViewerVersions } from '@/features/media/viewerMeta'
 import { links } from '@/platform/links'
 import type { FileEntry, MediaEntry, PluginSuggestion } from '@/tarn/conversation/types'
+import { QUICK_MS } from '@/ui/consent/touches'
 import { STILL_MS } from '@/ui/consent/useStoodStill'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { button, chatActions, connection, leave, pass, press, read, text } from '../testing/reader'
@@ -137,6 +138,8 @@ async function install(done: () => void): Promise<void> {
   await press('Install')
   // On a busy machine the page's opener takes its time to load.
   await act(() => vi.waitFor(done, { timeout: 10_000 }))
+  // A quick second tap counts for nothing.
+  await pass(QUICK_MS)
 }
 
 test('a suggested plugin is installed, signed in to and made use of', async () => {
@@ -149,6 +152,7 @@ test('a suggested plugin is installed, signed in to and made use of', async () =
   expect(actions.sendFollowUp).toHaveBeenCalledWith(
     "I've installed and connected “linear”. Please continue with my request.",
   )
+  await pass(QUICK_MS)
   connectPlugin.mockResolvedValue({} as { url: string })
   await install(() => expect(text()).toContain('ConnectedResumed'))
 })
@@ -187,6 +191,7 @@ test('a plugin with a page of its own opens there; one that was waved off comes 
   await install(() => expect(router.push).toHaveBeenCalledWith(itsPage))
   await press('Not now')
   expect(text()).toContain('Dismissed')
+  await pass(QUICK_MS)
   await press('Undo')
   expect(dismissPluginSuggestion.mock.calls).toEqual([
     ['p', true],

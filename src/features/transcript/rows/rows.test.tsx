@@ -6,6 +6,7 @@ import { ConnectionContext } from '@/features/connection/useConnection'
 import { OutboxCancel } from '@/features/sessions/outgoing'
 import { clipboard } from '@/platform/clipboard'
 import type { Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
+import { QUICK_MS } from '@/ui/consent/touches'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { finishPrompt, type TextPromptRequest, usePendingPrompt } from '@/ui/dialogs/promptState'
 import { Text } from '@/ui/text/Text'
@@ -180,6 +181,7 @@ test('a turn is tried again once, however often it is asked for, and a refusal i
   expect(editAndResend).toHaveBeenCalledOnce()
   await act(async () => refuse(new Error('busy')))
   expect(getActiveDialog()?.title).toBe('Couldn’t try again')
+  await pass(QUICK_MS)
   await press('Retry')
   expect(editAndResend).toHaveBeenCalledTimes(2)
   await read(<TurnFooter retry={false} turn={turn} />, chatActions())
