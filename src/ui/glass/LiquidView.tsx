@@ -76,6 +76,8 @@ function GlassButton(props: LiquidViewProps) {
         setPressed(false)
         animateTo(1)
       }}
+      // So that the ring around what the keyboard stands at is round, too.
+      style={{ borderRadius: props.borderRadius ?? radii.pill }}
     >
       <Animated.View style={[shrink, style]}>
         <Surface {...props} lit={(pressed || hovered) && !disabled} />
