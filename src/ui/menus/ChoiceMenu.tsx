@@ -13,7 +13,7 @@ import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
-import { space, themedStyles } from '@/ui/theme/theme'
+import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { AnchoredPopover, type AnchorRect, measureAnchor } from './AnchoredPopover'
 import { ChoiceSheet } from './ChoiceSheet'
 import { type ChoiceSection, compactPopoverSections, stripJargonSections } from './choices'
@@ -22,6 +22,8 @@ import type { ViewHandle } from './measureAnchor'
 import type { PopoverAlign, PopoverPlacement } from './popoverPosition'
 
 const DEFAULT_WIDTH = 224
+/** As the buttons within it, so that the keyboard's ring follows their shape. */
+const ROUND = { borderRadius: radii.pill }
 export const CHOICE_MENU_MAX_WIDTH = 232
 
 export interface ChoiceMenuProps {
@@ -92,7 +94,7 @@ export function ChoiceMenu({
         accessibilityLabel={label}
         disabled={disabled}
         onPress={() => void open()}
-        style={({ pressed }) => pressed && PRESSED}
+        style={({ pressed }) => [ROUND, pressed && PRESSED]}
       >
         {children}
       </Pressable>
