@@ -174,7 +174,11 @@ describe('calls', () => {
 
   test('a busy computer is asked again, later each time, and five times at most', async () => {
     const { link } = await desktop.openLink()
-    const refused = expect(link.request('git.pull')).rejects.toThrow('Busy')
+    // That is no "no": whoever keeps what he wanted may come with it later.
+    const refused = expect(link.request('git.pull')).rejects.toMatchObject({
+      message: 'Busy',
+      delivery: 'not sent',
+    })
     for (const [retries, wait] of [1000, 2000, 3000, 4000].entries()) {
       await settle()
       desktop.socket.fail('git.pull', { message: 'Busy', retryable: true, retryAfterMs: 1000 })

@@ -4,8 +4,8 @@ import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { UPDATE_TARN } from '@/i18n/failures/signs'
 
 /**
- * What a failed call tells about what it carried: it never left the phone, it may or may not have arrived, or the
- * computer answered and said no.
+ * What a failed call tells about what it carried: it never left the phone or found the computer too busy, it may or may
+ * not have arrived, or the computer answered and said no.
  */
 export type Delivery = 'not sent' | 'unsure' | 'refused'
 

@@ -36,8 +36,9 @@ const DEFAULT_RETRY_MS = 250
 export function failureError(cause: unknown): TarnRpcError {
   const found = findError(cause, 0)
   if (!found) return senseless()
-  const retryAfterMs = found.retryable && (found.retryAfterMs ?? DEFAULT_RETRY_MS)
-  return new ComputerRefused(found.message, found.code, { retryAfterMs })
+  if (!found.retryable) return new ComputerRefused(found.message, found.code)
+  const retryAfterMs = found.retryAfterMs ?? DEFAULT_RETRY_MS
+  return new ComputerRefused(found.message, found.code, { delivery: 'not sent', retryAfterMs })
 }
 
 /** The desktop wraps its errors in layers that differ by where they arose; the outermost message counts. */
