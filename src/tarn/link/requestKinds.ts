@@ -15,7 +15,7 @@ type Kind = 'reads' | 'makes' | 'sets'
  * What is "at once": as long as a phone that was just taken up needs to find its computer over a slow network, and whoever
  * pressed still looks at what he pressed.
  */
-export const AT_ONCE_MS = 10_000
+export const AT_ONCE_MS = 8000
 
 export const REQUESTS = {
   'automation.archiveRun': 'sets',
