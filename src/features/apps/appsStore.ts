@@ -112,9 +112,9 @@ export class AppsStore {
   }
 
   /** What an open page follows. Only listing plugins and skills costs too much for that: it starts their agents. */
-  readonly look = ({ kind }: AppItem): void => {
+  readonly look = async ({ kind }: AppItem): Promise<void> => {
     const source = SOURCE_OF_KIND[kind]
-    if (source === 'connectors' || source === 'apps') void this.load(source)
+    if (source === 'connectors' || source === 'apps') await this.load(source)
   }
 
   // ── What the user does ─────────────────────────────────────────────────────────────────────────────────

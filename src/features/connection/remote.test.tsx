@@ -9,7 +9,10 @@ import { type Remote, useRemote } from './useRemote'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 // The page is looked at all the time.
-vi.mock('expo-router', async () => ({ useFocusEffect: (await import('react')).useEffect }))
+vi.mock('expo-router', async () => {
+  const { useEffect } = await import('react')
+  return { useFocusEffect: (effect: () => void) => useEffect(effect, [effect]) }
+})
 
 const asked: { params: object; answer: (reply: object) => void; fail: (failure: Error) => void }[] = []
 const command = (_: string, params: object) =>
@@ -130,7 +133,7 @@ test('what failed is asked again with the network, and what is asked for after a
   expect(asked).toHaveLength(3)
 })
 
-test('what is polled waits for pairing and link, is asked at once when the link is back, and survives its screen', async () => {
+test('what is polled waits for pairing and link, is asked at once when the link is back and rarer when it is slow, and survives its screen', async () => {
   vi.useFakeTimers()
   const pass = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
   await show(<Git key="one" />)
@@ -157,6 +160,12 @@ test('what is polled waits for pairing and link, is asked at once when the link 
   expect(asked).toHaveLength(3)
   await become({ connected: true })
   expect(asked).toHaveLength(4)
+  await pass(5000)
+  await act(async () => asked[3]?.answer({ files: 3 }))
+  await pass(19_000)
+  expect(asked).toHaveLength(4)
+  await pass(1000)
+  expect(asked).toHaveLength(5)
 
   await show(<Git key="again" />)
   expect(polled).toMatchObject({ data: { files: 3 }, error: null })

@@ -2,6 +2,7 @@
 // there, or on another phone, shows on an open page as it does in lists.
 import { useFocusEffect } from 'expo-router'
 import { useCallback } from 'react'
+import type { Stop } from '@/tarn/clock'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { isAppActive } from '@/ui/activity/appActive'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -10,6 +11,9 @@ import { useConnected } from './useConnection'
 import { type Remote, useAnswer, useQuestion } from './useRemote'
 
 const PERIOD_MS = 10_000
+const LONGEST_PERIOD_MS = 60_000
+/** For each second that an answer took: a slow link, and a computer with much to compare, have other work too. */
+const RESTS = 4
 
 export type PageReading<Name extends CommandName> = Reading<ReplyOf<Name>> &
   Pick<Remote<Name>, 'refresh' | 'set'>
@@ -24,16 +28,31 @@ export function useReading<Name extends CommandName>(
   return { ...useAnswer(question), set: question.set }
 }
 
-/** For what a page reads in a way of its own. */
+/** For what a page reads in a way of its own. `look` ends with the answer, and never rejects. */
 export function useWhileSeen(look: () => unknown): void {
   const connected = useConnected()
   const latest = useStableCallback(look)
   useFocusEffect(
     useCallback(() => {
       if (!connected) return
-      latest()
-      const timer = setInterval(() => isAppActive() && latest(), PERIOD_MS)
-      return () => clearInterval(timer)
+      return lookingAgain(latest)
     }, [connected, latest]),
   )
+}
+
+function lookingAgain(look: () => unknown): Stop {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let isOver = false
+  const lookNow = async () => {
+    const began = Date.now()
+    if (isAppActive()) await look()
+    if (isOver) return
+    const rest = RESTS * (Date.now() - began)
+    timer = setTimeout(lookNow, Math.min(Math.max(PERIOD_MS, rest), LONGEST_PERIOD_MS))
+  }
+  void lookNow()
+  return () => {
+    isOver = true
+    clearTimeout(timer)
+  }
 }

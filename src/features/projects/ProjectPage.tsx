@@ -145,8 +145,8 @@ function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void 
 
 function FilesAndChanges({ project: { id: projectId, branch } }: { project: Project }) {
   const t = useT()
-  const { data } = useReading('project.changes', { projectId })
-  const changed = data?.files.length
+  const { data } = useReading('project.git', { projectId })
+  const changed = data?.files
   const shownBranch = data?.branch || branch
   return (
     <SettingsCard>
