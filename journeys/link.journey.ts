@@ -80,3 +80,68 @@ test('a chat goes on after a tunnel, a restart of the computer, a pocket and ano
   await arrives('Out of the pocket')
   expect(sockets).toBeGreaterThan(before)
 })
+
+test('a page that was never read says so while the computer is away, and comes by itself', async ({
+  phone,
+  desktop,
+}) => {
+  // Six pages are opened at once, and each waits ten seconds before it says a word.
+  test.slow()
+  const { page } = phone
+  await phone.pair()
+  const context = page.context()
+  // Its pages still come from there, but no link does.
+  await context.addInitScript(() => {
+    const { WebSocket } = window
+    window.WebSocket = class extends WebSocket {
+      constructor(address: string | URL, protocols?: string | string[]) {
+        super('isBack' in window ? address : 'ws://127.0.0.1:9', protocols)
+      }
+    }
+  })
+  const there: Record<string, string> = {
+    '/models?projectId=project-lighthouse': 'Claude Sonnet 5.5',
+    '/settings/models': 'Claude Sonnet 5.5',
+    '/projects': 'Logbook',
+    '/tarnbots': 'Moth',
+    '/tarnbot/tarnbot-ada': 'Which errands are open this week?',
+    '/tarnbot-profile/tarnbot-ada': 'Memory & notes',
+  }
+  const pages = await Promise.all(
+    Object.entries(there).map(async ([address, words]) => {
+      const own = await context.newPage()
+      await own.goto(desktop.origin + address, { referer: `${desktop.origin}/` })
+      return { own, words, address }
+    }),
+  )
+  for (const { own, address } of pages)
+    await expect(own.getByText("This isn't saved on this phone yet.").first(), address).toBeVisible({
+      timeout: 40_000,
+    })
+  for (const { own } of pages) await own.evaluate(() => Object.assign(window, { isBack: true }))
+  for (const { own, words, address } of pages)
+    await expect(own.getByText(words).filter({ visible: true }).first(), address).toBeVisible({
+      timeout: 40_000,
+    })
+})
+
+test('what is said before the code of the chat has come stands there, and the chat comes by itself', async ({
+  phone,
+}) => {
+  const { page } = phone
+  let go = () => {}
+  const held = new Promise<void>(resolve => {
+    go = resolve
+  })
+  await page.route(/laterPages/, async route => {
+    await held
+    await route.continue()
+  })
+  await phone.pair()
+  await phone.say('Hello lamp')
+  await expect(page.getByRole('progressbar').filter({ visible: true })).toBeVisible()
+  await phone.sees('Hello lamp')
+  await expect(page.getByRole('button', { name: 'Back', exact: true })).toBeVisible()
+  go()
+  await phone.sees(/^You said: /)
+})

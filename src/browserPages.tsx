@@ -2,6 +2,9 @@
 // first frame may need comes with the start, all other pages right behind it.
 /// <reference types="expo/types/metro-require" />
 import { type ComponentType, useEffect, useState } from 'react'
+import { ComingChat } from './features/chat/ComingChat'
+import { useConnected } from './features/connection/useConnection'
+import { TranscriptLoading } from './features/transcript/list/TranscriptLoading'
 import { preloadChineseCatalog } from './i18n'
 import { afterPaint } from './ui/activity/afterPaint'
 
@@ -37,18 +40,34 @@ export function loadLaterPages(): Promise<Pages> {
   return loading
 }
 
-/** Empty until its code is there, which it is from the first moments of the app on. */
+const CHAT = /^\.\/(project|hub-chat|tarnbot|tarnbot-room)\//
+const AGAIN_MS = 2000
+const MOST_TRIES = 3
+
+/** Its code is there from the first moments of the app on, unless the computer that it comes from stalls or goes away. */
 function LaterPage({ file, ...props }: { file: string }) {
   const [pages, setPages] = useState<Pages | undefined>(() => laterPages)
-  const [error, setError] = useState<unknown>()
+  const [failures, setFailures] = useState<readonly unknown[]>([])
+  const connected = useConnected()
+  const tries = failures.length
   useEffect(() => {
-    if (!pages) loadLaterPages().then(loaded => setPages(() => loaded), setError)
-  }, [pages])
+    if (pages || (tries > 0 && !connected)) return
+    const load = () =>
+      loadLaterPages().then(
+        loaded => setPages(() => loaded),
+        failure => setFailures(before => [...before, failure]),
+      )
+    if (tries === 0) return void load()
+    const timer = setTimeout(load, AGAIN_MS)
+    return () => clearTimeout(timer)
+  }, [pages, tries, connected])
   // The screen's boundary says so, and its "Try again" asks anew.
-  if (error) throw error
-  if (!pages) return null
-  const Screen = pages(file).default
-  return <Screen {...props} />
+  if (connected && tries >= MOST_TRIES) throw failures.at(-1)
+  if (pages) {
+    const Screen = pages(file).default
+    return <Screen {...props} />
+  }
+  return CHAT.test(file) ? <ComingChat /> : <TranscriptLoading />
 }
 
 const made = new Map<string, Page>()

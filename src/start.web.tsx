@@ -12,6 +12,8 @@ import { wordsRead } from './platform/words'
 
 /** What was being written belongs into the first frame, but a slow disk doesn't keep the others from it. */
 const PATIENCE_MS = 100
+/** Without the page's own code there is only its frame, which still is better than nothing at all. */
+const PAGE_PATIENCE_MS = 1500
 
 function App() {
   return (
@@ -23,7 +25,7 @@ function App() {
 }
 
 beginBack()
-const patience = new Promise(resolve => setTimeout(resolve, PATIENCE_MS))
+const patience = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 // The framework brings what loads a script.
 void registerRootComponent
 const beginsAtHome = window.location.pathname === '/'
@@ -31,4 +33,9 @@ const page = beginsAtHome ? undefined : loadLaterPages().catch(() => {})
 const texts = preloadTexts().catch(() => {})
 // Its other modules run meanwhile.
 void [App, AppRegistry]
-Promise.all([Promise.race([wordsRead, patience]), page, texts]).then(() => registerRootComponent(App))
+const first = [
+  Promise.race([wordsRead, patience(PATIENCE_MS)]),
+  Promise.race([page, patience(PAGE_PATIENCE_MS)]),
+  texts,
+]
+Promise.all(first).then(() => registerRootComponent(App))

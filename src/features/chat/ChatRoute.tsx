@@ -1,14 +1,11 @@
 // The address of an open chat.
 import { Redirect } from 'expo-router'
-import { useConnectionBelow } from '@/features/connection/ConnectionBand'
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { UnknownPlace } from '@/features/sessions/UnknownPlace'
 import { useInWorkspace, useOpenChat } from '@/features/sessions/useWorkspace'
-import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { takeSwappedChatTitle } from '@/features/shell/navigate'
-import { useT } from '@/i18n'
-import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { ComingChat } from './ComingChat'
 import { ChatScreen } from './screen/ChatScreen'
 
 export function ChatRoute() {
@@ -19,21 +16,14 @@ export function ChatRoute() {
   const project =
     projects.find(({ id, container }) => id === own && !container) ?? chatPlace(projects, projectId)
   if (!sessionId) return <Redirect href="/" />
-  if (!project) return <UnlistedChat title={title} />
+  if (!project) {
+    return (
+      <ComingChat>
+        <UnknownPlace instead="/" />
+      </ComingChat>
+    )
+  }
   // A chat that took another one's place on the screen has no address of its own yet.
   const swapped = takeSwappedChatTitle(sessionId)
   return <ChatScreen project={project} sessionId={sessionId} title={swapped.found ? swapped.title : title} />
-}
-
-function UnlistedChat({ title }: { title?: string }) {
-  const t = useT()
-  return (
-    <SessionScreen
-      {...useConnectionBelow()}
-      leading={{ icon: 'back', label: t('Back'), onPress: leaveScreen }}
-      title={title}
-    >
-      <UnknownPlace instead="/" />
-    </SessionScreen>
-  )
 }

@@ -2,6 +2,7 @@
 import { Stack, useRouter } from 'expo-router'
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
+import { OnceTold } from '@/features/connection/OnceTold'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
@@ -73,9 +74,11 @@ export function ProjectsScreen() {
           </SettingsCard>
         )}
         {listed.length === 0 && (
-          <AppText tone="muted" style={{ paddingVertical: space.xl }}>
-            {t(filter ? 'No projects match.' : 'No projects yet')}
-          </AppText>
+          <OnceTold>
+            <AppText tone="muted" style={{ paddingVertical: space.xl }}>
+              {t(filter && projects.length > 0 ? 'No projects match.' : 'No projects yet')}
+            </AppText>
+          </OnceTold>
         )}
       </SettingsPage>
     </>

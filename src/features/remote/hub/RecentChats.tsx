@@ -2,6 +2,7 @@
 
 import { router } from 'expo-router'
 import { ActivityIndicator, Pressable, View } from 'react-native'
+import { OnceTold } from '@/features/connection/OnceTold'
 import { ChangedLineCounts } from '@/features/files/changes/counts'
 import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
@@ -31,7 +32,9 @@ export function RecentChats({ chats, projects, online, now }: RecentChatsProps) 
     <View>
       <SettingsHeading>{t('Recent chats')}</SettingsHeading>
       {chats.length === 0 ? (
-        <SettingsNote>{t('No chats on this computer yet.')}</SettingsNote>
+        <OnceTold>
+          <SettingsNote>{t('No chats on this computer yet.')}</SettingsNote>
+        </OnceTold>
       ) : (
         <ChoiceCard>
           {chats.map(chat => (

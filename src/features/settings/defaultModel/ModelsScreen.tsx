@@ -4,6 +4,7 @@ import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { withModel } from '@/features/models/modelSettings'
 import { ModelCard } from '@/features/models/panels/ModelCard'
 import { matches } from '@/features/models/picker/ModelPickerView'
@@ -94,7 +95,8 @@ interface NoModelsProps {
 function NoModels({ isKnown, searching, error, onRetry }: NoModelsProps) {
   const t = useT()
   const { muted } = useColors()
-  if (!isKnown && error) return <Missing reason={error} onRetry={onRetry} />
+  const whyMissing = useWhyMissing(isKnown, error)
+  if (!isKnown && whyMissing) return <Missing reason={whyMissing} onRetry={onRetry} />
   if (!isKnown) return <ActivityIndicator color={muted} style={{ paddingVertical: space.xxl }} />
   return (
     <AppText tone="inkSecondary" style={{ textAlign: 'center', paddingVertical: space.xl }}>

@@ -2,6 +2,7 @@
 
 import { ActivityIndicator } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { agentRows } from '@/features/models/agentRows'
 import { useDefaultModel, useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { useT } from '@/i18n'
@@ -19,6 +20,7 @@ export function ProvidersScreen() {
   const openPage = useOpenPage()
   const { accent, inkHint, muted } = useColors()
   const { project, catalog, error, refresh } = useProjectCatalog()
+  const whyMissing = useWhyMissing(catalog !== null, error)
   const { defaults, setProvider } = useDefaultModels()
   const startsWith = useDefaultModel()
   const check = <Icon name="check" size={18} color={accent} />
@@ -61,9 +63,9 @@ export function ProvidersScreen() {
             )
           })}
       </SettingsCard>
-      {!catalog && !error && <ActivityIndicator color={muted} style={{ paddingVertical: space.xxl }} />}
-      {!catalog && error && <Missing reason={error} onRetry={refresh} />}
-      {catalog && error && <SettingsNote tone="error">{error}</SettingsNote>}
+      {!catalog && !whyMissing && <ActivityIndicator color={muted} style={{ paddingVertical: space.xxl }} />}
+      {!catalog && whyMissing && <Missing reason={whyMissing} onRetry={refresh} />}
+      {catalog && whyMissing && <SettingsNote tone="error">{whyMissing}</SettingsNote>}
     </SettingsPage>
   )
 }

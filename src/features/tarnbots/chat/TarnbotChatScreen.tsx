@@ -10,6 +10,7 @@ import { Composer } from '@/features/composer/Composer'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useConnectionBelow } from '@/features/connection/ConnectionBand'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
+import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { markTarnbotRead, markTarnbotSeen } from '@/features/roster/unread'
 import { useDraftKey } from '@/features/sessions/outgoing'
@@ -26,6 +27,7 @@ import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { TarnbotChoose } from '@/features/transcript/cards/TarnbotChoices'
 import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
+import { PlainPage } from '@/ui/navigation/PlainPage'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { AccentOverride } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -43,7 +45,9 @@ export function TarnbotRoute() {
   useDrawerSwipe()
   useLeaveGoneTarnbot(tarnbotId, tarnbot !== undefined)
   const below = useConnectionBelow()
-  return tarnbot ? <TarnbotChat key={tarnbotId} tarnbot={tarnbot} /> : <SessionScreen {...below} />
+  const nothingSaved = useNothingSaved()
+  if (tarnbot) return <TarnbotChat key={tarnbotId} tarnbot={tarnbot} />
+  return <SessionScreen {...below}>{nothingSaved && <PlainPage title={nothingSaved} />}</SessionScreen>
 }
 
 function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {

@@ -3,6 +3,7 @@ import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
+import { OnceTold } from '@/features/connection/OnceTold'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { useTarnbotPrefs } from '@/features/roster/preferences'
@@ -200,7 +201,9 @@ export function TarnbotsScreen() {
             ) : catalog.tarnbotsUnread !== undefined ? (
               <Missing reason={catalog.tarnbotsUnread} onRetry={refresh} />
             ) : (
-              <OnboardingHero hasTools={hasTools} />
+              <OnceTold>
+                <OnboardingHero hasTools={hasTools} />
+              </OnceTold>
             )
           }
           renderItem={({ item, index }) =>

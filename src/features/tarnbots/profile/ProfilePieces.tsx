@@ -2,6 +2,7 @@
 import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
+import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
@@ -31,12 +32,16 @@ export function NotRead({ error, onRetry, cards = 2 }: NotReadProps) {
 export function MissingTarnbot() {
   const t = useT()
   const { catalogIsCurrent, catalog, refresh } = useConnection()
+  const nothingSaved = useNothingSaved()
   return (
     <SettingsPage>
       {catalogIsCurrent && catalog.tarnbotsUnread === undefined ? (
         <SettingsNote>{t('This Tarnbot was archived or deleted.')}</SettingsNote>
       ) : (
-        <NotRead error={(catalogIsCurrent && catalog.tarnbotsUnread) || null} onRetry={refresh} />
+        <NotRead
+          error={catalogIsCurrent ? (catalog.tarnbotsUnread ?? null) : nothingSaved}
+          onRetry={refresh}
+        />
       )}
     </SettingsPage>
   )

@@ -1,0 +1,17 @@
+// Stands around what is said of an empty list of chats, projects or Tarnbots: it is only empty once the computer has
+// said so.
+import type { ReactNode } from 'react'
+import { ActivityIndicator } from 'react-native'
+import { space, useColors } from '@/ui/theme/theme'
+import { Missing } from './Missing'
+import { useConnection } from './useConnection'
+import { useNothingSaved } from './useConnectionLine'
+
+export function OnceTold({ children }: { children: ReactNode }) {
+  const { muted } = useColors()
+  const { catalogIsCurrent } = useConnection()
+  const nothingSaved = useNothingSaved()
+  if (catalogIsCurrent) return children
+  if (nothingSaved) return <Missing reason={nothingSaved} />
+  return <ActivityIndicator color={muted} style={{ paddingVertical: space.xxxl }} />
+}
