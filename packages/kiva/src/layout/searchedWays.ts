@@ -2,9 +2,14 @@
 import { BEND, type Entry, type WayGrid } from './wayGrid.ts'
 import { type Door, withoutStraightPoints } from './ways.ts'
 
-/** For all lines of a drawing. */
-const MOST_STEPS = 4000
-const EAGER = 1.2
+/** For all lines of a drawing, and for one of them: mostly there is none where it isn't found soon. */
+const MOST_STEPS = 3000
+const MOST_FOR_LINE = 800
+/** Where a line would have to run through a box otherwise. */
+const MOST_AT_LAST = 20_000
+/** To count what is left as more than it is ends the search sooner, on a way that is hardly longer. */
+const EAGER = 3
+const EAGER_AT_LAST = 20
 
 export class SearchedWays {
   private readonly grid: WayGrid
@@ -14,6 +19,7 @@ export class SearchedWays {
   private readonly done: Uint8Array
   private readonly heap = new Heap()
   private steps = MOST_STEPS
+  private stepsAtLast = MOST_AT_LAST
 
   constructor(grid: WayGrid) {
     this.grid = grid
@@ -24,6 +30,25 @@ export class SearchedWays {
   }
 
   find(starts: readonly Entry[], targets: readonly Entry[]): number[] | undefined {
+    const most = Math.min(this.steps, MOST_FOR_LINE)
+    const { way, steps } = this.search(starts, targets, most, EAGER)
+    this.steps -= steps
+    return way
+  }
+
+  /** For a line that has no other way. */
+  findAtLast(starts: readonly Entry[], targets: readonly Entry[]): number[] | undefined {
+    const { way, steps } = this.search(starts, targets, this.stepsAtLast, EAGER_AT_LAST)
+    this.stepsAtLast -= steps
+    return way
+  }
+
+  private search(
+    starts: readonly Entry[],
+    targets: readonly Entry[],
+    most: number,
+    eager: number,
+  ): { way?: number[]; steps: number } {
     const { grid, costs, before, done, heap } = this
     const { columns, xs, ys } = grid
     const rows = ys.length
@@ -46,20 +71,21 @@ export class SearchedWays {
       if (cost >= costs[state]! || done[state] === 1) return
       costs[state] = cost
       before[state] = previous
-      // What is left at least. To count more than that ends the search sooner, on a way that is hardly longer.
+      // What is left at least.
       const [atX, atY] = [xs[x]!, ys[y]!]
       const left = atX < minX ? minX - atX : atX > maxX ? atX - maxX : 0
       const up = atY < minY ? minY - atY : atY > maxY ? atY - maxY : 0
       const turns = (left > 0 && (up > 0 || axis === 1)) || (up > 0 && axis === 0)
-      heap.push(state, cost + EAGER * (left + up + (turns ? BEND : 0)))
+      heap.push(state, cost + eager * (left + up + (turns ? BEND : 0)))
     }
     starts.forEach(({ opening: { vertex, column, row, axis }, cost }, index) => {
       reach(vertex, column, row, axis, cost, -index - 1)
     })
     let found: { door: Door; state: number } | undefined
     let least = Number.POSITIVE_INFINITY
-    while (heap.size > 0 && heap.least < least && this.steps > 0) {
-      this.steps--
+    let steps = 0
+    while (heap.size > 0 && heap.least < least && steps < most) {
+      steps++
       const state = heap.pop()
       if (done[state] === 1) continue
       done[state] = 1
@@ -93,7 +119,7 @@ export class SearchedWays {
         reach(neighbour, toX, toY, next, cost + step + (next === axis ? 0 : turn), state)
       }
     }
-    if (!found) return undefined
+    if (!found) return { steps }
     const points = [found.door.x, found.door.y]
     for (let { state } = found; ; ) {
       const vertex = state >> 1
@@ -102,7 +128,7 @@ export class SearchedWays {
       if (previous < 0) {
         const { door } = starts[-previous - 1]!.opening
         points.unshift(door.x, door.y)
-        return withoutStraightPoints(points)
+        return { way: withoutStraightPoints(points), steps }
       }
       state = previous
     }

@@ -36,6 +36,10 @@ export class WayFinder {
     if (way) return way
     this.searched ??= new SearchedWays(grid)
     // Through a group or on another line is still better than through a box.
-    return this.searched.find(starts, targets) ?? plain.find(starts, targets, Number.POSITIVE_INFINITY)
+    return (
+      this.searched.find(starts, targets) ??
+      plain.find(starts, targets, Number.POSITIVE_INFINITY) ??
+      this.searched.findAtLast(starts, targets)
+    )
   }
 }
