@@ -7,7 +7,7 @@ import { useOneAtATime } from './useOneAtATime'
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 function RunNow({ work }: { work: () => Promise<void> }) {
-  const { busy, run } = useOneAtATime()
+  const { busy, run } = useOneAtATime({ atLeastMs: 800 })
   return (
     <button type="button" onClick={() => void run('', work)}>
       {busy ? 'busy' : 'at rest'}

@@ -1,7 +1,6 @@
-// For buttons that ask the computer for something: a press that comes while the last one is still on its way, or right
-// after it, counts for nothing, and a failure is told in a dialog, or where the caller says.
+// For buttons that ask the computer for something: a press that comes while the last one is still on its way counts
+// for nothing, and a failure is told in a dialog, or where the caller says.
 import { useRef, useState } from 'react'
-import { QUICK_MS } from './consent/touches'
 import { reportFailure } from './dialogs/dialogQueue'
 
 interface OneAtATime {
@@ -10,7 +9,11 @@ interface OneAtATime {
   run: (onFailure: string | ((failure: unknown) => void), work: () => Promise<unknown>) => Promise<void>
 }
 
-export function useOneAtATime(): OneAtATime {
+/**
+ * `atLeastMs`: for a button that would act anew each time. The answer can be here before what it did is shown, and a
+ * double tap would do it again. Default 0.
+ */
+export function useOneAtATime({ atLeastMs = 0 } = {}): OneAtATime {
   // The state is drawn too late for the second of two quick presses.
   const running = useRef(false)
   const [busy, setBusy] = useState(false)
@@ -21,13 +24,12 @@ export function useOneAtATime(): OneAtATime {
     const pressedAt = performance.now()
     try {
       await work()
+      const left = pressedAt + atLeastMs - performance.now()
+      if (left > 0) await new Promise(resolve => setTimeout(resolve, left))
     } catch (error) {
       if (typeof onFailure === 'string') reportFailure(onFailure, error)
       else onFailure(error)
     }
-    // The answer can be here before what it did: the same button would act again for a double tap.
-    const left = pressedAt + QUICK_MS - performance.now()
-    if (left > 0) await new Promise(resolve => setTimeout(resolve, left))
     running.current = false
     setBusy(false)
   }

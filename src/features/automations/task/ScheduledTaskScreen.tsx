@@ -10,6 +10,7 @@ import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import { isRunActive, runsOf } from '@/tarn/live/tasks'
 import { structuralEqual } from '@/tarn/structuralEqual'
+import { QUICK_MS } from '@/ui/consent/touches'
 import { ask, reportFailure, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { fromHere } from '@/ui/navigation/fromHere'
@@ -99,7 +100,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
   const language = useLanguage()
   const { command } = useConnection()
   const { id, name, prompt, watch } = task
-  const { busy, run } = useOneAtATime()
+  const { busy, run } = useOneAtATime({ atLeastMs: QUICK_MS })
   const targets = useTaskTargetsNow()
   const target = targets.find(each => each.id === task.projectId)
   const { memory, usage } = useTaskReadings(id, task.iterationCount)

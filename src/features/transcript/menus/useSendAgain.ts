@@ -2,6 +2,7 @@
 
 import { useT } from '@/i18n'
 import type { Turn } from '@/tarn/conversation/types'
+import { QUICK_MS } from '@/ui/consent/touches'
 import { haptics } from '@/ui/haptics'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useTranscriptActions } from '../transcriptActions'
@@ -14,7 +15,7 @@ import { retryTarget } from './messageRules'
 export function useSendAgain(turn: Turn, isFollowed = false): { busy: boolean; send: () => void } | null {
   const t = useT()
   const actions = useTranscriptActions()
-  const { busy, run } = useOneAtATime()
+  const { busy, run } = useOneAtATime({ atLeastMs: QUICK_MS })
   const target = retryTarget(turn)
   if (!actions || !target) return null
   const send = () =>
