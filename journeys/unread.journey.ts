@@ -1,13 +1,22 @@
 // What can't be read of the computer is never called empty, fine or gone. Pages are opened while it refuses half of what
 // it may be asked, at the first look and again after everything had worked.
 import { randomFrom } from '@tarn/demo-desktop'
+import { TABLES, zh } from '../src/i18n/zh/zh'
 import { READINGS } from '../src/tarn/link/requestKinds'
 import { addresses, goTo, someOf } from './addresses'
 import { expect, test } from './phone'
 
-/** Words that claim that there is nothing, that all is well, or that something ended. */
+/** Short words that claim that there is nothing, that all is well, or that something ended. */
 const CLAIM =
   /^(?:no|nothing|none|finished|completed|done|stopped|synced)\b|\b(?:empty|has no|have no|no longer|gone|deleted|archived|up to date|local only|not signed in|not set up)\b/i
+
+/** Why something is missing, or that it still comes: said only as long as it is. */
+const WHY = /(?:could|can|did)(?:n['’]t|['’]t| not)|unavailable|wrong|again|busy/i
+
+/** Every sentence of the app is one, too, unless it says why. Those about connectors are folded away in a long list. */
+const isClaim = (line: string) =>
+  CLAIM.test(line) ||
+  (line.endsWith('.') && zh.has(line) && !Object.hasOwn(TABLES.plugins ?? {}, line) && !WHY.test(line))
 
 /** What else can be said of a page than its address alone tells. */
 const MORE = [
@@ -47,7 +56,7 @@ for (let first = 0; first < played.length; first += AT_ONCE) {
     for (const { address, refused } of looks) {
       await Promise.all(refused.map(tag => desktop.refuse(tag, 'Not now.')))
       await goTo(page, address)
-      const claims = (await settled()).filter(line => CLAIM.test(line))
+      const claims = (await settled()).filter(isClaim)
       await desktop.behave()
       // All of it is read now, and what is true stands there still.
       await goTo(page, '/settings/appearance')
@@ -64,3 +73,22 @@ for (let first = 0; first < played.length; first += AT_ONCE) {
     expect(untrue).toEqual([])
   })
 }
+
+test('a chat that is refused says why, and is there once it can be read', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.pair()
+  await phone.seesWorkspace()
+  const reads = ['orchestration.subscribeThread', 'orchestration.getThreadDetailSnapshot']
+  for (const tag of reads) await desktop.refuse(tag, 'The disk is full.')
+  await phone.openChat('lamp flicker')
+  await phone.sees('The disk is full.')
+  await phone.tap('Try again')
+  await phone.sees('The disk is full.')
+  await desktop.behave()
+  await phone.tap('Try again')
+  await phone.sees('The lamp flickers after sunset. Can you find out why?')
+  await phone.seesNoMore('The disk is full.')
+})

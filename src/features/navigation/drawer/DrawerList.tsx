@@ -2,6 +2,7 @@
 import { type Href, router } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
+import { OnceTold } from '@/features/connection/OnceTold'
 import { useConnectionSource } from '@/features/connection/useConnection'
 import { useLastCatalog } from '@/features/models/catalog/useModelCatalog'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
@@ -146,9 +147,11 @@ export function DrawerList(props: DrawerListProps) {
       ListHeaderComponent={query ? undefined : <PlaceRows path={path} ways={ways} />}
       ListEmptyComponent={
         <View style={{ paddingHorizontal: space.md, paddingVertical: space.xl }}>
-          <AppText variant="secondary" tone="inkSecondary">
-            {query ? t('Nothing matches.') : t('Your conversations will show up here.')}
-          </AppText>
+          <OnceTold>
+            <AppText variant="secondary" tone="inkSecondary">
+              {query ? t('Nothing matches.') : t('Your conversations will show up here.')}
+            </AppText>
+          </OnceTold>
         </View>
       }
       initialNumToRender={16}
