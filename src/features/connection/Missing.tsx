@@ -1,12 +1,11 @@
 // Stands where something of the computer would be that this phone has never seen, or could not read.
-import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { space } from '@/ui/theme/theme'
-import { useConnected, useConnection } from './useConnection'
+import { useConnected } from './useConnection'
 
 interface MissingProps {
   /** What `useWhyMissing` said. */
