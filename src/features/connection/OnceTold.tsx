@@ -13,8 +13,6 @@ export function OnceTold({ children }: { children: ReactNode }) {
   const nothingSaved = useNothingSaved()
   if (catalogIsCurrent) return children
   if (nothingSaved) return <Missing reason={nothingSaved} />
-  // What was kept is all that there is while it is away.
-  if (!connected) return children
-  if (error !== null) return <Missing reason={error} onRetry={refresh} />
+  if (connected && error !== null) return <Missing reason={error} onRetry={refresh} />
   return <ActivityIndicator color={muted} style={{ paddingVertical: space.xxxl }} />
 }

@@ -147,11 +147,17 @@ export function DrawerList(props: DrawerListProps) {
       ListHeaderComponent={query ? undefined : <PlaceRows path={path} ways={ways} />}
       ListEmptyComponent={
         <View style={{ paddingHorizontal: space.md, paddingVertical: space.xl }}>
-          <OnceTold>
+          {query ? (
             <AppText variant="secondary" tone="inkSecondary">
-              {query ? t('Nothing matches.') : t('Your conversations will show up here.')}
+              {t('Nothing matches.')}
             </AppText>
-          </OnceTold>
+          ) : (
+            <OnceTold>
+              <AppText variant="secondary" tone="inkSecondary">
+                {t('Your conversations will show up here.')}
+              </AppText>
+            </OnceTold>
+          )}
         </View>
       }
       initialNumToRender={16}
