@@ -74,11 +74,7 @@ for (let first = 0; first < played.length; first += AT_ONCE) {
   })
 }
 
-test('a chat that is refused says why, and is there once it can be read', async ({
-  phone,
-  page,
-  desktop,
-}) => {
+test('a chat that is refused says why, and is there once it can be read', async ({ phone, desktop }) => {
   await phone.pair()
   await phone.seesWorkspace()
   const reads = ['orchestration.subscribeThread', 'orchestration.getThreadDetailSnapshot']
