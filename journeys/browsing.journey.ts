@@ -114,9 +114,10 @@ test('a server of the computer is shown from a chat, and found again after it wa
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(framed(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
 
+  const asked = await desktop.received('POST /api/local-preview/session')
   await phone.open(`/preview?url=${encodeURIComponent('http://example.com/')}`)
   await expect(page.getByRole('alert')).toBeVisible()
-  expect(await desktop.received('POST /api/local-preview/session')).toHaveLength(2)
+  expect(await desktop.received('POST /api/local-preview/session')).toEqual(asked)
 })
 
 test('the library is put in order from the phone', async ({ phone }) => {
