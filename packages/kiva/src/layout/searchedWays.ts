@@ -3,8 +3,8 @@ import { BEND, type Entry, type WayGrid } from './wayGrid.ts'
 import { type Door, withoutStraightPoints } from './ways.ts'
 
 /** For all lines of a drawing, and for one of them: mostly there is none where it isn't found soon. */
-const MOST_STEPS = 3000
-const MOST_FOR_LINE = 800
+const MOST_STEPS = 8000
+const MOST_FOR_LINE = 1500
 /** Where a line would have to run through a box otherwise. */
 const MOST_AT_LAST = 20_000
 /** To count what is left as more than it is ends the search sooner, on a way that is hardly longer. */
@@ -95,7 +95,8 @@ export class SearchedWays {
       const previous = before[state]!
       // Ways don't turn back on themselves.
       const behind = previous < 0 ? grid.boxSide(starts[-previous - 1]!.opening) : previous >> 1
-      for (const { opening, cost: entering } of targets) {
+      for (let at = 0; at < targets.length; at++) {
+        const { opening, cost: entering } = targets[at]!
         if (opening.vertex !== vertex || behind === grid.boxSide(opening)) continue
         const whole = cost + entering + (opening.axis === axis ? 0 : BEND)
         if (whole >= least) continue
@@ -114,7 +115,8 @@ export class SearchedWays {
         const neighbour = toY * columns + toX
         if (neighbour === behind) continue
         const length = next === 0 ? sign * (xs[toX]! - xs[x]!) : sign * (ys[toY]! - ys[y]!)
-        const step = grid.stepCost(vertex, neighbour, next, length)
+        const isPlain = grid.marks[next]![sign < 0 ? neighbour : vertex] === 0
+        const step = isPlain ? length : grid.stepCost(vertex, neighbour, next, length)
         if (step === Number.POSITIVE_INFINITY) continue
         reach(neighbour, toX, toY, next, cost + step + (next === axis ? 0 : turn), state)
       }

@@ -10,7 +10,7 @@ const NARROW = 200
 const MANY_BOXES = 36
 const CLOSE_TRACK = 5
 const CLOSE_NEAR = 4.9
-const CLOSE_ROOM = 10
+const CLOSE_ROOM = 5
 /** A line that leans no more than this is as good as level or upright. */
 const SLANT = 0.1
 const OUTER_TRACKS = 10

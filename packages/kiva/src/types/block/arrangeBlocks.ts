@@ -109,8 +109,10 @@ function routeAndSpread(
     compact,
     isSketch,
   )
+  const isSqueezed = isSketch && ways.some(({ isLed }) => isLed)
+  // Where lines will be led, labels find their places later.
   const places =
-    edges.length * blocks.length <= MOST_PLACES
+    !isSqueezed && edges.length * blocks.length <= MOST_PLACES
       ? new LabelPlaces(
           around.map(areaOf),
           ways.map(({ route }) => route),
@@ -130,7 +132,7 @@ function routeAndSpread(
     const { start, end } = group[0]!.joined
     if (widenGridGap(start, end, upright, Math.ceil(missing), baselines)) hasGrown = true
   }
-  return { routed, hasGrown, isSqueezed: isSketch && ways.some(({ isLed }) => isLed) }
+  return { routed, hasGrown, isSqueezed }
 }
 
 /** `baselines` holds what the gaps were before this run: several labels share the same new room. */
