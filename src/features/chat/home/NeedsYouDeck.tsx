@@ -10,21 +10,18 @@ import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { inMiddle, space } from '@/ui/theme/theme'
 import type { NeedsYouCard } from './needsYou'
-import { WaitingCard } from './WaitingCard'
+import { CoveredCard, WaitingCard } from './WaitingCard'
 
 export interface NeedsYouDeckProps {
   cards: readonly NeedsYouCard[]
   colorOf: (projectId: string) => string
 }
 
-/** From the front card to the last. */
-const LOOKS = [
-  { scale: 1, opacity: 1 },
+/** The cards behind the front one, from the next to the last that is drawn. */
+const BEHIND = [
   { scale: 0.96, opacity: 0.6 },
   { scale: 0.92, opacity: 0.35 },
 ] as const
-/** So many are drawn. */
-const DEPTH = LOOKS.length
 const STEP = 6
 const WIDEST = 480
 
@@ -37,9 +34,10 @@ export function NeedsYouDeck({ cards, colorOf }: NeedsYouDeckProps) {
     haptics.selection()
     setTurned(turned + direction)
   })
-  if (cards.length === 0) return null
-  const front = ((turned % cards.length) + cards.length) % cards.length
-  const inOrder = [...cards.slice(front), ...cards.slice(0, front)].slice(0, DEPTH)
+  const front = cards[((turned % cards.length) + cards.length) % cards.length]
+  if (!front) return null
+  const behind = BEHIND.slice(0, cards.length - 1)
+  const bottom = STEP * behind.length
   return (
     <View style={[inMiddle(WIDEST), { gap: space.lg }]}>
       {isDeck && (
@@ -54,14 +52,14 @@ export function NeedsYouDeck({ cards, colorOf }: NeedsYouDeckProps) {
           ))}
         </Rows>
       ) : (
-        <PanArea pan={swipe} style={{ paddingBottom: STEP * (inOrder.length - 1) }}>
-          {inOrder
-            .map((card, depth) => (
-              <View key={card.key} {...(depth > 0 && BEHIND)} style={[depth > 0 && COVERED, lookAt(depth)]}>
-                <WaitingCard card={card} colorOf={colorOf} />
-              </View>
-            ))
+        <PanArea pan={swipe} style={{ paddingBottom: bottom }}>
+          {behind
+            .map(({ scale, opacity }, depth) => {
+              const transform = [{ translateY: STEP * (depth + 1) }, { scale }]
+              return <CoveredCard key={scale} style={{ bottom, opacity, transform }} />
+            })
             .reverse()}
+          <WaitingCard key={front.key} card={front} colorOf={colorOf} />
         </PanArea>
       )}
       {isDeck && (
@@ -77,14 +75,6 @@ export function NeedsYouDeck({ cards, colorOf }: NeedsYouDeckProps) {
     </View>
   )
 }
-
-function lookAt(depth: number) {
-  const { scale, opacity } = LOOKS[depth] ?? LOOKS[2]
-  return { opacity, transform: [{ translateY: STEP * depth }, { scale }] }
-}
-
-const BEHIND = { 'aria-hidden': true, importantForAccessibility: 'no-hide-descendants' } as const
-const COVERED = { position: 'absolute', top: 0, left: 0, right: 0, pointerEvents: 'none' } as const
 
 /** Less than the drawer waits for: a swipe to the right over the deck would open it. */
 const TAKEN_FROM = 4

@@ -1,7 +1,7 @@
 // One thing that waits for the user, and the way to it.
 import { router } from 'expo-router'
 import type { ReactElement } from 'react'
-import { View } from 'react-native'
+import { View, type ViewStyle } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { chatHref, openConversation } from '@/features/shell/navigate'
@@ -51,6 +51,13 @@ export function WaitingCard({ card, colorOf }: WaitingCardProps) {
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
     </RowButton>
   )
+}
+
+/** One behind another: its edge is all that can be seen of it. */
+export function CoveredCard({ style }: { style: ViewStyle }) {
+  const styles = useStyles()
+  const { flat } = useElevation()
+  return <View style={[styles.card, flat, styles.covered, style]} />
 }
 
 interface Shown {
@@ -131,6 +138,7 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.popoverSolid,
     ...RADIUS_CURVE,
   },
+  covered: { position: 'absolute', top: 0, left: 0, right: 0, pointerEvents: 'none' },
   figure: { width: 34, height: 34, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1, minWidth: 0 },
   dot: {
