@@ -1,6 +1,5 @@
 // Draws the app's small pictures in one colour, and the marks of brands.
 import { createElement, type ElementType, memo } from 'react'
-import { View } from 'react-native'
 import { Circle, Ellipse, Line, Path, Polygon, Polyline, Rect, Svg } from '@/platform/svg'
 import { sizes, useColors } from '../theme/theme'
 import { buildElementProps, type GlyphElement, type IconDescriptor } from './glyph'
@@ -39,7 +38,6 @@ interface GlyphIconProps {
   color?: string
   /** Default what the picture was drawn with, mostly 1.5. */
   strokeWidth?: number
-  testID?: string
 }
 
 export const GlyphIcon = memo(function GlyphIcon({
@@ -47,28 +45,23 @@ export const GlyphIcon = memo(function GlyphIcon({
   size = sizes.icon,
   color,
   strokeWidth,
-  testID,
 }: GlyphIconProps) {
   const { ink } = useColors()
   if (!descriptor) return null
   const side = Math.round(size * (descriptor.opticalScale ?? OPTICAL_SCALE) * 100) / 100
-  const box = { width: size, height: size, alignItems: 'center', justifyContent: 'center' } as const
+  // The drawing is larger than its box: it overflows evenly, and doesn't shrink.
+  const place = { position: 'relative', flexShrink: 0, margin: (size - side) / 2 } as const
   return (
-    <View testID={testID} style={box}>
-      <Svg width={side} height={side} viewBox={descriptor.viewBox} fill="none" style={FIXED}>
-        {drawElements(descriptor.elements, element => buildElementProps(element, color ?? ink, strokeWidth))}
-      </Svg>
-    </View>
+    <Svg width={side} height={side} viewBox={descriptor.viewBox} fill="none" style={place}>
+      {drawElements(descriptor.elements, element => buildElementProps(element, color ?? ink, strokeWidth))}
+    </Svg>
   )
 })
-
-// The drawing is larger than its box: it must overflow evenly, not shrink.
-const FIXED = { flexShrink: 0 }
 
 /** Lets a plain text through, as tool steps carry one, but refuses a misspelt literal. */
 type Known<Name extends string> = string extends Name ? Name : Name extends IconName ? Name : never
 
-interface IconProps<Name extends string = IconName> extends Omit<GlyphIconProps, 'descriptor' | 'testID'> {
+interface IconProps<Name extends string = IconName> extends Omit<GlyphIconProps, 'descriptor'> {
   name: Known<Name>
 }
 

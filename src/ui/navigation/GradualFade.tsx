@@ -1,6 +1,6 @@
 // Lets content scroll softly under a transparent header or into a bottom bar.
 import { memo } from 'react'
-import { StyleSheet, View, type ViewStyle } from 'react-native'
+import type { ViewStyle } from 'react-native'
 import { Gradient } from '@/platform/gradient'
 import { traceKbdSync } from '../perf/trace'
 import { useColors, useScheme, withAlpha } from '../theme/theme'
@@ -23,27 +23,21 @@ export const GradualFade = memo(function GradualFade(props: GradualFadeProps) {
 export { GradualFade as GradualBlur }
 
 function drawFade({ edge, height, color = 'transparent', solid = 0 }: GradualFadeProps, shade?: string) {
-  const clear = withAlpha(color, 0)
-  const band = Math.min(Math.max(solid, 0), height)
+  const plain = height > 0 ? Math.min(Math.max(solid / height, 0), 1) : 0
   const place: ViewStyle = { ...PLACE, height, [edge]: 0 }
   const inward = edge === 'top' ? 'bottom' : 'top'
-
-  if (band <= 0 || band >= height) {
-    const ratio = height > 0 ? band / height : 0
-    return (
-      <Gradient towards={inward} colors={[color, color, clear]} locations={[0, ratio, 1]} style={place} />
-    )
-  }
   return (
-    <View style={place}>
-      <View style={{ ...PLACE, height: band, [edge]: 0, backgroundColor: color }} />
+    <>
       <Gradient
         towards={inward}
-        colors={[color, clear]}
-        style={{ ...PLACE, height: height - band, [edge]: band }}
+        colors={[color, color, withAlpha(color, 0)]}
+        locations={[0, plain, 1]}
+        style={place}
       />
-      {shade && <Gradient towards={inward} colors={[shade, 'transparent']} style={StyleSheet.absoluteFill} />}
-    </View>
+      {shade && plain > 0 && plain < 1 && (
+        <Gradient towards={inward} colors={[shade, 'transparent']} style={place} />
+      )}
+    </>
   )
 }
 

@@ -33,9 +33,9 @@ const gradients = (solid?: number) =>
 test('a fade runs from its colour to the same colour, clear; in the dark it is shaded too', () => {
   const clear = 'rgba(252, 252, 251, 0)'
   setAppearancePreference('light')
-  expect(gradients(56)).toEqual([`#fcfcfb ${clear} `])
+  expect(gradients(56)).toEqual([`#fcfcfb #fcfcfb ${clear} 0,0.7,1`])
   setAppearancePreference('dark')
-  expect(gradients(56)).toEqual([`#fcfcfb ${clear} `, 'rgba(28, 28, 27, 0.38) transparent '])
+  expect(gradients(56)).toEqual([`#fcfcfb #fcfcfb ${clear} 0,0.7,1`, 'rgba(28, 28, 27, 0.38) transparent '])
   for (const none of [undefined, 0, -5]) expect(gradients(none)).toEqual([`#fcfcfb #fcfcfb ${clear} 0,0,1`])
   for (const whole of [80, 200]) expect(gradients(whole)).toEqual([`#fcfcfb #fcfcfb ${clear} 0,1,1`])
 })

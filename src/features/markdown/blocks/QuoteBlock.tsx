@@ -25,13 +25,11 @@ export function Alert({ kind, children }: { kind: AlertKind; children: ReactNode
   const titleColor = readableSpeakerColor(color, colors.surface, colors.ink)
   return (
     <Barred color={color}>
-      <View style={{ flexDirection: 'row', alignItems: 'center', gap: space.xs }}>
-        <GlyphIcon
-          testID={`markdown-alert-${glyph}`}
-          descriptor={ALERT_GLYPHS[glyph]}
-          size={sizes.iconSm}
-          color={color}
-        />
+      <View
+        testID={`markdown-alert-${glyph}`}
+        style={{ flexDirection: 'row', alignItems: 'center', gap: space.xs }}
+      >
+        <GlyphIcon descriptor={ALERT_GLYPHS[glyph]} size={sizes.iconSm} color={color} />
         <AppText variant="reply" style={{ fontWeight: EMPHASIS, color: titleColor }}>
           {phoneWord(ALERT_WORDS[kind], language)}
         </AppText>

@@ -51,10 +51,11 @@ interface IconWithDotProps {
 export function IconWithDot({ children, dot, spoken }: IconWithDotProps) {
   const t = useT()
   const styles = useStyles()
+  if (!dot) return children
   return (
     <View>
       {children}
-      {dot && <View {...spoken.value} aria-label={t('Needs you')} style={styles.dot} />}
+      <View {...spoken.value} aria-label={t('Needs you')} style={styles.dot} />
     </View>
   )
 }
