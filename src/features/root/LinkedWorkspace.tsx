@@ -27,11 +27,6 @@ const StopNotice = lazy(async () => ({
   default: (await import('@/features/stopping/StopNotice')).StopNotice,
 }))
 
-/** Nobody sees it at first, so the first frame does not wait for its rows. */
-function SwipeDrawer() {
-  return usePostFirstPaint() && <WorkspaceDrawer />
-}
-
 export function LinkedWorkspace() {
   const painted = usePostFirstPaint()
   const window = useWindowDimensions()
@@ -51,7 +46,7 @@ export function LinkedWorkspace() {
         </Boundary>
       )}
       <WorkspaceLayout>
-        <DrawerHost drawer={wide ? undefined : <SwipeDrawer />}>
+        <DrawerHost drawer={wide ? undefined : <WorkspaceDrawer />}>
           <Timed id="persistent frame">
             <HasDrawerContext value={!wide}>
               <LinkNotice>

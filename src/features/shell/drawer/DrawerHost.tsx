@@ -14,6 +14,7 @@ import { hiddenWhen } from '@/ui/hiddenWhen'
 import { themedStyles, useColors, useScheme, withAlpha } from '@/ui/theme/theme'
 import { isModalRoute } from '../frame/sceneKeys'
 import { ledAway } from '../ledAway'
+import { usePostFirstPaint } from '../stack/usePostFirstPaint'
 import { useBackButton } from '../useBackButton'
 import { useContentWidth } from './contentPane'
 import { DrawerActionsContext, DrawerOpenContext } from './drawerActions'
@@ -36,6 +37,8 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
   const scheme = useScheme()
   const width = useContentWidth()
   const hasDrawer = drawer != null
+  // Nobody sees it at first, so the first frame does not wait for its rows, nor for what moves with it.
+  const painted = usePostFirstPaint()
 
   const { open, shift, swipe, actions } = useDrawerMotion(width, hasDrawer)
   useBackButton(open, actions.close)
@@ -56,7 +59,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
     <DrawerActionsContext value={actions}>
       <DrawerOpenContext value={open}>
         <PanArea pan={swipe} style={styles.host}>
-          {hasDrawer && (
+          {painted && hasDrawer && (
             <Animated.View style={[styles.drawer, { width }, drawerStyle]} {...hiddenWhen(!open)}>
               <View {...focus} style={styles.focused}>
                 <RowBoundary>{drawer}</RowBoundary>
@@ -64,7 +67,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
             </Animated.View>
           )}
           <Animated.View style={[styles.frame, frameStyle]}>
-            {hasDrawer && scheme === 'light' && (
+            {painted && hasDrawer && scheme === 'light' && (
               <Animated.View style={[styles.edge, edgeStyle]}>
                 <Gradient
                   towards="right"
@@ -76,7 +79,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
             <View style={styles.content} {...hiddenWhen(open, 'auto')}>
               <CoveredWhen covered={open}>{children}</CoveredWhen>
             </View>
-            <Animated.View style={[StyleSheet.absoluteFill, styles.dim, dimStyle]} />
+            {painted && <Animated.View style={[StyleSheet.absoluteFill, styles.dim, dimStyle]} />}
             {open && (
               <Pressable
                 style={StyleSheet.absoluteFill}
