@@ -16,11 +16,12 @@ const TROUBLES: readonly Fault[] = [
 ]
 
 const CHANGES = Object.entries(REQUESTS).flatMap(([tag, kind]) => (kind === 'reads' ? [] : [tag]))
-/** Its answer only says that it began. How it ends is told later. */
-const LONG = 'git.runStackedAction'
 /** Commands are noted by their own names. */
 const isChange = ({ tag }: Receipt) =>
   CHANGES.includes(tag) || /^(thread|project|sidebar-section)\./.test(tag)
+
+/** Git works in real time, which this clock outruns. */
+const GIT: CommandName = 'project.gitAction'
 
 /** The page on which one signs in was in the answer: there is nothing to do but to ask for another one. */
 const ASKED_AGAIN: ReadonlySet<string> = new Set(['apps.connect'] satisfies CommandName[])
@@ -29,7 +30,7 @@ test(`a change is made once, and its end is told as it is (seed ${seed})`, async
   const { clock, desktop, oneOf, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   for (const [name, params] of everyWord('project-lighthouse', 'thread-welcome', [])) {
-    if (STOPS.has(name)) continue
+    if (STOPS.has(name) || name === GIT) continue
     const before = (await desktop.received()).length
     const trouble = oneOf(TROUBLES)
     for (const tag of CHANGES) await desktop.misbehave(tag, trouble, 1)
@@ -57,8 +58,7 @@ test(`a change is made once, and its end is told as it is (seed ${seed})`, async
     )
     const setOnce = wishes.filter(wish => REQUESTS[JSON.parse(wish)[0] as keyof typeof REQUESTS] !== 'makes')
     expect(new Set(setOnce).size, about).toBe(setOnce.length)
-    if (done.some(({ tag }) => tag !== LONG) && !ASKED_AGAIN.has(name))
-      expect(['done', 'unsure'], about).toContain(end)
+    if (done.length > 0 && !ASKED_AGAIN.has(name)) expect(['done', 'unsure'], about).toContain(end)
     expect(end, about).toBeDefined()
   }
   await desktop.close()

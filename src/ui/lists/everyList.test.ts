@@ -16,7 +16,7 @@ const SHORT = {
     /\/(Transcript|TranscriptTurn|RoomTranscript|WorkLines|CodeView)\.tsx$/,
   'a few are taken of all':
     /\/(FileCards|UserAttachmentGrid|TarnbotGroupAvatar|NeedsYouDeck|SlidesDeckView|FilesView)\.tsx$/,
-  'the user makes them one by one': /\/(PaintedMask|AnnotateOverlay|RoomBubble)\.tsx$/,
+  'the user makes them one by one': /\/(PaintedMask|AnnotateOverlay|RoomBubble|ComingChat)\.tsx$/,
   'what a card is handed stands in it': /\/(ChoiceCard|ChangesView)\.tsx$/,
   'the app itself names them':
     /\/(Segments|ConfirmSheet|AppUpdateSheet|CronEditor|PlusSheet|TabStrip|UsageTab|EffortSlider|listParts|MoreMenu|TabBar|KeyboardBar|SessionFrame|Welcome|drawings|pieces|SettingsScreen|ProjectIconColorPickerModal)\.tsx$/,
