@@ -81,7 +81,7 @@ const CHANGES: readonly Change[] = [
       return staged.patch !== ''
     },
     set: (desktop, on) =>
-      desktop.ask(on ? 'git.stageFiles' : 'git.unstageFiles', { cwd: CWD, paths: ['灯塔.txt'] }),
+      desktop.ask(on ? 'git.stageFiles' : 'git.unstageFiles', { cwd: CWD, paths: ['docs/灯塔.txt'] }),
   },
 ]
 

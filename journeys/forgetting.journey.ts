@@ -77,7 +77,7 @@ test('a device that was removed forgets what it has seen, and its addresses lead
 onPhones('a phone that was removed shows nothing more of its open chat', async ({ phone, desktop }) => {
   await phone.pair()
   await phone.open('/')
-  await phone.sees('The night watch')
+  await phone.sees('Deploy the new lamp')
   const chat = await phone.openChat('lamp flicker')
   await phone.sees(/^The lamp flickers after sunset/)
   await desktop.ask('server.revokeOtherAuthClients', {})
@@ -86,7 +86,7 @@ onPhones('a phone that was removed shows nothing more of its open chat', async (
   await phone.open(`/project/project-lighthouse/session/${chat}`)
   await phone.seesNoMore(/^The lamp flickers after sunset/)
   await phone.open('/')
-  await phone.seesNoMore('The night watch')
+  await phone.seesNoMore('Deploy the new lamp')
 })
 
 /** Each lists something of the computer. */

@@ -28,7 +28,7 @@ test('a project whose making was interrupted is made once, and stands on the oth
   await page.getByRole('button', { name: 'Close' }).last().click()
 
   // The computer does it, and its word is lost on the way, again and again.
-  await desktop.misbehave('projectAgent.configure', { kind: 'unanswered' }, 3)
+  await desktop.misbehave('orchestration.dispatchCommand', { kind: 'unanswered' }, 3)
   await create.click()
   await expect(page.getByText('Not confirmed yet')).toBeVisible({ timeout: 20_000 * patience })
   await page.reload()

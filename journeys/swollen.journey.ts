@@ -12,6 +12,8 @@ const MOST_LETTERS = 150_000
 const AT_ONCE = 10
 const seed = Number(process.env.SEED)
 const random = randomFrom(seed)
+/** The computer's screen is told again and again. */
+const restful = addresses.filter(address => !address.includes('remote-screen'))
 /** No answer came for so long: the page has all that it asked for. */
 const QUIET_MS = 700
 
@@ -19,7 +21,7 @@ for (const [what, swell] of [
   ['texts', withLongTexts],
   ['lists', withLongLists],
 ] as const) {
-  const played = someOf(addresses, random)
+  const played = someOf(restful, random)
   for (let first = 0; first < played.length; first += AT_ONCE) {
     const some = played.slice(first, first + AT_ONCE)
     test(`endless ${what} hold up no page, from ${some[0]} (SEED=${seed})`, async ({ phone, page }) => {

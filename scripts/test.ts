@@ -144,9 +144,9 @@ async function play(report: string, browser: string | null, patience: number, ..
 async function journeys(...which: string[]) {
   const browser = await findBrowser()
   const { processors, share } = await lookAtMachine()
-  // A journey keeps one ordinary processor busy, and has as much more time as it gets less than that. Where others
-  // leave very little, half as many as there are processors still share it.
-  const workers = Math.max(Math.ceil(processors / 2), Math.round(processors * share))
+  // A journey waits for more than half of its time, and has as much more of it as the processors are slower than ordinary
+  // ones. Where others leave very little, half as many as there are processors still share it.
+  const workers = Math.max(Math.ceil(processors / 2), Math.round(1.25 * processors * share))
   const first = await play('journeys.json', browser, 1 / share, `--workers=${workers}`, ...which)
   if (first.missed.length === 0 || first.broke) {
     return {
@@ -220,9 +220,9 @@ const builds: Step = { name: 'Browser apps', blame: 'The browser app does not bu
 
 // Steps of one row run side by side.
 const everything: Step[][] = [
-  [lint, types, { name: 'Unit tests', blame: 'A unit test fails.', work: () => unitTests() }],
-  [{ name: 'Phone bundles', blame: 'The phone apps do not bundle.', work: phoneBundles }],
+  [lint, types, { name: 'Phone bundles', blame: 'The phone apps do not bundle.', work: phoneBundles }],
   [
+    { name: 'Unit tests', blame: 'A unit test fails.', work: () => unitTests() },
     builds,
     {
       name: 'Android compiler',
