@@ -10,16 +10,14 @@ import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { LEAKS_ALONE, startListener } from './hostilePage'
 import { patience } from './patience'
 import { expect, Phone, test, web } from './phone'
+import { wholeBrowser } from './wholeBrowser'
 
 const newFolder = () => mkdtempSync(path.join(tmpdir(), 'tarn-'))
 
-/** Hints of what might be loaded are followed only by a whole browser; it lies beside the one without windows. */
-const whole = process.env.TARN_BROWSER?.replace(/-headless-shell$/, '')
-
-/** And only for a user whom it will know again. */
+/** Hints of what might be loaded are followed only by a whole browser, and for a user whom it will know again. */
 async function openBrowser(resolverRule: string): Promise<BrowserContext> {
   return chromium.launchPersistentContext(newFolder(), {
-    ...(whole ? { executablePath: whole } : { channel: 'chromium' }),
+    ...wholeBrowser,
     viewport: { width: 390, height: 844 },
     userAgent: devices['Pixel 7'].userAgent,
     args: ['--headless=new', `--host-resolver-rules=${resolverRule}`],

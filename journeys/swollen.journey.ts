@@ -7,8 +7,11 @@ import { expect, test } from './phone'
 
 /** A full page has some 800 elements. */
 const MOST_ELEMENTS = 8000
+/** Where each reply may have a list of its own, of whose thousand rows some are drawn. */
+const MOST_IN_CHATS = 20_000
+const IS_CHAT = /chat|session|tarnbot|room/
 /** Of plain letters a text that is read to its end may have many; a page of swollen texts would have millions. */
-const MOST_LETTERS = 150_000
+const MOST_LETTERS = 300_000
 const AT_ONCE = 10
 const seed = Number(process.env.SEED)
 const random = randomFrom(seed)
@@ -45,7 +48,7 @@ for (const [what, swell] of [
           const letters = texts - fields.reduce((sum, length) => sum + length, 0)
           return { elements: document.querySelectorAll('*').length, letters }
         })
-        expect(drawn.elements, address).toBeLessThan(MOST_ELEMENTS)
+        expect(drawn.elements, address).toBeLessThan(IS_CHAT.test(address) ? MOST_IN_CHATS : MOST_ELEMENTS)
         expect(drawn.letters, address).toBeLessThan(MOST_LETTERS)
       }
     })

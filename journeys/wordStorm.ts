@@ -8,6 +8,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { type BrowserContext, chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
 import { web } from './phone'
+import { wholeBrowser } from './wholeBrowser'
 
 /** What was typed or sent so shortly before its window died may be lost. */
 const AT_RISK_MS = 500
@@ -63,9 +64,10 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   let context: BrowserContext
   let windows: Page[]
   const openBrowser = async () => {
-    const { TARN_BROWSER: executablePath } = process.env
+    // It notes under which number it runs, by which it is killed.
     context = await chromium.launchPersistentContext(profile, {
-      ...(executablePath && { executablePath }),
+      ...wholeBrowser,
+      args: ['--headless=new'],
       viewport: { width: 390, height: 844 },
       hasTouch: true,
       locale: 'en-US',
