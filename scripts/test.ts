@@ -22,8 +22,6 @@ interface Step {
   /** The sentence that a failure is reported with. */
   blame: string
   work: () => Promise<Outcome & { counts?: Counts; failed?: string; missed?: string }>
-  /** Begin as soon as it has ended, side by side. */
-  next?: Step[]
 }
 
 const reports = path.join(root, '.cache/reports')
@@ -225,24 +223,20 @@ const everything: Step[][] = [
   [
     lint,
     types,
-    { name: 'Unit tests', blame: 'A unit test fails.', work: () => unitTests() },
+    { name: 'Phone bundles', blame: 'The phone apps do not bundle.', work: phoneBundles },
     builds,
+  ],
+  [
+    { name: 'Unit tests', blame: 'A unit test fails.', work: () => unitTests() },
     {
-      name: 'Phone bundles',
-      blame: 'The phone apps do not bundle.',
-      work: phoneBundles,
-      next: [
-        {
-          name: 'Android compiler',
-          blame: "Android's JavaScript engine does not take the app.",
-          work: () => compileForPhones('android'),
-        },
-        {
-          name: 'iOS compiler',
-          blame: "The iPhones' JavaScript engine does not take the app.",
-          work: () => compileForPhones('ios'),
-        },
-      ],
+      name: 'Android compiler',
+      blame: "Android's JavaScript engine does not take the app.",
+      work: () => compileForPhones('android'),
+    },
+    {
+      name: 'iOS compiler',
+      blame: "The iPhones' JavaScript engine does not take the app.",
+      work: () => compileForPhones('ios'),
     },
   ],
   // Alone: what else needs the machine would make them miss their moments.
@@ -297,7 +291,6 @@ async function take(step: Step): Promise<void> {
     failures.push(
       [`${step.name}: ${step.blame}`, failed, output.trim().slice(-8000)].filter(Boolean).join('\n\n'),
     )
-  await Promise.all((step.next ?? []).map(take))
 }
 
 const rows = process.argv.includes('--quick') ? quick : wanted.length > 0 ? part() : everything
