@@ -84,7 +84,9 @@ test('a chat that is refused says why, and is there once it can be read', async 
   await phone.tap('Try again')
   await phone.sees('The disk is full.')
   await desktop.behave()
-  await phone.tap('Try again')
-  await phone.sees('The lamp flickers after sunset. Can you find out why?')
+  // It comes by itself, too, perhaps before the finger is down.
+  const words = 'The lamp flickers after sunset. Can you find out why?'
+  await Promise.race([phone.tap('Try again'), phone.sees(words)])
+  await phone.sees(words)
   await phone.seesNoMore('The disk is full.')
 })
