@@ -7,8 +7,10 @@ export type { FetchedFrom, SharedAs } from './mediaFiles'
 async function fetched({ uri, headers }: FetchedFrom): Promise<Blob> {
   // A redirect could carry the header elsewhere.
   const reply = await fetch(uri, { headers, credentials: 'omit', redirect: 'error' })
+  // Read in any case: browsers hold on to a reply that nobody reads.
+  const blob = await reply.blob()
   if (!reply.ok) throw new Error(`The file could not be fetched (${reply.status}).`)
-  return reply.blob()
+  return blob
 }
 
 export const mediaFiles: typeof phone = {
