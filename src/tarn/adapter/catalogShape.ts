@@ -45,6 +45,7 @@ const tarnbot = record<Tarnbot>({
   projectIds: or(list(text), []),
   unread: or(number, 0),
   status: or(oneOf('needs-you', 'working', 'idle'), 'idle'),
+  paused: optional(flag),
   lastMessage: or(text, ''),
   lastActiveAt: or(number, 0),
   asOf: optional(text),

@@ -97,6 +97,8 @@ export interface Tarnbot {
   projectIds: string[]
   unread: number
   status: 'needs-you' | 'working' | 'idle'
+  /** It answers nobody until it is resumed. */
+  paused?: boolean
   /** Empty when nothing was said yet. */
   lastMessage: string
   lastActiveAt: number

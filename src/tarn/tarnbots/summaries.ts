@@ -56,14 +56,17 @@ export function listedHubs(
   )
 }
 
+const isPaused = ({ pausedAt, coordinatorStatus }: ProjectAgentSummary) =>
+  !!pausedAt || coordinatorStatus === 'paused'
+
 export function tarnbotStatus(
-  { needsYouThreadIds, pausedAt, coordinatorStatus }: ProjectAgentSummary,
+  summary: ProjectAgentSummary,
   thread: Thread | undefined,
   busy: boolean,
 ): Tarnbot['status'] {
-  if (needsYouThreadIds.length > 0 || (thread && wishOf(thread))) return 'needs-you'
-  if (pausedAt || coordinatorStatus === 'paused') return 'idle'
-  return busy || coordinatorStatus === 'running' ? 'working' : 'idle'
+  if (summary.needsYouThreadIds.length > 0 || (thread && wishOf(thread))) return 'needs-you'
+  if (isPaused(summary)) return 'idle'
+  return busy || summary.coordinatorStatus === 'running' ? 'working' : 'idle'
 }
 
 interface Said {
@@ -89,6 +92,7 @@ export function tarnbotFromSummary(
     projectIds: [...linkedProjectIds],
     unread: 0,
     status: tarnbotStatus(summary, thread, busy),
+    ...(isPaused(summary) && { paused: true }),
     lastMessage: preview,
     lastActiveAt: thread ? lastActivity(thread) : 0,
     ...(thread && {

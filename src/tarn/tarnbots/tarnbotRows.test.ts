@@ -137,6 +137,7 @@ test('an answer from before a change counts for nobody', async () => {
   await settle()
   answers[1]?.({ summaries: [summary('ada', { pausedAt: '2026' })] })
   expect(await rows).toHaveLength(1)
+  expect(shown).toMatchObject([{ id: 'ada', paused: true }])
 })
 
 test('what is said to a known Tarnbot goes out before any question', async () => {

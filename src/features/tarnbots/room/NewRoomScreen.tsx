@@ -66,6 +66,7 @@ export function NewRoomScreen() {
     const ids = new Set(known.map(({ id }) => id))
     return [...known, ...(room?.members ?? []).filter(({ id }) => !ids.has(id))]
   }, [catalog.tarnbots, room])
+  const isPaused = (id: string) => catalog.tarnbots.some(each => each.id === id && each.paused)
   // Whoever was picked earlier and is gone is neither shown nor sent.
   const members = selected.flatMap(id => candidates.find(each => each.id === id) ?? [])
   const memberIds = members.map(({ id }) => id)
@@ -172,6 +173,7 @@ export function NewRoomScreen() {
                   <TarnbotAvatar icon={icon} color={color} size={26} cutout={colors.panel} dotStatus="none" />
                 }
                 label={label}
+                {...(isPaused(id) && { value: t('Paused') })}
                 showChevron={false}
                 accessory={selected.includes(id) && <Icon name="check" size={18} color={colors.accent} />}
                 onPress={() => toggle(id)}
