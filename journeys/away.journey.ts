@@ -70,7 +70,8 @@ for (const { locale, unreachable, outdated, reconnect } of LANGUAGES) {
 
       await goTo(page, '/tasks')
       await desktop.behave()
-      await page.getByText(reconnect).filter({ visible: true }).click()
+      // It tries by itself, too, perhaps before the finger is down.
+      await Promise.race([phone.tap(reconnect), phone.seesNoMore(outdated)])
       await expect(page.getByText('Oil the hinges')).toBeVisible()
       await expect(page.getByText(outdated).filter({ visible: true })).toHaveCount(0)
     })

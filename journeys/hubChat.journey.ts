@@ -82,7 +82,8 @@ test('a hub that cannot be read says why; what is done to it at the computer sho
   await phone.open('/hub-chat/hub-season')
   await expect(page.getByText('Couldn’t open this project')).toBeVisible()
   await desktop.behave()
-  await page.getByRole('button', { name: 'Try again' }).click()
+  // It comes by itself, too, perhaps before the finger is down.
+  await Promise.race([phone.tap('Try again'), phone.sees('Ready for the season')])
   await expect(page.getByRole('button', { name: 'Ready for the season', exact: true })).toBeVisible()
 
   const projectId = 'hub-season'
