@@ -11,19 +11,34 @@ export interface KeyValueStore {
 /** New texts by their key; null for what goes. */
 export type WordChanges = ReadonlyMap<string, string | null>
 
-/** What is kept under a key where another window has made `theirs` of what this one still takes for the latest. */
+/**
+ * What a write takes out of records, by their keys: the words that it takes, or null where nothing of it holds once
+ * another window has changed the record.
+ */
+export type Claims = ReadonlyMap<string, string | null>
+
+/** A record out of which words were taken that another window had changed. */
+export interface Moved {
+  readonly key: string
+  readonly words: string | null
+  readonly before: string | null
+  readonly theirs: string | null
+}
+
+/**
+ * What is kept under a key where another window has made `theirs` of what this one still takes for the latest, there or
+ * in a record out of which the same write took words.
+ */
 export type Join = (
   key: string,
   texts: Readonly<Record<'before' | 'theirs' | 'own', string | null>>,
+  moved: readonly Moved[],
 ) => string | null
 
 /** Where what the user wrote lies. In a browser several windows share it. */
 export interface WordStore extends KeyValueStore {
-  /**
-   * Keeps all of it or nothing. Rejects when it could not be kept; it can be read all the same. Where another window
-   * has changed one of the `claimed` records, nothing of it holds: what was in there is that window's now.
-   */
-  write?(changes: WordChanges, claimed?: ReadonlySet<string>): Promise<void>
+  /** Keeps all of it or nothing. Rejects when it could not be kept; it can be read all the same. */
+  write?(changes: WordChanges, claims?: Claims): Promise<void>
   joinWith?(join: Join): void
   /** Hears what another window changed, or has joined: the keys, with what this one had under them. */
   onOther?(listener: (before: WordChanges) => void): Stop

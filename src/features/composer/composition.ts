@@ -165,9 +165,9 @@ export class Composition {
     }
   }
 
-  /** Empties the field, as the message leaves it. */
-  clear(): void {
-    this.outgoing.drafts.clearDraft(this.draftKey)
+  /** Empties the field, as the message with these words leaves it. */
+  clear(sent: string): void {
+    this.outgoing.drafts.sendDraft(this.draftKey, sent)
     this.keepApp(null)
     this.change({ chips: [], mentionsForced: false, closedSlash: null, keyboard: { wanted: false } })
   }

@@ -151,7 +151,7 @@ async function handOver(
   haptics.send()
   // The message leaves the draft in the same write in which it enters the outbox or the queue.
   const handed = outgoing.store.together(async () => {
-    composition.clear()
+    composition.clear(content.typed)
     if (since.trim()) composition.write(since.trimStart())
     if (host.inboxKey) clearQuote(host.inboxKey)
     const taken = hand(message, attachments, ...(app ? ([app.mention] as const) : []))

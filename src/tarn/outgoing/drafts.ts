@@ -3,8 +3,10 @@
 import { addressPart } from '@tarn/shared/addressPart'
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
+import type { Moved } from '../stores'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
-import { joinedFields, joinedTexts } from './joinedWords'
+import { joinedFields, joinedTexts, leftOf } from './joinedWords'
+import type { StoredMessage } from './storedMessages'
 import type { WholeStore } from './wholeStore'
 
 /** The longest that typed text is at risk. */
@@ -71,8 +73,9 @@ export class Drafts {
     store.onOther(before => {
       for (const [key, text] of before) if (key.startsWith(PREFIX)) this.follow(key, text ?? '')
     })
-    store.joinWith((key, { before, theirs, own }) => {
-      if (!key.startsWith(PREFIX)) return own
+    store.joinWith((key, { before, theirs, own }, moved) => {
+      const isSent = before === null && own !== null && moved.length > 0
+      if (!key.startsWith(PREFIX)) return isSent ? (theirs ?? leftOfMessage(own, moved)) : own
       if (key.endsWith(FILES)) {
         const [here, known, now] = [own, before, theirs].map(parsedFiles)
         return storedFiles(joinedFiles(here!, known!, now!)) || null
@@ -145,6 +148,16 @@ export class Drafts {
 
   clearDraft(key: string): void {
     this.putInPlace(key, { text: '', attachments: NO_FILES })
+  }
+
+  /**
+   * Empties the field for the message that is stored together with this. Of `words` it keeps what another window has not
+   * sent meanwhile.
+   */
+  sendDraft(key: string, words: string): void {
+    this.store.claim(key, words)
+    this.store.claim(key + FILES, '')
+    this.clearDraft(key)
   }
 
   /**
@@ -310,12 +323,27 @@ const paragraphs = (...texts: readonly string[]) =>
     .filter(Boolean)
     .join('\n\n')
 
-function joinedFiles(
-  here: readonly Attachment[],
-  before: readonly Attachment[],
-  now: readonly Attachment[],
-): readonly Attachment[] {
-  const isIn = (list: readonly Attachment[], { id }: Attachment) => list.some(each => each.id === id)
+type Files = readonly Attachment[]
+
+const isIn = (files: Files, { id }: Attachment) => files.some(each => each.id === id)
+
+/** Null when another window has taken all of it. */
+function leftOfMessage(stored: string, moved: readonly Moved[]): string | null {
+  const message: StoredMessage = JSON.parse(stored)
+  let { text, attachments } = message
+  for (const { key, words, before, theirs } of moved) {
+    if (key.endsWith(FILES)) {
+      const [known, now] = [before, theirs].map(parsedFiles) as [Files, Files]
+      attachments = attachments.filter(file => isIn(now, file) || !isIn(known, file))
+    } else if (words && text.endsWith(words)) {
+      const left = leftOf(words, before ?? '', theirs ?? '')
+      text = left && text.slice(0, -words.length) + left
+    }
+  }
+  return text || attachments.length > 0 ? JSON.stringify({ ...message, text, attachments }) : null
+}
+
+function joinedFiles(here: Files, before: Files, now: Files): Files {
   const added = here.filter(file => !isIn(before, file) && !isIn(now, file))
   const left = now.filter(file => isIn(here, file) || !isIn(before, file))
   const known = (file: Attachment) => {

@@ -32,6 +32,21 @@ export function joinedTexts(here: string, before: string, now: string): string {
   return (head + (isOneWord ? ' ' : '') + both + tail).trimStart()
 }
 
+/** What is left to send of `sent`, where another window has made `now` of the words that it began from. */
+export function leftOf(sent: string, before: string, now: string): string {
+  const known = before.trim()
+  const { start, end, put } = editOf(known, now.trim())
+  const kept = put.split('\n\n')
+  // Another word in the place of one was typed there: nothing was sent.
+  if (end - start < known.length && kept.length === 1 && put.trim()) return sent
+  // Paragraphs that were only moved are still there.
+  const left = known
+    .slice(start, end)
+    .split('\n\n')
+    .filter(each => kept.includes(each))
+  return joinedTexts(sent, known, known.slice(0, start) + left.join('\n\n') + known.slice(end)).trim()
+}
+
 /** One passage of a text, and what was put in its place. */
 interface Edit {
   readonly start: number

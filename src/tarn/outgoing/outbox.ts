@@ -19,8 +19,8 @@ import type { WholeStore } from './wholeStore'
 
 export const OUTBOX_KEY = 'tarn.mobile.outbox'
 
-/** A disk that doesn't answer keeps no message back for longer. */
-const LONGEST_WRITE_MS = 1000
+/** A disk that doesn't answer keeps no message back for longer. What two windows write on a slow one takes seconds. */
+const LONGEST_WRITE_MS = 5000
 
 /** Takes something away from where it lies, and gives it; false when it isn't there any more. */
 export type Taking = () => Written | false
@@ -317,8 +317,9 @@ function restored(
   message: StoredMessage,
   held?: OutgoingMessage,
 ): OutgoingMessage | null {
-  // What is leaving from here goes on, until another window has taken it over.
-  if (held?.state === 'sending' && row.window === held.window) return held
+  // What is leaving from here goes on, until another window has taken it over, or had sent some of its words before.
+  const isSame = held?.text === message.text && held.attachments.length === message.attachments.length
+  if (isSame && held?.state === 'sending' && row.window === held.window) return held
   const { state, picked, after, start, steer, known, window } = row
   if (state !== 'waiting' && state !== 'sending' && state !== 'unsure') return null
   return {

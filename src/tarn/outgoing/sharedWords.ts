@@ -1,13 +1,14 @@
 // The words of one browser, as one of its windows holds them. All are in memory, so that reads wait for nothing; what
 // is written joins what other windows have written meanwhile.
-import type { Join, Shelf, WordChanges, WordStore } from '../stores'
+import type { Claims, Join, Shelf, WordChanges, WordStore } from '../stores'
 
-const NOTHING: ReadonlySet<string> = new Set()
+const NOTHING: Claims = new Map()
+const isWhole = ([, words]: readonly [string, string | null]) => words === null
 
 /** What this window took for the latest, and what it made of it. */
 interface Write {
   readonly changes: readonly { key: string; before: string | null; own: string | null }[]
-  readonly claimed: readonly string[]
+  readonly claims: readonly (readonly [key: string, words: string | null])[]
 }
 
 export class SharedWords implements WordStore {
@@ -45,7 +46,7 @@ export class SharedWords implements WordStore {
     this.join = join
   }
 
-  async write(wanted: WordChanges, claimed: ReadonlySet<string> = NOTHING): Promise<void> {
+  async write(wanted: WordChanges, claims = NOTHING): Promise<void> {
     // Most drafts that are emptied were never written down.
     const isNothing = (key: string) => this.get(key) === null && !this.lastWrites.has(key)
     const changes = new Map([...wanted].filter(([key, text]) => text !== null || !isNothing(key)))
@@ -59,7 +60,7 @@ export class SharedWords implements WordStore {
     }
     try {
       const known = [...changes].map(([key, own]) => ({ key, before: before(key), own }))
-      const news = await this.bring({ changes: known, claimed: [...claimed] })
+      const news = await this.bring({ changes: known, claims: [...claims] })
       for (const key of changes.keys()) this.unwritten.delete(key)
       this.take(news, write)
     } catch (failure) {
@@ -70,14 +71,20 @@ export class SharedWords implements WordStore {
 
   /** To the disk, joined with what other windows have written there. Gives what became another text by that. */
   private async bring(write: Write): Promise<WordChanges> {
-    const { changes, claimed } = write
+    const { changes, claims } = write
     const news = new Map<string, string | null>()
     const joined = (theirs: WordChanges): WordChanges => {
-      const isTaken = changes.some(({ key, before }) => claimed.includes(key) && theirs.get(key) !== before)
+      const moved = claims.flatMap(([key, words]) => {
+        const { before } = changes.find(each => each.key === key) ?? {}
+        const there = theirs.get(key) ?? null
+        return before === undefined || before === there ? [] : { key, words, before, theirs: there }
+      })
+      const isTaken = moved.some(({ words }) => words === null)
       const result = new Map<string, string | null>()
       for (const { key, before, own } of changes) {
         const there = theirs.get(key) ?? null
-        const text = isTaken ? there : there === before ? own : this.join(key, { before, theirs: there, own })
+        const isLatest = there === before && moved.length === 0
+        const text = isTaken ? there : isLatest ? own : this.join(key, { before, theirs: there, own }, moved)
         if (text !== own) news.set(key, text)
         if (text !== there) result.set(key, text)
       }
@@ -87,7 +94,7 @@ export class SharedWords implements WordStore {
     this.leave()
     try {
       const own = new Map(changes.map(each => [each.key, each.own]))
-      await this.shelf.write(own, joined, claimed.length > 0)
+      await this.shelf.write(own, joined, claims.some(isWhole))
     } finally {
       this.underWay.delete(write)
       this.leave()

@@ -13,6 +13,14 @@ let other: OutgoingPhone
 
 const say = ({ outgoing }: OutgoingPhone, text: string) =>
   outgoing.outbox.submitMessage({ conversationId: 'chat', text })
+/** On "Send". */
+const press = ({ outgoing: { store, drafts, outbox } }: OutgoingPhone) =>
+  store.together(() => {
+    const text = drafts.readDraft(key)
+    const attachments = drafts.readDraftFiles(key)
+    drafts.sendDraft(key, text)
+    return outbox.submitMessage({ conversationId: 'chat', text, attachments })
+  })
 const waitingIn = ({ outgoing }: OutgoingPhone) => outgoing.outbox.messages.own().map(({ text }) => text)
 const draftIn = ({ outgoing }: OutgoingPhone) => outgoing.drafts.readDraft(key)
 
@@ -100,6 +108,55 @@ test('what both windows write at the same time is kept, and nothing returns that
   await settle()
   await settle()
   expect([draftIn(one), draftIn(other)]).toEqual(['third', 'third'])
+})
+
+test.each([
+  ['the same words are sent in both', 'hello', 'hello', ['hello'], ''],
+  ['the other one has written on', 'hello', 'hello there', ['hello', 'there'], ''],
+  ['they were changed in the first one', 'hello', 'well, hello', ['hello', 'well,'], ''],
+])(
+  'what one window has sent goes with no message of another that had not heard of it: %s',
+  async (_, first, second, sent, left) => {
+    one.outgoing.drafts.writeDraft(key, first)
+    await one.clock.advance(DRAFT_SAVE_MS)
+    for (const { kept } of [one, other]) kept.set('log', 'here')
+    one.outgoing.drafts.writeDraftFiles(key, [file('log', { outboxFile: 'log' })])
+    await settle()
+    other.outgoing.drafts.writeDraft(key, second)
+    const files: string[] = []
+    for (const phone of [one, other])
+      phone.answer = async ({ attachments }) => void files.push(...attachments.map(({ name }) => name))
+    press(one)
+    press(other)
+    expect(waitingIn(other)).toEqual([second])
+    for (let turn = 0; turn < 5; turn++) await settle()
+    expect([...one.sent, ...other.sent].map(each => each.replace('?', ''))).toEqual(sent)
+    expect([files, draftIn(one), draftIn(other), waitingIn(one), waitingIn(other)]).toEqual([
+      ['log.txt'],
+      left,
+      left,
+      [],
+      [],
+    ])
+  },
+)
+
+test('who means the same words twice sends them twice, also on a slow disk and after a word was changed elsewhere', async () => {
+  const { drafts } = one.outgoing
+  browser.pause = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
+  for (const _ of 'ab') {
+    drafts.writeDraft(key, 'ok')
+    press(one)
+  }
+  await one.clock.advance(2000)
+  expect(one.sent).toEqual(['ok', 'ok'])
+  drafts.writeDraft(key, 'Buy milk')
+  await one.clock.advance(2000)
+  drafts.writeDraft(key, 'Buy bread')
+  drafts.flushDrafts()
+  press(other)
+  await one.clock.advance(2000)
+  expect(other.sent).toEqual(['Buy milk'])
 })
 
 test('what a reload interrupts is written by the next page of that window', async () => {

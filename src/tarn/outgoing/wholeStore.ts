@@ -1,7 +1,7 @@
 // Records that belong together change together, and what the user wrote is never given up for want of room.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
-import type { Join, KeyValueStore, WordChanges, WordStore } from '../stores'
+import type { Claims, Join, KeyValueStore, WordChanges, WordStore } from '../stores'
 
 const JOURNAL = 'tarn.mobile.journal'
 
@@ -9,7 +9,7 @@ export class WholeStore implements KeyValueStore {
   private readonly store: WordStore
   private readonly makeRoom: () => void
   private open: Map<string, string | null> | null = null
-  private claimed = new Set<string>()
+  private claims = new Map<string, string | null>()
   /** What there was no room for. Every write tries it again. */
   private unkept = new Map<string, string | null>()
   private latest: Promise<unknown> = Promise.resolve()
@@ -30,19 +30,19 @@ export class WholeStore implements KeyValueStore {
     try {
       return work()
     } finally {
-      const { claimed } = this
+      const { claims } = this
       this.open = null
-      this.claimed = new Set()
-      if (changes.size > 0) this.write(changes, claimed)
+      this.claims = new Map()
+      if (changes.size > 0) this.write(changes, claims)
     }
   }
 
   /**
-   * What is written together with this holds only if no other window has changed the record meanwhile: what two of them
-   * take out of it is taken once.
+   * What two windows take out of a record is taken once. What is written together with this holds only if no other
+   * window has changed the record meanwhile, or with what is left of the given words.
    */
-  claim(key: string): void {
-    this.claimed.add(key)
+  claim(key: string, words: string | null = null): void {
+    this.claims.set(key, words)
   }
 
   get(key: string): string | null {
@@ -87,13 +87,13 @@ export class WholeStore implements KeyValueStore {
     return !this.isFull()
   }
 
-  private write(changes: WordChanges, claimed: ReadonlySet<string>): void {
+  private write(changes: WordChanges, claims: Claims): void {
     // What finds room now must not depend on a claim of something else.
-    const all = claimed.size > 0 ? changes : new Map([...this.unkept, ...changes])
+    const all = claims.size > 0 ? changes : new Map([...this.unkept, ...changes])
     if (this.store.write) {
-      this.latest = this.store.write(all, claimed).then(
+      this.latest = this.store.write(all, claims).then(
         () => this.note(all, true),
-        () => this.writeAgain(all, claimed),
+        () => this.writeAgain(all, claims),
       )
       return
     }
@@ -105,9 +105,9 @@ export class WholeStore implements KeyValueStore {
     this.note(all, isKept)
   }
 
-  private async writeAgain(changes: WordChanges, claimed: ReadonlySet<string>): Promise<void> {
+  private async writeAgain(changes: WordChanges, claims: Claims): Promise<void> {
     this.makeRoom()
-    const isKept = await this.store.write?.(changes, claimed).then(
+    const isKept = await this.store.write?.(changes, claims).then(
       () => true,
       () => false,
     )

@@ -1,6 +1,6 @@
 // Somebody writes and sends in two windows of one browser, each of which hears late what the other one did, while
 // windows die, chats are deleted, and the computer is away, says no or says nothing: what was typed is there once. The
-// seed in a failing test's message plays it again: SEED=… vitest run windowStorm
+// seed in a failing test's message plays it again: SEED=… vitest run windowStorm. DISK_MS=200 has slower disks.
 import { randomFrom } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
 import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
@@ -22,19 +22,21 @@ async function storm(seed: number): Promise<string[]> {
   const clock = new ManualClock()
   const moment = (ms: number) => new Promise<void>(resolve => clock.after(below(ms), resolve))
   const browser = new SharedByWindows()
-  browser.pause = () => moment(20)
+  const disk = Number(process.env.DISK_MS) || oneOf([20, 80])
+  browser.pause = () => moment(disk)
 
   const arrived = new Map<string, OutgoingMessage>()
   let chats = ['a', 'b', 'c']
   let mood: 'well' | 'away' | 'silent' | 'refuses' = 'well'
   const answer = async (message: OutgoingMessage) => {
     const { id, start, conversationId } = message
-    if (mood === 'away') throw unreachable()
+    const now = mood
+    if (now === 'away') throw unreachable()
     await moment(200)
     if (arrived.has(id)) return
     if (!start && !chats.includes(conversationId)) throw new ChatGone()
-    if (mood === 'refuses') throw new TarnRpcError('Tarn could not do that.')
-    const isSilent = mood === 'silent'
+    if (now === 'refuses') throw new TarnRpcError('Tarn could not do that.')
+    const isSilent = now === 'silent'
     if (!isSilent || random() < 0.5) arrived.set(id, message)
     if (!isSilent) return
     await moment(15_000)
@@ -72,7 +74,7 @@ async function storm(seed: number): Promise<string[]> {
     if (!text || random() < 0.2) return
     const start = { projectId: null, choice: {} }
     const sent = store.together(() => {
-      drafts.clearDraft(key)
+      drafts.sendDraft(key, text)
       return outbox.submitMessage({ conversationId: chat ?? `new ${word}`, text, ...(!chat && { start }) })
     })
     sent.catch(() => {})

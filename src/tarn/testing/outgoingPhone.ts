@@ -124,6 +124,7 @@ export class SharedByWindows {
   open(clock: Clock, before = '') {
     const own = `window ${++this.count}`
     const { texts, heard, closings } = this
+    heard.set(own, () => {})
     const isOpen = () => heard.has(own)
     const inTurn = async <Result>(work: () => Result): Promise<Result> => {
       const done = this.queue.then(this.pause).then(() => isOpen() && work())
@@ -137,8 +138,8 @@ export class SharedByWindows {
     const shelf: Shelf = {
       begun: Promise.resolve(new Map(texts)),
       found: null,
-      read: (keys = [...texts.keys()]) =>
-        inTurn(() => new Map(keys.map(key => [key, texts.get(key) ?? null]))),
+      read: keys =>
+        inTurn(() => new Map((keys ?? [...texts.keys()]).map(key => [key, texts.get(key) ?? null]))),
       write: async (changes, joined) => {
         tell([...changes.keys()])
         await inTurn(() => {
