@@ -29,7 +29,8 @@ export function joinedTexts(here: string, before: string, now: string): string {
     .filter(put => put.trim())
   const both = other === undefined ? one : `${one.trimEnd()}\n\n${other.trimStart()}`
   const isOneWord = /\S$/.test(head) && /^\S/.test(both)
-  return (head + (isOneWord ? ' ' : '') + both + tail).trimStart()
+  const [gap = ' '] = /^\s+/.exec(known.slice(head.length)) ?? []
+  return (head + (isOneWord ? gap : '') + both + tail).trimStart()
 }
 
 /** What is left to send of `sent`, where another window has made `now` of the words that it began from. */
