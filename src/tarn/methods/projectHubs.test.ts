@@ -70,6 +70,19 @@ test('a change leaves everything else as it was, and a failed renaming can be tr
   })
 })
 
+test('a link that breaks before a new hub has its look costs it nothing, and a refusal is told', async () => {
+  const look = { instructions: '', icon: 'anchor' }
+  const iconOf = async (hubId: string) => (await say('projectHubs.overview', { hubId })).coordinatorIcon
+  desktop.misbehave('projectAgent.configure', { kind: 'late', ms: 0 }, 1)
+  desktop.misbehave('projectAgent.configure', { kind: 'unheard' }, 1)
+  const whole = await say('projectHubs.create', { ...look, name: 'Groyne' })
+  expect([whole.isAsWished, await iconOf(whole.hubId)]).toEqual([true, 'anchor'])
+  desktop.refuse('projectAgent.getOverview')
+  const half = await say('projectHubs.create', { ...look, name: 'Slip' })
+  desktop.behave()
+  expect([half.isAsWished, await iconOf(half.hubId)]).toEqual([false, null])
+})
+
 test('its workers stand under the message that caused them, and one of them asks', async () => {
   const hubId = await make('Dock')
   const [project] = (await say('workspace.list', {})).projects

@@ -9,10 +9,11 @@ import type { HubChat } from '../adapter/records'
 import { isBusy } from '../adapter/rows'
 import { pinSession } from '../adapter/sessionChanges'
 import { wishOf } from '../adapter/standing'
+import { nextStep } from '../adapter/untilKnown'
 import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } from '../hubs/contextUsage'
 import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorker } from '../hubs/hubs'
 import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLines'
-import type { Done } from '../link/ask'
+import type { AskOptions, Done } from '../link/ask'
 import { ProjectGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection, Thread } from '../live/records'
 import { ifAbsent, list, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
@@ -196,7 +197,7 @@ export const projectHubsModule = {
       computer: Computer,
       { icon, color, goal, runtimeMode, ...hub }: Omit<NewAgentRequest, 'kind'> & NewHubLook,
       commandId: string,
-    ): Promise<{ hubId: string }> {
+    ): Promise<{ hubId: string; isAsWished: boolean }> {
       const { tarnbotId: hubId } = await create(computer, { ...hub, kind: 'hub' }, commandId)
       const look = {
         ...(icon?.trim() && { coordinatorIcon: icon.trim() }),
@@ -204,11 +205,15 @@ export const projectHubsModule = {
         ...(goal?.trim() && { goal: onlyVisible(goal).trim() }),
         ...(runtimeMode && { runtimeMode }),
       }
-      if (Object.keys(look).length > 0) {
-        // The hub is there: how it looks can still be changed on its page.
-        await configure(computer, hubId, look, computer.phone.newId()).catch(() => {})
-      }
-      return { hubId }
+      if (Object.keys(look).length === 0) return { hubId, isAsWished: true }
+      const isAsWished = await nextStep(
+        options => configure(computer, hubId, look, computer.phone.newId(), options),
+        () => true,
+      ).then(
+        () => true,
+        () => false,
+      )
+      return { hubId, isAsWished }
     },
 
     'projectHubs.configure': (
@@ -323,6 +328,7 @@ async function configure(
   projectId: string,
   changes: HubChanges,
   requestId: string,
+  options?: AskOptions,
 ): Promise<Done> {
   const { config } = await overviewOf(computer, projectId)
   if (!config) throw new TarnRpcError(t('This project is no longer configured on your computer.'))
@@ -355,5 +361,5 @@ async function configure(
     coordinatorIcon: coordinatorIcon ?? null,
     coordinatorColor: coordinatorColor ?? null,
   }
-  return setUp(computer, wanted)
+  return setUp(computer, wanted, options)
 }

@@ -8,7 +8,7 @@ import { modelName } from '../adapter/rows'
 import { configureSession, type SessionSettings } from '../adapter/sessionChanges'
 import { leavesNoTrace, nextStep } from '../adapter/untilKnown'
 import { inTime } from '../clock'
-import { type Done, done, doneIf } from '../link/ask'
+import { type AskOptions, type Done, done, doneIf } from '../link/ask'
 import { HalfDone, TarnbotGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection } from '../live/records'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
@@ -207,11 +207,17 @@ function configure(computer: Computer, config: StoredAgentConfig, edit: AgentEdi
 }
 
 /** Of a hub's agent too. */
-export const setUp = (computer: Computer, wanted: { projectId: string }): Promise<Done> =>
-  computer.set('projectAgent.configure', wanted, done, async () => {
+export function setUp(
+  computer: Computer,
+  wanted: { projectId: string },
+  options?: AskOptions,
+): Promise<Done> {
+  const look = async () => {
     const { config } = await overviewOf(computer, wanted.projectId)
     return doneIf(!!config && holds(config, wanted))
-  })
+  }
+  return computer.set('projectAgent.configure', wanted, done, look, options)
+}
 
 /** The chat already runs, and would keep the old model. */
 async function followModel(

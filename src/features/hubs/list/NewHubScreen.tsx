@@ -14,6 +14,7 @@ import { dismissByDrag } from '@/platform/dismissByDrag'
 import Animated from '@/platform/motion'
 import { nullable, optional, record, text } from '@/tarn/shapes/shapes'
 import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
+import { tell } from '@/ui/dialogs/dialogQueue'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
@@ -62,7 +63,7 @@ export function NewHubScreen() {
   const create = async () => {
     const goOn = fromHere()
     const wanted = { name: name.trim(), instructions, ...(icon && { icon }), ...(color && { color }) }
-    const { hubId } = await command('projectHubs.create', wanted)
+    const { hubId, isAsWished } = await command('projectHubs.create', wanted)
     takeSent(form)
     await refresh()
     haptics.success()
@@ -70,6 +71,11 @@ export function NewHubScreen() {
       leaveScreen()
       openConversationFromPage({ pathname: '/hub-chat/[hubId]', params: { hubId } })
     })
+    if (!isAsWished)
+      tell(
+        t('Only half done'),
+        t('The project is there, but not with the look you chose. Choose it again in its settings.'),
+      )
   }
   const title = t('New project (coordinated)')
   return (
