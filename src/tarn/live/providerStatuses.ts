@@ -9,6 +9,9 @@ import { providerStatuses } from './shapes'
 export class ProviderStatuses {
   /** Null until the first ones came. */
   list: ProviderStatus[] | null = null
+  /** Counts what was asked for or told, and says which of it is in the list. */
+  private count = 0
+  private shown = 0
   private readonly listeners = new Listeners()
   private stopStream: Stop | null = null
   private readonly link: LiveLink
@@ -22,6 +25,16 @@ export class ProviderStatuses {
     this.listeners.tell()
   }
 
+  /** Call it before asking for a list: it gives the newest once the answer is there, which may have been told since. */
+  newest(): (answer: ProviderStatus[]) => ProviderStatus[] {
+    const asked = ++this.count
+    return answer => {
+      if (asked < this.shown) return this.list ?? answer
+      this.shown = asked
+      return answer
+    }
+  }
+
   onChange(listener: () => void): Stop {
     this.follow()
     return this.listeners.add(listener)
@@ -29,7 +42,7 @@ export class ProviderStatuses {
 
   follow(): void {
     this.stopStream ??= follow(this.link, 'server.subscribeProviderStatuses', {}, providerStatuses, items => {
-      for (const { providers } of items) this.set(providers)
+      for (const { providers } of items) this.set(this.newest()(providers))
     })
   }
 

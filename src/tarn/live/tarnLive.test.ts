@@ -138,6 +138,16 @@ test('the state of the agents is followed from the first interest on', () => {
   expect(live.providerStatuses).toHaveLength(1)
 })
 
+test('of two answers about agents the one that was asked for last holds, in whatever order they come', () => {
+  const [first, second] = [live.newestProviderStatuses(), live.newestProviderStatuses()]
+  const [older, newer] = [[], [{ provider: 'codex', instanceId: 'codex' }]]
+  live.setProviderStatuses(second(newer))
+  live.setProviderStatuses(first(older))
+  expect(live.providerStatuses).toBe(newer)
+  live.setProviderStatuses(live.newestProviderStatuses()(older))
+  expect(live.providerStatuses).toBe(older)
+})
+
 test('guest shares follow the computer, newer shares first', () => {
   const SHARES = 'guestShare.subscribe'
   const share = (id: string, threadId = 't'): GuestShare => ({ id, threadId })

@@ -184,6 +184,10 @@ export class TarnLive {
     return this.statuses.list
   }
 
+  newestProviderStatuses(): ReturnType<ProviderStatuses['newest']> {
+    return this.statuses.newest()
+  }
+
   /** For lists that came as the answer to a request. */
   setProviderStatuses(list: ProviderStatus[]): void {
     this.statuses.set(list)

@@ -34,7 +34,9 @@ function isReady({ enabled, readiness, available, authStatus }: ProviderStatus):
 
 /** A reply without a list fails: it must not clear the agents that are shown. */
 async function asked(computer: Computer, tag: Reading, payload: object, options?: AskOptions) {
-  const { providers } = await computer.ask(tag, payload, providerStatuses, options)
+  const newest = computer.live.newestProviderStatuses()
+  const answer = await computer.ask(tag, payload, providerStatuses, options)
+  const providers = newest(answer.providers)
   computer.live.setProviderStatuses(providers)
   return providers
 }

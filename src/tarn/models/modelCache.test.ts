@@ -122,6 +122,23 @@ describe('all models at once', () => {
   })
 })
 
+test('agents that come while their lists are on the way stay, and their models are asked for a moment later', async () => {
+  link.push(STATUSES, { providers: [ready('codex')] })
+  let answer = (_: object) => {}
+  link.answer(CATALOG, () => new Promise(resolve => (answer = resolve)))
+  const loading = models.loadModels()
+  await settle()
+  link.push(STATUSES, { providers: [ready('codex'), ready('grok')] })
+  answer(catalogOf([ready('codex')], listOf('codex', ['a'])))
+  await loading
+  expect(live.providerStatuses).toHaveLength(2)
+  link.answer(CATALOG, () =>
+    catalogOf([ready('codex'), ready('grok')], listOf('codex', ['a']), listOf('grok', ['b'])),
+  )
+  await clock.advance(2000)
+  expect(known()).toEqual(['codex: a', 'grok: b'])
+})
+
 describe('a computer that does not know the catalog', () => {
   const replies = new Map<string, object>([
     ['codex', { models: [{ slug: 'a', name: 'A' }], source: 'static-fallback' }],

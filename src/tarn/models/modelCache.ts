@@ -29,7 +29,10 @@ const CATALOG_LIMIT_MS = 10_000
 const LIST_LIMIT_MS = 20_000
 const LISTS_AT_A_TIME = 2
 
-type Statuses = Pick<TarnLive, 'providerStatuses' | 'setProviderStatuses' | 'onProviderStatuses'>
+type Statuses = Pick<
+  TarnLive,
+  'providerStatuses' | 'newestProviderStatuses' | 'setProviderStatuses' | 'onProviderStatuses'
+>
 type Account = Pick<InstanceModels, 'provider' | 'instanceId'>
 
 export class ModelCache {
@@ -115,8 +118,10 @@ export class ModelCache {
 
   private async fetchModels(): Promise<ModelLists['byProvider']> {
     try {
+      const { changes } = this
       const lists = this.applyCatalogSnapshot(await this.requestCatalog(true))
-      if (hasStaleLists(lists)) this.scheduleStaleSnapshotRefresh()
+      // An agent that came meanwhile is not among them.
+      if (hasStaleLists(lists) || this.changes !== changes) this.scheduleStaleSnapshotRefresh()
       return lists.byProvider
     } catch (failure) {
       if (isLinkOfflineError(failure)) throw failure
@@ -124,10 +129,18 @@ export class ModelCache {
     }
   }
 
-  private requestCatalog(refreshStale: boolean): Promise<CatalogSnapshot> {
+  private async requestCatalog(refreshStale: boolean): Promise<CatalogSnapshot> {
     const priority = refreshStale ? 'foreground' : 'background'
     const options = { timeoutMs: CATALOG_LIMIT_MS, priority } as const
-    return ask(this.link, 'provider.getCatalogSnapshot', { refreshStale }, catalogSnapshot, options)
+    const newest = this.live.newestProviderStatuses()
+    const answer = await ask(
+      this.link,
+      'provider.getCatalogSnapshot',
+      { refreshStale },
+      catalogSnapshot,
+      options,
+    )
+    return { ...answer, providers: newest(answer.providers) }
   }
 
   private applyCatalogSnapshot({ providers: statuses, modelsByInstance }: CatalogSnapshot): ModelLists {
@@ -183,7 +196,9 @@ export class ModelCache {
   private async statusesFromConfig(): Promise<ProviderStatus[] | null> {
     try {
       const options = { timeoutMs: CATALOG_LIMIT_MS }
-      const { providers } = await ask(this.link, 'server.getConfig', {}, providerStatuses, options)
+      const newest = this.live.newestProviderStatuses()
+      const answer = await ask(this.link, 'server.getConfig', {}, providerStatuses, options)
+      const providers = newest(answer.providers)
       this.takeStatuses(providers)
       return providers
     } catch (failure) {
