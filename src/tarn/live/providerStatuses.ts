@@ -2,6 +2,7 @@
 import type { Stop } from '../clock'
 import { follow } from '../link/ask'
 import { Listeners } from '../listeners'
+import { NewestAnswer } from './newestAnswer'
 import type { LiveLink } from './openThread'
 import type { ProviderStatus } from './records'
 import { providerStatuses } from './shapes'
@@ -9,9 +10,7 @@ import { providerStatuses } from './shapes'
 export class ProviderStatuses {
   /** Null until the first ones came. */
   list: ProviderStatus[] | null = null
-  /** Counts what was asked for or told, and says which of it is in the list. */
-  private count = 0
-  private shown = 0
+  private readonly answers = new NewestAnswer()
   private readonly listeners = new Listeners()
   private stopStream: Stop | null = null
   private readonly link: LiveLink
@@ -27,12 +26,8 @@ export class ProviderStatuses {
 
   /** Call it before asking for a list: it gives the newest once the answer is there, which may have been told since. */
   newest(): (answer: ProviderStatus[]) => ProviderStatus[] {
-    const asked = ++this.count
-    return answer => {
-      if (asked < this.shown) return this.list ?? answer
-      this.shown = asked
-      return answer
-    }
+    const isNewest = this.answers.ask()
+    return answer => (isNewest() ? answer : (this.list ?? answer))
   }
 
   onChange(listener: () => void): Stop {
@@ -42,7 +37,8 @@ export class ProviderStatuses {
 
   follow(): void {
     this.stopStream ??= follow(this.link, 'server.subscribeProviderStatuses', {}, providerStatuses, items => {
-      for (const { providers } of items) this.set(this.newest()(providers))
+      this.answers.told()
+      for (const { providers } of items) this.set(providers)
     })
   }
 

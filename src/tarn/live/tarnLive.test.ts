@@ -95,6 +95,19 @@ describe('pinning', () => {
     )
   })
 
+  test('that is told while the order is read stays', async () => {
+    const ordered = (revision: string) => ({ sidebarOrderItems: [], sidebarOrderRevision: revision })
+    link.push(SHELL, { kind: 'snapshot', snapshot: { ...shellOf({}), ...ordered('r1') } })
+    let answer = (_: object) => {}
+    link.answer(READ_SHELL, () => new Promise(resolve => (answer = resolve)))
+    const reading = live.refreshSidebarOrder()
+    await settle()
+    link.push(SHELL, { kind: 'snapshot', snapshot: { ...shellOf({}), ...ordered('r3') } })
+    answer({ ...shellOf({}), ...ordered('r2') })
+    await reading
+    expect(live.sidebarOrderRevision).toBe('r3')
+  })
+
   test('succeeded once the computer took it, also when the order could not be read again', async () => {
     link.push(SHELL, snapshot())
     link.answer(DISPATCH, () => ({}))

@@ -6,6 +6,7 @@ import { type AskOptions, ask, type Done, follow } from '../link/ask'
 import { disposed, type TarnRpcError, unreachable } from '../link/failures'
 import { Listeners } from '../listeners'
 import { type LiveGuestShares, liveGuestShares } from './guestShares'
+import { NewestAnswer } from './newestAnswer'
 import type { LiveLink } from './openThread'
 import { OpenThreads } from './openThreads'
 import { ProviderStatuses } from './providerStatuses'
@@ -30,6 +31,7 @@ export class TarnLive {
   private readonly shellWaiters = new Set<(failure: TarnRpcError | null) => void>()
   private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
   private orderReadAt = 0
+  private readonly orders = new NewestAnswer()
   /** How often the computer told everything anew: on each new link, before any change. */
   timesToldWhole = 0
   private readonly openThreads: OpenThreads
@@ -108,6 +110,7 @@ export class TarnLive {
     const before = this.shell
     this.shell = applyShellItems(before, items)
     const { threads } = this.shell
+    if (this.shell.sidebarOrder !== before.sidebarOrder) this.orders.told()
     if (threads !== before.threads) this.openThreads.revive(id => threads.get(id) !== before.threads.get(id))
     const whole = items.some(isShellSnapshot)
     if (whole) {
@@ -167,7 +170,9 @@ export class TarnLive {
 
   async refreshSidebarOrder(): Promise<void> {
     this.orderReadAt = this.clock.now()
+    const isNewest = this.orders.ask()
     const snapshot = await ask(this.link, 'orchestration.getShellSnapshot', {}, shellSnapshot)
+    if (!isNewest()) return
     const before = this.pinnedThreadIds
     this.shell = shellAfterOrderRead(this.shell, snapshot)
     if (this.pinnedThreadIds !== before) this.shellListeners.tell()
