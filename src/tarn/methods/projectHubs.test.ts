@@ -83,6 +83,14 @@ test('a link that breaks before a new hub has its look costs it nothing, and a r
   expect([half.isAsWished, await iconOf(half.hubId)]).toEqual([false, null])
 })
 
+test('a link that breaks while a hub is renamed leaves it no two names', async () => {
+  const hubId = await make('Jetty')
+  desktop.misbehave('projectAgent.configure', { kind: 'unheard' }, 1)
+  await say('projectHubs.configure', { hubId, name: 'Landing' })
+  const { config, name } = await say('projectHubs.overview', { hubId })
+  expect([name, config?.coordinatorName]).toEqual(['Landing', 'Landing'])
+})
+
 test('its workers stand under the message that caused them, and one of them asks', async () => {
   const hubId = await make('Dock')
   const [project] = (await say('workspace.list', {})).projects

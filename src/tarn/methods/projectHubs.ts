@@ -14,7 +14,7 @@ import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } 
 import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorker } from '../hubs/hubs'
 import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLines'
 import type { AskOptions, Done } from '../link/ask'
-import { ProjectGone, TarnRpcError } from '../link/failures'
+import { deliveryAfter, HalfDone, ProjectGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection, Thread } from '../live/records'
 import { ifAbsent, list, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { type StoredAgentConfig, storedAgentConfig } from '../tarnbots/configuration'
@@ -337,7 +337,8 @@ async function configure(
   const { coordinatorIcon = config.coordinatorIcon, coordinatorColor = config.coordinatorColor } = changes
   // The title that people see is the project's own: a name that failed half way is seen by it.
   const title = computer.live.projects.get(projectId)?.title
-  if (changes.name?.trim() && title !== undefined && title !== name)
+  const isRenamed = !!changes.name?.trim() && title !== undefined && title !== name
+  if (isRenamed)
     await computer.dispatch({ type: 'project.meta.update', projectId, title: name }, `${requestId}:title`)
   const wanted = {
     agentKind: 'hub',
@@ -361,5 +362,15 @@ async function configure(
     coordinatorIcon: coordinatorIcon ?? null,
     coordinatorColor: coordinatorColor ?? null,
   }
-  return setUp(computer, wanted, options)
+  if (!isRenamed) return setUp(computer, wanted, options)
+  try {
+    await nextStep(
+      taken => setUp(computer, wanted, taken),
+      () => true,
+    )
+    return {}
+  } catch (failure) {
+    if (deliveryAfter(failure) === 'refused') throw failure
+    throw new HalfDone('The project has its new name, but nothing else is saved yet. Save it again.')
+  }
 }
