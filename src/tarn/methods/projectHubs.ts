@@ -206,8 +206,9 @@ export const projectHubsModule = {
         ...(runtimeMode && { runtimeMode }),
       }
       if (Object.keys(look).length === 0) return { hubId, isAsWished: true }
+      // The hub is there in any case. Whoever made it is told what it lacks.
       const isAsWished = await nextStep(
-        options => configure(computer, hubId, look, computer.phone.newId(), options),
+        options => setUpHub(computer, hubId, look, computer.phone.newId(), options),
         () => true,
       ).then(
         () => true,
@@ -322,24 +323,48 @@ function knownThreads({ live, phone }: Computer) {
   return { threads: live.threads, isBusy: (thread: Thread) => isBusy(thread, phone.clock.now()) }
 }
 
-/** What isn't changed goes back as the computer has it. */
+async function configOf(computer: Computer, projectId: string): Promise<StoredAgentConfig> {
+  const { config } = await overviewOf(computer, projectId)
+  if (!config) throw new TarnRpcError(t('This project is no longer configured on your computer.'))
+  return config
+}
+
 async function configure(
+  computer: Computer,
+  projectId: string,
+  changes: HubChanges,
+  requestId: string,
+): Promise<Done> {
+  const name = changes.name?.trim()
+  // The title that people see is the project's own: a name that failed half way is seen by it.
+  const title = computer.live.projects.get(projectId)?.title
+  if (!name || title === undefined || title === name) return setUpHub(computer, projectId, changes, requestId)
+  await configOf(computer, projectId)
+  await computer.dispatch({ type: 'project.meta.update', projectId, title: name }, `${requestId}:title`)
+  try {
+    await nextStep(
+      options => setUpHub(computer, projectId, changes, requestId, options),
+      () => true,
+    )
+    return {}
+  } catch (failure) {
+    if (deliveryAfter(failure) === 'refused') throw failure
+    throw new HalfDone('The project has its new name, but nothing else is saved yet. Save it again.')
+  }
+}
+
+/** What isn't changed goes back as the computer has it. */
+async function setUpHub(
   computer: Computer,
   projectId: string,
   changes: HubChanges,
   requestId: string,
   options?: AskOptions,
 ): Promise<Done> {
-  const { config } = await overviewOf(computer, projectId)
-  if (!config) throw new TarnRpcError(t('This project is no longer configured on your computer.'))
+  const config = await configOf(computer, projectId)
   const { modelSelection, runtimeMode, continueOnUsageLimitReset } = changes
   const name = changes.name?.trim() || config.coordinatorName
   const { coordinatorIcon = config.coordinatorIcon, coordinatorColor = config.coordinatorColor } = changes
-  // The title that people see is the project's own: a name that failed half way is seen by it.
-  const title = computer.live.projects.get(projectId)?.title
-  const isRenamed = !!changes.name?.trim() && title !== undefined && title !== name
-  if (isRenamed)
-    await computer.dispatch({ type: 'project.meta.update', projectId, title: name }, `${requestId}:title`)
   const wanted = {
     agentKind: 'hub',
     requestId,
@@ -362,15 +387,5 @@ async function configure(
     coordinatorIcon: coordinatorIcon ?? null,
     coordinatorColor: coordinatorColor ?? null,
   }
-  if (!isRenamed) return setUp(computer, wanted, options)
-  try {
-    await nextStep(
-      taken => setUp(computer, wanted, taken),
-      () => true,
-    )
-    return {}
-  } catch (failure) {
-    if (deliveryAfter(failure) === 'refused') throw failure
-    throw new HalfDone('The project has its new name, but nothing else is saved yet. Save it again.')
-  }
+  return setUp(computer, wanted, options)
 }
