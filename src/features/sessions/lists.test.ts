@@ -50,6 +50,20 @@ test('another title stands from the moment the computer took it until it reports
   expect(row('one')?.title).toBe('Set at the desk')
 })
 
+test('a title that is given at the computer while the answer to another one is on its way stands', async () => {
+  let answer = () => {}
+  const late = new Promise<object>(resolve => {
+    answer = () => resolve({})
+  })
+  phone.computer.link.answer('orchestration.dispatchCommand', () => late)
+  const renaming = now().renameSession(row('one')!, 'Lamp')
+  await reports(chat('one', { title: 'Lamp' }), chat('two'))
+  await reports(chat('one', { title: 'Set at the desk' }), chat('two'))
+  answer()
+  await renaming
+  expect(row('one')?.title).toBe('Set at the desk')
+})
+
 test('what is changed back at the computer is changed back here', async () => {
   await now().pinSession('one', true)
   await now().renameSession(row('one')!, 'Lamp')

@@ -148,10 +148,11 @@ export class SessionLists {
   }
 
   private async rename({ id, title: shownTitle }: SessionSummary, title: string): Promise<void> {
+    const reported = () => this.core.connection.value().catalog.sessions.find(row => row.id === id)?.title
+    const from = reported() ?? this.titles.get(id)?.from ?? shownTitle
     await this.core.sendCommand('session.rename', { conversationId: id, title })
-    const reported = this.core.connection.value().catalog.sessions.find(row => row.id === id)?.title
-    const from = reported ?? this.titles.get(id)?.from ?? shownTitle
-    this.titles.set(id, { value: title, from })
+    // What the computer has reported since is newer.
+    if ((reported() ?? from) === from) this.titles.set(id, { value: title, from })
     this.showEdits()
     this.core.connection.value().refresh()
   }
