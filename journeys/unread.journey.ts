@@ -74,6 +74,33 @@ for (let first = 0; first < played.length; first += AT_ONCE) {
   })
 }
 
+test('what was read before stays, and what wasn’t says why and can be asked for again', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.pair()
+  const refuse = async () => {
+    for (const tag of READINGS) await desktop.refuse(tag, 'The disk is full.')
+  }
+  for (const [address, words] of [
+    ['/space/page-festival?kind=slides', 'Saturday, 12 June'],
+    ['/file?projectId=project-lighthouse&path=README.md', /^Keeps the lamp/],
+    ['/tarnbot-profile/tarnbot-ada/file?file=soul', 'Soul'],
+  ] as const) {
+    await refuse()
+    await goTo(page, address)
+    await phone.sees('The disk is full.')
+    await desktop.behave()
+    await phone.tap('Try again')
+    await phone.seesNoMore('The disk is full.')
+    await phone.sees(words)
+  }
+  await refuse()
+  await goTo(page, '/space/page-festival?kind=slides')
+  await phone.sees('Saturday, 12 June')
+})
+
 test('a chat that is refused says why, and is there once it can be read', async ({ phone, desktop }) => {
   await phone.pair()
   await phone.seesWorkspace()

@@ -31,7 +31,7 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
   const t = useT()
   const { sheet } = useColors()
   const top = use(HeaderHeightContext) ?? 0
-  const { data, error } = useMediaCommand('tarnbot.document', { documentId })
+  const { data, error, retry } = useMediaCommand('tarnbot.document', { documentId })
   return (
     <View style={{ flex: 1 }}>
       <Stack.Screen
@@ -55,7 +55,7 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
           <Markdown text={data.body} />
         </ScrollView>
       ) : error ? (
-        <FileNotice message={error} />
+        <FileNotice message={error} onRetry={retry} />
       ) : (
         <PreviewLoader />
       )}

@@ -52,7 +52,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const namedKind = fileKind(file.name, file.mimeType)
   const { ref, name: fileName } = file
   const question = isText(namedKind) ? { ref, name: fileName } : null
-  const { data: content, error } = useMediaCommand('project.file', question)
+  const { data: content, error, retry } = useMediaCommand('project.file', question)
   const [wrap, toggleWrap] = useWrapPreference()
   const [preview, setPreview] = useState(prefersPreview && !line)
   const { open } = useOpenInSystem(file)
@@ -108,11 +108,11 @@ export function FileScreen({ file, line }: FileScreenProps) {
           <FilePreview file={file} kind={kind} />
         </OpenedAnew>
       ) : isPreviewing ? (
-        <TextPreview file={file} as={previewed} content={content} error={error} />
+        <TextPreview file={file} as={previewed} {...{ content, error, retry }} />
       ) : content && lines ? (
         <Source content={content} lines={lines} wrap={wrap} path={path} line={line} />
       ) : error ? (
-        <FileNotice message={error} />
+        <FileNotice message={error} onRetry={retry} />
       ) : (
         <PreviewLoader />
       )}
@@ -146,18 +146,19 @@ interface TextPreviewProps {
   file: MediaFile
   as: PreviewedText
   content: FileContent | null
-  error?: string | null
+  error: string | null
+  retry: () => void
 }
 
-function TextPreview({ file, as, content, error }: TextPreviewProps) {
+function TextPreview({ file, as, content, error, retry }: TextPreviewProps) {
   const top = use(HeaderHeightContext) ?? 0
   const { bottom } = useSafeAreaInsets()
   if (as === 'html') return <HtmlFilePreview file={file} inlineHtml={content?.text} top={top} />
   if (as === 'csv') {
     const { text, truncated = false } = content ?? {}
-    return <CsvFilePreview file={file} inlineText={text} {...{ truncated, error, top, bottom }} />
+    return <CsvFilePreview file={file} inlineText={text} {...{ truncated, error, retry, top, bottom }} />
   }
-  if (!content) return error ? <FileNotice message={error} /> : <PreviewLoader />
+  if (!content) return error ? <FileNotice message={error} onRetry={retry} /> : <PreviewLoader />
   return (
     <ScrollView
       contentContainerStyle={{

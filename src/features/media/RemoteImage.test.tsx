@@ -7,6 +7,7 @@ import { ConnectionContext, type ConnectionValue } from '@/features/connection/u
 import { mediaFiles } from '@/platform/mediaFiles'
 import { Listeners } from '@/tarn/listeners'
 import { RemoteImage } from './RemoteImage'
+import { NamedBy } from './useMediaSource'
 
 vi.mock('expo-image', () => ({
   Image: ({ source }: { source: { uri: string } }) => <img src={source.uri} alt="" />,
@@ -81,6 +82,26 @@ test('a picture that failed comes when the computer is back, or when the viewer 
   expect(drawn()).toEqual(['blob:full'])
   expect(command).toHaveBeenCalledTimes(asked + 1)
 })
+
+test.each([{ path: 'lamp.png', projectId: 'p' }, { libraryId: 'lamp' }])(
+  'a file that may have changed is fetched anew when it is opened, and once the computer is back: %j',
+  async mediaRef => {
+    const opened = (opening: string) => (
+      <NamedBy key={opening} value={opening}>
+        <RemoteImage mediaRef={mediaRef} />
+      </NamedBy>
+    )
+    await show(opened('first'))
+    expect(drawn()).toEqual(['blob:a'])
+    copy.mockRejectedValue(new Error('no way'))
+    await show(opened('second'))
+    expect(drawn()).toEqual(['blob:a'])
+    await setConnected(false)
+    copy.mockResolvedValue('blob:changed')
+    await setConnected(true)
+    expect(drawn()).toEqual(['blob:changed'])
+  },
+)
 
 test('a direct source is shown without asking for another', async () => {
   const direct = { uri: 'data:image/png;base64,AA', headers: {} }

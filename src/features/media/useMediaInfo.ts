@@ -7,7 +7,7 @@ import { fileKind, fileViewer } from '@/tarn/files/kinds'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { type Answer, SharedAnswers } from '@/tarn/media/sharedAnswers'
 import type { MediaInfo } from '@/tarn/methods/media'
-import { NamedBy, useAsker } from './useMediaSource'
+import { NamedBy, nameFor, useAsker } from './useMediaSource'
 
 const infos = new SharedAnswers<MediaInfo>(1000)
 pairingEnd.subscribe(() => infos.forgetAll())
@@ -51,11 +51,7 @@ function useAnswers(refs: readonly MediaRef[]): (ref: MediaRef) => Answer<MediaI
     if (!asked) return
     const stops = asked.split('\n').map(text => {
       const ref: MediaRef = JSON.parse(text)
-      return infos.view(
-        mediaKey(deviceKey, ref),
-        () => command('media.info', { ref }),
-        'path' in ref ? namedBy : '',
-      )
+      return infos.view(mediaKey(deviceKey, ref), () => command('media.info', { ref }), nameFor(ref, namedBy))
     })
     return () => {
       for (const stop of stops) stop()

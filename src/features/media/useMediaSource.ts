@@ -9,20 +9,17 @@ import {
   resolveDisplayMediaSource,
   sources,
 } from '@/features/connection/mediaCaches'
-import { useConnectionSource } from '@/features/connection/useConnection'
-import type { MediaRef } from '@/tarn/files/mediaRef'
+import { useConnected, useConnectionSource } from '@/features/connection/useConnection'
+import { isOnDisk, type MediaRef } from '@/tarn/files/mediaRef'
 import type { UriSource } from '@/tarn/media/computerAddresses'
 import type { Answer, SharedAnswers } from '@/tarn/media/sharedAnswers'
 import { useStableCallback } from '@/ui/useStableCallback'
 
-/** What names the files that are shown: a turn of a chat, or the opening of a viewer. */
+/** What names the files that are shown: a turn of a chat, the opening of a viewer, or when a list says they changed. */
 export const NamedBy = createContext('')
 
-/** Empty for what never changes: only files with a path do. */
-export function useNamedBy(ref: MediaRef | null): string {
-  const namedBy = use(NamedBy)
-  return ref && 'path' in ref ? namedBy : ''
-}
+/** Empty for what never changes. */
+export const nameFor = (ref: MediaRef | null, namedBy: string) => (ref && isOnDisk(ref) ? namedBy : '')
 
 export interface MediaSourceState {
   /** Empty when nothing is asked for. */
@@ -50,7 +47,7 @@ export function useMediaSource(
     if (reload > 0 || copies.answer(key)) sources.forget(key)
     return resolveDisplayMediaSource(await sources.get(key, address), key)
   }
-  const namedBy = useNamedBy(ref)
+  const namedBy = nameFor(ref, use(NamedBy))
   return useShared(asFile ? copies : sources, isWanted, key, reload, asFile ? copy : address, namedBy)
 }
 
@@ -104,5 +101,11 @@ function useAnswer<Value>(
     if (reload > 0) cache.forget(key)
     return cache.view(key, latestAsk, namedBy)
   }, [cache, isWanted, key, reload, latestAsk, namedBy])
+  // The old one stays where a newer one couldn't be had for want of the computer: it is asked for once that is back.
+  const connected = useConnected()
+  const mayBeOld = isWanted && namedBy !== '' && answer !== null && 'value' in answer
+  useEffect(() => {
+    if (connected && mayBeOld) return cache.view(key, latestAsk, namedBy)
+  }, [cache, connected, mayBeOld, key, latestAsk, namedBy])
   return answer
 }

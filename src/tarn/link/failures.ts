@@ -108,7 +108,7 @@ export class ProjectGone extends TarnRpcError {
   override name = 'ProjectGone'
 
   constructor() {
-    super('This project is no longer on your computer.')
+    super('This project is no longer on your computer.', MISSING)
   }
 }
 
@@ -120,7 +120,7 @@ export const UPDATE = 'UPDATE'
 export const SENSELESS = 'SENSELESS'
 /** The code of a call that the computer took too long for. */
 const LATE = 'LATE'
-/** The code of a chat that the computer doesn't know, or not yet, and of a file that it doesn't have. */
+/** The code of a chat that the computer doesn't know, or not yet, and of a file or folder that it doesn't have. */
 export const MISSING = 'MISSING'
 export { UPDATE_TARN }
 

@@ -44,7 +44,11 @@ test('what is named anew is asked for again, and stays until the new answer is t
   expect([answers.answer('a'), dropped]).toEqual([{ value: 'a2' }, ['a1']])
   answers.view('a', () => Promise.reject(new Error('lost')), 'third reply')
   await Promise.resolve()
+  await Promise.resolve()
   expect(answers.answer('a')).toEqual({ value: 'a2' })
+  look('third reply')
+  await Promise.resolve()
+  expect(answers.answer('a')).toEqual({ value: 'a3' })
 })
 
 test('a failure is told to those who look, and the next one who asks starts afresh', async () => {

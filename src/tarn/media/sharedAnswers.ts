@@ -53,7 +53,7 @@ export class SharedAnswers<Value> {
     this.views.set(key, (this.views.get(key) ?? 0) + 1)
     const known = this.entries.get(key)
     if (known?.answer && 'value' in known.answer && namedBy && !known.namedBy.has(namedBy))
-      this.renew(key, known, ask)
+      this.renew(key, known, ask, namedBy)
     this.get(key, ask).catch(() => {})
     this.entries.get(key)?.namedBy.add(namedBy)
     return () => {
@@ -64,7 +64,7 @@ export class SharedAnswers<Value> {
     }
   }
 
-  private renew(key: string, known: Entry<Value>, ask: () => Promise<Value>): void {
+  private renew(key: string, known: Entry<Value>, ask: () => Promise<Value>, namedBy: string): void {
     const promise = ask()
     promise.then(
       value => {
@@ -72,7 +72,8 @@ export class SharedAnswers<Value> {
         if (known.answer && 'value' in known.answer) this.letGo(known.answer.value)
         this.keep(key, { promise, answer: { value }, namedBy: known.namedBy })
       },
-      () => {},
+      // Whoever looks next asks again.
+      () => known.namedBy.delete(namedBy),
     )
   }
 

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { MediaRef } from '../files/mediaRef'
+import { TarnRpcError } from '../link/failures'
 import { sourceAt } from '../media/computerAddresses'
 import { sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -57,6 +58,17 @@ test.each(['/home/mia/c.png', 'c.png'])(
     expect(new URL(uri).searchParams.get('grant')).toBe('g&1')
   },
 )
+
+test('a file isn’t called missing when only its folder couldn’t be asked for', async () => {
+  computer.link.answer('git.listBranches', () => {
+    throw new TarnRpcError('Not now.')
+  })
+  const ref = { projectId: 'p', worktreePath: '/copies/p' }
+  await expect(source({ ...ref, path: 'c.png' }, 'media.info')).rejects.toThrow('Not now.')
+  expect(await source({ ...ref, path: '/tmp/c.png' })).toMatchObject({
+    uri: expect.stringContaining('grant'),
+  })
+})
 
 test.each<MediaRef>([
   { attachmentId: '..' },

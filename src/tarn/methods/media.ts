@@ -3,6 +3,7 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import type { PathRef } from '../conversation/types'
 import { fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
 import { callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
@@ -76,13 +77,24 @@ export async function localFileQuery(computer: Computer, ref: MediaRef): Promise
     return query({ path, grant: await grantFor(computer, path) })
   }
   if (!('path' in ref)) return unloadable()
-  const { path, projectId, worktreePath, threadId } = ref
-  // Only what lies in a project needs its folder, and can't be had without it.
-  const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => undefined) : undefined
+  const { path, threadId } = ref
+  const cwd = await projectFolderOf(computer, ref)
   if (callsAnotherHost(path, cwd)) return unloadable()
   const outside = pathOutside(computer, ref, cwd)
   const grant = outside === null ? undefined : await grantFor(computer, outside).catch(ifRefused)
   return query({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
+}
+
+/** Undefined where the computer has none. Only what is named within a project needs it. */
+export function projectFolderOf(
+  computer: Computer,
+  { path, projectId, worktreePath }: PathRef,
+): Promise<string | undefined> {
+  if (!projectId) return Promise.resolve(undefined)
+  return computer.cwd(projectId, worktreePath).catch(failure => {
+    if (isAbsolutePath(path) || (failure as TarnRpcError).code === MISSING) return undefined
+    throw failure
+  })
 }
 
 /**

@@ -11,7 +11,7 @@ import { TarnRpcError } from '../link/failures'
 import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
 import { id, or, read, record, type Shape, text } from '../shapes/shapes'
 import { libraryItem } from './library'
-import { grantFor, localFileQuery, unloadable } from './media'
+import { grantFor, localFileQuery, projectFolderOf, unloadable } from './media'
 
 interface PreviewQuestion {
   ref: MediaRef
@@ -109,10 +109,9 @@ async function granted(computer: Computer, ref: MediaRef): Promise<{ grant: stri
 async function absolutePath(computer: Computer, ref: MediaRef): Promise<string> {
   if ('libraryId' in ref) return (await libraryItem(computer, ref.libraryId)).path
   if (!('path' in ref)) return unloadable()
-  const { path, projectId, worktreePath } = ref
-  // Only what lies in a project needs its folder, and can't be had without it.
-  const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => null) : null
-  if (callsAnotherHost(path, cwd ?? '')) return unloadable()
+  const { path } = ref
+  const cwd = await projectFolderOf(computer, ref)
+  if (callsAnotherHost(path, cwd)) return unloadable()
   if (isAbsolutePath(path)) return path
   return cwd ? joinPath(cwd, path) : unloadable()
 }

@@ -6,7 +6,7 @@ import type { MediaRef } from '../files/mediaRef'
 import { baseName, callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
 import { flag, optional, or, record, text } from '../shapes/shapes'
 import { libraryItem } from './library'
-import { grantFor, pathOutside, sourceOf, unloadable } from './media'
+import { grantFor, pathOutside, projectFolderOf, sourceOf, unloadable } from './media'
 
 export interface FileContent {
   /** To show: inside the project, or the file's name. */
@@ -44,12 +44,11 @@ async function readFile(computer: Computer, ref: MediaRef, name?: string): Promi
       fileViewer(kind) === 'code' ? await readGranted(computer, path, title) : notText(title, kind)
     return { ...content, kind: content.kind === 'file' ? 'file' : kind, size }
   }
-  const { path, projectId, worktreePath, threadId } = ref
+  const { path, threadId } = ref
   const kind = fileKind(path)
   if (fileViewer(kind) !== 'code') return notText(path, kind)
-  // Only what lies in a project needs its folder, and can't be had without it.
-  const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => null) : null
-  if (callsAnotherHost(path, cwd ?? '')) return unloadable()
+  const cwd = await projectFolderOf(computer, ref)
+  if (callsAnotherHost(path, cwd)) return unloadable()
   const outside = pathOutside(computer, ref, cwd)
   if (outside !== null) return readGranted(computer, outside)
   const relativePath = (isAbsolutePath(path) && relativeInsideDir(path, cwd ?? '')) || path

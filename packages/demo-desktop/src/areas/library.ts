@@ -64,9 +64,13 @@ export function libraryArea(memory: Memory, { disk }: Workspace, clock: Clock): 
         ),
         folders: kept.now.folders,
       }),
-      /** Files that were put into the library's folder by hand. */
+      /** Files that were put into the library's folder by hand, or changed there. */
       'library.sync'() {
-        const { items, folders } = kept.now
+        const { folders } = kept.now
+        const items = kept.now.items.map(item => {
+          const size = item.path && disk.isFile(item.path) ? disk.bytes(item.path).length : item.size
+          return size === item.size ? item : { ...item, size, updatedAt: now() }
+        })
         const known = new Set(items.map(item => item.path))
         const found = disk.files(LIBRARY_FOLDER).flatMap((name): LibraryItem[] => {
           const file = `${LIBRARY_FOLDER}/${name}`
@@ -87,7 +91,7 @@ export function libraryArea(memory: Memory, { disk }: Workspace, clock: Clock): 
             },
           ]
         })
-        if (found.length > 0) kept.record({ items: [...items, ...found], folders })
+        kept.record({ items: [...items, ...found], folders })
         return {}
       },
       'library.favorite': payload => change(payload, () => ({ favorite: payload.favorite === true })),

@@ -1,9 +1,10 @@
 // The list of what one field of a task's form can be.
 import { ActivityIndicator, View } from 'react-native'
-import { tMaybe, useT } from '@/i18n'
+import { Missing } from '@/features/connection/Missing'
+import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
-import { SettingsCard, SettingsChoiceRow, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsCard, SettingsChoiceRow, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
 import { type FormSurroundings, optionsOf, TASK_FIELD_TITLES, type TaskField } from './fields'
 import type { TaskForm } from './taskForm'
@@ -20,7 +21,7 @@ export function Choices({ field, form, around, onChoose }: ChoicesProps) {
   const groups = optionsOf(field, form, around)
   if (groups.length === 0)
     return field === 'model' && around.catalogError ? (
-      <SettingsNote tone="error">{tMaybe(around.catalogError)}</SettingsNote>
+      <Missing reason={around.catalogError} onRetry={around.readCatalog} />
     ) : (
       <ActivityIndicator style={{ marginTop: space.xxl }} />
     )

@@ -48,6 +48,7 @@ export interface FormSurroundings {
   targets: readonly TaskTarget[]
   catalog: ModelCatalog | null
   catalogError: string | null
+  readCatalog: () => void
   /** The form's, the task's or the project's; null while none can be known. */
   model: NamedModel | null
   /** A page of its own explains more than a sheet does. */

@@ -16,7 +16,8 @@ export function useFormSurroundings(
 ): FormSurroundings {
   const targets = useTaskTargets()
   const { pairing } = useConnection()
-  const { catalog, error } = useModelCatalog(needsModels ? form.projectId || null : null)
+  const { catalog, error, refresh } = useModelCatalog(needsModels ? form.projectId || null : null)
   const named = task && pairing && { ...task, modelName: modelName(adapterFor(pairing), task.modelSelection) }
-  return { targets, catalog, catalogError: error, model: draftModel(form, named, catalog) }
+  const model = draftModel(form, named, catalog)
+  return { targets, catalog, catalogError: error, readCatalog: refresh, model }
 }

@@ -9,6 +9,7 @@ import { useT } from '@/i18n'
 import { addressName } from '@/i18n/names'
 import { WebFrame } from '@/platform/webFrame'
 import { isLoopbackUrl } from '@/tarn/files/loopback'
+import { useAppActive } from '@/ui/activity/appActive'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
@@ -58,6 +59,14 @@ export function LocalPreviewRoute() {
     setReloads(reloads + 1)
     retry()
   }
+  const isActive = useAppActive()
+  const renew = useStableCallback(() => {
+    if (session && Date.parse(session.expiresAt) < Date.now()) tryAgain()
+  })
+  // Whoever takes the phone up again after that would follow links that lead nowhere.
+  useEffect(() => {
+    if (isActive) renew()
+  }, [isActive, renew])
   return (
     <>
       <Stack.Screen options={{ headerShown: false }} />

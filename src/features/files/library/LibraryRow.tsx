@@ -4,6 +4,7 @@ import { View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
 import { isImage } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
+import { NamedBy } from '@/features/media/useMediaSource'
 import { useT } from '@/i18n'
 import { fileCaption } from '@/tarn/files/fileCaption'
 import { fileKind } from '@/tarn/files/kinds'
@@ -49,7 +50,9 @@ export const LibraryRow = memo(function LibraryRow({
           style={styles.file}
         >
           {available && isImage(entry) ? (
-            <RemoteImage mediaRef={entry.ref} label={name} style={styles.picture} />
+            <NamedBy value={String(entry.updatedAt)}>
+              <RemoteImage mediaRef={entry.ref} label={name} style={styles.picture} />
+            </NamedBy>
           ) : (
             <FileBadge kind={fileKind(name, entry.mimeType)} size={PICTURE} />
           )}

@@ -12,12 +12,12 @@ import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useMediaSource } from '@/features/media/useMediaSource'
 import { useT } from '@/i18n'
 import { type FileKind, fileKind } from '@/tarn/files/kinds'
-import type { MediaFile } from '@/tarn/files/mediaRef'
+import { isOnDisk, type MediaFile } from '@/tarn/files/mediaRef'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { DocumentView } from '../DocumentView'
 import { LocalDocPreviewView } from '../documents/LocalDocPreviewView'
 import { FileSummary } from './FileSummary'
-import { HtmlFilePreview, isOnDisk } from './HtmlFilePreview'
+import { HtmlFilePreview } from './HtmlFilePreview'
 import { PreviewLoader } from './PreviewLoader'
 import { useOpenInSystem } from './useOpenInSystem'
 
@@ -57,19 +57,19 @@ function PagePreview({ file }: PreviewProps) {
 
 function PdfFilePreview({ file, kind }: PreviewProps) {
   const { top } = useRoom()
-  const question = isOnDisk(file) ? { ref: file.ref } : null
-  const { data, error, loading } = useMediaCommand('media.localPdfViewer', question)
+  const question = isOnDisk(file.ref) ? { ref: file.ref } : null
+  const { data, error, loading, retry } = useMediaCommand('media.localPdfViewer', question)
   if (loading) return <PreviewLoader />
-  if (!data) return <FileSummary file={file} kind={kind} note={error} />
+  if (!data) return <FileSummary file={file} kind={kind} note={error} onRetry={retry} />
   return <DocumentView page={{ uri: data.uri }} title={file.name} top={top} enableScripts />
 }
 
 function StructuredDocPreview({ file, kind }: PreviewProps) {
   const room = useRoom()
-  const question = isOnDisk(file) ? { ref: file.ref } : null
-  const { data, error, loading } = useMediaCommand('media.localDocPreview', question)
+  const question = isOnDisk(file.ref) ? { ref: file.ref } : null
+  const { data, error, loading, retry } = useMediaCommand('media.localDocPreview', question)
   if (loading) return <PreviewLoader />
-  if (!data) return <FileSummary file={file} kind={kind} note={error} />
+  if (!data) return <FileSummary file={file} kind={kind} note={error} onRetry={retry} />
   return <LocalDocPreviewView doc={data} {...room} />
 }
 
@@ -78,15 +78,16 @@ function useSource({ ref }: MediaFile) {
   const connected = useConnected()
   const [reload, setReload] = useState(0)
   const { source, error } = useMediaSource(ref, reload)
-  useWhenBack(error !== null, () => setReload(reload + 1))
-  return { source, error: connected ? error : null }
+  const retry = () => setReload(reload + 1)
+  useWhenBack(error !== null, retry)
+  return { source, error: connected ? error : null, retry }
 }
 
 function ImagePreview({ file, kind }: PreviewProps) {
   const t = useT()
   const { top, bottom } = useRoom()
-  const { source, error } = useSource(file)
-  if (error !== null) return <FileSummary file={file} kind={kind} note={error} />
+  const { source, error, retry } = useSource(file)
+  if (error !== null) return <FileSummary file={file} kind={kind} note={error} onRetry={retry} />
   if (!source) return <PreviewLoader />
   return (
     <Pressable
@@ -103,8 +104,8 @@ function ImagePreview({ file, kind }: PreviewProps) {
 function MediaPreview({ file, kind }: PreviewProps) {
   const { top, bottom } = useRoom()
   const { open } = useOpenInSystem(file)
-  const { source, error } = useSource(file)
-  if (error !== null) return <FileSummary file={file} kind={kind} note={error} />
+  const { source, error, retry } = useSource(file)
+  if (error !== null) return <FileSummary file={file} kind={kind} note={error} onRetry={retry} />
   if (!source) return <PreviewLoader />
   return (
     <View style={{ flex: 1, justifyContent: 'center', paddingTop: top, paddingBottom: bottom + 12 }}>

@@ -6,6 +6,7 @@ import { useT } from '@/i18n'
 import { fileCaption } from '@/tarn/files/fileCaption'
 import type { FileKind } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
+import { PillButton } from '@/ui/forms/PillButton'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -17,9 +18,11 @@ interface FileSummaryProps {
   kind: FileKind
   /** Why it isn't shown. */
   note?: string | null
+  /** Where asking again may help. */
+  onRetry?: () => void
 }
 
-export function FileSummary({ file, kind, note }: FileSummaryProps) {
+export function FileSummary({ file, kind, note, onRetry }: FileSummaryProps) {
   const t = useT()
   const styles = useStyles()
   const { paper } = useColors()
@@ -43,6 +46,7 @@ export function FileSummary({ file, kind, note }: FileSummaryProps) {
       )}
       {!isGone && (
         <>
+          {note && onRetry && <PillButton tall label={t('Try again')} onPress={onRetry} />}
           <Pressable
             role="button"
             disabled={opening}

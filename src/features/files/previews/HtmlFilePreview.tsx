@@ -1,6 +1,6 @@
 // How a page looks: as the computer serves it, or made from its text.
 import { useMediaCommand } from '@/features/media/useMediaCommand'
-import type { MediaFile } from '@/tarn/files/mediaRef'
+import { isOnDisk, type MediaFile } from '@/tarn/files/mediaRef'
 import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
 import { DocumentView } from '../DocumentView'
 import { FileSummary } from './FileSummary'
@@ -14,17 +14,14 @@ interface HtmlFilePreviewProps {
   top?: number
 }
 
-/** Only files of its disk can be served by the computer as pages. */
-export const isOnDisk = ({ ref }: Pick<MediaFile, 'ref'>) => 'path' in ref || 'libraryId' in ref
-
 export function HtmlFilePreview({ file, inlineHtml, top }: HtmlFilePreviewProps) {
-  const { data, error, loading } = useMediaCommand(
+  const { data, error, loading, retry } = useMediaCommand(
     'media.localHtmlPreview',
-    isOnDisk(file) ? { ref: file.ref } : null,
+    isOnDisk(file.ref) ? { ref: file.ref } : null,
   )
   if (loading) return <PreviewLoader />
   const shown = { title: file.name, top, enableScripts: true }
   if (data) return <DocumentView page={{ uri: data.uri }} {...shown} />
-  if (inlineHtml === undefined) return <FileSummary file={file} kind="html" note={error} />
+  if (inlineHtml === undefined) return <FileSummary file={file} kind="html" note={error} onRetry={retry} />
   return <DocumentView page={{ html: buildSandboxedAppHtml(inlineHtml) ?? inlineHtml }} {...shown} />
 }

@@ -3,6 +3,7 @@ import { memo } from 'react'
 import { ActivityIndicator, Image, Pressable, View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
 import { RemoteImage } from '@/features/media/RemoteImage'
+import { NamedBy } from '@/features/media/useMediaSource'
 import { useLanguage, useT } from '@/i18n'
 import { fileKind } from '@/tarn/files/kinds'
 import type { MediaRef } from '@/tarn/files/mediaRef'
@@ -119,7 +120,9 @@ export const SpacePreviewCard = memo(function SpacePreviewCard(props: SpacePrevi
               {item.thumbnailUri ? (
                 <Image source={{ uri: item.thumbnailUri }} style={styles.picture} alt={item.title} />
               ) : (
-                <RemoteImage mediaRef={media} label={item.title} style={styles.picture} />
+                <NamedBy value={item.updatedAt}>
+                  <RemoteImage mediaRef={media} label={item.title} style={styles.picture} />
+                </NamedBy>
               )}
               <View style={styles.chip}>
                 <AppText variant="captionMedium" tone="ink">

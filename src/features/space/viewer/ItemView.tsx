@@ -5,6 +5,7 @@ import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnected } from '@/features/connection/useConnection'
 import { useOpenInSystem } from '@/features/files/previews/useOpenInSystem'
+import { OpenedAnew } from '@/features/media/OpenedAnew'
 import { useT } from '@/i18n'
 import { parseBoardSummary, parseDesignSummary } from '@/tarn/space/contentSummaries'
 import { kindDisplayLabel } from '@/tarn/space/items'
@@ -15,6 +16,7 @@ import { haptics } from '@/ui/haptics'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/choices'
+import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
 import type { ItemContent } from '../itemContent'
 import { CommentsAndAnnotationsSheet } from '../review/CommentsAndAnnotationsSheet'
@@ -214,7 +216,10 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
         <ScreenHeader title={title} onMenu={() => setSheet('menu')} />
       )}
       <KeyboardAvoid behavior="padding" style={{ flex: 1 }}>
-        <View style={{ flex: 1 }}>{body()}</View>
+        <View style={{ flex: 1 }}>
+          {content && error && <SettingsNote tone="error">{error}</SettingsNote>}
+          <OpenedAnew>{body()}</OpenedAnew>
+        </View>
         <EditPromptBar itemId={item.id} onSend={actions.askToEdit} />
       </KeyboardAvoid>
       <ChoiceSheet open={sheet === 'menu'} onClose={close} title={title} sections={sections} />

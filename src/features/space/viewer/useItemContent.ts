@@ -1,6 +1,6 @@
-// The content of the one item that a viewer shows; a viewer of another item has a state of its own.
-import { useState } from 'react'
-import { Question } from '@/features/connection/question'
+// The content of the one item that a viewer shows, at once when it was read before.
+import { useOfPairing } from '@/features/connection/perPairing'
+import { Question, questionsOf } from '@/features/connection/question'
 import { reportRefusal } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
 import { useAnswer } from '@/features/connection/useRemote'
@@ -9,8 +9,10 @@ import { type ItemContent, readItemContent, type WantedItem } from '../itemConte
 
 export function useItemContent(item: WantedItem) {
   const { command } = useConnection()
-  const [question] = useState(() => {
-    const known: ItemContent | null = item.output ? { output: item.output, drafts: [] } : null
+  const { id, kind, source, output, file } = item
+  const name = JSON.stringify(['item', source, id, kind, file])
+  const question = useOfPairing(questionsOf).named(name, () => {
+    const known: ItemContent | null = output ? { output, drafts: [] } : null
     return new Question(() => readItemContent(command, item), known)
   })
   const reading = useAnswer(question)

@@ -2,13 +2,14 @@
 import { router } from 'expo-router'
 import { useEffect, useMemo, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { FacePicker } from '@/features/roster/faces/FacePicker'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { EditedForm } from '@/features/sessions/editedForm'
 import { useEditedForm } from '@/features/sessions/useEditedForm'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { tMaybe, useT } from '@/i18n'
+import { useT } from '@/i18n'
 import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
 import { systemClock } from '@/tarn/clock'
 import { TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
@@ -84,7 +85,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
           }}
         />
       ) : error ? (
-        <SettingsNote tone="error">{tMaybe(error)}</SettingsNote>
+        <Missing reason={error} onRetry={refresh} />
       ) : (
         <ActivityIndicator color={colors.muted} />
       )}

@@ -3,6 +3,7 @@ import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useOffline, useWhyMissing } from '@/features/connection/useConnectionLine'
 import { EditedText, isOvertaken } from '@/features/sessions/editedText'
@@ -18,9 +19,7 @@ import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
-import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
-import { CENTERED_TEXT } from '@/ui/text/centered'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { space, typography, useColors } from '@/ui/theme/theme'
 
@@ -106,9 +105,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
       {text === null ? (
         <View style={{ paddingTop: headerHeight + space.xxl, paddingHorizontal: space.xxl }}>
           {error ? (
-            <AppText tone="inkSecondary" style={CENTERED_TEXT}>
-              {error}
-            </AppText>
+            <Missing reason={error} onRetry={() => edit.read()} />
           ) : (
             <ActivityIndicator color={muted} />
           )}
