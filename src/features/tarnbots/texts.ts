@@ -42,6 +42,8 @@ export function tarnbotErrorText(failure: unknown): string {
   const known = ROOM_ERRORS.get(roomErrorCode(failure) ?? '')
   if (known) return t(known)
   if (!(failure instanceof Object)) return String(failure ?? '')
+  // Whose words they are tells the error, not its text.
+  if (failure instanceof Error) return saidFailure(failure, '')
   return 'message' in failure && typeof failure.message === 'string' ? saidFailure(failure.message, '') : ''
 }
 

@@ -80,6 +80,8 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'Other models': '其他模型',
   'No matching models.': '没有匹配的模型。',
   'No models from this agent yet.': '这个智能体还没有可用的模型。',
+  "{agent} isn't available on your computer. Choose another agent.":
+    '你的电脑上现在不能使用 {agent}，请选择其他智能体。',
   'Recommended set of models': '推荐模型集',
   "Your computer can't be reached right now. Tarn keeps the agent and model you used last.":
     '现在连不上你的电脑。Tarn 会沿用你上次使用的智能体和模型。',

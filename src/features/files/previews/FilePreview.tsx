@@ -74,10 +74,10 @@ function StructuredDocPreview({ file, kind }: PreviewProps) {
 }
 
 /** What could not be found for want of a computer is looked for again once it is back. */
-function useSource({ ref }: MediaFile) {
+function useSource({ ref }: MediaFile, asFile = false) {
   const connected = useConnected()
   const [reload, setReload] = useState(0)
-  const { source, error } = useMediaSource(ref, reload)
+  const { source, error } = useMediaSource(ref, reload, asFile)
   const retry = () => setReload(reload + 1)
   useWhenBack(error !== null, retry)
   return { source, error: connected ? error : null, retry }
@@ -86,8 +86,9 @@ function useSource({ ref }: MediaFile) {
 function ImagePreview({ file, kind }: PreviewProps) {
   const t = useT()
   const { top, bottom } = useRoom()
-  const { source, error, retry } = useSource(file)
-  if (error !== null) return <FileSummary file={file} kind={kind} note={error} onRetry={retry} />
+  const { source, error, retry } = useSource(file, true)
+  if (error !== null)
+    return <FileSummary file={file} kind={kind} note={t("Couldn't load this image")} onRetry={retry} />
   if (!source) return <PreviewLoader />
   return (
     <Pressable

@@ -1,6 +1,7 @@
 // The first page of a model picker: its models, and one row for everything else there is to choose.
 import { accessMode } from '@/features/sessions/choice/accessModes'
 import { useLanguage, useT } from '@/i18n'
+import { PROVIDER_LABELS, providerOf } from '@/tarn/agentProviders'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { DrillRow } from '@/ui/choices/DrillRow'
 import { Section } from '@/ui/choices/Section'
@@ -32,8 +33,9 @@ interface MainPanelProps {
 }
 
 export function MainPanel(props: MainPanelProps) {
-  const { choice, searching, primary, other, disabled, onChoose, name } = props
+  const { picker, choice, searching, primary, other, disabled, onChoose, name } = props
   const t = useT()
+  const isOffered = picker.catalog?.harnesses.some(({ id }) => id === choice.harness) ?? true
   return (
     <>
       {primary.length > 0 ? (
@@ -48,7 +50,13 @@ export function MainPanel(props: MainPanelProps) {
         />
       ) : (
         <AppText tone="inkSecondary" style={{ textAlign: 'center', paddingVertical: space.xl }}>
-          {searching ? t('No matching models.') : t('No models from this agent yet.')}
+          {searching
+            ? t('No matching models.')
+            : isOffered
+              ? t('No models from this agent yet.')
+              : t("{agent} isn't available on your computer. Choose another agent.", {
+                  agent: agentName(choice.harness),
+                })}
         </AppText>
       )}
       {!searching && !disabled && <Controls {...props} />}
@@ -67,6 +75,9 @@ export function MainPanel(props: MainPanelProps) {
   )
 }
 
+/** Of one that the computer doesn't offer now. */
+const agentName = (harness: string) => PROVIDER_LABELS.get(providerOf(harness)) ?? harness
+
 function Controls({ picker, choice, agents, onOpen, name }: MainPanelProps) {
   const t = useT()
   const language = useLanguage()
@@ -81,7 +92,7 @@ function Controls({ picker, choice, agents, onOpen, name }: MainPanelProps) {
   const more = moreOptions(picker).length
 
   const rows: { panel: SubPanel; value: string }[] = []
-  if (agents.length > 1) rows.push({ panel: 'agents', value: agent?.name ?? choice.harness })
+  if (agents.length > 1) rows.push({ panel: 'agents', value: agent?.name ?? agentName(choice.harness) })
   if (picker.access) rows.push({ panel: 'permissions', value: accessMode(picker.access, language).label })
   if (picker.providerAccounts.length > 0) {
     rows.push({ panel: 'accounts', value: account?.label ?? t('Default') })
