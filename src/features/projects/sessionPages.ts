@@ -60,6 +60,7 @@ export function useSessionPages(projectId: string, query = '', enabled = true): 
     if (!held.hasMore || loading.current) return
     loading.current = true
     setLoadingMore(true)
+    // There are still more: they are asked for whenever somebody comes to the end.
     const next = await readPage(held.sessions.length).catch(() => null)
     // After a new first page it would leave a gap.
     if (next && question.snapshot().data === held) question.set(appendPage(held, next))

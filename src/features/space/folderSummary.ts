@@ -1,13 +1,16 @@
-// What lies in a folder of the space, in one line.
+// What lies in a folder of the space, in one line. Where something couldn't be read, none is called empty.
 import { type TextKey, t } from '@/i18n'
 import type { FolderCounts } from '@/tarn/space/items'
 
-export function formatSpaceFolderSummary({ documents, images, others }: FolderCounts): string {
+export function formatSpaceFolderSummary(
+  { documents, images, others }: FolderCounts,
+  isWhole: boolean,
+): string {
   const counted: [TextKey, number][] = [
     ['{n} document|{n} documents', documents],
     ['{n} image|{n} images', images],
     ['{n} other|{n} others', others],
   ]
   const parts = counted.flatMap(([words, n]) => (n > 0 ? t(words, { n }) : []))
-  return parts.join(' · ') || t('Empty folder')
+  return parts.join(' · ') || (isWhole ? t('Empty folder') : t('Unknown'))
 }

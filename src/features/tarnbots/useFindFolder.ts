@@ -28,6 +28,7 @@ export function useFindFolder(): (tarnbotId: string, path: string) => Promise<st
       return paths[0] ? projectId : null
     }
     const folders = [tarnbotId, ...tarnbot.projectIds].slice(0, MOST_FOLDERS)
+    // Where nobody can tell, it is opened as one of the Tarnbot's own, and that tells whether it is there.
     const looking = Promise.all(folders.map(projectId => lies(projectId).catch(() => null)))
     const found = await inTime(systemClock, SOON_MS, looking, tooLate).catch(() => [])
     return found.find(projectId => projectId !== null) ?? home

@@ -45,14 +45,17 @@ export const KIND_ICONS: Readonly<Record<SpaceItemKind, IconName>> = {
 
 interface SpaceFolderCardProps {
   folder: SpaceFolder
+  /** All that may lie in it could be read. */
+  isWhole: boolean
   onPress: (folder: SpaceFolder) => void
 }
 
-export const SpaceFolderCard = memo(function SpaceFolderCard({ folder, onPress }: SpaceFolderCardProps) {
+export const SpaceFolderCard = memo(function SpaceFolderCard(props: SpaceFolderCardProps) {
+  const { folder, isWhole, onPress } = props
   useLanguage()
   const styles = useStyles()
   const { inkHint, inkSecondary } = useColors()
-  const summary = formatSpaceFolderSummary(folder.counts)
+  const summary = formatSpaceFolderSummary(folder.counts, isWhole)
   return (
     <Pressable
       role="button"

@@ -184,7 +184,7 @@ export function SpaceHubScreen() {
               {row.title}
             </AppText>
           ) : row.type === 'folder' ? (
-            <SpaceFolderCard folder={row.folder} onPress={openFolder} />
+            <SpaceFolderCard folder={row.folder} isWhole={state.error === null} onPress={openFolder} />
           ) : (
             <SpacePreviewCard
               item={row.item}
