@@ -1,5 +1,5 @@
 // One hub of the paired computer, read whole again whenever the computer says that something in it changed.
-import { plainFailure } from '@/i18n/failures/plainFailure'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { Clock, Stop } from '@/tarn/clock'
 import { ProjectGone } from '@/tarn/link/failures'
 import { Listeners } from '@/tarn/listeners'
@@ -75,7 +75,7 @@ export class HubReader {
       },
       (failure: unknown): KnownHub => ({
         overview: known,
-        error: plainFailure(failure),
+        error: saidFailure(failure),
         isGone: failure instanceof ProjectGone,
       }),
     )

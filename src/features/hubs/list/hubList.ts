@@ -1,6 +1,6 @@
 // All hubs of one computer, as lists show them: the last known at once, then read again whenever its projects or chats
 // changed.
-import { plainFailure } from '@/i18n/failures/plainFailure'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { Clock, Stop } from '@/tarn/clock'
 import type { Remembered } from '@/tarn/computerMemory'
 import { type Hub, hub } from '@/tarn/hubs/hubs'
@@ -74,7 +74,7 @@ export class HubList {
       writeCachedHubs(this.needs.memory, hubs)
       this.show({ hubs: structuralEqual(known, hubs) ? known : hubs, error: null })
     } catch (failure) {
-      this.show({ hubs: known, error: plainFailure(failure) })
+      this.show({ hubs: known, error: saidFailure(failure) })
     }
   })
 
