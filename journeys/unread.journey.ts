@@ -80,15 +80,14 @@ test('what was read before stays, and what wasn’t says why and can be asked fo
   desktop,
 }) => {
   await phone.pair()
-  const refuse = async () => {
-    for (const tag of READINGS) await desktop.refuse(tag, 'The disk is full.')
-  }
-  for (const [address, words] of [
-    ['/space/page-festival?kind=slides', 'Saturday, 12 June'],
-    ['/file?projectId=project-lighthouse&path=README.md', /^Keeps the lamp/],
-    ['/tarnbot-profile/tarnbot-ada/file?file=soul', 'Soul'],
+  const refuse = (tag: string) => desktop.refuse(tag, 'The disk is full.')
+  const slides = '/space/page-festival?kind=slides'
+  for (const [tag, address, words] of [
+    ['pageTypes.read', slides, 'Saturday, 12 June'],
+    ['projects.readFile', '/file?projectId=project-lighthouse&path=README.md', /^Keeps the lamp/],
+    ['projectAgent.readDocument', '/tarnbot-profile/tarnbot-ada/file?file=soul', 'Soul'],
   ] as const) {
-    await refuse()
+    await refuse(tag)
     await goTo(page, address)
     await phone.sees('The disk is full.')
     await desktop.behave()
@@ -96,8 +95,8 @@ test('what was read before stays, and what wasn’t says why and can be asked fo
     await phone.seesNoMore('The disk is full.')
     await phone.sees(words)
   }
-  await refuse()
-  await goTo(page, '/space/page-festival?kind=slides')
+  await refuse('pageTypes.read')
+  await goTo(page, slides)
   await phone.sees('Saturday, 12 June')
 })
 
