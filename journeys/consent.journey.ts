@@ -24,7 +24,7 @@ everywhere(
     await phone.tap('More actions Harbour festival')
     await phone.tapTwice('Close menu')
     await phone.tap('More actions Harbour festival')
-    await phone.sees('Rename')
+    await phone.sees('Move to trash')
   },
 )
 
@@ -110,6 +110,18 @@ test('what comes under a finger is not pressed when that is lifted', async ({ ph
   await expect(page.getByText('Late', { exact: true })).toBeVisible()
   await phone.tap('Late')
   await phone.sees('Pressed')
+})
+
+test('a row that moves while it is pressed is pressed all the same', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.open('/tasks')
+  await phone.touch('Oil the hinges')
+  await page.getByText('Answer the ferry company').evaluate(row => {
+    const late = Object.assign(document.createElement('div'), { style: 'height: 49px' })
+    row.closest('[role=button], [tabindex="0"]')!.before(late)
+  })
+  await phone.lift()
+  await phone.sees('Delete')
 })
 
 type Place = readonly [x: number, y: number]

@@ -1,5 +1,6 @@
 // The browser's twin. It makes a click of a touch when that ends, however long ago it began, and gives it to whatever
-// lies there by then. Fingers within a frame are the frame's own.
+// lies there by then. As on a phone, it belongs to what the finger came down on. Fingers within a frame are the frame's
+// own.
 import { useEffect } from 'react'
 import { View } from 'react-native'
 import type { EveryTouchProps, Pressable, Touch, TouchWatch, WhatLiesAt } from './everyTouch'
@@ -11,13 +12,13 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
     const heard = new AbortController()
     const early = { capture: true, signal: heard.signal }
     let isKept = false
-    let pressed = { x: 0, y: 0, button: null as Element | null }
+    let pressed = placeOn(0, 0)
     let scrolled: Event | null = null
     let stopsScroll = false
     const down = (event: PointerEvent) => {
       if (!event.isPrimary) return
       const { x, y } = touchOf(event)
-      pressed = { x, y, button: buttonAt(x, y) }
+      pressed = placeOn(x, y)
       stopsScroll =
         scrolled !== null &&
         event.timeStamp - scrolled.timeStamp < SCROLL_NEWS_MS &&
@@ -32,15 +33,16 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
       if (stopsScroll) watch.onLost()
       else watch.onUp(touchOf(event))
     }
-    const isAnother = () => {
-      const button = buttonAt(pressed.x, pressed.y)
-      return button !== null && button !== pressed.button
-    }
     const clicked = (event: MouseEvent) => {
       // Keys and screen readers click without a touch.
-      if (event.detail === 0 || !(isKept || isAnother())) return
+      if (event.detail === 0) return
+      const { x, y, button } = pressed
+      const lies = buttonAt(x, y)
+      const isAnother = lies !== null && lies !== button
+      if (!isKept && !isAnother) return
       event.preventDefault()
       event.stopImmediatePropagation()
+      if (!isKept && button && isInSight(pressed)) button.click()
     }
     const looksPressed = (event: Event) => isKept && event.stopPropagation()
     window.addEventListener('pointerdown', down, early)
@@ -69,7 +71,21 @@ const SCROLL_NEWS_MS = 150
 const FIELDS = 'textarea, input:not([type=checkbox]), [contenteditable]'
 const BUTTONS = 'a, button, input, textarea, [role=button], [tabindex="0"]'
 
-const buttonAt = (x: number, y: number) => document.elementFromPoint(x, y)?.closest(BUTTONS) ?? null
+const buttonAt = (x: number, y: number) =>
+  document.elementFromPoint(x, y)?.closest<HTMLElement>(BUTTONS) ?? null
+
+/** What a finger came down on, and where within that. */
+function placeOn(x: number, y: number) {
+  const button = buttonAt(x, y)
+  const { left = 0, top = 0 } = button?.getBoundingClientRect() ?? {}
+  return { x, y, button, within: [x - left, y - top] as const }
+}
+
+/** A page that was still loading moves its rows while one is pressed; another page covers them. */
+function isInSight({ button, within: [x, y] }: ReturnType<typeof placeOn>): boolean {
+  const { left, top } = button!.getBoundingClientRect()
+  return buttonAt(left + x, top + y) === button
+}
 
 function whatLiesAt(x: number, y: number): Pressable | null {
   const touched = document.elementFromPoint(x, y)

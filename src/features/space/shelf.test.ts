@@ -61,15 +61,17 @@ test('a source that fails keeps what was known of it, and says so', async () => 
 })
 
 test('the next start opens with the list, and an unchanged answer changes no object', async () => {
-  const { open } = shelfOver(everything())
+  const { open } = shelfOver({
+    ...everything(),
+    'library.list': { items: [], folders: [{ id: 'maps', title: 'Maps' }] },
+    'pages.spaces': { spaces: [{ id: 'harbour', title: 'Harbour', trashedAt: null }] },
+  })
   await open().load()
   const shelf = open()
-  const { items } = shelf.snapshot()
   expect(idsOf(shelf)).toEqual(['ships', 'tides'])
-  await shelf.load()
-  expect(shelf.snapshot().items).toBe(items)
   // Folders are made of all of it together.
   const before = shelf.snapshot()
+  expect([...before.spaces, ...before.libraryFolders].map(({ title }) => title)).toEqual(['Harbour', 'Maps'])
   await shelf.load()
   expect(shelf.snapshot()).toBe(before)
 })

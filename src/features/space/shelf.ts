@@ -23,7 +23,7 @@ import {
   type SpaceItemSummary,
   sortByUpdated,
 } from '@/tarn/space/items'
-import type { PageSpace } from '@/tarn/space/records'
+import { type PageSpace, pageSpace } from '@/tarn/space/records'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 export interface ShelfState {
@@ -42,6 +42,8 @@ interface ShelfMemory {
 }
 
 const KEPT_AS = 'space'
+/** Without them the list would put its documents in order under the user's finger. */
+const FOLDERS_KEPT_AS = { spaces: 'space-folders', libraryFolders: 'space-library' }
 /** The store reads it before the first frame. */
 const MOST_KEPT = 65_536
 
@@ -50,6 +52,7 @@ const kind: Shape<SpaceItemKind> = or(
   value => SPACE_ITEM_KINDS.find(known => known === value) ?? 'page',
   'page',
 )
+const libraryFolder = record({ id, title: or(text, '') })
 const keptItem: Shape<SpaceItemSummary> = record({
   id,
   title: or(text, ''),
@@ -88,7 +91,12 @@ export class SpaceShelf {
   constructor(command: Command, memory: ShelfMemory) {
     this.command = command
     this.memory = memory
-    this.now = { items: memory.read(KEPT_AS, list(keptItem)), spaces: [], libraryFolders: [], error: null }
+    this.now = {
+      items: memory.read(KEPT_AS, list(keptItem)),
+      spaces: memory.read(FOLDERS_KEPT_AS.spaces, list(pageSpace)) ?? [],
+      libraryFolders: memory.read(FOLDERS_KEPT_AS.libraryFolders, list(libraryFolder)) ?? [],
+      error: null,
+    }
   }
 
   readonly snapshot = (): ShelfState => this.now
@@ -149,15 +157,20 @@ export class SpaceShelf {
     this.listeners.tell()
   }
 
-  /** The newest that fit. */
   private keep(): void {
-    let room = MOST_KEPT - 2
-    const some = this.now.items?.filter(item => {
-      room -= JSON.stringify(item).length + 1
-      return room >= 0
-    })
-    this.memory.keep(KEPT_AS, some)
+    const { items, spaces, libraryFolders } = this.now
+    this.memory.keep(KEPT_AS, firstThatFit(items ?? []))
+    this.memory.keep(FOLDERS_KEPT_AS.spaces, firstThatFit(spaces))
+    this.memory.keep(FOLDERS_KEPT_AS.libraryFolders, firstThatFit(libraryFolders))
   }
+}
+
+function firstThatFit<Item>(items: readonly Item[]): Item[] {
+  let room = MOST_KEPT - 2
+  return items.filter(item => {
+    room -= JSON.stringify(item).length + 1
+    return room >= 0
+  })
 }
 
 const answerOf = <Value>(result: PromiseSettledResult<Value>) =>
