@@ -91,12 +91,24 @@ function useGlides() {
   return until
 }
 
-const touchOf = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent): Touch => ({
+const touchOf = ({ nativeEvent: { pageX, pageY, timestamp } }: GestureResponderEvent): Touch => ({
   x: pageX,
   y: pageY,
-  at: performance.now(),
+  at: onOwnClock(timestamp),
   isHeld: false,
 })
+
+const LONGEST_STANDSTILL_MS = 5000
+let clocksApart = 0
+
+/** When the finger was there: an app that stood still hears of a quick second tap late. */
+function onOwnClock(timestamp: number): number {
+  const now = performance.now()
+  const late = now - timestamp - clocksApart
+  // The display's clock has its own start, and may rest with the phone.
+  if (late < 0 || late > LONGEST_STANDSTILL_MS) clocksApart = now - timestamp
+  return timestamp + clocksApart
+}
 
 /** React's own record of a view, from which others are reached. */
 interface Fiber {

@@ -17,7 +17,8 @@ function RunNow({ work }: { work: () => Promise<void> }) {
 
 test('a double tap acts once, however quickly the computer answers', async () => {
   vi.useFakeTimers()
-  const work = vi.fn(async () => {})
+  // The app stands still meanwhile, and hears of the answer before it hears of the next tap.
+  const work = vi.fn(async () => void vi.spyOn(performance, 'now').mockReturnValue(1e6))
   const page = document.createElement('div')
   await act(() => createRoot(page).render(<RunNow work={work} />))
   const pressAfter = async (ms: number) => {

@@ -21,11 +21,9 @@ export function useOneAtATime({ atLeastMs = 0 } = {}): OneAtATime {
     if (running.current) return
     running.current = true
     setBusy(true)
-    const pressedAt = performance.now()
     try {
-      await work()
-      const left = pressedAt + atLeastMs - performance.now()
-      if (left > 0) await new Promise(resolve => setTimeout(resolve, left))
+      // Counted by a timer: after a standstill of the app the answer comes first, then the tap that waited, then this.
+      await Promise.all([work(), new Promise(resolve => setTimeout(resolve, atLeastMs))])
     } catch (error) {
       if (typeof onFailure === 'string') reportFailure(onFailure, error)
       else onFailure(error)
