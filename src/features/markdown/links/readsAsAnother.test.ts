@@ -33,6 +33,10 @@ test.each([
   ['点击github.com登录', 'https://evil.example'],
   ['localhost:3000', 'https://evil.example'],
   ['https://github.com+login+aaa@evil.example', 'https://github.com+login+aaa@evil.example'],
+  ['paypaI.com', 'https://paypaI.com'],
+  ['help@PayPaI.com', 'mailto:help@PayPaI.com'],
+  ['https://www.googIe.com/maps', 'https://www.googie.com/maps'],
+  ['goIdman.com', 'https://goidman.com'],
 ])('"%s" reads as another address than %s', (words, url) =>
   expect(readsAsAnother({ words }, url)).not.toBeNull(),
 )
@@ -58,6 +62,11 @@ test.each([
   ['localhost:3000', 'http://localhost:3000/'],
   ['http://localhost:3000', 'http://127.0.0.1:3000/'],
   ['https://github.com', 'https://github%2ecom:0443'],
+  ['LinkedIn.com', 'https://linkedin.com'],
+  ['https://OpenAI.com', 'https://openai.com'],
+  ['IKEA.com', 'https://ikea.com'],
+  ['Iowa.gov', 'https://www.iowa.gov'],
+  ['MinIO.dev', 'https://minio.dev'],
 ])('"%s" is a fair name for %s', (words, url) => expect(readsAsAnother({ words }, url)).toBeNull())
 
 test.each([

@@ -31,6 +31,8 @@ const TURNS_ALL = /[\u202a-\u202e]/
 const TURNS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/
 /** Too narrow to part two words. */
 const NARROW = /[\u2004-\u200a\u202f\u205f]+/g
+/** Among small letters a capital I reads as an l: "paypaI.com", "goIdman.com". It begins a word in "LinkedIn.com". */
+const READS_AS_L = /(?<=[a-z])I(?![\p{L}\p{M}])|(?<=[a-z])I(?=[aeiouy])|(?<=^[^A-Z]*[a-z])I(?=[b-z])(?!n)/gu
 /** Of scripts that leave no blank beside an address: "详见github.com的说明". */
 const LETTER = '[\\u0e00-\\u0eff\\u3005-\\u9fff\\uac00-\\ud7af]'
 const BESIDE_LATIN = new RegExp(`${LETTER}(?=[a-z\\d])|(?<=[a-z\\d])${LETTER}`, 'gi')
@@ -73,7 +75,7 @@ function namesAnother(text: string, start: number, end: number, target: Target):
       if (!opening && target.host === '' && target.path.endsWith(plainLetters(host))) return false
       if (NAMES_ANOTHER.test(opening) && !target.isMail) return true
       const ownPath = beginning(path.slice(0, Math.max(0, end - pathAt)))
-      return plainHost(host) !== target.host || !target.path.startsWith(ownPath)
+      return plainHost(host.replace(READS_AS_L, 'l')) !== target.host || !target.path.startsWith(ownPath)
     },
   )
 }
