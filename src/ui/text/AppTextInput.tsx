@@ -2,6 +2,7 @@
 import type { ComponentRef, Ref } from 'react'
 import { Platform, TextInput, type TextInputProps, type TextStyle } from 'react-native'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '../theme/theme'
+import { withoutPiles } from './quickToDraw'
 import { textColor } from './textColor'
 
 export type TextInputHandle = ComponentRef<typeof TextInput>
@@ -10,7 +11,7 @@ export interface AppTextInputProps extends TextInputProps {
   ref?: Ref<TextInputHandle>
 }
 
-export function AppTextInput({ style, ...rest }: AppTextInputProps) {
+export function AppTextInput({ style, value, ...rest }: AppTextInputProps) {
   const colors = useColors()
   return (
     <TextInput
@@ -20,6 +21,7 @@ export function AppTextInput({ style, ...rest }: AppTextInputProps) {
       keyboardAppearance={useScheme()}
       maxFontSizeMultiplier={MAX_FONT_SCALE}
       {...rest}
+      value={value && withoutPiles(value)}
       style={[{ color: colors.ink, fontSize: typography.ui.fontSize }, CUT_SOFTLY, style]}
     />
   )

@@ -11,10 +11,14 @@ const LONG = 1000
 /** Whatever it holds, a short text is quick. */
 const SHORT = 200
 
+/** For fields, whose text is one piece. */
+export function withoutPiles(text: string): string {
+  return text.length > SHORT && MAY_BE_PILED.test(text) ? text.replace(PILED, '$1') : text
+}
+
 /** The text as a child of a view, drawn in about the time that plain letters take. */
 export function quickToDraw(text: string): string | string[] {
-  if (text.length <= SHORT) return text
-  const written = MAY_BE_PILED.test(text) ? text.replace(PILED, '$1') : text
+  const written = withoutPiles(text)
   return written.length > LONG ? (written.match(PIECES) ?? written) : written
 }
 
