@@ -38,15 +38,16 @@ export function leftOf(sent: string, before: string, now: string): string {
   const known = before.trim()
   const { start, end, put } = editOf(known, now.trim())
   const kept = put.split('\n\n')
-  // Another word in the place of one was typed there: nothing was sent.
-  if (end - start < known.length && kept.length === 1 && put.trim()) return sent
+  const passage = known.slice(start, end)
+  const isTyped = wordsOf(put).some(word => !wordsOf(passage).includes(word))
+  // Another word in the place of one is an edit: nothing was sent.
+  if (passage !== known && kept.length === 1 && isTyped) return sent
   // Paragraphs that were only moved are still there.
-  const left = known
-    .slice(start, end)
-    .split('\n\n')
-    .filter(each => kept.includes(each))
+  const left = passage.split('\n\n').filter(each => kept.includes(each))
   return joinedTexts(sent, known, known.slice(0, start) + left.join('\n\n') + known.slice(end)).trim()
 }
+
+const wordsOf = (text: string): readonly string[] => text.match(/\S+/g) ?? []
 
 /** One passage of a text, and what was put in its place. */
 interface Edit {
