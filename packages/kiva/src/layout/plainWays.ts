@@ -101,23 +101,29 @@ export class PlainWays {
     this.most = most
     this.least = Number.POSITIVE_INFINITY
     for (const places of this.ended) places.fill(-1)
-    const pairs: { start: End; target: End; least: number }[] = []
-    for (const start of starts) {
-      for (const target of targets) {
-        const [a, b] = [start.opening, target.opening]
-        const [w, h] = [xs[b.column]! - xs[a.column]!, ys[b.row]! - ys[a.row]!]
-        const [leaves, enters] = [w * a.door.dx + h * a.door.dy, -w * b.door.dx - h * b.door.dy]
-        const isBehind = leaves < 0 || enters < 0
-        const bends = a.axis !== b.axis ? (isBehind ? 3 : 1) : (w === 0 || h === 0) && !isBehind ? 0 : 2
-        const least = start.cost + target.cost + Math.abs(w) + Math.abs(h) + bends * BEND
-        pairs.push({ start, target, least })
-      }
+    // Of each pair of doors, what a way costs at least.
+    const pairs = new Float64Array(starts.length * targets.length)
+    for (let pair = 0; pair < pairs.length; pair++) {
+      const start = starts[Math.floor(pair / targets.length)]!
+      const target = targets[pair % targets.length]!
+      const [a, b] = [start.opening, target.opening]
+      const w = xs[b.column]! - xs[a.column]!
+      const h = ys[b.row]! - ys[a.row]!
+      const isBehind = w * a.door.dx + h * a.door.dy < 0 || w * b.door.dx + h * b.door.dy > 0
+      const bends = a.axis !== b.axis ? (isBehind ? 3 : 1) : (w === 0 || h === 0) && !isBehind ? 0 : 2
+      pairs[pair] = start.cost + target.cost + Math.abs(w) + Math.abs(h) + bends * BEND
     }
-    pairs.sort((a, b) => a.least - b.least)
     // Where it costs that much anyway, the nearest doors do.
-    if (most > FORCED) pairs.length = Math.min(pairs.length, 5)
+    let left = most > FORCED ? 5 : pairs.length
     let [from, to, middle, isLevel] = [starts[0]!.opening, targets[0]!.opening, 0, true]
-    for (const { start, target, least: atLeast } of pairs) {
+    for (; left > 0; left--) {
+      let nearest = 0
+      for (let pair = 1; pair < pairs.length; pair++) if (pairs[pair]! < pairs[nearest]!) nearest = pair
+      const atLeast = pairs[nearest]!
+      if (EAGER * atLeast >= this.least) break
+      pairs[nearest] = Number.POSITIVE_INFINITY
+      const start = starts[Math.floor(nearest / targets.length)]!
+      const target = targets[nearest % targets.length]!
       const [a, b] = [start.opening, target.opening]
       const doors = start.cost + target.cost + HARDLY
       for (const axis of a.axis === 0 ? LEVEL_FIRST : UPRIGHT_FIRST) {

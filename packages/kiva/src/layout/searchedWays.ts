@@ -1,5 +1,5 @@
 // Searches for any way at all, however many bends it has. That takes long, so a drawing has only so many steps for it.
-import { BEND, type Entry, type WayGrid } from './wayGrid.ts'
+import { BEND, type Entry, FORCED, type WayGrid } from './wayGrid.ts'
 import { type Door, withoutStraightPoints } from './ways.ts'
 
 /** For all lines of a drawing, and for one of them: mostly there is none where it isn't found soon. */
@@ -52,6 +52,8 @@ export class SearchedWays {
     const { grid, costs, before, done, heap } = this
     const { columns, xs, ys } = grid
     const rows = ys.length
+    // Where lines share corridors, there is mostly a way around groups, too.
+    const barrier = grid.isSpread && eager === EAGER ? FORCED : Number.POSITIVE_INFINITY
     costs.fill(Number.POSITIVE_INFINITY)
     done.fill(0)
     heap.clear()
@@ -117,7 +119,7 @@ export class SearchedWays {
         const length = next === 0 ? sign * (xs[toX]! - xs[x]!) : sign * (ys[toY]! - ys[y]!)
         const isPlain = grid.marks[next]![sign < 0 ? neighbour : vertex] === 0
         const step = isPlain ? length : grid.stepCost(vertex, neighbour, next, length)
-        if (step === Number.POSITIVE_INFINITY) continue
+        if (step >= length + barrier) continue
         reach(neighbour, toX, toY, next, cost + step + (next === axis ? 0 : turn), state)
       }
     }

@@ -1,18 +1,15 @@
 // The stretches on which lines may run between boxes, level and upright, and what each of them costs: it keeps lines off
 // boxes, groups and each other.
 import { BoxRows } from './boxRows.ts'
-import { type Area, BEND_ROOM, type Door, type Ends, mayJoin, NEAR, TRACK } from './ways.ts'
+import { type Area, BEND_ROOM, type Door, type Ends, mayJoin, NEAR, SLANT, TRACK } from './ways.ts'
 
 const ARROW_ROOM = 11
 /** So much longer a way may be before a line ends where its arrow has no room. */
 const NARROW = 200
-/** Around so many boxes and more, lines run closer to each other. */
-const MANY_BOXES = 36
-const CLOSE_TRACK = 5
-const CLOSE_NEAR = 4.9
-const CLOSE_ROOM = 5
-/** A line that leans no more than this is as good as level or upright. */
-const SLANT = 0.1
+/** Of a line in a corridor, and of corridors beyond all boxes and in front of doors. */
+const LINE_ROOM = 6
+const OUTER_ROOM = 150
+const DOOR_ROOM = 20
 const OUTER_TRACKS = 10
 const MOST_TRACKS = 14
 const LEAST_GAP = 5
@@ -40,6 +37,9 @@ const IS_CROSSED = 16
 const IS_BORDER = 32
 const TITLE = 60
 
+/** A full door is so much worse than an empty one. */
+const DOOR_LENGTH = 60
+
 const FREE = 0
 const SHARED = -1
 
@@ -48,18 +48,19 @@ function linesAcross(
   boxes: readonly (readonly [start: number, end: number])[],
   borders: readonly number[],
   doors: readonly number[],
-  isDense: boolean,
   mostTracks: number,
-): Float64Array {
-  const [apart, room] = isDense ? [CLOSE_TRACK, CLOSE_ROOM] : [TRACK, BEND_ROOM]
+): { lines: Float64Array; room: Float64Array } {
   const starts = new Set([...boxes.map(([start]) => start), ...borders])
   const ends = new Set([...boxes.map(([, end]) => end), ...borders])
   const sorted = [...new Set([...starts, ...ends])].sort((a, b) => a - b)
   const lines = new Set(doors)
   const known = Float64Array.from(lines).sort()
   const isNew = (at: number) => !(known[firstFrom(known, at - 2.99)]! < at + 3)
-  const add = (at: number) => {
-    if (isNew(at)) lines.add(at)
+  const rooms = new Map<number, number>()
+  const add = (at: number, room: number) => {
+    const own = isNew(at) ? at : known[firstFrom(known, at - 2.99)]!
+    lines.add(own)
+    rooms.set(own, Math.max(room, rooms.get(own) ?? 0))
   }
   // Between what ends and what starts, since each gap between two boxes holds such a place.
   const isGap = (from: number, to: number) => ends.has(from) && starts.has(to)
@@ -71,15 +72,17 @@ function linesAcross(
   }
   for (const [from, to] of pairs) {
     if (to - from < LEAST_GAP || !isGap(from, to)) continue
-    const tracks = Math.min(mostTracks, 1 + Math.max(0, Math.floor((to - from - 2 * room) / apart)))
-    for (let track = 0; track < tracks; track++) add((from + to) / 2 + (track - (tracks - 1) / 2) * apart)
+    const tracks = Math.min(mostTracks, 1 + Math.max(0, Math.floor((to - from - 2 * BEND_ROOM) / TRACK)))
+    for (let track = 0; track < tracks; track++)
+      add((from + to) / 2 + (track - (tracks - 1) / 2) * TRACK, to - from)
   }
   if (sorted.length > 0)
-    for (let track = 0; track < OUTER_TRACKS; track++) {
-      add(sorted[0]! - BEND_ROOM - track * apart)
-      add(sorted.at(-1)! + BEND_ROOM + track * apart)
+    for (let track = 0; track < Math.min(OUTER_TRACKS, mostTracks); track++) {
+      add(sorted[0]! - BEND_ROOM - track * TRACK, OUTER_ROOM)
+      add(sorted.at(-1)! + BEND_ROOM + track * TRACK, OUTER_ROOM)
     }
-  return Float64Array.from(lines).sort()
+  const sortedLines = Float64Array.from(lines).sort()
+  return { lines: sortedLines, room: sortedLines.map(at => rooms.get(at) ?? DOOR_ROOM) }
 }
 
 /** The first line that isn't below `value`. */
@@ -116,12 +119,15 @@ export class WayGrid {
   readonly xs: Float64Array
   readonly ys: Float64Array
   readonly columns: number
-  private readonly near: number
+  /** Lines may run on each other: they are spread later. */
+  readonly isSpread: boolean
   private readonly boxes: BoxRows<Area>
   private readonly groups: readonly Area[]
+  /** Of each row, and of each column. */
+  private readonly room: readonly [Float64Array, Float64Array]
   /** Of the stretch from a vertex to the next one, level and upright. Where it is 0, only the length counts. */
   readonly marks: readonly [Uint8Array, Uint8Array]
-  /** The line on each stretch, counted from 1. */
+  /** The line on each stretch, counted from 1, or how many there are where they are spread later. */
   private readonly taken: readonly [Int32Array, Int32Array]
   private readonly ends: Ends[] = []
   private readonly openings = new Map<Door, Opening | null>()
@@ -136,28 +142,31 @@ export class WayGrid {
     boxes: readonly Area[],
     groups: readonly Area[],
     doors: readonly Pick<Door, 'x' | 'y' | 'dx'>[],
-    titles: readonly Area[] = [],
+    titles: readonly Area[],
+    isSpread: boolean,
+    /** Corridors that are narrower will be widened. */
+    leastRoom: number,
   ) {
-    const isDense = boxes.length >= MANY_BOXES
-    this.near = isDense ? CLOSE_NEAR : NEAR
-    const linesWith = (mostTracks: number): [Float64Array, Float64Array] => [
+    this.isSpread = isSpread
+    const linesWith = (mostTracks: number) => [
       linesAcross(
         boxes.map(([left, , right]) => [left, right]),
         groups.flatMap(([left, , right]) => [left, right]),
         doors.flatMap(({ x, dx }) => (dx === 0 ? [x] : [])),
-        isDense,
         mostTracks,
       ),
       linesAcross(
         boxes.map(([, top, , bottom]) => [top, bottom]),
         groups.flatMap(([, top, , bottom]) => [top, bottom]),
         doors.flatMap(({ y, dx }) => (dx === 0 ? [] : [y])),
-        isDense,
         mostTracks,
       ),
     ]
-    let [xs, ys] = linesWith(MOST_TRACKS)
-    if (xs.length * ys.length > MOST_CELLS) [xs, ys] = linesWith(1)
+    let [level, upright] = linesWith(isSpread ? 1 : MOST_TRACKS)
+    if (level!.lines.length * upright!.lines.length > MOST_CELLS) [level, upright] = linesWith(1)
+    let [xs, ys] = [level!.lines, upright!.lines]
+    const widened = (room: Float64Array) => room.map(each => Math.max(each, leastRoom))
+    this.room = [widened(upright!.room), widened(level!.room)]
     // Then no line finds a way.
     if (xs.length * ys.length > MOST_CELLS) [xs, ys] = [new Float64Array(), new Float64Array()]
     this.xs = xs
@@ -221,13 +230,16 @@ export class WayGrid {
       const [taken, own, across] = [this.taken[axis], this.marks[axis], this.marks[1 - axis]!]
       const [low, high] = [Math.min(start, end), Math.max(start, end)]
       const first = Math.max(0, firstFrom(along, low + 0.01) - 1)
-      const [nearest, farthest] = [Math.min(...sides) - this.near + 0.01, Math.max(...sides) + this.near]
+      const [nearest, farthest] = [Math.min(...sides) - NEAR + 0.01, Math.max(...sides) + NEAR]
       for (let line = firstFrom(beside, nearest); beside[line]! < farthest; line++)
         for (let place = first; place < along.length && along[place]! < high - 0.01; place++) {
           const stretch = place * step + line * jump
-          if (taken[stretch] === id) continue
-          if (taken[stretch] !== FREE) isShared = true
-          taken[stretch] = taken[stretch] === FREE ? id : SHARED
+          if (this.isSpread) taken[stretch]!++
+          else {
+            if (taken[stretch] === id) continue
+            if (taken[stretch] !== FREE) isShared = true
+            taken[stretch] = taken[stretch] === FREE ? id : SHARED
+          }
           own[stretch]! |= IS_TAKEN
           across[stretch]! |= IS_CROSSED
           if (stretch >= jump) across[stretch - jump]! |= IS_CROSSED
@@ -267,7 +279,8 @@ export class WayGrid {
       }
       if (!opening) continue
       let cost = opening.room
-      for (const stretch of opening.stretches) cost += this.sharingCost(this.taken[opening.axis][stretch]!)
+      for (const stretch of opening.stretches)
+        cost += this.sharingCost(this.taken[opening.axis][stretch]!, DOOR_LENGTH, DOOR_ROOM)
       if (known < 0) entries.push({ opening, cost })
       else if (cost < entries[known]!.cost) entries[known] = { opening, cost }
     }
@@ -324,8 +337,12 @@ export class WayGrid {
     return vertex - dx - dy * this.columns
   }
 
-  private sharingCost(other: number): number {
+  private sharingCost(other: number, length: number, room: number): number {
     if (other === FREE) return 0
+    if (this.isSpread) {
+      const share = (other * LINE_ROOM) / room
+      return length * share ** 2 * (share >= 1 ? 4 : 1)
+    }
     return other !== SHARED && mayJoin(this.ends[other - 1]!, this.asked) ? JOINED : FORCED
   }
 
@@ -337,7 +354,12 @@ export class WayGrid {
     if (mark & IS_BLOCKED) return Number.POSITIVE_INFINITY
     let cost = mark & IS_CLOSE ? length * CLOSE_COST : length
     if (mark & IS_TITLE) cost += TITLE
-    if (mark & IS_TAKEN) cost += this.sharingCost(this.taken[axis]![stretch]!)
+    if (mark & IS_TAKEN)
+      cost += this.sharingCost(
+        this.taken[axis]![stretch]!,
+        length,
+        this.room[axis]![axis === 0 ? Math.floor(stretch / this.columns) : stretch % this.columns]!,
+      )
     if (mark & IS_CROSSED) {
       const across = this.taken[1 - axis]!
       const jump = axis === 0 ? this.columns : 1
@@ -352,6 +374,7 @@ export class WayGrid {
 
   /** Where a line meets another one, a bend would make them look joined. */
   bendCost(vertex: number): number {
+    if (this.isSpread) return BEND
     return this.taken[0][vertex] !== FREE || this.taken[1][vertex] !== FREE ? BEND + TOUCH : BEND
   }
 }

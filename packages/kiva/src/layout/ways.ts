@@ -61,6 +61,8 @@ export const TRACK = 8
 export const BEND_ROOM = 14
 /** Lines nearer than this look like one. */
 export const NEAR = 6
+/** A line that leans no more than this is as good as level or upright. */
+export const SLANT = 0.1
 
 /** Whether two lines may part or join on their way. */
 export const mayJoin = (a: Ends, b: Ends) => (a.from === b.from) !== (a.to === b.to)
@@ -127,6 +129,21 @@ function share(a: readonly number[], i: number, { route: b, at: j }: Stretch, ki
   if (Math.abs(b[j + 1 - kind]! - place) >= NEAR || Math.abs(b[j + 3 - kind]! - place) >= NEAR) return false
   const [a1, a2, b1, b2] = [a[i + kind]!, a[i + 2 + kind]!, b[j + kind]!, b[j + 2 + kind]!]
   return Math.min(Math.max(a1, a2), Math.max(b1, b2)) - Math.max(Math.min(a1, a2), Math.min(b1, b2)) > NEAR
+}
+
+/** How many lines pass one place at the most, where boxes stand in a row. Lines between neighbours need no room. */
+export function mostPassing(lines: readonly Ends[], boxes: number): number {
+  const changes = new Int32Array(boxes + 1)
+  for (const { from, to } of lines) {
+    changes[Math.min(from, to) + 1]!++
+    changes[Math.max(from, to)]!--
+  }
+  let [now, most] = [0, 0]
+  for (const change of changes) {
+    now += change
+    most = Math.max(most, now)
+  }
+  return most
 }
 
 export function withoutStraightPoints(points: readonly number[]): number[] {

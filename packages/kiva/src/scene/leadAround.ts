@@ -1,6 +1,6 @@
 // Leads lines around what stands between their ends, for drawings whose boxes are placed before anything joins them.
 import { BoxRows } from '../layout/boxRows.ts'
-import { WayFinder } from '../layout/wayFinder.ts'
+import { findWays, MANY_BOXES } from '../layout/wayFinder.ts'
 import { type Area, type Door, type Ends, KnownLines } from '../layout/ways.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
 
@@ -58,13 +58,19 @@ export function leadAround(
   }
 
   const groupRows = new BoxRows(groups, ({ area }) => area)
+  // An icon and its name are one box to those who look.
+  const isMany = new Set(boxes.map(({ id }) => id)).size >= MANY_BOXES
   const clear: Lead[] = []
   const known = new KnownLines()
   const hidden: number[] = []
   lines.forEach((line, index) => {
     if (line.route.length === 0) return
     const isHidden =
-      line.isRefused || isCrossing(line) || meets(line, groupRows, true) || known.hide(line.route, line)
+      line.isRefused ||
+      (isMany && line.route.length > 4) ||
+      isCrossing(line) ||
+      meets(line, groupRows, true) ||
+      known.hide(line.route, line)
     if (isHidden) {
       hidden.push(index)
       return
@@ -72,20 +78,28 @@ export function leadAround(
     clear.push(line)
     known.add(line.route, line)
   })
-  if (isSketch) for (const index of hidden) led[index]!.isLed = true
-  if (isSketch || hidden.length === 0) return led
+  const isRough = isSketch && !isMany
+  if (isRough) for (const index of hidden) led[index]!.isLed = true
+  if (isRough || hidden.length === 0) return led
 
   const areaOf = ({ area }: Standing) => area
-  const doors = hidden.map(index => lines[index]!.doors())
-  const ways = new WayFinder(boxes.map(areaOf), groups.map(areaOf), doors.flat(2), titles)
-  for (const line of clear) ways.take(line.route, line)
-  for (const [at, index] of hidden.entries()) {
-    const [[from, to], line] = [doors[at]!, lines[index]!]
-    const route = ways.find(from, to, line)
-    led[index] = route
-      ? { route, isLed: true, isShared: ways.take(route, line), isPassing: false }
-      : { ...led[index]!, isPassing: isCrossing(line) }
-  }
+  const ways = findWays(
+    hidden.map(index => ({ ends: lines[index]!, doors: lines[index]!.doors() })),
+    {
+      boxes: boxes.map(areaOf),
+      groups: groups.map(areaOf),
+      titles,
+      lines: clear.map(line => ({ points: line.route, ends: line })),
+    },
+    isMany,
+    isSketch,
+  )
+  ways.forEach((way, at) => {
+    const index = hidden[at]!
+    led[index] = way
+      ? { route: way.points, isLed: true, isShared: way.isShared, isPassing: false }
+      : { ...led[index]!, isPassing: isCrossing(lines[index]!) }
+  })
   return led
 }
 

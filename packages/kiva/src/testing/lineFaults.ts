@@ -164,22 +164,39 @@ function hiddenLines(svg: SVGSVGElement, items: readonly Item[], lines: readonly
  * as the other.
  */
 function sharedStretches(lines: readonly Line[]): Fault[] {
-  return lines.flatMap((a, index) =>
-    lines.slice(index + 1).flatMap(b => {
+  // Where lines run, in squares, so that each is held only against those near it.
+  const squares = new Map<string, { line: number; x: number; y: number }[]>()
+  const squareOf = (at: number) => Math.floor(at / SAME_LINE)
+  lines.forEach(({ points }, line) => {
+    for (const { x, y } of points) {
+      const key = `${squareOf(x)},${squareOf(y)}`
+      squares.set(key, [...(squares.get(key) ?? []), { line, x, y }])
+    }
+  })
+  const linesNear = (x: number, y: number) => {
+    const near = new Set<number>()
+    for (let column = squareOf(x) - 1; column <= squareOf(x) + 1; column++)
+      for (let row = squareOf(y) - 1; row <= squareOf(y) + 1; row++)
+        for (const other of squares.get(`${column},${row}`) ?? [])
+          if (Math.hypot(other.x - x, other.y - y) < SAME_LINE) near.add(other.line)
+    return near
+  }
+  return lines.flatMap((a, index) => {
+    const near = a.points.map(({ x, y }) => linesNear(x, y))
+    const others = new Set(near.flatMap(each => [...each].filter(other => other > index)))
+    return [...others].flatMap(other => {
+      const b = lines[other]!
       const [isPassed, isPassedBack] = [share(a.to, b.from), share(a.from, b.to)]
       if (share(a.from, b.from) || share(a.to, b.to) || (isPassed && isPassedBack)) return []
-      const isNear = a.points.map(({ x, y }) =>
-        b.points.some(other => Math.hypot(other.x - x, other.y - y) < SAME_LINE),
-      )
       let [run, longest] = [0, 0]
-      for (const near of isNear) {
-        run = near ? run + STEP : 0
+      for (const each of near) {
+        run = each.has(other) ? run + STEP : 0
         longest = Math.max(longest, run)
       }
-      const partsAtNode = isPassed || isPassedBack ? !isNear.at(isPassed ? -1 : 0) : false
+      const partsAtNode = isPassed || isPassedBack ? !near.at(isPassed ? -1 : 0)!.has(other) : false
       return longest >= (partsAtNode ? SHARED_BETWEEN : SHARED) ? [`as one: ${a.id}, ${b.id}`] : []
-    }),
-  )
+    })
+  })
 }
 
 function misplacedLabels(svg: SVGSVGElement, items: readonly Item[], lines: readonly Line[]): Fault[] {

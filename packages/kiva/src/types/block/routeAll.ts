@@ -1,5 +1,6 @@
 // Routes all edges of a diagram. What would run behind a block, through a group or on another edge finds a way past.
 import { BoxRows } from '../../layout/boxRows.ts'
+import { MANY_BOXES } from '../../layout/wayFinder.ts'
 import { type Area, BEND_ROOM, type Door, doorsAround, TRACK } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { type Led, leadAround } from '../../scene/leadAround.ts'
@@ -66,7 +67,13 @@ export function routeAll(
   const ways = led.map((way, index) => {
     const { start, end } = edges[index]!
     if (!way.isLed) return way
-    return { ...way, route: isSketch ? roughWay(start, end, gap) : onOutlines(way.route, start, end) }
+    return {
+      ...way,
+      route:
+        isSketch && blocks.length < MANY_BOXES
+          ? roughWay(start, end, gap)
+          : onOutlines(way.route, start, end),
+    }
   })
   if (!isSketch) return { ways, squeezes: [] }
   const rough = ways.filter(({ isLed }) => isLed)

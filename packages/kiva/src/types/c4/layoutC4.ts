@@ -1,5 +1,8 @@
 // Places elements and boundaries in rows: within each boundary its elements first, then the boundaries in it.
+
 import { BOLD } from '../../drawing/styleBits.ts'
+import { MANY_BOXES } from '../../layout/wayFinder.ts'
+import { mostPassing, TRACK } from '../../layout/ways.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { C4BoundaryBox, C4Box, C4Layout } from './boxes.ts'
 import { c4ShapeSize, ELEMENT_WIDTH, type TextSizes } from './measureC4.ts'
@@ -9,6 +12,8 @@ import type { C4Boundary } from './records.ts'
 const COLUMN_GAP = 120
 const ROW_GAP = 88
 const BOUNDARY_GAP = 48
+/** So many relations have room between two boundaries. */
+const RELATIONS_BETWEEN = 5
 const PADDING = 28
 const COMPACT_PADDING = 12
 /** Above a boundary's texts, and below them. */
@@ -58,6 +63,7 @@ export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: C
     return Math.max(1, Math.min(limit, Math.floor((compact.width + gap - 2 * pad) / (widest + gap))))
   }
   const columnGap = compact?.columnGap ?? COLUMN_GAP
+  const boundaryGap = BOUNDARY_GAP + roomBetween(model, order)
 
   /** Where the boundaries within each one begin, below its elements. */
   const kidsTops = new Map<C4BoundaryBox, number>()
@@ -65,9 +71,9 @@ export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: C
     const { nodes, kids } = box
     const inRow = perRow(shapeInRow, nodes, columnGap)
     const [nodesW, nodesH] = layoutC4Rows(nodes, inRow, columnGap, ROW_GAP, true)
-    const kidsInRow = perRow(boundaryInRow, kids, BOUNDARY_GAP)
-    const [kidsW, kidsH] = layoutC4Rows(kids, kidsInRow, BOUNDARY_GAP, BOUNDARY_GAP, false)
-    const between = nodesH > 0 && kidsH > 0 ? BOUNDARY_GAP : 0
+    const kidsInRow = perRow(boundaryInRow, kids, boundaryGap)
+    const [kidsW, kidsH] = layoutC4Rows(kids, kidsInRow, boundaryGap, boundaryGap, false)
+    const between = nodesH > 0 && kidsH > 0 ? boundaryGap : 0
     const inset = box.boundary.parent ? pad : 0
     kidsTops.set(box, nodesH + between)
     box.w = Math.max(nodesW, kidsW, box.headW + 2 * HEAD_MARGIN - 2 * inset) + 2 * inset
@@ -90,6 +96,19 @@ export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: C
     }
   }
   return { order, boxes }
+}
+
+/** What boundaries need beyond their usual gaps for the relations that run between them. */
+function roomBetween(model: C4Model, order: readonly C4BoundaryBox[]): number {
+  const places = new Map<unknown, number>()
+  for (const { nodes } of order) for (const { shape } of nodes) places.set(shape, places.size)
+  if (places.size < MANY_BOXES) return 0
+  const ends = model.rels.flatMap(({ from, to }) => {
+    const [start, end] = [model.getC4Shape(from), model.getC4Shape(to)]
+    const [a, b] = [places.get(start), places.get(end)]
+    return a === undefined || b === undefined || start!.parent === end!.parent ? [] : [{ from: a, to: b }]
+  })
+  return TRACK * Math.max(0, Math.ceil(mostPassing(ends, places.size) / 2) - RELATIONS_BETWEEN)
 }
 
 /** All boundaries with their elements, measured but not placed. */

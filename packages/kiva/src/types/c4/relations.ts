@@ -3,7 +3,7 @@ import { KivaError } from '../../contract/error.ts'
 import type { Door } from '../../layout/ways.ts'
 import { leadAround } from '../../scene/leadAround.ts'
 import { markerLength } from '../../svg/edges.ts'
-import { type C4Box, type C4Layout, endOf, otherAxis, sizeOf } from './boxes.ts'
+import { type Axis, type C4Box, type C4Layout, endOf, otherAxis, sizeOf } from './boxes.ts'
 import type { C4Model } from './model.ts'
 import { ObstacleRows, type Obstacles } from './obstacles.ts'
 import { boxContains } from './outline.ts'
@@ -95,7 +95,9 @@ function leadPast(
   relations.forEach((relation, index) => {
     const { route, isLed, isPassing } = led[index]!
     relation.isPassing = isPassing
-    if (isLed) relation.route = ledRoute(route, insetsOf(relation.startArrow, relation.endArrow))
+    if (!isLed) return
+    const points = onOutlines(route, ...ends[index]!)
+    relation.route = ledRoute(points, insetsOf(relation.startArrow, relation.endArrow))
   })
   relations.forEach((relation, index) => {
     if (led[index]!.isLed) relation.route = keepLabelClear(relation.route, relations)
@@ -124,6 +126,23 @@ function keepLabelClear(route: C4Route, relations: readonly RoutedRelation[]): C
   return { ...route, ...(isUpright ? { y0: low, y1: high } : { x0: low, x1: high }) }
 }
 
+/** Ends may have moved along their sides. */
+function onOutlines(route: readonly number[], from: C4Box, to: C4Box): number[] {
+  const points = [...route]
+  const put = (at: number, next: number, box: C4Box) => {
+    const axis = points[at] === points[next] ? 'y' : 'x'
+    const [along, across] = axis === 'x' ? [0, 1] : [1, 0]
+    const isFar = points[next + along]! > points[at + along]!
+    points[at + along] = sideFoot(box, axis, isFar, points[at + across]!)
+  }
+  put(0, 2, from)
+  put(points.length - 2, points.length - 4, to)
+  return points
+}
+
+const sideFoot = (box: C4Box, axis: Axis, isFar: boolean, at: number) =>
+  footOf(box, axis, isFar ? endOf(box, axis) + 1 : box[axis] - 1, at)
+
 /** Parts of a side. */
 const DOORS = [0.5, 0.25, 0.75]
 
@@ -135,7 +154,7 @@ function doorsOf(box: C4Box): Door[] {
         const across = otherAxis(axis)
         const at = box[across] + part * sizeOf(box, across)
         const way = far ? 1 : -1
-        const foot = footOf(box, axis, far ? endOf(box, axis) + 1 : box[axis] - 1, at)
+        const foot = sideFoot(box, axis, far, at)
         const cost = Math.abs(part - 0.5) * sizeOf(box, across)
         doors.push(
           axis === 'x' ? { x: foot, y: at, dx: way, dy: 0, cost } : { x: at, y: foot, dx: 0, dy: way, cost },

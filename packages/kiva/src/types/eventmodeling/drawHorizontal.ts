@@ -3,7 +3,8 @@ import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD, MONOSPACE } from '../../drawing/styleBits.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
-import { type Area, doorsAround, wallsAround } from '../../layout/ways.ts'
+import { MANY_BOXES } from '../../layout/wayFinder.ts'
+import { type Area, doorsAround, mostPassing, TRACK, wallsAround } from '../../layout/ways.ts'
 import { writeLayer } from '../../scene/layers.ts'
 import { leadAround } from '../../scene/leadAround.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
@@ -39,6 +40,10 @@ const SIDE_CHARS = 80
 const OVERLAP = 80
 const FRAME_GAP = 16
 const LANE_GAP = 8
+/** So many arrows have room between two lanes, */
+const ARROWS_BETWEEN = 3
+/** and so many more than on the average run between some. */
+const ARROWS_UNEVENLY = 2
 const STRAIGHT = 16
 /** So far beyond its lane an arrow may run. */
 const EDGE = 6
@@ -94,12 +99,13 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
   const frameEnd = [...frames.values()].reduce((most, { x, w }) => Math.max(most, x + w), 0)
   const laneWidth = gutter + frameEnd + 12
 
+  const room = roomBetween(model)
   const heading = layoutBoldLabel(model.title, measurer, fontSize, 4000)
   let bottom = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
   let content = ''
   for (const band of bands.values()) {
     band.top = bottom + (content ? LANE_GAP : 0)
-    band.height += 24
+    band.height += 24 + room
     bottom = band.top + band.height
     content += writeBand(band, padding, laneWidth, sizes.lane)
   }
@@ -142,6 +148,15 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
 
 const widestOf = (lines: readonly string[], widthOf: (line: string) => number, least: number) =>
   lines.reduce((most, line) => Math.max(most, widthOf(line)), least)
+
+/** What lanes need beyond their usual gaps for the arrows that run between them. */
+function roomBetween({ boxes, relations, lanes }: EventModelingModel): number {
+  if (boxes.length < MANY_BOXES) return 0
+  const places = new Map(boxes.map((box, at) => [box, at]))
+  const ends = relations.map(({ source, target }) => ({ from: places.get(source)!, to: places.get(target)! }))
+  const arrows = (ARROWS_UNEVENLY * mostPassing(ends, boxes.length)) / lanes.length
+  return TRACK * Math.max(0, Math.ceil(arrows - ARROWS_BETWEEN))
+}
 
 /** Each begins after the one before it, though it may reach over one in another lane. */
 function placeFrames(

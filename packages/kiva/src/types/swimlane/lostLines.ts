@@ -3,7 +3,7 @@
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
-import { WayFinder } from '../../layout/wayFinder.ts'
+import { findWays, MANY_BOXES } from '../../layout/wayFinder.ts'
 import { type Area, doorsAround, isReturn, mayJoin, wallsAround } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
@@ -57,21 +57,26 @@ function leadAll(graph: LaneGraph, width: number, height: number): boolean {
 
   const areas = boxes.map(({ area }) => area)
   const labelled = clear.filter(({ link }) => link.labelW > 0)
-  const doors = lost.map(({ from, to }) => [from, to].map(end => doorsAround(boxEdges(nodes[end]!))))
-  const ways = new WayFinder(
-    [...areas, ...wallsAround(fieldOf(graph, width, height))],
-    nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [boxEdges(node)] : [])),
-    doors.flat(2),
-    labelled.map(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) => boxEdges({ x, y, w, h })),
+  const ways = findWays(
+    lost.map(line => ({
+      ends: line,
+      doors: [doorsAround(boxEdges(nodes[line.from]!)), doorsAround(boxEdges(nodes[line.to]!))],
+    })),
+    {
+      boxes: [...areas, ...wallsAround(fieldOf(graph, width, height))],
+      groups: nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [boxEdges(node)] : [])),
+      titles: labelled.map(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) =>
+        boxEdges({ x, y, w, h }),
+      ),
+      lines: clear.map(line => ({ points: line.points, ends: line })),
+    },
+    areas.length >= MANY_BOXES,
   )
-  for (const line of clear) ways.take(line.points, line)
   lost.forEach((line, index) => {
-    const [leaving, entering] = doors[index]!
-    const way = ways.find(leaving!, entering!, line)
+    const way = ways[index]
     if (!way) return
-    ways.take(way, line)
-    line.points = way
-    line.link.route = routeAlong(way)
+    line.points = way.points
+    line.link.route = routeAlong(way.points)
   })
 
   const places = new LabelPlaces(

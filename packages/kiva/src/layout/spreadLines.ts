@@ -1,0 +1,276 @@
+// Lines that found their ways through the same corridors run on one another there. This moves them apart, over the width
+// of each corridor and in the order in which they leave it, so that they cross no more often than they must.
+import type { BoxRows } from './boxRows.ts'
+import { type Area, BEND_ROOM, type Ends, mayJoin, SLANT, TRACK } from './ways.ts'
+
+export interface Spreadable extends Ends {
+  /** Level and upright stretches in turn. */
+  way: readonly number[]
+  /** How far its first and its last stretch may move along the sides of their boxes. */
+  slack: readonly [start: number, end: number]
+}
+
+/** From a box or a border to a line that passes it. */
+const LEAST_ROOM = 5
+/** No corridor is used any further from the way that was found. */
+const MOST_SHIFT = 80
+/** Where lines would run closer to each other, those that may join do. */
+const LEAST_APART = 5
+/** Nearer than this they look like one. */
+const LEAST_SEEN = 3
+
+/** The coordinate that moves. */
+type Axis = 0 | 1
+
+interface Stretch {
+  /** -1 for one that stays where it is. */
+  line: number
+  /** Its first point in the way of its line, counted in coordinates. */
+  at: number
+  /** Where it was found, where it goes, and how far it may go. */
+  found: number
+  place: number
+  least: number
+  most: number
+  /** Along its own direction. */
+  low: number
+  high: number
+  /** Where it can be, with room for those on both sides. */
+  first: number
+  last: number
+  /** From its neighbours. */
+  apart: number
+  /** Those that come before it in the same corridor. */
+  before: Stretch[]
+}
+
+/** `fixed` lines stay where they are. Shared are those that still run too close to others. */
+export function spreadLines(
+  lines: readonly Spreadable[],
+  fixed: readonly (readonly number[])[],
+  boxes: BoxRows<Area>,
+  groups: BoxRows<Area>,
+): { points: readonly number[]; isShared: boolean }[] {
+  const routes = lines.map(({ way }) => [...way])
+  const shared = new Set<number>()
+  for (const axis of [0, 1] as const) {
+    const stretches: Stretch[] = []
+    routes.forEach((route, line) => {
+      for (let at = 0; at + 3 < route.length; at += 2) {
+        if (route[at + axis] !== route[at + 2 + axis]) continue
+        const stretch = stretchAt(route, at, axis, line)
+        limit(stretch, axis, lines[line]!, boxes, groups)
+        stretches.push(stretch)
+      }
+    })
+    for (const route of fixed)
+      for (let at = 0; at + 3 < route.length; at += 2) {
+        const stretch = stretchAt(route, at, axis, -1)
+        const lean = route[at + 2 + axis]! - stretch.found
+        if (Math.abs(lean) > SLANT * (stretch.high - stretch.low)) continue
+        const place = stretch.found + lean / 2
+        stretches.push({ ...stretch, found: place, place, least: place, most: place })
+      }
+    spread(inOrder(stretches, axis, lines), lines)
+    for (const { line, at, place, apart } of stretches) {
+      if (line < 0) continue
+      if (apart < LEAST_APART) shared.add(line)
+      routes[line]![at + axis] = place
+      routes[line]![at + 2 + axis] = place
+    }
+  }
+  return routes.map((points, line) => ({ points, isShared: shared.has(line) }))
+}
+
+function stretchAt(route: readonly number[], at: number, axis: Axis, line: number): Stretch {
+  const [found, from, to] = [route[at + axis]!, route[at + 1 - axis]!, route[at + 3 - axis]!]
+  const [low, high] = [Math.min(from, to), Math.max(from, to)]
+  const places = { found, place: found, least: found, most: found, first: found, last: found }
+  return { line, at, ...places, low, high, apart: TRACK, before: [] }
+}
+
+/** Between the boxes and borders on both sides, and at its ends no further than its box allows. */
+function limit(
+  stretch: Stretch,
+  axis: Axis,
+  { way, slack }: Spreadable,
+  boxes: BoxRows<Area>,
+  groups: BoxRows<Area>,
+): void {
+  const { found, low, high, at } = stretch
+  let [least, most] = [found - MOST_SHIFT, found + MOST_SHIFT]
+  const look = (side: number) => {
+    if (side <= found) least = Math.max(least, side)
+    else most = Math.min(most, side)
+  }
+  const near = (rows: BoxRows<Area>) =>
+    axis === 0 ? rows.near(least, low, most, high) : rows.near(low, least, high, most)
+  for (const box of near(boxes)) {
+    if (box[1 - axis]! >= high - 1 || box[3 - axis]! <= low + 1) continue
+    look(box[axis]! > found ? box[axis]! : Math.min(found, box[axis + 2]!))
+  }
+  for (const group of near(groups)) {
+    if (group[1 - axis]! >= high - 1 || group[3 - axis]! <= low + 1) continue
+    look(group[axis]!)
+    look(group[axis + 2]!)
+  }
+  const isFirst = at === 0
+  const isLast = at === way.length - 4
+  // An arrow needs room before the next bend.
+  const besideEnd = at === 2 || at === way.length - 6
+  const room = Math.min(besideEnd ? BEND_ROOM : LEAST_ROOM, (most - least) / 4)
+  least = Math.min(found, least + room)
+  most = Math.max(found, most - room)
+  if (isFirst) [least, most] = [Math.max(least, found - slack[0]), Math.min(most, found + slack[0])]
+  if (isLast) [least, most] = [Math.max(least, found - slack[1]), Math.min(most, found + slack[1])]
+  stretch.least = least
+  stretch.most = most
+}
+
+/** Whether two could come to run side by side. */
+const meet = (a: Stretch, b: Stretch) =>
+  a.low < b.high + LEAST_ROOM &&
+  b.low < a.high + LEAST_ROOM &&
+  a.least < b.most + TRACK &&
+  b.least < a.most + TRACK
+
+/** From one side to the other. */
+function inOrder(stretches: Stretch[], axis: Axis, lines: readonly Spreadable[]): Stretch[] {
+  stretches.sort((a, b) => a.found - b.found || a.line - b.line)
+  const ordered: Stretch[] = []
+  for (const stretch of stretches) {
+    let place = ordered.length
+    for (let at = place - 1; at >= 0; at--) {
+      const other = ordered[at]!
+      if (stretch.found - other.found > 2 * MOST_SHIFT) break
+      if (!meet(stretch, other)) continue
+      const isBehind =
+        stretch.found === other.found &&
+        stretch.line >= 0 &&
+        other.line >= 0 &&
+        compare(stretch, other, axis, lines) < 0
+      if (isBehind) place = at
+    }
+    ordered.splice(place, 0, stretch)
+  }
+  ordered.forEach((stretch, index) => {
+    for (let at = index - 1; at >= 0; at--) {
+      const other = ordered[at]!
+      if (stretch.found - other.found > 2 * MOST_SHIFT) break
+      if (meet(stretch, other)) stretch.before.push(other)
+    }
+  })
+  return ordered
+}
+
+/** As far from each other as all have room, and amid what is left. */
+function spread(ordered: readonly Stretch[], lines: readonly Spreadable[]): void {
+  const backwards = ordered.toReversed()
+  const isAlone = () => false
+  const isTight = new Set(ordered.filter(stretch => stretch.line >= 0))
+  let isJoined: (a: Stretch, b: Stretch) => boolean = isAlone
+  const measure = () => countBeside(ordered, backwards, isJoined)
+  measure()
+  for (const stretch of isTight) if (stretch.apart >= LEAST_APART) isTight.delete(stretch)
+  if (isTight.size > 0) {
+    isJoined = (a, b) =>
+      a.line >= 0 &&
+      b.line >= 0 &&
+      (isTight.has(a) || isTight.has(b)) &&
+      mayJoin(lines[a.line]!, lines[b.line]!)
+    measure()
+  }
+  const between = (a: Stretch, b: Stretch) =>
+    isJoined(a, b) ? 0 : Math.max(LEAST_SEEN, Math.min(a.apart, b.apart))
+
+  for (const stretch of ordered) {
+    stretch.first = stretch.least
+    stretch.last = stretch.most
+    for (const other of stretch.before)
+      stretch.first = Math.max(stretch.first, other.first + between(other, stretch))
+    stretch.first = Math.min(stretch.first, stretch.most)
+  }
+  for (const stretch of backwards)
+    for (const other of stretch.before)
+      other.last = Math.max(other.least, Math.min(other.last, stretch.last - between(other, stretch)))
+  for (const stretch of ordered) {
+    const { before, least, most, first, last } = stretch
+    const from = before.reduce((far, other) => Math.max(far, other.place + between(other, stretch)), least)
+    const place = Math.min(most, Math.max(from, (first + last) / 2))
+    const joined = before.find(
+      other => isJoined(other, stretch) && other.place >= from && Math.abs(other.place - place) < LEAST_APART,
+    )
+    stretch.place = joined ? Math.min(most, joined.place) : place
+  }
+}
+
+/** How far each can be from its neighbours. */
+function countBeside(
+  ordered: readonly Stretch[],
+  backwards: readonly Stretch[],
+  isJoined: (a: Stretch, b: Stretch) => boolean,
+): void {
+  const counts = new Map<Stretch, { ahead: number; behind: number }>()
+  for (const stretch of ordered) {
+    let ahead = 0
+    for (const other of stretch.before)
+      ahead = Math.max(ahead, counts.get(other)!.ahead + (isJoined(other, stretch) ? 0 : 1))
+    counts.set(stretch, { ahead, behind: 0 })
+  }
+  for (const stretch of backwards) {
+    const { behind } = counts.get(stretch)!
+    for (const other of stretch.before) {
+      const own = counts.get(other)!
+      own.behind = Math.max(own.behind, behind + (isJoined(other, stretch) ? 0 : 1))
+    }
+  }
+  for (const stretch of ordered) {
+    const { ahead, behind } = counts.get(stretch)!
+    const room = stretch.most - stretch.least
+    stretch.apart = room > 0 && ahead + behind > 0 ? Math.min(TRACK, room / (ahead + behind)) : TRACK
+  }
+}
+
+/** Below 0 where `a` comes first: then the two don't cross at the ends of what they share, or only once. */
+function compare(a: Stretch, b: Stretch, axis: Axis, lines: readonly Spreadable[]): number {
+  const [first, second] = a.line < b.line ? [a, b] : [b, a]
+  const way = lines[first.line]!.way
+  const isAhead = way[first.at + 3 - axis]! > way[first.at + 1 - axis]!
+  const side = (ahead: boolean) => {
+    const hand = parting(lines[first.line]!.way, first.at, lines[second.line]!.way, second.at, axis, ahead)
+    return ahead === (axis === 1) ? hand : -hand
+  }
+  const order = side(isAhead) || side(!isAhead) || -1
+  return first === a ? order : -order
+}
+
+/** Where two ways part that share a stretch: -1 if the first one leaves to the left of the other, 0 if they don't. */
+function parting(
+  a: readonly number[],
+  aAt: number,
+  b: readonly number[],
+  bAt: number,
+  axis: Axis,
+  isAhead: boolean,
+): number {
+  const along = 1 - axis
+  const start = (way: readonly number[], at: number) =>
+    way[at + 2 + along]! > way[at + along]! === isAhead ? ([at + 2, 2] as const) : ([at, -2] as const)
+  let [i, stepA] = start(a, aAt)
+  let [j, stepB] = start(b, bAt)
+  let [dx, dy] = axis === 0 ? [0, isAhead ? 1 : -1] : [isAhead ? 1 : -1, 0]
+  const turn = (way: readonly number[], at: number, step: number) =>
+    way[at + step] === undefined
+      ? 0
+      : Math.sign(dx * (way[at + step + 1]! - way[at + 1]!) - dy * (way[at + step]! - way[at]!))
+  for (;;) {
+    const ahead = (a[i]! - b[j]!) * dx + (a[i + 1]! - b[j + 1]!) * dy
+    if (ahead < 0) return turn(a, i, stepA)
+    if (ahead > 0) return -turn(b, j, stepB)
+    const [left, right] = [turn(a, i, stepA), turn(b, j, stepB)]
+    if (left !== right || left === 0) return Math.sign(left - right)
+    ;[dx, dy] = [-dy * left, dx * left]
+    i += stepA
+    j += stepB
+  }
+}
