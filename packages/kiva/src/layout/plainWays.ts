@@ -7,6 +7,8 @@ import { withoutStraightPoints } from './ways.ts'
 const EAGER = 1.6
 /** A way that is hardly better isn't looked for. */
 const HARDLY = 8
+/** A box has a door on each. */
+const SIDES = 4
 const LEVEL_FIRST = [0, 1] as const
 const UPRIGHT_FIRST = [1, 0] as const
 
@@ -33,6 +35,8 @@ export class PlainWays {
   private usedCosts = 0
   /** Of each column and row, where the last way along it ended, since the next one mostly ends there, too. */
   private readonly ended: readonly [Int32Array, Int32Array]
+  /** Of each door at the start with each one at the end, what a way costs at least. */
+  private readonly pairs = new Float64Array(SIDES * SIDES)
   private most = FORCED
   private least = Number.POSITIVE_INFINITY
 
@@ -101,9 +105,9 @@ export class PlainWays {
     this.most = most
     this.least = Number.POSITIVE_INFINITY
     for (const places of this.ended) places.fill(-1)
-    // Of each pair of doors, what a way costs at least.
-    const pairs = new Float64Array(starts.length * targets.length)
-    for (let pair = 0; pair < pairs.length; pair++) {
+    const { pairs } = this
+    const count = starts.length * targets.length
+    for (let pair = 0; pair < count; pair++) {
       const start = starts[Math.floor(pair / targets.length)]!
       const target = targets[pair % targets.length]!
       const [a, b] = [start.opening, target.opening]
@@ -114,11 +118,11 @@ export class PlainWays {
       pairs[pair] = start.cost + target.cost + Math.abs(w) + Math.abs(h) + bends * BEND
     }
     // Where it costs that much anyway, the nearest doors do.
-    let left = most > FORCED ? 5 : pairs.length
+    let left = most > FORCED ? Math.min(5, count) : count
     let [from, to, middle, isLevel] = [starts[0]!.opening, targets[0]!.opening, 0, true]
     for (; left > 0; left--) {
       let nearest = 0
-      for (let pair = 1; pair < pairs.length; pair++) if (pairs[pair]! < pairs[nearest]!) nearest = pair
+      for (let pair = 1; pair < count; pair++) if (pairs[pair]! < pairs[nearest]!) nearest = pair
       const atLeast = pairs[nearest]!
       if (EAGER * atLeast >= this.least) break
       pairs[nearest] = Number.POSITIVE_INFINITY

@@ -3,21 +3,23 @@
 import type { BoxRows } from './boxRows.ts'
 import { type Area, BEND_ROOM, type Ends, mayJoin, SLANT, TRACK } from './ways.ts'
 
+type Reach = readonly [least: number, most: number]
+
 export interface Spreadable extends Ends {
   /** Level and upright stretches in turn. */
   way: readonly number[]
-  /** How far its first and its last stretch may move along the sides of their boxes. */
-  slack: readonly [start: number, end: number]
+  /** Where its first and its last stretch may meet the sides of their boxes. */
+  reach: readonly [start: Reach, end: Reach]
 }
 
 /** From a box or a border to a line that passes it. */
 const LEAST_ROOM = 5
 /** No corridor is used any further from the way that was found. */
 const MOST_SHIFT = 80
-/** Where lines would run closer to each other, those that may join do. */
+/** What lines keep from each other, and where there is no room for that. */
+const APART = [TRACK, 6, 5, 4, 3, 2.6]
+/** Where they would run closer, those that may join do. */
 const LEAST_APART = 5
-/** Nearer than this they look like one. */
-const LEAST_SEEN = 3
 
 /** The coordinate that moves. */
 type Axis = 0 | 1
@@ -93,7 +95,7 @@ function stretchAt(route: readonly number[], at: number, axis: Axis, line: numbe
 function limit(
   stretch: Stretch,
   axis: Axis,
-  { way, slack }: Spreadable,
+  { way, reach }: Spreadable,
   boxes: BoxRows<Area>,
   groups: BoxRows<Area>,
 ): void {
@@ -121,9 +123,9 @@ function limit(
   const room = Math.min(besideEnd ? BEND_ROOM : LEAST_ROOM, (most - least) / 4)
   least = Math.min(found, least + room)
   most = Math.max(found, most - room)
-  if (isFirst) [least, most] = [Math.max(least, found - slack[0]), Math.min(most, found + slack[0])]
-  if (isLast) [least, most] = [Math.max(least, found - slack[1]), Math.min(most, found + slack[1])]
-  stretch.least = least
+  const ends = [...(isFirst ? [reach[0]] : []), ...(isLast ? [reach[1]] : [])]
+  for (const end of ends) [least, most] = [Math.max(least, end[0]), Math.min(most, end[1])]
+  stretch.least = Math.min(least, most)
   stretch.most = most
 }
 
@@ -165,69 +167,40 @@ function inOrder(stretches: Stretch[], axis: Axis, lines: readonly Spreadable[])
 
 /** As far from each other as all have room, and amid what is left. */
 function spread(ordered: readonly Stretch[], lines: readonly Spreadable[]): void {
-  const backwards = ordered.toReversed()
-  const isAlone = () => false
-  const isTight = new Set(ordered.filter(stretch => stretch.line >= 0))
-  let isJoined: (a: Stretch, b: Stretch) => boolean = isAlone
-  const measure = () => countBeside(ordered, backwards, isJoined)
-  measure()
-  for (const stretch of isTight) if (stretch.apart >= LEAST_APART) isTight.delete(stretch)
-  if (isTight.size > 0) {
-    isJoined = (a, b) =>
-      a.line >= 0 &&
-      b.line >= 0 &&
-      (isTight.has(a) || isTight.has(b)) &&
-      mayJoin(lines[a.line]!, lines[b.line]!)
-    measure()
+  const between = (a: Stretch, b: Stretch) => {
+    const apart = Math.min(a.apart, b.apart)
+    const isJoined =
+      apart < LEAST_APART && a.line >= 0 && b.line >= 0 && mayJoin(lines[a.line]!, lines[b.line]!)
+    return isJoined ? 0 : apart
   }
-  const between = (a: Stretch, b: Stretch) =>
-    isJoined(a, b) ? 0 : Math.max(LEAST_SEEN, Math.min(a.apart, b.apart))
-
-  for (const stretch of ordered) {
-    stretch.first = stretch.least
-    stretch.last = stretch.most
-    for (const other of stretch.before)
-      stretch.first = Math.max(stretch.first, other.first + between(other, stretch))
-    stretch.first = Math.min(stretch.first, stretch.most)
+  let tight: readonly Stretch[] = ordered
+  for (let step = 0; tight.length > 0 && step < APART.length; step++) {
+    for (const stretch of tight) stretch.apart = APART[step]!
+    for (const stretch of ordered) {
+      stretch.first = stretch.least
+      stretch.last = stretch.most
+      for (const other of stretch.before)
+        stretch.first = Math.max(stretch.first, other.first + between(other, stretch))
+    }
+    for (let at = ordered.length - 1; at >= 0; at--) {
+      const stretch = ordered[at]!
+      for (const other of stretch.before)
+        other.last = Math.min(other.last, stretch.last - between(other, stretch))
+    }
+    tight = ordered.filter(({ first, last }) => first > last + 0.01)
   }
-  for (const stretch of backwards)
-    for (const other of stretch.before)
-      other.last = Math.max(other.least, Math.min(other.last, stretch.last - between(other, stretch)))
   for (const stretch of ordered) {
     const { before, least, most, first, last } = stretch
-    const from = before.reduce((far, other) => Math.max(far, other.place + between(other, stretch)), least)
-    const place = Math.min(most, Math.max(from, (first + last) / 2))
+    let from = least
+    for (const other of before) from = Math.max(from, other.place + between(other, stretch))
+    stretch.place = Math.min(most, Math.max(from, (first + last) / 2))
     const joined = before.find(
-      other => isJoined(other, stretch) && other.place >= from && Math.abs(other.place - place) < LEAST_APART,
+      other =>
+        between(other, stretch) === 0 &&
+        other.place >= from &&
+        Math.abs(other.place - stretch.place) < LEAST_APART,
     )
-    stretch.place = joined ? Math.min(most, joined.place) : place
-  }
-}
-
-/** How far each can be from its neighbours. */
-function countBeside(
-  ordered: readonly Stretch[],
-  backwards: readonly Stretch[],
-  isJoined: (a: Stretch, b: Stretch) => boolean,
-): void {
-  const counts = new Map<Stretch, { ahead: number; behind: number }>()
-  for (const stretch of ordered) {
-    let ahead = 0
-    for (const other of stretch.before)
-      ahead = Math.max(ahead, counts.get(other)!.ahead + (isJoined(other, stretch) ? 0 : 1))
-    counts.set(stretch, { ahead, behind: 0 })
-  }
-  for (const stretch of backwards) {
-    const { behind } = counts.get(stretch)!
-    for (const other of stretch.before) {
-      const own = counts.get(other)!
-      own.behind = Math.max(own.behind, behind + (isJoined(other, stretch) ? 0 : 1))
-    }
-  }
-  for (const stretch of ordered) {
-    const { ahead, behind } = counts.get(stretch)!
-    const room = stretch.most - stretch.least
-    stretch.apart = room > 0 && ahead + behind > 0 ? Math.min(TRACK, room / (ahead + behind)) : TRACK
+    if (joined) stretch.place = Math.min(most, joined.place)
   }
 }
 

@@ -25,6 +25,8 @@ export interface Sought {
   ends: Ends
   /** Where it may leave its start and enter its end. */
   doors: readonly [from: readonly Door[], to: readonly Door[]]
+  /** Its way, where all are known and only have to be spread. */
+  known?: readonly number[] | undefined
 }
 
 export interface Way {
@@ -37,27 +39,54 @@ export interface Way {
 /** Nothing for a line to which boxes leave no way at all. */
 export function findWays(
   sought: readonly Sought[],
-  { boxes, groups, titles, lines }: Surroundings,
+  around: Surroundings,
   isSpread: boolean,
   isSketch = false,
 ): (Way | undefined)[] {
-  const doorsOf = ({ doors }: Sought) => (isSpread ? doors.map(mainDoors) : doors)
-  const grid = new WayGrid(
-    boxes,
-    groups,
-    sought.flatMap(doorsOf).flat(),
-    titles,
-    isSpread,
-    isSketch ? WIDENED : 0,
+  const isKnown = sought.every(({ known }) => known)
+  const ways = isKnown
+    ? sought.map(({ known }) => ({ points: known!, isShared: false }))
+    : searchWays(sought, around, isSpread, isSketch)
+  if (!isSpread || isSketch) return ways
+
+  const found = ways.flatMap((way, index): Spreadable[] => {
+    if (!way) return []
+    const { ends, doors } = sought[index]!
+    const { points } = way
+    const last = points.length - 2
+    return [
+      {
+        ...ends,
+        way: points,
+        reach: [reachAt(points, 0, 2, doors[0]), reachAt(points, last, last - 2, doors[1])],
+      },
+    ]
+  })
+  const spread = spreadLines(
+    found,
+    around.lines.map(({ points }) => points),
+    new BoxRows(around.boxes, area => area),
+    new BoxRows(around.groups, area => area),
   )
+  let next = 0
+  return ways.map(way => way && spread[next++])
+}
+
+function searchWays(
+  sought: readonly Sought[],
+  { boxes, groups, titles, lines }: Surroundings,
+  isSpread: boolean,
+  isSketch: boolean,
+): (Way | undefined)[] {
+  const doors = isSpread ? sought.map(each => each.doors.map(mainDoors)) : sought.map(each => each.doors)
+  const grid = new WayGrid(boxes, groups, doors.flat(2), titles, isSpread, isSketch ? WIDENED : 0)
   for (const { points, ends } of lines) grid.take(points, ends)
   const plain = new PlainWays(grid)
   /** Most drawings need no search. */
   let searched: SearchedWays | undefined
-  const find = (line: Sought) => {
-    const [from, to] = doorsOf(line)
-    grid.askFor(line.ends, from![0]!, to![0]!)
-    const [starts, targets] = [grid.entries(from!), grid.entries(to!)]
+  const find = (ends: Ends, from: readonly Door[], to: readonly Door[]) => {
+    grid.askFor(ends, from[0]!, to[0]!)
+    const [starts, targets] = [grid.entries(from), grid.entries(to)]
     if (starts.length === 0 || targets.length === 0) return undefined
     const way = plain.find(starts, targets, FORCED)
     if (way) return way
@@ -69,43 +98,28 @@ export function findWays(
       searched.findAtLast(starts, targets)
     )
   }
-  const ways = sought.map(line => {
-    const points = find(line)
-    return points && { points, isShared: grid.take(points, line.ends) }
+  return sought.map(({ ends }, index) => {
+    const points = find(ends, doors[index]![0]!, doors[index]![1]!)
+    return points && { points, isShared: grid.take(points, ends) }
   })
-  if (!isSpread || isSketch) return ways
-
-  const found = ways.flatMap((way, index): Spreadable[] => {
-    if (!way) return []
-    const { ends, doors } = sought[index]!
-    const { points } = way
-    return [
-      {
-        ...ends,
-        way: points,
-        slack: [slackAt(points, 0, doors[0]), slackAt(points, points.length - 2, doors[1])],
-      },
-    ]
-  })
-  const spread = spreadLines(
-    found,
-    lines.map(({ points }) => points),
-    new BoxRows(boxes, area => area),
-    new BoxRows(groups, area => area),
-  )
-  let next = 0
-  return ways.map(way => way && spread[next++])
 }
 
 const mainDoors = (doors: readonly Door[]) => doors.filter(({ cost = 0 }) => cost === 0)
 
-/** How far the doors on its side lead away from the one that a way took. */
-function slackAt(points: readonly number[], at: number, doors: readonly Door[]): number {
-  const [x, y] = [points[at]!, points[at + 1]!]
-  const taken = doors.find(door => door.x === x && door.y === y)
-  let slack = 0
-  for (const { x: otherX, y: otherY, dx, dy } of doors)
-    if (taken && dx === taken.dx && dy === taken.dy)
-      slack = Math.max(slack, dx === 0 ? otherX - x : otherY - y)
-  return slack
+/** From the first to the last of the doors on the side at which a way ends. */
+function reachAt(
+  points: readonly number[],
+  at: number,
+  next: number,
+  doors: readonly Door[],
+): readonly [least: number, most: number] {
+  const [dx, dy] = [Math.sign(points[next]! - points[at]!), Math.sign(points[next + 1]! - points[at + 1]!)]
+  let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  for (const door of doors) {
+    if (door.dx !== dx || door.dy !== dy) continue
+    const place = dx === 0 ? door.x : door.y
+    least = Math.min(least, place)
+    most = Math.max(most, place)
+  }
+  return [least, most]
 }

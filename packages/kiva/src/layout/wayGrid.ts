@@ -251,7 +251,7 @@ export class WayGrid {
   /** Steps and doors cost what they cost this line from now on. */
   askFor(ends: Ends, from: Door, to: Door): void {
     this.asked = ends
-    this.own = this.groupsAround([from, to])
+    if (this.groups.length > 0) this.own = this.groupsAround([from, to])
   }
 
   /** Groups that hold an end of the line. */

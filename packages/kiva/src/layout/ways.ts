@@ -150,10 +150,14 @@ export function withoutStraightPoints(points: readonly number[]): number[] {
   const kept: number[] = []
   for (let at = 0; at < points.length; at += 2) {
     const [x, y] = [points[at]!, points[at + 1]!]
-    const [lastX, lastY, beforeX, beforeY] = [kept.at(-2), kept.at(-1), kept.at(-4), kept.at(-3)]
-    if (x === lastX && y === lastY) continue
-    if ((x === lastX && x === beforeX) || (y === lastY && y === beforeY)) kept.splice(-2)
-    kept.push(x, y)
+    let last = kept.length - 2
+    if (last >= 0 && x === kept[last] && y === kept[last + 1]) continue
+    const isStraight =
+      last >= 2 &&
+      ((x === kept[last] && x === kept[last - 2]) || (y === kept[last + 1] && y === kept[last - 1]))
+    if (!isStraight) last += 2
+    kept[last] = x
+    kept[last + 1] = y
   }
   return kept
 }

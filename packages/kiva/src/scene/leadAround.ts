@@ -15,9 +15,13 @@ export interface Lead extends Ends {
   route: readonly number[]
   /** Its own way is of no use, for instance because its label would cover names there. */
   isRefused?: boolean
+  /** Around boxes, if a sketch found it. */
+  way?: readonly number[] | undefined
   /** Where it may leave its start and enter its end. */
   doors(): readonly [from: readonly Door[], to: readonly Door[]]
 }
+
+type Run = Pick<Lead, 'route' | 'from' | 'to'>
 
 export interface Led {
   route: readonly number[]
@@ -49,7 +53,7 @@ export function leadAround(
   const led = lines.map(({ route }): Led => ({ route, isLed: false, isShared: false, isPassing: false }))
   if (lines.length * boxes.length > MOST_TESTS) return led
   const rows = new BoxRows(boxes, ({ area }) => area)
-  const isCrossing = (line: Lead) => meets(line, rows)
+  const isCrossing = (line: Run) => meets(line, rows)
   if (lines.length * Math.max(lines.length, boxes.length) > MOST_WAYS) {
     lines.forEach((line, index) => {
       led[index]!.isPassing = isCrossing(line)
@@ -63,15 +67,18 @@ export function leadAround(
   const clear: Lead[] = []
   const known = new KnownLines()
   const hidden: number[] = []
+  const isSketched =
+    lines.some(({ way }) => way) &&
+    lines.every(({ way, route, from, to }) => !isCrossing({ route: way ?? route, from, to }))
+  const isHidden = (line: Lead) =>
+    line.isRefused ||
+    (isMany && line.route.length > 4) ||
+    isCrossing(line) ||
+    meets(line, groupRows, true) ||
+    known.hide(line.route, line)
   lines.forEach((line, index) => {
     if (line.route.length === 0) return
-    const isHidden =
-      line.isRefused ||
-      (isMany && line.route.length > 4) ||
-      isCrossing(line) ||
-      meets(line, groupRows, true) ||
-      known.hide(line.route, line)
-    if (isHidden) {
+    if (isSketched ? line.way : isHidden(line)) {
       hidden.push(index)
       return
     }
@@ -84,7 +91,10 @@ export function leadAround(
 
   const areaOf = ({ area }: Standing) => area
   const ways = findWays(
-    hidden.map(index => ({ ends: lines[index]!, doors: lines[index]!.doors() })),
+    hidden.map(index => {
+      const line = lines[index]!
+      return { ends: line, doors: line.doors(), known: isSketched ? line.way : undefined }
+    }),
     {
       boxes: boxes.map(areaOf),
       groups: groups.map(areaOf),
@@ -103,7 +113,7 @@ export function leadAround(
   return led
 }
 
-function meets({ route, from, to }: Lead, rows: BoxRows<Standing>, areGroups = false): boolean {
+function meets({ route, from, to }: Run, rows: BoxRows<Standing>, areGroups = false): boolean {
   const holds = ([left, top, right, bottom]: Area, x: number, y: number) =>
     x > left + TOUCH && x < right - TOUCH && y > top + TOUCH && y < bottom - TOUCH
   const last = route.length - 4

@@ -23,6 +23,7 @@ import {
 } from './items.ts'
 import { areaOf, routeAll } from './routeAll.ts'
 import type { JoinedEdge } from './routeEdges.ts'
+import type { Sketch } from './sketch.ts'
 
 /** Beyond so many tests, edges and labels don't look where blocks are, and gaps stay as they are. */
 const MOST_TESTS = 2_000_000
@@ -45,9 +46,12 @@ export function arrangeBlocks(
   let routed: readonly RoutedEdge[] = []
   /** Whether lines have to pass between blocks, and may have asked for room there. */
   let isSqueezed = false
+  /** For as long as gaps grow. */
+  let sketch: Sketch | undefined
   const route = (growth: Growth, isSketch = false) => {
-    const next = routeAndSpread(edges, layout, settings, growth, isSketch)
+    const next = routeAndSpread(edges, layout, settings, growth, isSketch, sketch)
     routed = next.routed
+    sketch = next.sketch
     isSqueezed ||= next.isSqueezed
     return next.hasGrown
   }
@@ -68,6 +72,7 @@ export function arrangeBlocks(
     return (isSqueezed || after.overlap <= before.overlap - 1) && !(after.width > before.width && isTooWide)
   }
   const shrink = () => {
+    sketch = undefined
     for (const item of items) {
       item.rowGaps = NO_GAPS
       item.colGaps = NO_GAPS
@@ -95,20 +100,17 @@ function routeAndSpread(
   { smallSize, gap, compact }: BlockSettings,
   growth: Growth,
   isSketch: boolean,
-): { routed: readonly RoutedEdge[]; hasGrown: boolean; isSqueezed: boolean } {
+  known: Sketch | undefined,
+): { routed: readonly RoutedEdge[]; hasGrown: boolean; isSqueezed: boolean; sketch: Sketch | undefined } {
   const { blocks, headings } = layout
   const isFew = edges.length * blocks.length <= MOST_TESTS
   const obstacles = isFew ? blocks : []
   const around = isFew ? [...blocks, ...headings] : []
-  const { ways, squeezes } = routeAll(
-    edges,
-    layout,
-    smallSize,
-    new BoxRows(obstacles, areaOf),
-    gap,
-    compact,
-    isSketch,
-  )
+  const {
+    ways,
+    squeezes,
+    sketch = known,
+  } = routeAll(edges, layout, smallSize, new BoxRows(obstacles, areaOf), gap, compact, isSketch, known)
   const isSqueezed = isSketch && ways.some(({ isLed }) => isLed)
   // Where lines will be led, labels find their places later.
   const places =
@@ -132,7 +134,7 @@ function routeAndSpread(
     const { start, end } = group[0]!.joined
     if (widenGridGap(start, end, upright, Math.ceil(missing), baselines)) hasGrown = true
   }
-  return { routed, hasGrown, isSqueezed }
+  return { routed, hasGrown, isSqueezed, sketch }
 }
 
 /** `baselines` holds what the gaps were before this run: several labels share the same new room. */

@@ -7,6 +7,7 @@ import { type Led, leadAround } from '../../scene/leadAround.ts'
 import type { BlockItem, BlockLayout, Obstacle } from './items.ts'
 import { outlineXAt, outlineYAt } from './outline.ts'
 import { type BlockRoute, type JoinedEdge, routeBlockEdge } from './routeEdges.ts'
+import { movedWays, type Sketch } from './sketch.ts'
 
 /** Blocks between which a line has too little room. */
 export interface Squeeze {
@@ -26,7 +27,8 @@ export function routeAll(
   gap: number,
   compact: boolean,
   isSketch: boolean,
-): { ways: readonly Led[]; squeezes: Squeeze[] } {
+  sketch: Sketch | undefined,
+): { ways: readonly Led[]; squeezes: Squeeze[]; sketch?: Sketch } {
   const ids = new Map<BlockItem, number>()
   const idOf = (item: BlockItem) => {
     const id = ids.get(item) ?? ids.size
@@ -41,8 +43,10 @@ export function routeAll(
   }
   const standing = (item: BlockItem) => ({ id: idOf(item), area: areaOf(item) })
   const groups = groupsAround(blocks)
+  const areas = [...blocks, ...groups].map(areaOf)
+  const known = sketch && movedWays(sketch, areas)
   const led = leadAround(
-    edges.map(edge => {
+    edges.map((edge, index) => {
       const { start, end } = edge
       const route = routeBlockEdge(edge, labelSize, obstacles)
       // Columns that may not grow leave a label no room between them, but rows do.
@@ -55,6 +59,7 @@ export function routeAll(
         to: idOf(end),
         route,
         isRefused,
+        way: known?.[index],
         doors: () => [doors(start), doors(end)] as const,
       }
     }),
@@ -77,7 +82,9 @@ export function routeAll(
   })
   if (!isSketch) return { ways, squeezes: [] }
   const rough = ways.filter(({ isLed }) => isLed)
-  return { ways, squeezes: squeezesOf(rough, new BoxRows([...blocks, ...groups], areaOf)) }
+  const squeezes = squeezesOf(rough, new BoxRows([...blocks, ...groups], areaOf))
+  if (blocks.length < MANY_BOXES) return { ways, squeezes }
+  return { ways, squeezes, sketch: { areas, ways: led.map(way => (way.isLed ? way.route : undefined)) } }
 }
 
 /** Each before those that it holds. */
