@@ -39,6 +39,10 @@ const MOST_TESTS = 2_000_000
 /** A line may touch a box. */
 const TOUCH = 1
 
+/** Whether boxes are so many that each line with a bend is led, and so few that there is time for it. */
+export const leadsAllBends = (lines: number, boxes: number) =>
+  boxes >= MANY_BOXES && lines * Math.max(lines, boxes) <= MOST_WAYS
+
 /**
  * Lines that disturb nobody stay as they are. Groups come before those in them; `titles` are theirs. A sketch only tells
  * which lines would be led.

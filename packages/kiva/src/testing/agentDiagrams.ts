@@ -27,6 +27,8 @@ export interface Chance {
   in100(share: number): boolean
   /** Of nodes. 0 for a few. */
   size: number
+  /** Names are identifiers, too. */
+  isPlain?: boolean
 }
 
 interface Sketch extends Chance {
@@ -76,11 +78,19 @@ const PARTS = [
   ' jobs',
 ]
 
+const LONG_NAMES = [
+  'Nightly export of all invoices',
+  'Retries what the provider refused',
+  'Reads settings from the environment',
+]
+const CHINESE_NAMES = ['支付网关', '订单服务', '每晚导出所有发票到归档存储', '用户', '消息队列']
+
 /** Neighbours are joined, many of them to a few that all others need, such as a log. */
 function largeSketch(chance: Chance, groupShare: number): Sketch {
   const { below, pick, in100, size } = chance
   const names = Array.from({ length: size }, (_, at) => {
     const name = NAMES[at % NAMES.length]!
+    if (!chance.isPlain && in100(20)) return `${pick(in100(50) ? LONG_NAMES : CHINESE_NAMES)} ${at}`
     return name + (PARTS[Math.floor(at / NAMES.length)] ?? ` ${at}`)
   })
   const groups = in100(groupShare)
@@ -97,6 +107,7 @@ function largeSketch(chance: Chance, groupShare: number): Sketch {
     if (in100(85)) join(Math.max(0, at - 1 - below(4)), at)
     if (in100(12)) join(at, pick(hubs))
     if (in100(8)) join(at, below(size))
+    if (in100(4)) join(at, at - 1)
   }
   return { ...chance, names, groupOf, groups, links }
 }
@@ -171,7 +182,7 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
   },
 
   class(chance) {
-    const drawn = sketch(chance, 30)
+    const drawn = sketch({ ...chance, isPlain: true }, 30)
     const arrows = ['-->', '<|--', '*--', 'o--', '..>', '--']
     const id = (at: number) => drawn.names[at]!.replace(/\W/g, '')
     const members = ['+id: int', '+name: String', '-total: float', '+save()', '+find(id) Order']
@@ -196,7 +207,7 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
   },
 
   er(chance) {
-    const drawn = sketch(chance, 0)
+    const drawn = sketch({ ...chance, isPlain: true }, 0)
     const id = (at: number) => drawn.names[at]!.replace(/\W/g, '_').toUpperCase()
     const fields = ['int id PK', 'string name', 'date created', 'int owner FK', 'float total']
     const arrows = ['||--o{', '||--||', '}o--||', '}|..|{', '|o--o{']
@@ -213,7 +224,7 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
   },
 
   requirement(chance) {
-    const drawn = sketch(chance, 0)
+    const drawn = sketch({ ...chance, isPlain: true }, 0)
     const id = (at: number) => drawn.names[at]!.replace(/\W/g, '_')
     const words = ['satisfies', 'traces', 'refines', 'verifies', 'derives', 'contains']
     return [
@@ -310,7 +321,7 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
   },
 
   eventmodeling(chance) {
-    const { names } = sketch(chance, 0)
+    const { names } = sketch({ ...chance, isPlain: true }, 0)
     const kinds = ['ui', 'cmd', 'evt', 'rmo', 'pcr']
     const numberOf = (at: number) => String(at + 1).padStart(2, '0')
     return [

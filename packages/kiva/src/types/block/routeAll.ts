@@ -48,7 +48,8 @@ export function routeAll(
   const led = leadAround(
     edges.map((edge, index) => {
       const { start, end } = edge
-      const route = routeBlockEdge(edge, labelSize, obstacles)
+      const way = known?.[index]
+      const route = way ?? routeBlockEdge(edge, labelSize, obstacles)
       // Columns that may not grow leave a label no room between them, but rows do.
       const isCovering = compact && coversNames(edge, route)
       const isRefused = isCovering || hidesLabelOrLine(edge, route)
@@ -59,7 +60,7 @@ export function routeAll(
         to: idOf(end),
         route,
         isRefused,
-        way: known?.[index],
+        way,
         doors: () => [doors(start), doors(end)] as const,
       }
     }),

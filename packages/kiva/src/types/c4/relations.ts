@@ -1,7 +1,7 @@
 // Routes all relations of a diagram, each after those before it.
 import { KivaError } from '../../contract/error.ts'
 import type { Door } from '../../layout/ways.ts'
-import { leadAround } from '../../scene/leadAround.ts'
+import { leadAround, leadsAllBends } from '../../scene/leadAround.ts'
 import { markerLength } from '../../svg/edges.ts'
 import { type Axis, type C4Box, type C4Layout, endOf, otherAxis, sizeOf } from './boxes.ts'
 import type { C4Model } from './model.ts'
@@ -49,7 +49,9 @@ export function routeRelations(
 
   const tracks = search.tracks()
   for (const box of order) if (box.boundary.parent) tracks.frame(box)
-  const obstacles = walksAround ? search.obstacles(order.flatMap(({ nodes }) => nodes)) : undefined
+  const elements = order.flatMap(({ nodes }) => nodes)
+  const isLed = leadsAllBends(model.rels.length, elements.length)
+  const obstacles = walksAround && !isLed ? search.obstacles(elements) : undefined
   const relations = ends.map(([from, to], index): RoutedRelation => {
     const rel = model.rels[index]!
     const [startArrow, endArrow] = [rel.type === 'birel' || rel.type === 'rel_b', rel.type !== 'rel_b']
@@ -111,9 +113,11 @@ function keepLabelClear(route: C4Route, relations: readonly RoutedRelation[]): C
   const isUpright = x0 === x1
   const [level, from, to] = isUpright ? [x0, y0, y1] : [y0, x0, x1]
   const cuts = [from, to]
-  for (const { points } of relations.map(other => other.route)) {
+  for (const other of relations) {
+    const { points } = other.route
     if (points === route.points) continue
     for (let at = isUpright ? 0 : 1; at + 2 < points.length; at += 2) {
+      if (points[at]! > level === points[at + 2]! > level) continue
       const part = (level - points[at]!) / (points[at + 2]! - points[at]!)
       const along = isUpright ? at + 1 : at - 1
       const cut = points[along]! + part * (points[along + 2]! - points[along]!)

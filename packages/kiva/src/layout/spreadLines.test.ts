@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest'
+import { BoxRows } from './boxRows.ts'
+import { spreadLines } from './spreadLines.ts'
+import type { Area } from './ways.ts'
+
+const rowsOf = (areas: readonly Area[]) => new BoxRows(areas, area => area)
+/** With 40 between them. */
+const walls: readonly Area[] = [
+  [0, 0, 80, 400],
+  [120, 0, 200, 400],
+]
+const anywhere = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY] as const
+
+function spread(ways: readonly (readonly number[])[], fixed: readonly (readonly number[])[] = []) {
+  const lines = ways.map((way, index) => {
+    return { way, from: 2 * index, to: 2 * index + 1, reach: [anywhere, anywhere] as const }
+  })
+  return spreadLines(lines, fixed, rowsOf(walls), rowsOf([]))
+}
+
+it.each([
+  // From above, to the left and to the right below.
+  [[100, -40, 100, 440, 60, 440], [100, -40, 100, 440, 140, 440], -1],
+  [[100, -40, 100, 440, 140, 440], [100, -40, 100, 440, 60, 440], 1],
+  // Both turn to the same side, one further down than the other.
+  [[100, -40, 100, 440, 60, 440], [100, -40, 100, 480, 60, 480], -1],
+  // Against each other.
+  [[60, 440, 100, 440, 100, -40], [100, -40, 100, 440, 140, 440], -1],
+])('%j and %j go side by side without a crossing', (first, second, order) => {
+  const [a, b] = spread([first, second]).map(({ points }) =>
+    points.find((x, at) => at % 2 === 0 && x > 80 && x < 120 && points[at + 2] === x),
+  )
+  expect(Math.sign(a! - b!)).toBe(order)
+  expect(Math.abs(a! - b!)).toBe(8)
+})
+
+it('lines keep off those that stay, and off the boxes on both sides', () => {
+  const ways = [1, 2, 3].map(at => [100, -40 * at, 100, 440])
+  const places = spread(ways, [[100, -40, 100, 440]]).map(({ points }) => points[0]!)
+  const all = [...places, 100].sort((a, b) => a - b)
+  expect(Math.min(...all.slice(1).map((at, index) => at - all[index]!))).toBeGreaterThanOrEqual(5)
+  expect(all[0]).toBeGreaterThan(84)
+  expect(all.at(-1)).toBeLessThan(116)
+})
