@@ -9,13 +9,14 @@ import { compare } from './measure'
 
 const options = { limit: 1_000_000, outputLimit: 100_000_000 }
 
-// With 800 elements and 600 relations the plain search takes too long to be repeated.
+// Fewer relations are led without a search of their own; with 800 elements and 600 of them the plain search takes too long
+// to be repeated.
 for (const perBoundary of [20, 300]) {
-  const model = parse(c4Text(300, 225, 1, perBoundary), options) as unknown as C4Model
+  const model = parse(c4Text(300, 330, 1, perBoundary), options) as unknown as C4Model
   const [quick, plain] = [undefined, plainSearch].map(search => drawC4(model, options, undefined, search))
   if (quick!.drawing.svg !== plain!.drawing.svg) throw new Error('The quick search finds other ways.')
   compare(
-    `225 relations between 300 elements, ${perBoundary} in a boundary, against the plain search`,
+    `330 relations between 300 elements, ${perBoundary} in a boundary, against the plain search`,
     () => drawC4(model, options, undefined, plainSearch),
     () => drawC4(model, options),
     { atMost: 0.3 },

@@ -52,7 +52,7 @@ function linesAcross(
 ): { lines: Float64Array; room: Float64Array } {
   const starts = new Set([...boxes.map(([start]) => start), ...borders])
   const ends = new Set([...boxes.map(([, end]) => end), ...borders])
-  const sorted = [...new Set([...starts, ...ends])].sort((a, b) => a - b)
+  const sorted = Float64Array.from(new Set([...starts, ...ends])).sort()
   const lines = new Set(doors)
   const known = Float64Array.from(lines).sort()
   const isNew = (at: number) => !(known[firstFrom(known, at - 2.99)]! < at + 3)
@@ -64,13 +64,16 @@ function linesAcross(
   }
   // Between what ends and what starts, since each gap between two boxes holds such a place.
   const isGap = (from: number, to: number) => ends.has(from) && starts.has(to)
-  const pairs = sorted.slice(1).map((to, at) => [sorted[at]!, to] as const)
   // Where there is no room, lines run on either side of it.
-  for (const [from, to] of pairs.filter(([from, to]) => to - from < LEAST_GAP && isGap(from, to))) {
-    starts.add(from)
-    ends.add(to)
+  const narrow: number[] = []
+  for (let at = 1; at < sorted.length; at++)
+    if (sorted[at]! - sorted[at - 1]! < LEAST_GAP && isGap(sorted[at - 1]!, sorted[at]!)) narrow.push(at)
+  for (const at of narrow) {
+    starts.add(sorted[at - 1]!)
+    ends.add(sorted[at]!)
   }
-  for (const [from, to] of pairs) {
+  for (let at = 1; at < sorted.length; at++) {
+    const [from, to] = [sorted[at - 1]!, sorted[at]!]
     if (to - from < LEAST_GAP || !isGap(from, to)) continue
     const tracks = Math.min(mostTracks, 1 + Math.max(0, Math.floor((to - from - 2 * BEND_ROOM) / TRACK)))
     for (let track = 0; track < tracks; track++)

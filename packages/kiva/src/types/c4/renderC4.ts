@@ -1,6 +1,7 @@
 // Draws C4 diagrams, closer together where the drawing is wider than the caller's room.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
+import { MANY_BOXES } from '../../layout/wayFinder.ts'
 import { writeLayer } from '../../scene/layers.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
@@ -72,11 +73,15 @@ export function drawC4(
       ? placeBoundaryTitle(box, relations, obstacles)
       : { x: HEAD_MARGIN, isCrossed: false },
   )
-  const labels = relations.map((relation, index) => {
+  const labels: (RelationLabel | undefined)[] = relations.map(() => undefined)
+  // Where there are few, the text's own order does.
+  const isMany = shapes.length >= MANY_BOXES
+  for (const index of isMany ? shortestFirst(relations) : relations.keys()) {
+    const relation = relations[index]!
     const { label } = relation.rel
     const text = model.c4Type === 'C4Dynamic' ? `${index + 1}: ${label}` : label
-    return placeRelationLabel(text, relation, sizes, !compact, obstacles, relations)
-  })
+    labels[index] = placeRelationLabel(text, relation, sizes, !compact, obstacles, relations)
+  }
 
   const writing: C4Writing = { options, smallSize: sizes.smallSize, links: [], grounds: new Map() }
   const filled = filledRegions(layout)
@@ -115,6 +120,12 @@ export function drawC4(
   const content = `${heading}<g transform="${path`translate(${x},${y})`}">${layers}</g>`
   const svg = writeSvgRoot('c4', size.width, size.height, fontSize, options, model, content)
   return { drawing: { svg, ...size, links: writing.links }, squeezed }
+}
+
+/** A label on a short stretch has the fewest places to choose from. */
+function shortestFirst(relations: readonly RoutedRelation[]): number[] {
+  const lengths = relations.map(({ route: { x0, y0, x1, y1 } }) => Math.hypot(x1 - x0, y1 - y0))
+  return [...lengths.keys()].sort((a, b) => lengths[a]! - lengths[b]!)
 }
 
 /** Elements without their margins, and arrows. */
