@@ -118,8 +118,9 @@ function reachAt(
   for (const door of doors) {
     if (door.dx !== dx || door.dy !== dy) continue
     const place = dx === 0 ? door.x : door.y
-    least = Math.min(least, place)
-    most = Math.max(most, place)
+    const { slack = 0 } = door
+    least = Math.min(least, place - slack)
+    most = Math.max(most, place + slack)
   }
   return [least, most]
 }

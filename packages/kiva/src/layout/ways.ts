@@ -11,6 +11,8 @@ export interface Door {
   dy: number
   /** How much longer another way may be before this door is taken. */
   cost?: number
+  /** How far along the side a line may move away from it. */
+  slack?: number
 }
 
 /** Of a door from the next one on its side. */
@@ -22,12 +24,15 @@ export function doorsAround([left, top, right, bottom]: Area): Door[] {
   const shifts = (size: number) =>
     [0, DOOR_GAP, -DOOR_GAP].filter(shift => Math.abs(shift) <= Math.max(0, size / 2 - DOOR_MARGIN))
   const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+  const slackOf = (size: number, shift: number) => Math.max(0, size / 2 - DOOR_MARGIN - Math.abs(shift))
   return [-1, 1].flatMap(side => [
     ...shifts(right - left).map(shift => {
-      return { x: x + shift, y: side < 0 ? top : bottom, dx: 0, dy: side, cost: Math.abs(shift) }
+      const slack = slackOf(right - left, shift)
+      return { x: x + shift, y: side < 0 ? top : bottom, dx: 0, dy: side, cost: Math.abs(shift), slack }
     }),
     ...shifts(bottom - top).map(shift => {
-      return { x: side < 0 ? left : right, y: y + shift, dx: side, dy: 0, cost: Math.abs(shift) }
+      const slack = slackOf(bottom - top, shift)
+      return { x: side < 0 ? left : right, y: y + shift, dx: side, dy: 0, cost: Math.abs(shift), slack }
     }),
   ])
 }
