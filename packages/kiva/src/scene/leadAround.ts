@@ -71,9 +71,10 @@ export function leadAround(
   const clear: Lead[] = []
   const known = new KnownLines()
   const hidden: number[] = []
-  const isSketched =
-    lines.some(({ way }) => way) &&
-    lines.every(({ way, route, from, to }) => !isCrossing({ route: way ?? route, from, to }))
+  // Without groups, boxes have moved apart evenly since the sketch.
+  const isStillFree = ({ way, route, from, to }: Lead) =>
+    (way && groups.length === 0) || !isCrossing({ route: way ?? route, from, to })
+  const isSketched = lines.some(({ way }) => way) && lines.every(isStillFree)
   const isHidden = (line: Lead) =>
     line.isRefused ||
     (isMany && line.route.length > 4) ||
@@ -87,7 +88,7 @@ export function leadAround(
       return
     }
     clear.push(line)
-    known.add(line.route, line)
+    if (!isSketched) known.add(line.route, line)
   })
   const isRough = isSketch && !isMany
   if (isRough) for (const index of hidden) led[index]!.isLed = true

@@ -3,6 +3,7 @@
 import type { RenderOptions } from '../../contract/options.ts'
 import { BoxRows } from '../../layout/boxRows.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
+import { leadsAllBends } from '../../scene/leadAround.ts'
 import {
   type Extents,
   groupLabels,
@@ -106,15 +107,17 @@ function routeAndSpread(
   const isFew = edges.length * blocks.length <= MOST_TESTS
   const obstacles = isFew ? blocks : []
   const around = isFew ? [...blocks, ...headings] : []
+  // Where lines with a corner are led in any case, they needn't choose one.
+  const inTheWay = new BoxRows(leadsAllBends(edges.length, blocks.length) ? [] : obstacles, areaOf)
   const {
     ways,
     squeezes,
     sketch = known,
-  } = routeAll(edges, layout, smallSize, new BoxRows(obstacles, areaOf), gap, compact, isSketch, known)
+  } = routeAll(edges, layout, smallSize, inTheWay, gap, compact, isSketch, known)
   const isSqueezed = isSketch && ways.some(({ isLed }) => isLed)
   // Where lines will be led, labels find their places later.
   const places =
-    !isSqueezed && edges.length * blocks.length <= MOST_PLACES
+    !isSqueezed && edges.length * blocks.length <= MOST_PLACES && edges.some(({ label }) => label.width > 0)
       ? new LabelPlaces(
           around.map(areaOf),
           ways.map(({ route }) => route),
