@@ -47,7 +47,8 @@ export class BoxRows<Box> {
   }
 
   private firstRowAt(top: number): number {
-    let [low, high] = [0, this.rows.length]
+    let low = 0
+    let high = this.rows.length
     while (low < high) {
       const middle = (low + high) >> 1
       if (this.reach[middle]! < top) low = middle + 1

@@ -50,7 +50,8 @@ export class PlainWays {
     if (known) return known
     const { xs, ys, columns } = this.grid
     const { column, row, door } = opening
-    const [at, base] = axis === 0 ? [column, row * columns] : [row, column]
+    const at = axis === 0 ? column : row
+    const base = axis === 0 ? row * columns : column
     const costs = this.costs[this.usedCosts] ?? new Float64Array(Math.max(xs.length, ys.length))
     this.costs[this.usedCosts++] = costs
     costs[at] = 0
@@ -77,7 +78,8 @@ export class PlainWays {
   /** Returns how far it came. */
   private goOn({ axis, costs, base }: Run, from: number, to: number, way: number): number {
     const { grid, most, least } = this
-    const [along, jump] = axis === 0 ? [grid.xs, 1] : [grid.ys, grid.columns]
+    const along = axis === 0 ? grid.xs : grid.ys
+    const jump = axis === 0 ? 1 : grid.columns
     const marks = grid.marks[axis]
     let cost = costs[from]!
     for (let place = from; place !== to; place += way) {
@@ -106,16 +108,19 @@ export class PlainWays {
     this.least = Number.POSITIVE_INFINITY
     for (const places of this.ended) places.fill(-1)
     const { pairs } = this
-    const count = starts.length * targets.length
-    for (let pair = 0; pair < count; pair++) {
-      const start = starts[Math.floor(pair / targets.length)]!
-      const target = targets[pair % targets.length]!
-      const [a, b] = [start.opening, target.opening]
-      const w = xs[b.column]! - xs[a.column]!
-      const h = ys[b.row]! - ys[a.row]!
-      const isBehind = w * a.door.dx + h * a.door.dy < 0 || w * b.door.dx + h * b.door.dy > 0
-      const bends = a.axis !== b.axis ? (isBehind ? 3 : 1) : (w === 0 || h === 0) && !isBehind ? 0 : 2
-      pairs[pair] = start.cost + target.cost + Math.abs(w) + Math.abs(h) + bends * BEND
+    let count = 0
+    for (const { opening: a, cost: leaving } of starts) {
+      const { door: from, axis } = a
+      const x = xs[a.column]!
+      const y = ys[a.row]!
+      for (const { opening: b, cost: entering } of targets) {
+        const { door: to } = b
+        const w = xs[b.column]! - x
+        const h = ys[b.row]! - y
+        const isBehind = w * from.dx + h * from.dy < 0 || w * to.dx + h * to.dy > 0
+        const bends = axis !== b.axis ? (isBehind ? 3 : 1) : (w === 0 || h === 0) && !isBehind ? 0 : 2
+        pairs[count++] = leaving + entering + Math.abs(w) + Math.abs(h) + bends * BEND
+      }
     }
     // Where it costs that much anyway, the nearest doors do.
     let left = most > FORCED ? Math.min(5, count) : count
@@ -133,8 +138,11 @@ export class PlainWays {
       for (const axis of a.axis === 0 ? LEVEL_FIRST : UPRIGHT_FIRST) {
         // The other way around takes two more bends.
         if (EAGER * (axis === a.axis ? atLeast : atLeast + 2 * BEND) >= this.least) break
-        const [away, back] = [this.runFrom(start, axis), this.runFrom(target, axis)]
-        const [along, first, last] = axis === 0 ? [xs, a.column, b.column] : [ys, a.row, b.row]
+        const away = this.runFrom(start, axis)
+        const back = this.runFrom(target, axis)
+        const along = axis === 0 ? xs : ys
+        const first = axis === 0 ? a.column : a.row
+        const last = axis === 0 ? b.column : b.row
         const across = Math.abs(axis === 0 ? ys[a.row]! - ys[b.row]! : xs[a.column]! - xs[b.column]!)
         /** Whether the next line may do, too. */
         const look = (line: number) => {
@@ -149,7 +157,8 @@ export class PlainWays {
           isLevel = axis === 0
           return true
         }
-        const [low, high] = [Math.min(first, last), Math.max(first, last)]
+        const low = Math.min(first, last)
+        const high = Math.max(first, last)
         // Between the ends first: as far as both come towards each other.
         this.costTo(away, last)
         this.costTo(back, first)
@@ -168,7 +177,8 @@ export class PlainWays {
   /** Of the stretch between two that run along `axis`, and of all bends. */
   private crossOver(from: Opening, to: Opening, axis: 0 | 1, line: number, enough: number): number {
     const { grid } = this
-    const [start, end] = axis === 0 ? [from.row, to.row] : [from.column, to.column]
+    const start = axis === 0 ? from.row : from.column
+    const end = axis === 0 ? to.row : to.column
     const ended = this.ended[axis]
     const before = ended[line]!
     if (before >= Math.min(start, end) && before < Math.max(start, end)) return Number.POSITIVE_INFINITY

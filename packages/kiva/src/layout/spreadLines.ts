@@ -85,10 +85,23 @@ export function spreadLines(
 }
 
 function stretchAt(route: readonly number[], at: number, axis: Axis, line: number): Stretch {
-  const [found, from, to] = [route[at + axis]!, route[at + 1 - axis]!, route[at + 3 - axis]!]
-  const [low, high] = [Math.min(from, to), Math.max(from, to)]
-  const places = { found, place: found, least: found, most: found, first: found, last: found }
-  return { line, at, ...places, low, high, apart: TRACK, before: [] }
+  const found = route[at + axis]!
+  const from = route[at + 1 - axis]!
+  const to = route[at + 3 - axis]!
+  return {
+    line,
+    at,
+    found,
+    place: found,
+    least: found,
+    most: found,
+    low: Math.min(from, to),
+    high: Math.max(from, to),
+    first: found,
+    last: found,
+    apart: TRACK,
+    before: [],
+  }
 }
 
 /** Between the boxes and borders on both sides, and at its ends no further than its box allows. */
@@ -100,7 +113,8 @@ function limit(
   groups: BoxRows<Area>,
 ): void {
   const { found, low, high, at } = stretch
-  let [least, most] = [found - MOST_SHIFT, found + MOST_SHIFT]
+  let least = found - MOST_SHIFT
+  let most = found + MOST_SHIFT
   const look = (side: number) => {
     if (side <= found) least = Math.max(least, side)
     else most = Math.min(most, side)
@@ -116,15 +130,17 @@ function limit(
     look(group[axis]!)
     look(group[axis + 2]!)
   }
-  const isFirst = at === 0
-  const isLast = at === way.length - 4
   // An arrow needs room before the next bend.
   const besideEnd = at === 2 || at === way.length - 6
   const room = Math.min(besideEnd ? BEND_ROOM : LEAST_ROOM, (most - least) / 4)
   least = Math.min(found, least + room)
   most = Math.max(found, most - room)
-  const ends = [...(isFirst ? [reach[0]] : []), ...(isLast ? [reach[1]] : [])]
-  for (const end of ends) [least, most] = [Math.max(least, end[0]), Math.min(most, end[1])]
+  const stay = ([first, last]: Reach) => {
+    least = Math.max(least, first)
+    most = Math.min(most, last)
+  }
+  if (at === 0) stay(reach[0])
+  if (at === way.length - 4) stay(reach[1])
   stretch.least = Math.min(least, most)
   stretch.most = most
 }

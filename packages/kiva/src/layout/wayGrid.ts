@@ -90,7 +90,8 @@ function linesAcross(
 
 /** The first line that isn't below `value`. */
 function firstFrom(lines: Float64Array, value: number): number {
-  let [low, high] = [0, lines.length]
+  let low = 0
+  let high = lines.length
   while (low < high) {
     const middle = (low + high) >> 1
     if (lines[middle]! < value) low = middle + 1
@@ -222,18 +223,27 @@ export class WayGrid {
     const id = this.ends.length
     let isShared = false
     for (let at = 0; at + 3 < points.length; at += 2) {
-      const [w, h] = [Math.abs(points[at]! - points[at + 2]!), Math.abs(points[at + 1]! - points[at + 3]!)]
+      const w = Math.abs(points[at]! - points[at + 2]!)
+      const h = Math.abs(points[at + 1]! - points[at + 3]!)
       if (Math.min(w, h) > SLANT * Math.max(w, h)) continue
       const isLevel = h < w
       const axis = isLevel ? 0 : 1
-      const sides = [points[at + 1 - axis]!, points[at + 3 - axis]!]
-      const [start, end] = [points[at + axis]!, points[at + 2 + axis]!]
-      const [along, beside] = isLevel ? [this.xs, this.ys] : [this.ys, this.xs]
-      const [step, jump] = isLevel ? [1, this.columns] : [this.columns, 1]
-      const [taken, own, across] = [this.taken[axis], this.marks[axis], this.marks[1 - axis]!]
-      const [low, high] = [Math.min(start, end), Math.max(start, end)]
+      const side = points[at + 1 - axis]!
+      const otherSide = points[at + 3 - axis]!
+      const start = points[at + axis]!
+      const end = points[at + 2 + axis]!
+      const along = isLevel ? this.xs : this.ys
+      const beside = isLevel ? this.ys : this.xs
+      const step = isLevel ? 1 : this.columns
+      const jump = isLevel ? this.columns : 1
+      const taken = this.taken[axis]
+      const own = this.marks[axis]
+      const across = this.marks[1 - axis]!
+      const low = Math.min(start, end)
+      const high = Math.max(start, end)
       const first = Math.max(0, firstFrom(along, low + 0.01) - 1)
-      const [nearest, farthest] = [Math.min(...sides) - NEAR + 0.01, Math.max(...sides) + NEAR]
+      const nearest = Math.min(side, otherSide) - NEAR + 0.01
+      const farthest = Math.max(side, otherSide) + NEAR
       for (let line = firstFrom(beside, nearest); beside[line]! < farthest; line++)
         for (let place = first; place < along.length && along[place]! < high - 0.01; place++) {
           const stretch = place * step + line * jump
@@ -294,9 +304,11 @@ export class WayGrid {
     const { xs, ys, around } = this
     const { x, y, dx, dy, cost = 0 } = door
     const axis = dx === 0 ? 1 : 0
-    const [along, beside, at, across, way] = axis === 0 ? [xs, ys, x, y, dx] : [ys, xs, y, x, dy]
-    const [step, jump] = axis === 0 ? [1, this.columns] : [this.columns, 1]
-    const line = firstFrom(beside, across - 0.001) * jump
+    const along = axis === 0 ? xs : ys
+    const at = axis === 0 ? x : y
+    const way = axis === 0 ? dx : dy
+    const step = axis === 0 ? 1 : this.columns
+    const line = axis === 0 ? firstFrom(ys, y - 0.001) * this.columns : firstFrom(xs, x - 0.001)
     let ahead = way > 0 ? firstFrom(along, at + LEAST_GAP / 2) : firstFrom(along, at - LEAST_GAP / 2) - 1
     if (ahead < 0 || ahead >= along.length) return null
     if (this.isShutIn(door, axis === 0 ? along[ahead]! : x, axis === 0 ? y : along[ahead]!)) return null
@@ -326,8 +338,10 @@ export class WayGrid {
 
   /** Whether another box than its own stands between a door and the first place to turn. */
   private isShutIn({ x, y }: Door, toX: number, toY: number): boolean {
-    const [left, right] = [Math.min(x, toX), Math.max(x, toX)]
-    const [top, bottom] = [Math.min(y, toY), Math.max(y, toY)]
+    const left = Math.min(x, toX)
+    const right = Math.max(x, toX)
+    const top = Math.min(y, toY)
+    const bottom = Math.max(y, toY)
     const meets = ([x0, y0, x1, y1]: Area, fromX: number, fromY: number, endX: number, endY: number) =>
       fromX < x1 - 1 && endX > x0 + 1 && fromY < y1 - 1 && endY > y0 + 1
     return this.boxes
