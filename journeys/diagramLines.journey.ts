@@ -34,24 +34,32 @@ test.beforeAll(async () => {
   script = outputFiles[0]!.text
 })
 
-for (const type of TYPES_WITH_LINES)
-  test(`lines and labels of ${type} diagrams tell the truth`, async ({ page }) => {
+/** Types that lead their lines around boxes, with so many of these that lines share the gaps between them. */
+const LARGE = 50
+const LED = ['block', 'architecture', 'c4', 'eventmodeling']
+const kinds = [
+  ...TYPES_WITH_LINES.map(type => ({ type, name: type, size: 0, count: COUNT })),
+  ...LED.map(type => ({ type, name: `large ${type}`, size: LARGE, count: Math.ceil(COUNT / 10) })),
+]
+
+for (const { type, name, size, count } of kinds)
+  test(`lines and labels of ${name} diagrams tell the truth`, async ({ page }) => {
     test.setTimeout((60_000 + 200 * COUNT) * patience)
     // A drawing that is wider than its place is shown smaller.
     await page.setContent('<div id="here" style="width: 10000px"></div>')
     await page.addScriptTag({ content: script })
     const untrue = await page.evaluate(
-      ([type, first, count]) => {
+      ([type, size, first, count]) => {
         const { Kiva } = globalThis as unknown as { Kiva: Tools }
         const here = document.getElementById('here')!
         return Array.from({ length: count }, (_, at) => first + at).flatMap(seed => {
-          here.innerHTML = Kiva.render(Kiva.agentDiagram(type, seed)).svg
+          here.innerHTML = Kiva.render(Kiva.agentDiagram(type, seed, size)).svg
           const faults = Kiva.lineFaults(here.querySelector('svg')!)
           return faults.length > 0 ? [`seed ${seed}: ${faults.join('; ')}`] : []
         })
       },
-      [type, FIRST, COUNT] as const,
+      [type, size, FIRST, count] as const,
     )
-    if (untrue.length > 0) console.log(`${type}: ${untrue.length} of ${COUNT}\n${untrue.join('\n')}`)
-    expect(untrue.length).toBeLessThanOrEqual(Math.ceil((MOST * COUNT) / 100))
+    if (untrue.length > 0) console.log(`${name}: ${untrue.length} of ${count}\n${untrue.join('\n')}`)
+    expect(untrue.length).toBeLessThanOrEqual(Math.ceil((MOST * count) / 100))
   })
