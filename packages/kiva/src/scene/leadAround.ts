@@ -45,7 +45,7 @@ export const leadsAllBends = (lines: number, boxes: number) =>
 
 /**
  * Lines that disturb nobody stay as they are. Groups come before those in them; `titles` are theirs. A sketch only tells
- * which lines would be led.
+ * which lines would be led, and around many boxes through which gaps.
  */
 export function leadAround(
   lines: readonly Lead[],
