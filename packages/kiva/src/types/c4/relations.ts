@@ -1,6 +1,7 @@
 // Routes all relations of a diagram, each after those before it.
 import { KivaError } from '../../contract/error.ts'
 import type { Door } from '../../layout/ways.ts'
+import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { leadAround, leadsAllBends } from '../../scene/leadAround.ts'
 import { markerLength } from '../../svg/edges.ts'
 import { type Axis, type C4Box, type C4Layout, endOf, otherAxis, sizeOf } from './boxes.ts'
@@ -8,7 +9,16 @@ import type { C4Model } from './model.ts'
 import { ObstacleRows, type Obstacles } from './obstacles.ts'
 import { boxContains } from './outline.ts'
 import type { C4Rel } from './records.ts'
-import { type C4Route, footOf, type Insets, ledRoute, loopRoute, placeLoop } from './route.ts'
+import {
+  type C4Route,
+  footOf,
+  type Insets,
+  LEVEL_ROOM,
+  ledRoute,
+  loopRoute,
+  placeLoop,
+  UPRIGHT_ROOM,
+} from './route.ts'
 import { c4RelationPath } from './routeRelation.ts'
 import { C4EdgeTracks } from './tracks.ts'
 
@@ -101,10 +111,30 @@ function leadPast(
     const points = onOutlines(route, ...ends[index]!)
     relation.route = ledRoute(points, insetsOf(relation.startArrow, relation.endArrow))
   })
+  const places = leadsAllBends(relations.length, elements.length)
+    ? new LabelPlaces(
+        elements.map(box => standingAt(box).area),
+        relations.map(({ route }) => route.points),
+      )
+    : undefined
   relations.forEach((relation, index) => {
-    if (led[index]!.isLed) relation.route = keepLabelClear(relation.route, relations)
+    if (!led[index]!.isLed) return
+    const { route } = relation
+    relation.route = (places && placeLabel(route, places)) ?? keepLabelClear(route, relations)
   })
   return led.filter(({ isShared, isPassing }) => isShared || isPassing).length
+}
+
+/** Most labels are no larger. */
+const LABEL = [56, 36] as const
+
+/** Where many lines run side by side, a label belongs to a stretch that is alone. */
+function placeLabel(route: C4Route, places: LabelPlaces): C4Route | undefined {
+  const place = places.find(route.points, ...LABEL)
+  if (!place) return undefined
+  const { x, y, leg } = place
+  places.take(x, y, ...LABEL)
+  return { ...route, x0: x, y0: y, x1: x, y1: y, room: leg[0] === leg[2] ? UPRIGHT_ROOM : LEVEL_ROOM }
 }
 
 /** The stretch for its label, as far as no other relation crosses it. */
