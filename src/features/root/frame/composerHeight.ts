@@ -4,14 +4,16 @@ import { reconcileComposerHeight } from '@/features/shell/frame/layoutRules'
 import type { Growth } from '@/features/shell/frame/sessionLayout'
 import { type SharedValue, useSharedValue } from '@/platform/motion'
 import { createListeners } from '@/ui/listeners'
+import { sizes } from '@/ui/theme/theme'
 
 type Heights = Readonly<Record<string, number>>
 
 /** Of each page's composer. Outlives the frame: one that is mounted again is settled on its first drawing. */
 let lastResting: Heights = {}
+const wasMeasured = () => Object.keys(lastResting).length > 0
 
 export interface ComposerHeightTracker {
-  /** Of a page's composer: until that was measured, any other's, and 0 before the first. */
+  /** Of a page's composer: until that was measured, any other's, or what one is drawn with. */
   restingOf: (page: string) => number
   growth: Growth
   animatedGrowth: SharedValue<number>
@@ -39,7 +41,9 @@ export function useComposerHeight(
 
   const measure = (height: number) => {
     if (Math.round(height) <= 0) return
-    const next = reconcileComposerHeight(learned.current, height)
+    // The first one may hold words that were left in it: it has grown by them already.
+    const known = learned.current ?? (wasMeasured() ? null : sizes.composerRest)
+    const next = reconcileComposerHeight(known, height)
     learned.current = next.resting
     if (next.rebased) {
       lastResting = { ...lastResting, [page]: next.resting }
@@ -48,7 +52,7 @@ export function useComposerHeight(
     growth.set(next.growth)
     if (animatedGrowth.get() !== next.growth) animatedGrowth.set(next.growth)
   }
-  const restingOf = (of: string) => resting[of] ?? Object.values(resting)[0] ?? 0
+  const restingOf = (of: string) => resting[of] ?? Object.values(resting)[0] ?? sizes.composerRest
   return { restingOf, growth, animatedGrowth, measure }
 }
 

@@ -22,7 +22,6 @@ export interface FrameFacts {
   footerShown: boolean
   /** 0 until the tab bar was measured. */
   measuredFooter: number
-  /** 0 until any composer was measured. */
   restingComposer: number
 }
 
@@ -87,7 +86,7 @@ export function measureFrame(facts: FrameFacts): FrameMeasures {
     bareBottom: dockBottom + 40,
     dockBottom,
     keyboardOffset: footerShown ? footerHeight : Math.max(0, bottomInset - 8),
-    settled: chrome !== null && (!hasComposer || restingComposer > 0),
+    settled: chrome !== null,
   }
 }
 
