@@ -9,7 +9,7 @@ import { WaitingPage } from './pageAhead'
 import { type ScreenPresentation, useNavigationLook } from './screenOptions'
 import { waitingPages } from './waitingPages'
 
-const PRESENTED: readonly (readonly [route: string, presentation: ScreenPresentation])[] = [
+const PRESENTED = new Map<string, ScreenPresentation>([
   ['index', 'tab'],
   ['tarnbots', 'tab'],
   ['computer', 'tab'],
@@ -30,15 +30,16 @@ const PRESENTED: readonly (readonly [route: string, presentation: ScreenPresenta
   ['images', 'tabWithHeader'],
   ['space/[pageId]', 'page'],
   ['remote-screen', 'viewer'],
+  ['preview', 'window'],
   ['tarnbot-profile/[tarnbotId]', 'sheet'],
   ['models', 'sheet'],
   ['changes', 'changes'],
   ['files', 'changes'],
-]
+])
 
 /** The others have theirs drawn by the frame or by a stack of their own, and pictures fill the window. */
 const HAS_OWN_HEADER = new Set(
-  PRESENTED.flatMap(([route, look]) =>
+  Array.from(PRESENTED).flatMap(([route, look]) =>
     look === 'code' || look === 'changes' || look === 'page' || look === 'tabWithHeader' ? [route] : [],
   ),
 )
@@ -63,12 +64,10 @@ const inBoundary = ({ route, children }: { route: { name: string }; children: Re
 
 export const WorkspaceStack = memo(function WorkspaceStack() {
   const { screens } = useNavigationLook()
-  return (
-    <Stack screenOptions={DEFAULTS} screenLayout={inBoundary} UNSTABLE_router={waitingPages}>
-      {PRESENTED.map(([route, presentation]) => (
-        <Stack.Screen key={route} name={route} options={screens[presentation]} />
-      ))}
-      <Stack.Screen name="preview" options={{ presentation: 'fullScreenModal' }} />
-    </Stack>
-  )
+  const optionsOf = ({ route: { name } }: { route: { name: string } }) => {
+    const presentation = PRESENTED.get(name)
+    return presentation ? { ...DEFAULTS, ...screens[presentation] } : DEFAULTS
+  }
+  // Screens named one by one stand in another order than the router's own, and it would begin by putting them right.
+  return <Stack screenOptions={optionsOf} screenLayout={inBoundary} UNSTABLE_router={waitingPages} />
 })

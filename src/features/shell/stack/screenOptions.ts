@@ -16,7 +16,7 @@ import {
 } from '@/ui/theme/theme'
 
 export type ScreenPresentation =
-  'tab' | 'tabWithHeader' | 'sheet' | 'modal' | 'page' | 'code' | 'viewer' | 'changes'
+  'tab' | 'tabWithHeader' | 'sheet' | 'modal' | 'page' | 'code' | 'viewer' | 'window' | 'changes'
 
 type ScreenOptions = Readonly<Record<ScreenPresentation, NativeStackNavigationOptions>>
 
@@ -48,6 +48,7 @@ export function buildScreenOptions(colors: Palette, reduceMotion = false): Scree
       headerTintColor: '#ffffff',
       contentStyle: { backgroundColor: '#000000' },
     },
+    window: { presentation: 'fullScreenModal' },
     changes: { ...code, contentStyle: { backgroundColor: colors.paper } },
   }
 }
