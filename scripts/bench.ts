@@ -7,6 +7,7 @@ import { createRequire } from 'node:module'
 import path from 'node:path'
 import { transformAsync } from '@babel/core'
 import { build } from 'esbuild'
+import { findBrowser } from './browser.ts'
 
 const root = path.resolve(import.meta.dirname, '..')
 const out = path.join(root, '.cache/bench')
@@ -96,6 +97,11 @@ for (const name of onEngine) {
   console.log(`\n${name}`)
   const { code, text } = await run(await program(name))
   if (code !== 0 || /TOO SLOW|Unhandled promise rejection/.test(text)) failed = true
+}
+// Journeys do with the browser without windows; people have the whole one.
+if (here.some(file => file.endsWith('.browser.ts')) && !process.env.TARN_BROWSER) {
+  const found = await findBrowser()
+  if (found) process.env.TARN_BROWSER = found.replace(/-headless-shell$/, '')
 }
 for (const file of here) {
   console.log(`\n${file.split('.')[0]}`)
