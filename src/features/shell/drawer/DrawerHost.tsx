@@ -8,6 +8,7 @@ import { Gradient } from '@/platform/gradient'
 import Animated, { interpolate, useAnimatedStyle } from '@/platform/motion'
 import { useOwnFocus } from '@/platform/ownFocus'
 import { PanArea } from '@/platform/pan'
+import { seenWhen } from '@/platform/seenWhen'
 import { CoveredWhen } from '@/ui/consent/layers'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { hiddenWhen } from '@/ui/hiddenWhen'
@@ -45,8 +46,9 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
   useCloseOverModals(open, actions.close)
   useEffect(() => ledAway.subscribe(actions.close), [actions])
 
+  // Before it takes the focus, which only what can be seen may have.
+  const drawerStyle = useAnimatedStyle(() => seenWhen(open || shift.get() > 0))
   const focus = useOwnFocus(open)
-  const drawerStyle = useAnimatedStyle(() => ({ opacity: shift.get() > 0 ? 1 : 0 }))
   const frameStyle = useAnimatedStyle(() => ({ transform: [{ translateX: shift.get() }] }))
   const dimStyle = useAnimatedStyle(() => ({
     opacity: width > 0 ? interpolate(shift.get(), [0, width], [0, DIM[scheme]], 'clamp') : 0,
