@@ -4,7 +4,7 @@ import { PlainWays } from './plainWays.ts'
 import { SearchedWays } from './searchedWays.ts'
 import { type Spreadable, spreadLines } from './spreadLines.ts'
 import { FORCED, WayGrid } from './wayGrid.ts'
-import type { Area, Door, Ends } from './ways.ts'
+import { type Area, type Door, type Ends, shared } from './ways.ts'
 
 /** In drawings of so many boxes and more, lines share the corridors between them, and are spread over these at last. */
 export const MANY_BOXES = 36
@@ -78,8 +78,9 @@ function searchWays(
   isSpread: boolean,
   isSketch: boolean,
 ): (Way | undefined)[] {
-  const doors = isSpread ? sought.map(each => each.doors.map(mainDoors)) : sought.map(each => each.doors)
-  const grid = new WayGrid(boxes, groups, doors.flat(2), titles, isSpread, isSketch ? WIDENED : 0)
+  const doorsOf = shared(isSpread ? mainDoors : (doors: readonly Door[]) => doors)
+  const all = new Set(sought.flatMap(({ doors }) => doors.map(doorsOf)))
+  const grid = new WayGrid(boxes, groups, [...all].flat(), titles, isSpread, isSketch ? WIDENED : 0)
   for (const { points, ends } of lines) grid.take(points, ends)
   const plain = new PlainWays(grid)
   /** Most drawings need no search. */
@@ -98,8 +99,8 @@ function searchWays(
       searched.findAtLast(starts, targets)
     )
   }
-  return sought.map(({ ends }, index) => {
-    const points = find(ends, doors[index]![0]!, doors[index]![1]!)
+  return sought.map(({ ends, doors: [from, to] }) => {
+    const points = find(ends, doorsOf(from), doorsOf(to))
     return points && { points, isShared: grid.take(points, ends) }
   })
 }

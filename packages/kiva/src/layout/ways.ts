@@ -19,22 +19,40 @@ export interface Door {
 const DOOR_GAP = 14
 const DOOR_MARGIN = 8
 
+const SHIFTS = [0, DOOR_GAP, -DOOR_GAP]
+
 /** In the middle of each side of a box, and beside it. */
 export function doorsAround([left, top, right, bottom]: Area): Door[] {
-  const shifts = (size: number) =>
-    [0, DOOR_GAP, -DOOR_GAP].filter(shift => Math.abs(shift) <= Math.max(0, size / 2 - DOOR_MARGIN))
+  const doors: Door[] = []
   const [x, y] = [(left + right) / 2, (top + bottom) / 2]
-  const slackOf = (size: number, shift: number) => Math.max(0, size / 2 - DOOR_MARGIN - Math.abs(shift))
-  return [-1, 1].flatMap(side => [
-    ...shifts(right - left).map(shift => {
-      const slack = slackOf(right - left, shift)
-      return { x: x + shift, y: side < 0 ? top : bottom, dx: 0, dy: side, cost: Math.abs(shift), slack }
-    }),
-    ...shifts(bottom - top).map(shift => {
-      const slack = slackOf(bottom - top, shift)
-      return { x: side < 0 ? left : right, y: y + shift, dx: side, dy: 0, cost: Math.abs(shift), slack }
-    }),
-  ])
+  for (const side of [-1, 1])
+    for (const isLevel of [false, true]) {
+      const room = Math.max(0, (isLevel ? bottom - top : right - left) / 2 - DOOR_MARGIN)
+      for (const shift of SHIFTS) {
+        const cost = Math.abs(shift)
+        if (cost > room) continue
+        const slack = room - cost
+        doors.push(
+          isLevel
+            ? { x: side < 0 ? left : right, y: y + shift, dx: side, dy: 0, cost, slack }
+            : { x: x + shift, y: side < 0 ? top : bottom, dx: 0, dy: side, cost, slack },
+        )
+      }
+    }
+  return doors
+}
+
+/** Lines at one box share its doors, so that these are looked at once. */
+export function shared<Box, Doors>(doorsOf: (box: Box) => Doors): (box: Box) => Doors {
+  const known = new Map<Box, Doors>()
+  return box => {
+    let doors = known.get(box)
+    if (doors === undefined) {
+      doors = doorsOf(box)
+      known.set(box, doors)
+    }
+    return doors
+  }
 }
 
 const WALL = 100

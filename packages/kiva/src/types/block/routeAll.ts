@@ -1,7 +1,7 @@
 // Routes all edges of a diagram. What would run behind a block, through a group or on another edge finds a way past.
 import { BoxRows } from '../../layout/boxRows.ts'
 import { MANY_BOXES } from '../../layout/wayFinder.ts'
-import { type Area, BEND_ROOM, type Door, doorsAround, TRACK } from '../../layout/ways.ts'
+import { type Area, BEND_ROOM, doorsAround, shared, TRACK } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { type Led, leadAround } from '../../scene/leadAround.ts'
 import type { BlockItem, BlockLayout, Obstacle } from './items.ts'
@@ -35,12 +35,7 @@ export function routeAll(
     ids.set(item, id)
     return id
   }
-  const allDoors = new Map<BlockItem, Door[]>()
-  const doorsOf = (item: BlockItem) => {
-    const doors = allDoors.get(item) ?? doorsAround(areaOf(item))
-    allDoors.set(item, doors)
-    return doors
-  }
+  const doorsOf = shared((item: BlockItem) => doorsAround(areaOf(item)))
   const standing = (item: BlockItem) => ({ id: idOf(item), area: areaOf(item) })
   const groups = groupsAround(blocks)
   const areas = [...blocks, ...groups].map(areaOf)

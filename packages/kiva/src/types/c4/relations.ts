@@ -1,6 +1,6 @@
 // Routes all relations of a diagram, each after those before it.
 import { KivaError } from '../../contract/error.ts'
-import type { Door } from '../../layout/ways.ts'
+import { type Door, shared } from '../../layout/ways.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { leadAround, leadsAllBends } from '../../scene/leadAround.ts'
 import { markerLength } from '../../svg/edges.ts'
@@ -89,6 +89,7 @@ function leadPast(
     id: ids.get(box)!,
     area: [box.x, box.y, endOf(box, 'x'), endOf(box, 'y')] as const,
   })
+  const doorsAt = shared(doorsOf)
   const led = leadAround(
     relations.map(({ route }, index) => {
       const [from, to] = ends[index]!
@@ -97,7 +98,7 @@ function leadPast(
         from: ids.get(from)!,
         to: ids.get(to)!,
         route: isNested ? [] : route.points,
-        doors: () => [doorsOf(from), doorsOf(to)] as const,
+        doors: () => [doorsAt(from), doorsAt(to)] as const,
       }
     }),
     elements.map(standingAt),

@@ -4,7 +4,7 @@ import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD, MONOSPACE } from '../../drawing/styleBits.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
 import { MANY_BOXES } from '../../layout/wayFinder.ts'
-import { type Area, doorsAround, mostPassing, TRACK, wallsAround } from '../../layout/ways.ts'
+import { type Area, doorsAround, mostPassing, shared, TRACK, wallsAround } from '../../layout/ways.ts'
 import { writeLayer } from '../../scene/layers.ts'
 import { leadAround } from '../../scene/leadAround.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
@@ -236,13 +236,14 @@ function writeArrows(
     const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
     return source === target ? [] : [{ relation, source, target, ...arrowBetween(source, target) }]
   })
+  const doorsOf = shared((frame: Frame) => doorsAround(areaOf(frame)))
   const led = leadAround(
     arrows.map(({ source, target, data }) => {
       return {
         from: ids.get(source)!,
         to: ids.get(target)!,
         route: parsePathData(data),
-        doors: () => [doorsAround(areaOf(source)), doorsAround(areaOf(target))] as const,
+        doors: () => [doorsOf(source), doorsOf(target)] as const,
       }
     }),
     [
