@@ -20,8 +20,8 @@ export interface OwnTexts extends AccessibleTexts {
 /** The end of a token table: what stands between the others and says nothing. */
 export const HIDDEN_TOKENS = [WHITESPACE, YAML, DIRECTIVE, SINGLE_LINE_COMMENT]
 
-export function skipLineBreaks(parser: TokenParser): void {
-  while (parser.accept(parser.kindOf('NEWLINE')));
+export function skipLineBreaks(parser: TokenParser, lineBreak = parser.kindOf('NEWLINE')): void {
+  while (parser.accept(lineBreak));
 }
 
 /**
@@ -49,7 +49,7 @@ export function readStatements(
     if (!read) parser.fail(expected)
     if (read !== 'open' && parser.kind !== -1 && parser.kind !== lineBreak)
       parser.fail('a line break or the end of input')
-    skipLineBreaks(parser)
+    skipLineBreaks(parser, lineBreak)
   }
   return cleanTexts(texts, frontMatterTitle)
 }

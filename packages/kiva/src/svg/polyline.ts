@@ -38,7 +38,9 @@ function flattenPathTokens(tokens: readonly number[]): number[] {
       const size = command === 'C' ? 6 : 4
       for (let i = 0; i + size <= numbers.length; i += size) {
         const controls = [x, y, ...numbers.slice(i, i + size)]
-        for (let step = 1; step <= SAMPLES; step++) add(...pointOfCurve(controls, step / SAMPLES))
+        points.push(...pointsOfCurve(controls))
+        x = controls[size]!
+        y = controls[size + 1]!
       }
     } else if (command === 'A') {
       for (let i = 0; i + 7 <= numbers.length; i += 7)
@@ -51,11 +53,16 @@ function flattenPathTokens(tokens: readonly number[]): number[] {
   return points
 }
 
-function pointOfCurve(controls: readonly number[], t: number): [number, number] {
-  let points = controls
-  while (points.length > 2)
-    points = points.slice(2).map((value, index) => points[index]! + (value - points[index]!) * t)
-  return [points[0]!, points[1]!]
+/** Behind its start. */
+export function pointsOfCurve(controls: readonly number[]): number[] {
+  const found: number[] = []
+  for (let step = 1; step <= SAMPLES; step++) {
+    const points = [...controls]
+    for (let left = points.length - 2; left > 0; left -= 2)
+      for (let at = 0; at < left; at++) points[at]! += ((points[at + 2]! - points[at]!) * step) / SAMPLES
+    found.push(points[0]!, points[1]!)
+  }
+  return found
 }
 
 function pointsOfArc(x0: number, y0: number, numbers: readonly number[]): [number, number][] {

@@ -11,7 +11,7 @@ import { path, rectAt } from '../../shapes/outlines.ts'
 import { type Basics, drawingBasics } from '../../svg/basics.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { markerLength } from '../../svg/edges.ts'
-import { parsePathData } from '../../svg/polyline.ts'
+import { pointsOfCurve } from '../../svg/polyline.ts'
 import { writeTextWithHalo } from '../../svg/regions.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import type { LabelBlock } from '../../text/label.ts'
@@ -238,11 +238,11 @@ function writeArrows(
   })
   const doorsOf = shared((frame: Frame) => doorsAround(areaOf(frame)))
   const led = leadAround(
-    arrows.map(({ source, target, data }) => {
+    arrows.map(({ source, target, line }) => {
       return {
         from: ids.get(source)!,
         to: ids.get(target)!,
-        route: parsePathData(data),
+        route: isCurve(line) ? [line[0]!, line[1]!, ...pointsOfCurve(line)] : line,
         doors: () => [doorsOf(source), doorsOf(target)] as const,
       }
     }),
@@ -253,23 +253,33 @@ function writeArrows(
     [],
     [],
   )
-  const written = arrows.map(({ relation, data, tip, direction }, index) => {
-    const { route, isLed } = led[index]!
-    if (!isLed) return writeArrow(relation, data, tip, direction)
-    const { d, ex, ey, edx, edy } = buildEdgePath(routeAlong(route), undefined, 0, ARROW)
-    return writeArrow(relation, d, [ex, ey], [edx, edy])
+  const written = { arrows: '', passing: '' }
+  arrows.forEach(({ relation, line, tip, direction }, index) => {
+    const { route, isLed, isPassing } = led[index]!
+    const layer = isPassing ? 'passing' : 'arrows'
+    if (isLed) {
+      const { d, ex, ey, edx, edy } = buildEdgePath(routeAlong(route), undefined, 0, ARROW)
+      written[layer] += writeArrow(relation, d, [ex, ey], [edx, edy])
+    } else written[layer] += writeArrow(relation, pathOf(line), tip, direction)
   })
-  const layer = (isPassing: boolean) =>
-    written.filter((_, index) => led[index]!.isPassing === isPassing).join('')
-  return { arrows: layer(false), passing: layer(true) }
+  return written
 }
 
 const areaOf = ({ x, y, w, h }: Frame): Area => [x, y, x + w, y + h]
 
 interface Arrow {
-  data: string
+  /** Its two ends, and between them two more points if it is a curve. */
+  line: readonly number[]
   tip: readonly [x: number, y: number]
   direction: readonly [dx: number, dy: number]
+}
+
+const isCurve = (line: readonly number[]) => line.length > 4
+
+function pathOf(line: readonly number[]): string {
+  const [x1, y1, x2, y2, x3, y3, x4, y4] = line as [number, number, number, number, number, number, number, number]
+  if (isCurve(line)) return path`M${x1},${y1}C${x2},${y2} ${x3},${y3} ${x4},${y4}`
+  return x1 === x2 ? path`M${x1},${y1}V${y2}` : path`M${x1},${y1}L${x2},${y2}`
 }
 
 function arrowBetween(source: Frame, target: Frame): Arrow {
@@ -279,8 +289,8 @@ function arrowBetween(source: Frame, target: Frame): Arrow {
     const endX = isRight ? target.x : target.x + target.w
     const direction = endX >= startX ? 1 : -1
     const endY = target.y + target.h / 2
-    const data = path`M${startX},${source.y + source.h / 2}L${endX - ARROW * direction},${endY}`
-    return { data, tip: [endX, endY], direction: [direction, 0] }
+    const line = [startX, source.y + source.h / 2, endX - ARROW * direction, endY]
+    return { line, tip: [endX, endY], direction: [direction, 0] }
   }
   const isDown = target.y > source.y
   const direction = isDown ? 1 : -1
@@ -290,13 +300,13 @@ function arrowBetween(source: Frame, target: Frame): Arrow {
   const [from, to] = [Math.max(source.x, target.x), Math.min(source.x + source.w, target.x + target.w)]
   if (to - from >= STRAIGHT) {
     const x = (from + to) / 2
-    return { data: path`M${x},${startY}V${endY}`, tip: [x, tipY], direction: [0, direction] }
+    return { line: [x, startY, x, endY], tip: [x, tipY], direction: [0, direction] }
   }
   const [insetStart, insetEnd] = [Math.min(24, source.w / 4), Math.min(24, target.w / 4)]
   const goesRight = target.x > source.x
   const startX = goesRight ? source.x + source.w - insetStart : source.x + insetStart
   const endX = goesRight ? target.x + insetEnd : target.x + target.w - insetEnd
   const middle = (startY + endY) / 2
-  const data = path`M${startX},${startY}C${startX},${middle} ${endX},${middle} ${endX},${endY}`
-  return { data, tip: [endX, tipY], direction: [0, direction] }
+  const line = [startX, startY, startX, middle, endX, middle, endX, endY]
+  return { line, tip: [endX, tipY], direction: [0, direction] }
 }

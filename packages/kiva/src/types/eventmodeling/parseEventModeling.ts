@@ -63,7 +63,8 @@ class EventReader {
   }
 
   private expect(name: string): string {
-    return this.parser.expect(this.parser.kindOf(name))
+    const { parser } = this
+    return this.kind === name ? parser.take() : parser.expect(parser.kindOf(name))
   }
 
   private accept(name: string): boolean {
