@@ -24,12 +24,10 @@ interface Run {
   isHighOpen: boolean
 }
 
-interface End extends Entry {
-  runs: [level: Run | undefined, upright: Run | undefined]
-}
-
 export class PlainWays {
   private readonly grid: WayGrid
+  /** Of the doors at the start and then of those at the end, each on level and upright, as far as they were asked for. */
+  private readonly runs: (Run | undefined)[] = []
   /** Used anew for each line. */
   private readonly costs: Float64Array[] = []
   private usedCosts = 0
@@ -45,8 +43,8 @@ export class PlainWays {
     this.ended = [new Int32Array(grid.xs.length), new Int32Array(grid.ys.length)]
   }
 
-  private runFrom({ opening, runs }: End, axis: 0 | 1): Run {
-    const known = runs[axis]
+  private runFrom(opening: Opening, end: number, axis: 0 | 1): Run {
+    const known = this.runs[2 * end + axis]
     if (known) return known
     const { xs, ys, columns } = this.grid
     const { column, row, door } = opening
@@ -57,7 +55,7 @@ export class PlainWays {
     costs[at] = 0
     const ahead = axis === opening.axis ? door.dx + door.dy : 0
     const run = { axis, costs, base, low: at, high: at, isLowOpen: ahead <= 0, isHighOpen: ahead >= 0 }
-    runs[axis] = run
+    this.runs[2 * end + axis] = run
     return run
   }
 
@@ -98,11 +96,9 @@ export class PlainWays {
   }
 
   /** No step may cost `most` more than its length. */
-  find(leaving: readonly Entry[], entering: readonly Entry[], most: number): number[] | undefined {
+  find(starts: readonly Entry[], targets: readonly Entry[], most: number): number[] | undefined {
     const { xs, ys } = this.grid
-    const [starts, targets] = [leaving, entering].map(entries =>
-      entries.map((entry): End => ({ ...entry, runs: [undefined, undefined] })),
-    ) as [End[], End[]]
+    this.runs.length = 0
     this.usedCosts = 0
     this.most = most
     this.least = Number.POSITIVE_INFINITY
@@ -131,15 +127,16 @@ export class PlainWays {
       const atLeast = pairs[nearest]!
       if (EAGER * atLeast >= this.least) break
       pairs[nearest] = Number.POSITIVE_INFINITY
-      const start = starts[Math.floor(nearest / targets.length)]!
-      const target = targets[nearest % targets.length]!
-      const [a, b] = [start.opening, target.opening]
-      const doors = start.cost + target.cost + HARDLY
+      const target = nearest % targets.length
+      const start = (nearest - target) / targets.length
+      const { opening: a, cost: leaving } = starts[start]!
+      const { opening: b, cost: entering } = targets[target]!
+      const doors = leaving + entering + HARDLY
       for (const axis of a.axis === 0 ? LEVEL_FIRST : UPRIGHT_FIRST) {
         // The other way around takes two more bends.
         if (EAGER * (axis === a.axis ? atLeast : atLeast + 2 * BEND) >= this.least) break
-        const away = this.runFrom(start, axis)
-        const back = this.runFrom(target, axis)
+        const away = this.runFrom(a, start, axis)
+        const back = this.runFrom(b, SIDES + target, axis)
         const along = axis === 0 ? xs : ys
         const first = axis === 0 ? a.column : a.row
         const last = axis === 0 ? b.column : b.row

@@ -158,16 +158,10 @@ function inOrder(stretches: Stretch[], axis: Axis, lines: readonly Spreadable[])
   const ordered: Stretch[] = []
   for (const stretch of stretches) {
     let place = ordered.length
-    for (let at = place - 1; at >= 0; at--) {
+    for (let at = place - 1; at >= 0 && ordered[at]!.found === stretch.found; at--) {
       const other = ordered[at]!
-      if (stretch.found - other.found > 2 * MOST_SHIFT) break
-      if (!meet(stretch, other)) continue
-      const isBehind =
-        stretch.found === other.found &&
-        stretch.line >= 0 &&
-        other.line >= 0 &&
-        compare(stretch, other, axis, lines) < 0
-      if (isBehind) place = at
+      if (stretch.line < 0 || other.line < 0 || !meet(stretch, other)) continue
+      if (compare(stretch, other, axis, lines) < 0) place = at
     }
     ordered.splice(place, 0, stretch)
   }

@@ -89,7 +89,7 @@ function linesAcross(
 }
 
 /** The first line that isn't below `value`. */
-function firstFrom(lines: Float64Array, value: number): number {
+export function firstFrom(lines: Float64Array, value: number): number {
   let low = 0
   let high = lines.length
   while (low < high) {
@@ -281,10 +281,10 @@ export class WayGrid {
   entries(doors: readonly Door[]): Entry[] {
     const entries: Entry[] = []
     for (const door of doors) {
-      const known = entries.findIndex(
-        ({ opening }) => opening.door.dx === door.dx && opening.door.dy === door.dy,
-      )
-      if (known >= 0 && entries[known]!.cost === entries[known]!.opening.room) continue
+      let side = 0
+      while (side < entries.length && !isBeside(entries[side]!.opening.door, door)) side++
+      const known = entries[side]
+      if (known && known.cost === known.opening.room) continue
       let opening = this.openings.get(door)
       if (opening === undefined) {
         opening = this.openingOf(door)
@@ -294,8 +294,7 @@ export class WayGrid {
       let cost = opening.room
       for (const stretch of opening.stretches)
         cost += this.sharingCost(this.taken[opening.axis][stretch]!, DOOR_LENGTH, DOOR_ROOM)
-      if (known < 0) entries.push({ opening, cost })
-      else if (cost < entries[known]!.cost) entries[known] = { opening, cost }
+      if (!known || cost < known.cost) entries[side] = { opening, cost }
     }
     return entries
   }
@@ -395,6 +394,8 @@ export class WayGrid {
     return this.taken[0][vertex] !== FREE || this.taken[1][vertex] !== FREE ? BEND + TOUCH : BEND
   }
 }
+
+const isBeside = (a: Door, b: Door) => a.dx === b.dx && a.dy === b.dy
 
 const holds = ([left, top, right, bottom]: Area, { x, y }: Door) =>
   x > left + 1 && x < right - 1 && y > top + 1 && y < bottom - 1

@@ -165,16 +165,17 @@ function squeezesOf(ways: readonly Led[], boxes: BoxRows<BlockItem>): Squeeze[] 
         }),
       )
       .sort((a, b) => a.at - b.at)
-    return stretches.flatMap(stretch => squeezeAt(stretch, isLevel, stretches, boxes))
+    return stretches.flatMap((_, index) => squeezeAt(index, isLevel, stretches, boxes))
   })
 }
 
 function squeezeAt(
-  { at, low, high }: Stretch,
+  index: number,
   isLevel: boolean,
   stretches: readonly Stretch[],
   boxes: BoxRows<BlockItem>,
 ): Squeeze[] {
+  const { at, low, high } = stretches[index]!
   const room = 2 * BEND_ROOM
   const near = isLevel
     ? boxes.near(low, at - room, high, at + room)
@@ -189,9 +190,13 @@ function squeezeAt(
   }
   if (!first || !second) return []
   const [start, end] = [sideOf(first, 1), sideOf(second, -1)]
-  const beside = stretches.filter(
-    other => other.at > start && other.at < end && other.low <= low && other.high > low,
-  )
-  const missing = room + TRACK * (beside.length - 1) - (end - start)
+  let lines = 0
+  const count = (other: Stretch) => {
+    if (other.low <= low && other.high > low) lines++
+  }
+  for (let before = index; before >= 0 && stretches[before]!.at > start; before--) count(stretches[before]!)
+  for (let next = index + 1; next < stretches.length && stretches[next]!.at < end; next++)
+    count(stretches[next]!)
+  const missing = room + TRACK * (lines - 1) - (end - start)
   return missing > 0 ? [{ first, second, upright: isLevel, missing }] : []
 }

@@ -188,27 +188,25 @@ export function segmentHitsBox(
 
 /** The trims leave room for the marks at both ends. */
 export function routePathData(route: BlockRoute, startTrim: number, endTrim: number): EdgeEnds {
-  const last = route.length / 2 - 2
-  const legs = Array.from({ length: last + 1 }, (_, leg) => {
-    const [x1, y1, x2, y2] = route.slice(2 * leg, 2 * leg + 4) as [number, number, number, number]
-    return directionOf(x2 - x1, y2 - y1)
-  })
-  const [sx, sy] = route as [number, number]
-  const [ex, ey] = route.slice(-2) as [number, number]
-  const [ux, uy, first] = legs[0]!
-  const [vx, vy, final] = legs[last]!
+  const last = route.length - 4
+  const legAt = (at: number) => directionOf(route[at + 2]! - route[at]!, route[at + 3]! - route[at + 1]!)
+  const [sx, sy] = [route[0]!, route[1]!]
+  const [ex, ey] = [route[last + 2]!, route[last + 3]!]
+  const [ux, uy, first] = legAt(0)
+  const [vx, vy, final] = legAt(last)
   const scale = last === 0 && startTrim + endTrim > first ? first / (startTrim + endTrim) : 1
   const [atStart, atEnd] = [Math.min(startTrim * scale, first), Math.min(endTrim * scale, final)]
   let d = path`M${sx + atStart * ux},${sy + atStart * uy}`
-  for (let leg = 0; leg < last; leg++) {
-    const [x, y] = [route[2 * leg + 2]!, route[2 * leg + 3]!]
-    const [[inX, inY, into], [outX, outY, out]] = [legs[leg]!, legs[leg + 1]!]
+  let [inX, inY, before] = [ux, uy, first - atStart]
+  for (let at = 2; at <= last; at += 2) {
+    const [x, y] = [route[at]!, route[at + 1]!]
+    const [outX, outY, out] = legAt(at)
     // Two corners share the stretch between them.
-    const before = leg === 0 ? into - atStart : into / 2
-    const after = leg + 1 === last ? out - atEnd : out / 2
+    const after = at === last ? out - atEnd : out / 2
     const radius = Math.max(0, Math.min(CORNER_RADIUS, before, after))
     d += path`L${x - radius * inX},${y - radius * inY}`
     d += path`Q${x},${y} ${x + radius * outX},${y + radius * outY}`
+    ;[inX, inY, before] = [outX, outY, out / 2]
   }
   d += path`L${ex - atEnd * vx},${ey - atEnd * vy}`
   return { d, sx, sy, sdx: -ux, sdy: -uy, ex, ey, edx: vx, edy: vy }

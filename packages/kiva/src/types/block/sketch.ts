@@ -1,4 +1,5 @@
 // Ways that were found before gaps grew for them lead through the same gaps afterwards.
+import { firstFrom } from '../../layout/wayGrid.ts'
 import type { Area } from '../../layout/ways.ts'
 
 export interface Sketch {
@@ -18,8 +19,7 @@ export function movedWays({ areas: old, ways }: Sketch, areas: readonly Area[]):
     const known = Float64Array.from(sides.keys()).sort()
     const places = known.map(side => sides.get(side)!)
     return (at: number) => {
-      let next = 0
-      while (next < known.length && known[next]! < at) next++
+      const next = firstFrom(known, at)
       if (known[next] === at) return places[next]!
       if (next === 0) return at + places[0]! - known[0]!
       if (next === known.length) return at + places[next - 1]! - known[next - 1]!

@@ -277,7 +277,16 @@ interface Arrow {
 const isCurve = (line: readonly number[]) => line.length > 4
 
 function pathOf(line: readonly number[]): string {
-  const [x1, y1, x2, y2, x3, y3, x4, y4] = line as [number, number, number, number, number, number, number, number]
+  const [x1, y1, x2, y2, x3, y3, x4, y4] = line as [
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+  ]
   if (isCurve(line)) return path`M${x1},${y1}C${x2},${y2} ${x3},${y3} ${x4},${y4}`
   return x1 === x2 ? path`M${x1},${y1}V${y2}` : path`M${x1},${y1}L${x2},${y2}`
 }
