@@ -113,36 +113,41 @@ function limit(
   groups: BoxRows<Area>,
 ): void {
   const { found, low, high, at } = stretch
-  let least = found - MOST_SHIFT
-  let most = found + MOST_SHIFT
-  const look = (side: number) => {
-    if (side <= found) least = Math.max(least, side)
-    else most = Math.min(most, side)
+  stretch.least -= MOST_SHIFT
+  stretch.most += MOST_SHIFT
+  for (const box of beside(stretch, axis, boxes))
+    keepOff(stretch, box[axis]! > found ? box[axis]! : Math.min(found, box[axis + 2]!))
+  for (const group of beside(stretch, axis, groups)) {
+    keepOff(stretch, group[axis]!)
+    keepOff(stretch, group[axis + 2]!)
   }
-  const near = (rows: BoxRows<Area>) =>
-    axis === 0 ? rows.near(least, low, most, high) : rows.near(low, least, high, most)
-  for (const box of near(boxes)) {
-    if (box[1 - axis]! >= high - 1 || box[3 - axis]! <= low + 1) continue
-    look(box[axis]! > found ? box[axis]! : Math.min(found, box[axis + 2]!))
-  }
-  for (const group of near(groups)) {
-    if (group[1 - axis]! >= high - 1 || group[3 - axis]! <= low + 1) continue
-    look(group[axis]!)
-    look(group[axis + 2]!)
-  }
+  let { least, most } = stretch
   // An arrow needs room before the next bend.
   const besideEnd = at === 2 || at === way.length - 6
   const room = Math.min(besideEnd ? BEND_ROOM : LEAST_ROOM, (most - least) / 4)
   least = Math.min(found, least + room)
   most = Math.max(found, most - room)
-  const stay = ([first, last]: Reach) => {
-    least = Math.max(least, first)
-    most = Math.min(most, last)
+  if (at === 0) {
+    least = Math.max(least, reach[0][0])
+    most = Math.min(most, reach[0][1])
   }
-  if (at === 0) stay(reach[0])
-  if (at === way.length - 4) stay(reach[1])
+  if (at === way.length - 4) {
+    least = Math.max(least, reach[1][0])
+    most = Math.min(most, reach[1][1])
+  }
   stretch.least = Math.min(least, most)
   stretch.most = most
+}
+
+/** What it runs past. */
+function beside({ low, high, least, most }: Stretch, axis: Axis, areas: BoxRows<Area>): Area[] {
+  const near = axis === 0 ? areas.near(least, low, most, high) : areas.near(low, least, high, most)
+  return near.filter(area => area[1 - axis]! < high - 1 && area[3 - axis]! > low + 1)
+}
+
+function keepOff(stretch: Stretch, side: number): void {
+  if (side <= stretch.found) stretch.least = Math.max(stretch.least, side)
+  else stretch.most = Math.min(stretch.most, side)
 }
 
 /** Whether two could come to run side by side. */
@@ -237,23 +242,29 @@ function parting(
   isAhead: boolean,
 ): number {
   const along = 1 - axis
-  const start = (way: readonly number[], at: number) =>
-    way[at + 2 + along]! > way[at + along]! === isAhead ? ([at + 2, 2] as const) : ([at, -2] as const)
-  let [i, stepA] = start(a, aAt)
-  let [j, stepB] = start(b, bAt)
-  let [dx, dy] = axis === 0 ? [0, isAhead ? 1 : -1] : [isAhead ? 1 : -1, 0]
-  const turn = (way: readonly number[], at: number, step: number) =>
-    way[at + step] === undefined
-      ? 0
-      : Math.sign(dx * (way[at + step + 1]! - way[at + 1]!) - dy * (way[at + step]! - way[at]!))
+  const stepA = a[aAt + 2 + along]! > a[aAt + along]! === isAhead ? 2 : -2
+  const stepB = b[bAt + 2 + along]! > b[bAt + along]! === isAhead ? 2 : -2
+  let i = stepA > 0 ? aAt + 2 : aAt
+  let j = stepB > 0 ? bAt + 2 : bAt
+  const way = isAhead ? 1 : -1
+  let dx = axis === 0 ? 0 : way
+  let dy = axis === 0 ? way : 0
   for (;;) {
     const ahead = (a[i]! - b[j]!) * dx + (a[i + 1]! - b[j + 1]!) * dy
-    if (ahead < 0) return turn(a, i, stepA)
-    if (ahead > 0) return -turn(b, j, stepB)
-    const [left, right] = [turn(a, i, stepA), turn(b, j, stepB)]
-    if (left !== right || left === 0) return Math.sign(left - right)
-    ;[dx, dy] = [-dy * left, dx * left]
+    const left = ahead > 0 ? 0 : turn(a, i, stepA, dx, dy)
+    const right = ahead < 0 ? 0 : turn(b, j, stepB, dx, dy)
+    if (ahead !== 0 || left !== right || left === 0) return Math.sign(left - right)
+    const before = dx
+    dx = -dy * left
+    dy = before * left
     i += stepA
     j += stepB
   }
+}
+
+/** Where a way goes on from one of its points, seen along a direction: -1 to the left, 1 to the right, 0 at its end. */
+function turn(way: readonly number[], at: number, step: number, dx: number, dy: number): number {
+  const next = at + step
+  if (next < 0 || next >= way.length) return 0
+  return Math.sign(dx * (way[next + 1]! - way[at + 1]!) - dy * (way[next]! - way[at]!))
 }

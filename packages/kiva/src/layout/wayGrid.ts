@@ -341,11 +341,9 @@ export class WayGrid {
     const right = Math.max(x, toX)
     const top = Math.min(y, toY)
     const bottom = Math.max(y, toY)
-    const meets = ([x0, y0, x1, y1]: Area, fromX: number, fromY: number, endX: number, endY: number) =>
-      fromX < x1 - 1 && endX > x0 + 1 && fromY < y1 - 1 && endY > y0 + 1
-    return this.boxes
-      .near(left, top, right, bottom)
-      .some(box => meets(box, left, top, right, bottom) && !meets(box, x, y, x, y))
+    for (const box of this.boxes.near(left, top, right, bottom))
+      if (meets(box, left, top, right, bottom) && !meets(box, x, y, x, y)) return true
+    return false
   }
 
   /** The next vertex towards the box. */
@@ -394,6 +392,9 @@ export class WayGrid {
     return this.taken[0][vertex] !== FREE || this.taken[1][vertex] !== FREE ? BEND + TOUCH : BEND
   }
 }
+
+const meets = (box: Area, left: number, top: number, right: number, bottom: number) =>
+  left < box[2] - 1 && right > box[0] + 1 && top < box[3] - 1 && bottom > box[1] + 1
 
 const isBeside = (a: Door, b: Door) => a.dx === b.dx && a.dy === b.dy
 

@@ -20,15 +20,16 @@ const DOOR_GAP = 14
 const DOOR_MARGIN = 8
 
 const SHIFTS = [0, DOOR_GAP, -DOOR_GAP]
+const MIDDLE = [0]
 
-/** In the middle of each side of a box, and beside it. */
-export function doorsAround([left, top, right, bottom]: Area): Door[] {
+/** In the middle of each side of a box, and beside it unless lines are spread there afterwards. */
+export function doorsAround([left, top, right, bottom]: Area, isSpread = false): Door[] {
   const doors: Door[] = []
   const [x, y] = [(left + right) / 2, (top + bottom) / 2]
   for (const side of [-1, 1])
     for (const isLevel of [false, true]) {
       const room = Math.max(0, (isLevel ? bottom - top : right - left) / 2 - DOOR_MARGIN)
-      for (const shift of SHIFTS) {
+      for (const shift of isSpread ? MIDDLE : SHIFTS) {
         const cost = Math.abs(shift)
         if (cost > room) continue
         const slack = room - cost

@@ -26,16 +26,16 @@ export function writeLayer(name: string, content = '', attrs = ''): string {
 const LINES = ' fill="none" stroke="var(--_l)" stroke-linecap="round"'
 
 export function writeLayers(layers: Layers, labelSize: number): string {
-  return [
-    writeLayer('clusters', layers.clusters),
-    layers.dividers ?? '',
-    writeCasings(layers.casings ?? ''),
-    writeLayer('edges', layers.edges, LINES),
-    writeLayer('cluster-titles', layers.titles),
-    writeLayer('edge-labels', layers.labels, ` font-size="${labelSize}"`),
-    layers.marks ?? '',
-    `<g class="kiva-nodes">${layers.nodes}</g>`,
-    writeLayer('passing', layers.passing, LINES),
-    writeLayer('passed', layers.passed),
-  ].join('')
+  return (
+    writeLayer('clusters', layers.clusters) +
+    (layers.dividers ?? '') +
+    writeCasings(layers.casings ?? '') +
+    writeLayer('edges', layers.edges, LINES) +
+    writeLayer('cluster-titles', layers.titles) +
+    writeLayer('edge-labels', layers.labels, ` font-size="${labelSize}"`) +
+    (layers.marks ?? '') +
+    `<g class="kiva-nodes">${layers.nodes}</g>` +
+    writeLayer('passing', layers.passing, LINES) +
+    writeLayer('passed', layers.passed)
+  )
 }

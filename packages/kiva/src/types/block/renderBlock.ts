@@ -61,7 +61,8 @@ function drawBlock(
   const grounds = noGrounds()
   const edges = routed.map(edge => moveEdge(edge, x, y))
   const { clusters, titles } = writeComposites(items, edges, settings, grounds, icons)
-  const nodes = items.slice(1).map(item => (isBlock(item) ? writeBlock(item, settings, icons) : ''))
+  let nodes = ''
+  for (const item of items) if (isBlock(item)) nodes += writeBlock(item, settings, icons)
   const drawn = writeEdges(edges, lookOf, grounds, icons)
   const content =
     heading +
@@ -71,7 +72,7 @@ function drawBlock(
         labels: '',
         clusters,
         titles,
-        nodes: nodes.join(''),
+        nodes,
         passed: writePassed(items, edges, settings, icons),
       },
       smallSize,

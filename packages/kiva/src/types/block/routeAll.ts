@@ -35,7 +35,7 @@ export function routeAll(
     ids.set(item, id)
     return id
   }
-  const doorsOf = shared((item: BlockItem) => doorsAround(areaOf(item)))
+  const doorsOf = shared((item: BlockItem) => doorsAround(areaOf(item), blocks.length >= MANY_BOXES))
   const standing = (item: BlockItem) => ({ id: idOf(item), area: areaOf(item) })
   const groups = groupsAround(blocks)
   const areas = [...blocks, ...groups].map(areaOf)

@@ -206,19 +206,15 @@ function writeFrame(frame: Frame, sizes: Sizes): string {
   const dataAttrs = ` class="kiva-em-data" font-family="var(--_fm)" font-size="${sizes.data}"`
   const top = y + INSET_Y
   const dataTop = top + name.height + DATA_GAP
-  return [
-    `<g ${boxAttrs(box)}>`,
-    writeBoxGround(box, x, y, w, h, false),
-    writeName(frame, sizes),
-    writeTextLines(
-      data,
-      x + INSET_X,
-      dataTop + sizes.dataLine / 2 + 0.35 * sizes.data,
-      sizes.dataLine,
-      dataAttrs,
-    ),
-    '</g>',
-  ].join('')
+  const text = writeTextLines(
+    data,
+    x + INSET_X,
+    dataTop + sizes.dataLine / 2 + 0.35 * sizes.data,
+    sizes.dataLine,
+    dataAttrs,
+  )
+  const ground = writeBoxGround(box, x, y, w, h, false)
+  return `<g ${boxAttrs(box)}>${ground}${writeName(frame, sizes)}${text}</g>`
 }
 
 /**
@@ -236,7 +232,7 @@ function writeArrows(
     const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
     return source === target ? [] : [{ relation, source, target, ...arrowBetween(source, target) }]
   })
-  const doorsOf = shared((frame: Frame) => doorsAround(areaOf(frame)))
+  const doorsOf = shared((frame: Frame) => doorsAround(areaOf(frame), frames.size >= MANY_BOXES))
   const led = leadAround(
     arrows.map(({ source, target, line }) => {
       return {
