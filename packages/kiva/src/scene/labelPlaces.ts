@@ -40,35 +40,33 @@ export class LabelPlaces {
     return !this.taken.some(other => overlap(own, other))
   }
 
+  private isAlone(line: readonly number[], x: number, y: number, w: number, h: number): boolean {
+    const own = around(x, y, w, h)
+    return !this.legs.some(other => overlap(own, other.area) && other.line !== line)
+  }
+
   /** `line` is the very one that the places know. Nothing where no stretch of it has room. */
   find(line: readonly number[], w: number, h: number): Place | undefined {
-    const legs = legsOf(line)
-    const isAlone = (x: number, y: number) => {
-      const own = around(x, y, w, h)
-      return !this.legs.some(other => overlap(own, other.area) && other.line !== line)
-    }
-    const isUpright = (leg: readonly number[]) => leg[0] === leg[2]
-    const lengthOf = ([x1, y1, x2, y2]: readonly number[]) => Math.hypot(x2! - x1!, y2! - y1!)
-    /** How much of a stretch the label hides on each side of its middle. */
-    const hiddenOf = (leg: readonly number[]) =>
-      (lengthOf(leg) / 2) * Math.min(w / Math.abs(leg[2]! - leg[0]!), h / Math.abs(leg[3]! - leg[1]!))
-    const fitting = legs
-      .filter(leg => lengthOf(leg) >= 2 * hiddenOf(leg))
-      .sort((a, b) => lengthOf(b) - lengthOf(a))
+    const fitting = legsOf(line).flatMap(leg => {
+      const [dx, dy] = [Math.abs(leg[2]! - leg[0]!), Math.abs(leg[3]! - leg[1]!)]
+      const length = Math.sqrt(dx ** 2 + dy ** 2)
+      /** How much of it the label hides on each side of its middle. */
+      const hidden = (length / 2) * Math.min(w / dx, h / dy)
+      return length >= 2 * hidden ? [{ leg, length, hidden, isUpright: dx === 0 }] : []
+    })
     // A level stretch shows more of itself beside a label.
-    const ordered = [...fitting.filter(leg => !isUpright(leg)), ...fitting.filter(isUpright)]
+    fitting.sort((a, b) => Number(a.isUpright) - Number(b.isUpright) || b.length - a.length)
     let crossing: Place | undefined
     for (const lean of [0, 1, -1])
-      for (const leg of ordered) {
-        if (lean !== 0 && !isUpright(leg)) continue
-        const hidden = hiddenOf(leg)
+      for (const { leg, length, hidden, isUpright } of fitting) {
+        if (lean !== 0 && !isUpright) continue
+        const [x1, y1, x2, y2] = leg as [number, number, number, number]
         for (const share of SHARES) {
-          const [x1, y1, x2, y2] = leg as [number, number, number, number]
-          if (Math.min(share, 1 - share) * lengthOf(leg) < hidden) continue
+          if (Math.min(share, 1 - share) * length < hidden) continue
           const x = x1 + (x2 - x1) * share + lean * (w / 2 - OVER_LINE)
           const y = y1 + (y2 - y1) * share
           if (!this.isFree(x, y, w, h)) continue
-          if (isAlone(x, y)) return { x, y, leg }
+          if (this.isAlone(line, x, y, w, h)) return { x, y, leg }
           crossing ??= { x, y, leg }
         }
       }

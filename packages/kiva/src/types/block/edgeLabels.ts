@@ -47,6 +47,7 @@ export function placeEdgeLabel(
   places: LabelPlaces | undefined,
 ): RoutedEdge {
   const { start, label, place } = joined
+  if (label.width === 0) return { joined, route, isPassing, leg: [], lx: 0, ly: 0 }
   if (route.length === 0) {
     const { x, y, radius } = loopArc(start, place + 1)
     return { joined, route, isPassing, leg: [], lx: x + radius + 6 + label.width / 2, ly: y - radius / 2 }
@@ -57,10 +58,10 @@ export function placeEdgeLabel(
     return [x1 + (x2 - x1) * share, y1 + (y2 - y1) * share] as const
   }
   const isFree = (share: number) => !hitsObstacle(...at(share), joined, blocks)
-  const own = label.width > 0 ? PLACES.find(isFree) : 0.5
+  const own = PLACES.find(isFree)
   const [lx, ly] = at(own ?? 0.5)
   const placed = { joined, route, isPassing, leg, lx, ly }
-  if (label.width === 0 || !places) return placed
+  if (!places) return placed
   const size = [boxWidth(label), label.height] as const
   const isStacked = joined.pair.edges.length > 1 && route.length === 4
   if (!isStacked && (own === undefined || route.length > 6 || !places.isFree(lx, ly, ...size))) {
@@ -84,7 +85,7 @@ export function groupLabels(routed: readonly RoutedEdge[]): RoutedEdge[][] {
   const groups = new Map<BlockPair, RoutedEdge[]>()
   for (const edge of routed) {
     const { pair, label } = edge.joined
-    if (edge.leg.length === 0 || label.width === 0) continue
+    if (edge.leg.length === 0) continue
     const group = groups.get(pair)
     if (group) group.push(edge)
     else groups.set(pair, [edge])

@@ -154,17 +154,16 @@ interface Stretch {
 function squeezesOf(ways: readonly Led[], boxes: BoxRows<BlockItem>): Squeeze[] {
   return [true, false].flatMap(isLevel => {
     const [along, across] = isLevel ? [0, 1] : [1, 0]
-    const stretches = ways
-      .flatMap(({ route }) =>
-        route.flatMap((at, index): Stretch[] => {
-          // From and to the blocks, lines run where they have room.
-          if (index % 2 !== across || index < 2 || index + 4 >= route.length || route[index + 2] !== at)
-            return []
-          const [start, end] = [route[index - across + along]!, route[index - across + along + 2]!]
-          return [{ at, low: Math.min(start, end), high: Math.max(start, end) }]
-        }),
-      )
-      .sort((a, b) => a.at - b.at)
+    const stretches: Stretch[] = []
+    // From and to the blocks, lines run where they have room.
+    for (const { route } of ways)
+      for (let point = 2; point + 4 < route.length; point += 2) {
+        const at = route[point + across]!
+        if (route[point + 2 + across] !== at) continue
+        const [start, end] = [route[point + along]!, route[point + 2 + along]!]
+        stretches.push({ at, low: Math.min(start, end), high: Math.max(start, end) })
+      }
+    stretches.sort((a, b) => a.at - b.at)
     return stretches.flatMap((_, index) => squeezeAt(index, isLevel, stretches, boxes))
   })
 }
