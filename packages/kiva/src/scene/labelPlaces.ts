@@ -20,29 +20,64 @@ const SHARES = [0.5, 0.3, 0.7, 0.15, 0.85, 0.4, 0.6, 0.22, 0.78]
 /** What of a label stays over an upright line that has no room for its middle. */
 const OVER_LINE = 8
 const AROUND_TITLE = 4
+const MOST_BANDS = 64
+
+/** Areas by their height, so that a place is only held against those beside it. */
+class Bands {
+  private readonly top: number
+  private readonly height: number
+  private readonly bands: { area: Area; line: readonly number[] | undefined }[][] = []
+
+  constructor(top: number, bottom: number) {
+    this.top = top
+    this.height = (bottom - top) / MOST_BANDS || 1
+  }
+
+  private bandAt(y: number): number {
+    return Math.max(0, Math.min(MOST_BANDS - 1, Math.floor((y - this.top) / this.height)))
+  }
+
+  /** `line` is the one that runs there. */
+  add(area: Area, line?: readonly number[]): void {
+    const last = this.bandAt(area[3])
+    for (let band = this.bandAt(area[1]); band <= last; band++) {
+      this.bands[band] ??= []
+      this.bands[band].push({ area, line })
+    }
+  }
+
+  /** Whether nothing is there, or only this line. */
+  isFree(area: Area, line: readonly number[] = []): boolean {
+    const last = this.bandAt(area[3])
+    for (let band = this.bandAt(area[1]); band <= last; band++)
+      if (this.bands[band]?.some(other => overlap(area, other.area) && other.line !== line)) return false
+    return true
+  }
+}
 
 export class LabelPlaces {
-  private readonly taken: Area[]
-  private readonly legs: readonly { line: readonly number[]; area: Area }[]
+  private readonly taken: Bands
+  private readonly legs: Bands
 
   /** `boxes` are never covered. Lines are, where there is no other place. */
   constructor(boxes: readonly Area[], lines: readonly (readonly number[])[]) {
-    this.taken = [...boxes]
-    this.legs = lines.flatMap(line => legsOf(line).map(leg => ({ line, area: areaOfLeg(leg) })))
+    let [top, bottom] = [0, 0]
+    for (const box of boxes) {
+      top = Math.min(top, box[1])
+      bottom = Math.max(bottom, box[3])
+    }
+    this.taken = new Bands(top, bottom)
+    this.legs = new Bands(top, bottom)
+    for (const box of boxes) this.taken.add(box)
+    for (const line of lines) for (const leg of legsOf(line)) this.legs.add(areaOfLeg(leg), line)
   }
 
   take(x: number, y: number, w: number, h: number): void {
-    this.taken.push(around(x, y, w, h))
+    this.taken.add(around(x, y, w, h))
   }
 
   isFree(x: number, y: number, w: number, h: number): boolean {
-    const own = around(x, y, w, h)
-    return !this.taken.some(other => overlap(own, other))
-  }
-
-  private isAlone(line: readonly number[], x: number, y: number, w: number, h: number): boolean {
-    const own = around(x, y, w, h)
-    return !this.legs.some(other => overlap(own, other.area) && other.line !== line)
+    return this.taken.isFree(around(x, y, w, h))
   }
 
   /** `line` is the very one that the places know. Nothing where no stretch of it has room. */
@@ -66,7 +101,7 @@ export class LabelPlaces {
           const x = x1 + (x2 - x1) * share + lean * (w / 2 - OVER_LINE)
           const y = y1 + (y2 - y1) * share
           if (!this.isFree(x, y, w, h)) continue
-          if (this.isAlone(line, x, y, w, h)) return { x, y, leg }
+          if (this.legs.isFree(around(x, y, w, h), line)) return { x, y, leg }
           crossing ??= { x, y, leg }
         }
       }
