@@ -112,7 +112,7 @@ function limit(
   boxes: BoxRows<Area>,
   groups: BoxRows<Area>,
 ): void {
-  const { found, low, high, at } = stretch
+  const { found, at } = stretch
   stretch.least -= MOST_SHIFT
   stretch.most += MOST_SHIFT
   for (const box of beside(stretch, axis, boxes))

@@ -43,17 +43,28 @@ const DOOR_LENGTH = 60
 const FREE = 0
 const SHARED = -1
 
-/** The coordinates at which lines may run along one axis: amid the gaps between sides, beyond them all, and at doors. */
+/** The x or the y at which lines may run: amid the gaps between sides, beyond them all, and at doors. */
 function linesAcross(
-  boxes: readonly (readonly [start: number, end: number])[],
-  borders: readonly number[],
-  doors: readonly number[],
+  axis: 0 | 1,
+  boxes: readonly Area[],
+  groups: readonly Area[],
+  doors: readonly Pick<Door, 'x' | 'y' | 'dx'>[],
   mostTracks: number,
 ): { lines: Float64Array; room: Float64Array } {
-  const starts = new Set([...boxes.map(([start]) => start), ...borders])
-  const ends = new Set([...boxes.map(([, end]) => end), ...borders])
+  const starts = new Set<number>()
+  const ends = new Set<number>()
+  for (const box of boxes) {
+    starts.add(box[axis])
+    ends.add(box[axis + 2]!)
+  }
+  for (const group of groups)
+    for (const border of [group[axis], group[axis + 2]!]) {
+      starts.add(border)
+      ends.add(border)
+    }
   const sorted = Float64Array.from(new Set([...starts, ...ends])).sort()
-  const lines = new Set(doors)
+  const lines = new Set<number>()
+  for (const { x, y, dx } of doors) if ((dx === 0) === (axis === 0)) lines.add(axis === 0 ? x : y)
   const known = Float64Array.from(lines).sort()
   const isNew = (at: number) => !(known[firstFrom(known, at - 2.99)]! < at + 3)
   const rooms = new Map<number, number>()
@@ -152,20 +163,8 @@ export class WayGrid {
     leastRoom: number,
   ) {
     this.isSpread = isSpread
-    const linesWith = (mostTracks: number) => [
-      linesAcross(
-        boxes.map(([left, , right]) => [left, right]),
-        groups.flatMap(([left, , right]) => [left, right]),
-        doors.flatMap(({ x, dx }) => (dx === 0 ? [x] : [])),
-        mostTracks,
-      ),
-      linesAcross(
-        boxes.map(([, top, , bottom]) => [top, bottom]),
-        groups.flatMap(([, top, , bottom]) => [top, bottom]),
-        doors.flatMap(({ y, dx }) => (dx === 0 ? [] : [y])),
-        mostTracks,
-      ),
-    ]
+    const linesWith = (mostTracks: number) =>
+      ([0, 1] as const).map(axis => linesAcross(axis, boxes, groups, doors, mostTracks))
     let [level, upright] = linesWith(isSpread ? 1 : MOST_TRACKS)
     if (level!.lines.length * upright!.lines.length > MOST_CELLS) [level, upright] = linesWith(1)
     let [xs, ys] = [level!.lines, upright!.lines]

@@ -41,8 +41,9 @@ class Bands {
   add(area: Area, line?: readonly number[]): void {
     const last = this.bandAt(area[3])
     for (let band = this.bandAt(area[1]); band <= last; band++) {
-      this.bands[band] ??= []
-      this.bands[band].push({ area, line })
+      const known = this.bands[band]
+      if (known) known.push({ area, line })
+      else this.bands[band] = [{ area, line }]
     }
   }
 

@@ -84,7 +84,7 @@ function longerLeg(route: BlockRoute): BlockRoute {
 export function groupLabels(routed: readonly RoutedEdge[]): RoutedEdge[][] {
   const groups = new Map<BlockPair, RoutedEdge[]>()
   for (const edge of routed) {
-    const { pair, label } = edge.joined
+    const { pair } = edge.joined
     if (edge.leg.length === 0) continue
     const group = groups.get(pair)
     if (group) group.push(edge)
