@@ -50,7 +50,8 @@ test('an old chat is found by a word that was said in it, and renamed by holding
     .poll(async () => (await desktop.threads()).map(each => each.title))
     .toContain('The squeaking hinge')
   await renamed.click()
-  await expect(page.getByRole('heading', { name: 'The squeaking hinge' })).toBeVisible()
+  // Once the page stands still.
+  await page.getByRole('heading', { name: 'The squeaking hinge' }).click({ trial: true })
   await phone.swipe([60, 400], [300, 430])
   await expect(page.getByText('Projects', { exact: true })).toBeVisible()
 })

@@ -115,9 +115,10 @@ test('a page that was never read says so while the computer is away, and comes b
     }),
   )
   for (const { own, address } of pages)
-    await expect(own.getByText("This isn't saved on this phone yet.").first(), address).toBeVisible({
-      timeout: 40_000,
-    })
+    await expect(
+      own.getByText("This isn't saved on this phone yet.").filter({ visible: true }).first(),
+      address,
+    ).toBeVisible({ timeout: 40_000 })
   for (const { own } of pages) await own.evaluate(() => Object.assign(window, { isBack: true }))
   for (const { own, words, address } of pages)
     await expect(own.getByText(words).filter({ visible: true }).first(), address).toBeVisible({

@@ -65,17 +65,16 @@ test('a new name, a pin and a chat that is put away show on both phones', async 
   const command = (fields: object) =>
     desktop.ask('orchestration.dispatchCommand', { commandId: randomUUID(), threadId, ...fields })
   await command({ type: 'thread.meta.update', title: 'The tower at night' })
-  for (const { page } of [phone, other]) {
-    await expect(page.getByText('The tower at night').first()).toBeVisible()
-    await expect(page.getByText(title)).toHaveCount(0)
+  for (const each of [phone, other]) {
+    await each.openDrawer()
+    await expect(each.page.getByText('The tower at night').first()).toBeVisible()
+    await expect(each.page.getByText(title)).toHaveCount(0)
   }
   const place = { sectionId: null, destination: 'pinned', beforeThreadId: null, sectionCreatedAt: null }
   await command({ type: 'sidebar-section.thread.place', ...place })
-  for (const each of [phone, other]) {
-    await each.openDrawer()
-    // Pinned chats come first, the one that was used last before the others.
-    await expect(each.page.getByTestId(/^drawer-recent-row/).first()).toContainText('The tower at night')
-  }
+  // Pinned chats come first, the one that was used last before the others.
+  for (const { page } of [phone, other])
+    await expect(page.getByTestId(/^drawer-recent-row/).first()).toContainText('The tower at night')
   await command({ type: 'thread.archive' })
   for (const { page } of [phone, other]) await expect(page.getByText('The tower at night')).toHaveCount(0)
   await other.page.close()
