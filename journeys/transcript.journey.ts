@@ -32,7 +32,13 @@ async function scrollUpTo(page: Page, text: string): Promise<Locator> {
   }
   await expect(line).toBeInViewport()
   // The wheel's last turn runs out, and rows are drawn ahead.
-  await page.waitForTimeout(1000)
+  await expect
+    .poll(async () => {
+      const before = await top(line)
+      await page.waitForTimeout(1000)
+      return Math.abs((await top(line)) - before)
+    })
+    .toBeLessThan(1)
   return line
 }
 
