@@ -4,16 +4,14 @@ import { reconcileComposerHeight } from '@/features/shell/frame/layoutRules'
 import type { Growth } from '@/features/shell/frame/sessionLayout'
 import { type SharedValue, useSharedValue } from '@/platform/motion'
 import { createListeners } from '@/ui/listeners'
-import { sizes } from '@/ui/theme/theme'
 
 type Heights = Readonly<Record<string, number>>
 
 /** Of each page's composer. Outlives the frame: one that is mounted again is settled on its first drawing. */
 let lastResting: Heights = {}
-const wasMeasured = () => Object.keys(lastResting).length > 0
 
 export interface ComposerHeightTracker {
-  /** Of a page's composer: until that was measured, any other's, or what one is drawn with. */
+  /** Of a page's composer: until that was measured, any other's, and 0 before the first. */
   restingOf: (page: string) => number
   growth: Growth
   animatedGrowth: SharedValue<number>
@@ -41,9 +39,7 @@ export function useComposerHeight(
 
   const measure = (height: number) => {
     if (Math.round(height) <= 0) return
-    // The first one may hold words that were left in it: it has grown by them already.
-    const known = learned.current ?? (wasMeasured() ? null : sizes.composerRest)
-    const next = reconcileComposerHeight(known, height)
+    const next = reconcileComposerHeight(learned.current, height)
     learned.current = next.resting
     if (next.rebased) {
       lastResting = { ...lastResting, [page]: next.resting }
@@ -52,7 +48,7 @@ export function useComposerHeight(
     growth.set(next.growth)
     if (animatedGrowth.get() !== next.growth) animatedGrowth.set(next.growth)
   }
-  const restingOf = (of: string) => resting[of] ?? Object.values(resting)[0] ?? sizes.composerRest
+  const restingOf = (of: string) => resting[of] ?? Object.values(resting)[0] ?? 0
   return { restingOf, growth, animatedGrowth, measure }
 }
 

@@ -46,8 +46,12 @@ test('nothing moves for a strip that passes, nothing shows through it, and a lis
   }
 })
 
-test('a frame is settled only once its screen is known', () => {
+test('a frame is settled only once its screen and its composer are known', () => {
   expect(measureFrame({ ...chat, chrome: null }).settled).toBe(false)
+  expect(measureFrame({ ...chat, restingComposer: 0 }).settled).toBe(false)
+  expect(
+    measureFrame({ ...chat, restingComposer: 0, chrome: { hasComposer: false, belowHeight: null } }).settled,
+  ).toBe(true)
 })
 
 test('a composer grows above the lowest height it was seen at', () => {

@@ -22,6 +22,7 @@ export interface FrameFacts {
   footerShown: boolean
   /** 0 until the tab bar was measured. */
   measuredFooter: number
+  /** 0 until any composer was measured. */
   restingComposer: number
 }
 
@@ -86,7 +87,7 @@ export function measureFrame(facts: FrameFacts): FrameMeasures {
     bareBottom: dockBottom + 40,
     dockBottom,
     keyboardOffset: footerShown ? footerHeight : Math.max(0, bottomInset - 8),
-    settled: chrome !== null,
+    settled: chrome !== null && (!hasComposer || restingComposer > 0),
   }
 }
 
