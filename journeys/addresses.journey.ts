@@ -9,6 +9,15 @@ test('an address that the app does not have says so and leads home', async ({ ph
   await expect(phone.page).toHaveURL(/\/$/)
 })
 
+test('an address without the project that it needs leads home', async ({ phone }) => {
+  await phone.pair()
+  for (const address of ['/models', '/changes', '/files?projectId=gone', '/project/gone/session/gone']) {
+    await phone.open(address)
+    await expect(phone.page).toHaveURL(/\/$/)
+    await expect(phone.page.getByText('What should we build?')).toBeInViewport()
+  }
+})
+
 test('ten addresses, tapped and typed, are walked back and forth as they were opened', async ({ phone }) => {
   const { page } = phone
   const tap = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
