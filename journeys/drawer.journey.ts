@@ -56,6 +56,24 @@ test('an old chat is found by a word that was said in it, and renamed by holding
   await expect(page.getByText('Projects', { exact: true })).toBeVisible()
 })
 
+test('a swipe opens the drawer also while it still closes', async ({ phone }) => {
+  const { page } = phone
+  await page.clock.install()
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await expect(phone.field).toBeVisible()
+  await phone.swipe([60, 400], [300, 430])
+  const heading = page.getByText('Projects', { exact: true })
+  // Once it stands still.
+  await heading.click({ trial: true })
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000)
+  await phone.swipe([300, 400], [100, 400])
+  await page.clock.runFor(50)
+  await phone.swipe([60, 400], [300, 430])
+  await page.clock.runFor(2000)
+  await expect(page.getByRole('button', { name: 'Close sidebar' })).toBeAttached()
+})
+
 test('a project is pinned, muted and folded away, and stays so after a reload', async ({ phone }) => {
   const { page } = phone
   await phone.pair()

@@ -1,15 +1,20 @@
 import { expect, test } from 'vitest'
 import { movesDrawer, opensAfterRelease } from './swipeRules'
 
+const CLOSED = { opens: true, closes: false }
+const OPEN = { opens: false, closes: true }
+const CLOSING = { opens: true, closes: true }
+
 test.each([
-  ['a quick slanted swipe', 25, 9, true, true],
-  ['a swipe the other way', -25, 0, true, false],
-  ['a closing swipe', -25, 9, false, true],
-  ['a scroll', 4, 6, true, false],
-  ['a slanted scroll', 9, -9, true, false],
-  ['a trembling thumb', 5, 5, true, null],
-] as const)('%s', (_, dx, dy, opening, moves) => {
-  expect(movesDrawer(dx, dy, opening)).toBe(moves)
+  ['a quick slanted swipe', 25, 9, CLOSED, true],
+  ['a swipe the other way', -25, 0, CLOSED, false],
+  ['a closing swipe', -25, 9, OPEN, true],
+  ['an opening swipe while the drawer still closes', 25, 9, CLOSING, true],
+  ['a scroll', 4, 6, CLOSED, false],
+  ['a slanted scroll', 9, -9, CLOSED, false],
+  ['a trembling thumb', 5, 5, CLOSED, null],
+] as const)('%s', (_, dx, dy, ways, moves) => {
+  expect(movesDrawer(dx, dy, ways)).toBe(moves)
 })
 
 test.each([

@@ -3,12 +3,18 @@ const SWIPE_MIN_OFFSET = 5
 const SWIPE_MIN_DISTANCE = 60
 const SWIPE_MIN_VELOCITY = 500
 
+/** Which ways there are from where the drawer is: both while it still moves. */
+interface Ways {
+  opens: boolean
+  closes: boolean
+}
+
 /** Null while the touch has not moved far enough to tell. A vertical one belongs to the content. */
-export function movesDrawer(dx: number, dy: number, opening: boolean): boolean | null {
+export function movesDrawer(dx: number, dy: number, { opens, closes }: Ways): boolean | null {
   'worklet'
   if (Math.abs(dy) > SWIPE_MIN_OFFSET && Math.abs(dy) >= Math.abs(dx)) return false
   if (Math.abs(dx) <= SWIPE_MIN_OFFSET) return null
-  return opening ? dx > 0 : dx < 0
+  return dx > 0 ? opens : closes
 }
 
 /** Whether the drawer is open after a release; a hesitant drag leaves it as it was. */

@@ -81,7 +81,7 @@ function useSwipe({ enabled, width, shift, isOpen, swipes, toggled }: SwipeOptio
       },
       isDrag: (dx, dy) => {
         'worklet'
-        return movesDrawer(dx, dy, !isOpen.get() && shift.get() <= 1)
+        return movesDrawer(dx, dy, { opens: !isOpen.get(), closes: isOpen.get() || shift.get() > 1 })
       },
     },
     onStart: () => {
