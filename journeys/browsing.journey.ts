@@ -1,3 +1,5 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
@@ -118,6 +120,29 @@ test('a server of the computer is shown from a chat, and found again after it wa
   await phone.open(`/preview?url=${encodeURIComponent('http://example.com/')}`)
   await expect(page.getByRole('alert')).toBeVisible()
   expect(await desktop.received('POST /api/local-preview/session')).toEqual(asked)
+})
+
+test('a link of a page that was open for over an hour leads back to the page, not to nothing', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const site = createServer((_, answer) =>
+    answer.setHeader('content-type', 'text/html').end('<a href="/next">Next room</a>'),
+  )
+  await new Promise<void>(listens => site.listen(0, '127.0.0.1', listens))
+  const { port } = site.address() as AddressInfo
+  await phone.pair()
+  await phone.open(`/preview?url=${encodeURIComponent(`http://localhost:${port}/`)}`)
+  await page.getByRole('button', { name: 'Open', exact: true }).click()
+  const link = framed(page).getByRole('link', { name: 'Next room' })
+  await expect(link).toBeVisible()
+  await page.route('**/api/local-preview/*/next', route => route.fulfill({ status: 404 }))
+  await page.clock.setSystemTime(Date.now() + 61 * 60_000)
+  await link.click()
+  await desktop.untilReceived('POST /api/local-preview/session', 2)
+  await expect(link).toBeVisible()
+  site.close()
 })
 
 test('the library is put in order from the phone', async ({ phone }) => {

@@ -1,6 +1,6 @@
 // A page that a server on the computer shows to itself, live on the phone.
 import { router, Stack } from 'expo-router'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { agreeToPreview, isPreviewAgreed } from '@/features/media/agreedPreviews'
@@ -60,8 +60,14 @@ export function LocalPreviewRoute() {
     retry()
   }
   const isActive = useAppActive()
+  const endsAt = useRef(Number.POSITIVE_INFINITY)
+  useEffect(() => {
+    const end = Date.parse(session?.expiresAt ?? '')
+    // To a clock that is ahead of the computer's, each address would have ended before it came.
+    endsAt.current = end > Date.now() ? end : Number.POSITIVE_INFINITY
+  }, [session])
   const renew = useStableCallback(() => {
-    if (session && Date.parse(session.expiresAt) < Date.now()) tryAgain()
+    if (endsAt.current < Date.now()) tryAgain()
   })
   // Whoever takes the phone up again after that would follow links that lead nowhere.
   useEffect(() => {
@@ -91,6 +97,8 @@ export function LocalPreviewRoute() {
               title={title || origin}
               scripts
               whileTyping={<PageIsAway />}
+              // Also where a link has just led nowhere.
+              onLoad={renew}
               onError={() => setBroken(true)}
             />
             {!session && isAgreed && <Opening />}
