@@ -76,6 +76,17 @@ test('what is changed back at the computer is changed back here', async () => {
   expect([row('one')?.title, row('one')?.pinned]).toEqual(['one', undefined])
 })
 
+test('what was changed back at the computer while the link was away is changed back here', async () => {
+  await now().pinSession('one', true)
+  await now().renameSession(row('one')!, 'Lamp')
+  phone.computer.link.become('connecting')
+  await phone.clock.advance(5000)
+  expect(row('one')).toMatchObject({ title: 'Lamp', pinned: true })
+  phone.computer.link.become('open')
+  await reports(chat('one'), chat('two'))
+  expect([row('one')?.title, row('one')?.pinned]).toEqual(['one', undefined])
+})
+
 describe('what the computer refuses is taken back', () => {
   test('a pin', async () => {
     refuses()

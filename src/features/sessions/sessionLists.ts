@@ -14,10 +14,12 @@ export const SESSION_PAGE = 30
 
 const isWaiting = (chat: HubChat): chat is HubWish => chat.waiting !== undefined
 
-/** Shows until the computer reports another value than the one from before it. */
+/** Shows until the computer reports another value than the one from before it, or has told all of its lists anew. */
 interface Edit<Value> {
   value: Value
   from: Value
+  /** `old` is what the computer had taken before the link was lost. */
+  state: 'asked' | 'done' | 'old'
 }
 
 const NO_LISTS: WorkspaceLists = {
@@ -129,12 +131,17 @@ export class SessionLists {
       if (!listed.has(id) && state === 'done') this.removed.set(id, 'gone')
       else if (listed.has(id) && state === 'gone') this.removed.delete(id)
     }
-    for (const [id, { from }] of this.titles)
-      if (from !== (listed.get(id)?.title ?? from)) this.titles.delete(id)
-    for (const [id, { from }] of this.pins) {
-      const row = listed.get(id)
-      if (row && from !== (row.pinned ?? false)) this.pins.delete(id)
+    for (const [id, { title, pinned = false }] of listed) {
+      if (this.isOver(this.titles.get(id), title)) this.titles.delete(id)
+      if (this.isOver(this.pins.get(id), pinned)) this.pins.delete(id)
     }
+  }
+
+  private isOver<Value>(edit: Edit<Value> | undefined, reported: Value): boolean {
+    if (!edit) return false
+    const { catalogIsCurrent } = this.core.connection.value()
+    if (edit.state === 'done' && !catalogIsCurrent) edit.state = 'old'
+    return edit.from !== reported || (edit.state === 'old' && catalogIsCurrent)
   }
 
   private withEdits(row: SessionSummary): SessionSummary | null {
@@ -152,16 +159,18 @@ export class SessionLists {
     const from = reported() ?? this.titles.get(id)?.from ?? shownTitle
     await this.core.sendCommand('session.rename', { conversationId: id, title })
     // What the computer has reported since is newer.
-    if ((reported() ?? from) === from) this.titles.set(id, { value: title, from })
+    if ((reported() ?? from) === from) this.titles.set(id, { value: title, from, state: 'done' })
     this.showEdits()
     this.core.connection.value().refresh()
   }
 
   private async pin(id: string, pinned: boolean): Promise<void> {
-    this.pins.set(id, { value: pinned, from: !pinned })
+    const edit: Edit<boolean> = { value: pinned, from: !pinned, state: 'asked' }
+    this.pins.set(id, edit)
     this.showEdits()
     try {
       await this.core.sendCommand('session.pin', { conversationId: id, pinned })
+      edit.state = 'done'
     } catch (failure) {
       this.pins.delete(id)
       this.showEdits()
