@@ -16,7 +16,7 @@ export default async function measureTarnbots(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
   const desktop = await startDemoDesktop({ web: await buildWeb() })
   const chat = await desktop.thread(await desktop.addHistory(TURNS))
-  await desktop.addHistory(TURNS, 'tarnbot-ada')
+  await desktop.addHistory(TURNS, { tarnbotId: 'tarnbot-ada' })
   const ordinary = `/project/${chat?.projectId}/session/${chat?.id}`
   const page = await slowPhone(browser, await desktop.newPairingLink())
   const open = async (address: string) => {

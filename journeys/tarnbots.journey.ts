@@ -325,7 +325,7 @@ test('an open chat goes on where its Tarnbot does, and after a new start only ne
   await phone.pair()
   await phone.open('/tarnbot/tarnbot-ada')
   await expect(page.getByText('Monday is early enough')).toBeVisible()
-  await desktop.addHistory(20, 'tarnbot-ada')
+  await desktop.addHistory(20, { tarnbotId: 'tarnbot-ada' })
   await expect(page.getByText('Night 20 brought')).toBeVisible()
   await page.getByRole('tab', { name: 'Chat', exact: true }).click()
   await expect(page.getByText('What should we build?')).toBeVisible()
@@ -337,7 +337,7 @@ test('an open chat goes on where its Tarnbot does, and after a new start only ne
   await expect(
     page.getByRole('button', { name: /^Ada, / }).getByTestId('tarnbot-status-dot-unread'),
   ).toHaveCount(0)
-  await desktop.addHistory(10, 'tarnbot-moth')
+  await desktop.addHistory(10, { tarnbotId: 'tarnbot-moth' })
   await expect(page.getByRole('button', { name: /^Moth, Night 10 brought/ })).toBeVisible()
   await expect(unread).not.toHaveCount(0)
 })

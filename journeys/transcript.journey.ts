@@ -103,6 +103,33 @@ test('a message that is sent takes its place under the header and stays there wh
   expect(Math.abs((await top(said)) - place)).toBeLessThan(2)
 })
 
+test('of a turn with a thousand replies those around the reader are drawn, and each is found', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await desktop.addHistory(1000, { askedOnce: true })
+  await phone.pair()
+  await phone.openChat('1000 nights')
+  await expect(page.getByText(/^Night 1000 brought/)).toBeInViewport()
+  const line = await scrollUpTo(page, 'Night 960 brought')
+  const before = await top(line)
+  expect(await page.getByTestId('transcript').locator('*').count()).toBeLessThan(6000)
+
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await phone.openDrawer()
+  await page.getByRole('button', { name: '1000 nights' }).first().click()
+  await expect(line).toBeInViewport()
+  await page.waitForTimeout(1000)
+  expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
+
+  await page.getByRole('button', { name: 'Chat options' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Search in chat' }).click()
+  await page.getByRole('textbox', { name: 'Search in chat' }).fill('night 20 brought')
+  await expect(page.getByTestId('in-chat-search-count')).toHaveText('1 / 1')
+  await expect(page.getByTestId('in-chat-match-active')).toBeInViewport()
+})
+
 test.describe('in a chat of two thousand turns', () => {
   test.use({ gallery: true, viewport: { width: 390, height: 1300 } })
 

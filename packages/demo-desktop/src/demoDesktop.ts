@@ -62,8 +62,11 @@ export interface DemoDesktop {
   untilReceived(what: string, times?: number): Promise<void>
   /** Until the thread's agent rests; one that waits for an answer is still at work. */
   untilQuiet(threadId: string): Promise<void>
-  /** Adds a chat with a history of so many turns; resolves to its thread id. A Tarnbot goes on in it. */
-  addHistory(turns: number, tarnbotId?: string): Promise<string>
+  /**
+   * Adds a chat with a history of so many turns; resolves to its thread id. A Tarnbot goes on in it. With `askedOnce` all
+   * of it came of the first message.
+   */
+  addHistory(turns: number, more?: { tarnbotId?: string; askedOnce?: boolean }): Promise<string>
   /** Adds a room in which so many lines were said; resolves to its id. */
   addRoom(lines: number): Promise<string>
   /** Has so many scheduled tasks, with so many runs altogether, in place of its own. */

@@ -102,7 +102,7 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
     },
     untilReceived: (what, times = 1) => receipts.until(what, times),
     untilQuiet: threadId => desktop.agents.quiet(threadId),
-    async addHistory(turns, tarnbotId) {
+    async addHistory(turns, { tarnbotId, askedOnce } = {}) {
       const { projects } = desktop.workspace
       const project = tarnbotId ? desktop.workspace.project(tarnbotId) : projects.now[0]
       if (!project) throw new Error('There is no project.')
@@ -113,8 +113,8 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
         cwd: project.workspaceRoot,
         model: { provider: 'claudeAgent', instanceId: 'claudeAgent', model: 'claude-opus-5-5' },
       }
-      const lasted = Date.parse(longHistory(turns, { ...start, at: 0 }).updatedAt)
-      const thread = longHistory(turns, { ...start, at: clock.now() - lasted })
+      const lasted = Date.parse(longHistory(turns, { ...start, at: 0 }, askedOnce).updatedAt)
+      const thread = longHistory(turns, { ...start, at: clock.now() - lasted }, askedOnce)
       desktop.workspace.addThread(thread)
       if (tarnbotId) desktop.companions.change(tarnbotId, { coordinatorThreadId: thread.id })
       return thread.id

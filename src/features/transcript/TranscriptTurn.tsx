@@ -32,6 +32,7 @@ import {
   TurnStanding,
   UnderUserMessage,
 } from './contexts'
+import { wholeTurn } from './list/longTurns'
 import { useSendAgain } from './menus/useSendAgain'
 import { AutomationInstructions } from './rows/AutomationInstructions'
 import { DaySeparator } from './rows/DaySeparator'
@@ -63,7 +64,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
   const extras = useTurnCoordinatorExtras(id)
   const offersRetry = retryOffered || items.some(item => item.type === 'outcome' && item.retry)
   const lastText = items.findLast(item => item.type === 'text')
-  const footer = turn.footer && <FooterOfNewest turn={turn} retry={!agent && !offersRetry} />
+  const footer = turn.footer && <FooterOfNewest turn={wholeTurn(turn)} retry={!agent && !offersRetry} />
   const surroundings = { ...props, live: items.some(isLive) }
   return (
     <View>
@@ -213,7 +214,7 @@ function ReplyRow({ item, turn, footer }: Surroundings & { item: TextItem }) {
       )}
       <Searched turnId={turn.id} itemId={id}>
         <MarkdownFileScope value={fileScope ?? null}>
-          <ReplyBlock itemId={id} text={text} streaming={streaming} turn={turn} />
+          <ReplyBlock itemId={id} text={text} streaming={streaming} turn={wholeTurn(turn)} />
         </MarkdownFileScope>
       </Searched>
       {footer}

@@ -19,11 +19,12 @@ const questions = [
   'Anything that I should look at?',
 ]
 
-export function longHistory(turns: number, start: ChronicleStart): Thread {
+/** With `askedOnce` all of it is one turn. */
+export function longHistory(turns: number, start: ChronicleStart, askedOnce = false): Thread {
   const chronicle = new Chronicle(start)
   for (let night = 1; night <= turns; night++) {
     const sky = weather[night % weather.length]!
-    chronicle.asked(`Night ${night}. ${questions[night % questions.length]}`)
+    if (night === 1 || !askedOnce) chronicle.asked(`Night ${night}. ${questions[night % questions.length]}`)
     if (night % 2) {
       chronicle.did(
         { do: 'read', path: `log/${night}.txt`, content: `${sky}\nlamp on 17:40\nlamp off 07:12` },

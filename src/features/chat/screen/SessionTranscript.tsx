@@ -7,10 +7,12 @@ import { useOutgoing } from '@/features/sessions/outgoing'
 import { useLiveSessionError, useReportSessionError } from '@/features/sessions/sessionErrors'
 import { useConversationTurns } from '@/features/sessions/useConversation'
 import { useSessionLayout } from '@/features/shell/frame/sessionLayout'
+import { inParts } from '@/features/transcript/list/longTurns'
 import { Transcript, type TranscriptHandle } from '@/features/transcript/list/Transcript'
 import { TranscriptLoading } from '@/features/transcript/list/TranscriptLoading'
 import { withoutDeleted } from '@/features/transcript/list/visibleTurns'
 import { useDeletedMessageIds } from '@/features/transcript/menus/deletedMessages'
+import { useCollapsedToolCalls } from '@/features/transcript/steps/collapsedToolCalls'
 import type { TranscriptAgent } from '@/features/transcript/steps/TarnbotHeader'
 import { useTranscriptActions } from '@/features/transcript/transcriptActions'
 import type { Turn } from '@/tarn/conversation/types'
@@ -40,8 +42,8 @@ export interface SessionTranscriptProps {
 
 /** Drawn again for what happens in the chat, not for what its header or composer show. */
 export const SessionTranscript = memo(function SessionTranscript(props: SessionTranscriptProps) {
-  const { sessionId, projectId, worktreePath, findFolder, busy, failed, greeting } = props
-  const turns = useShownTurns(sessionId)
+  const { sessionId, projectId, worktreePath, findFolder, busy, failed, agent, greeting } = props
+  const turns = useShownTurns(sessionId, agent !== undefined)
   useReportSessionError(sessionId, useLiveSessionError(sessionId, turns, busy))
   return (
     <ChatSurroundings
@@ -58,14 +60,17 @@ export const SessionTranscript = memo(function SessionTranscript(props: SessionT
 })
 
 /** What was said, then what this phone has yet to hand over. */
-function useShownTurns(sessionId: string) {
+function useShownTurns(sessionId: string, ofTarnbot: boolean) {
   const { turns } = useConversationTurns(sessionId)
   const waiting = useOutgoing(sessionId)
   const deleted = useDeletedMessageIds(sessionId)
+  const [collapsed] = useCollapsedToolCalls()
   return useMemo(() => {
     const pending = outboxTurns(waiting, turns)
-    return withoutDeleted(pending.length > 0 ? [...turns, ...pending] : turns, deleted)
-  }, [turns, waiting, deleted])
+    const shown = withoutDeleted(pending.length > 0 ? [...turns, ...pending] : turns, deleted)
+    // The steps of a Tarnbot aren't shown.
+    return ofTarnbot ? shown : inParts(shown, collapsed)
+  }, [turns, waiting, deleted, ofTarnbot, collapsed])
 }
 
 function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Turn[] }) {

@@ -14,6 +14,7 @@ import { useDeletedMessageIds } from '../menus/deletedMessages'
 import { SessionErrorSheet } from '../sheets/SessionErrorSheet'
 import type { TranscriptAgent } from '../steps/TarnbotHeader'
 import { TranscriptTurn } from '../TranscriptTurn'
+import { wholeTurn } from './longTurns'
 import { OlderPagesMark } from './OlderPagesMark'
 import {
   drawnFirst,
@@ -94,6 +95,7 @@ function OpenTranscript(props: TranscriptProps) {
   const isTail = range.end === turns.length
   // Only what is drawn: turns are built when they are looked into.
   const { turns: drawn, overlays } = prepareTurnsForDisplay(turns.slice(range.start, range.end), isTail)
+  const newest = isTail && drawn.length > 0 ? wholeTurn(drawn.at(-1)!) : undefined
   const [error, setError] = useState<{ notice: NoticeItem; shown: boolean }>()
   const [inspect] = useState<InspectError>(() => (notice: NoticeItem) => {
     Keyboard.dismiss()
@@ -121,12 +123,12 @@ function OpenTranscript(props: TranscriptProps) {
           <Appearing {...appearing.view} testID="transcript">
             <Settling>
               <ChatScrollView {...scrollView}>
-                {drawn.map((turn, i) => (
+                {drawn.map(turn => (
                   <TurnRow
                     key={turn.id}
                     turn={turn}
                     agent={agent}
-                    latest={isTail && i === drawn.length - 1}
+                    latest={newest !== undefined && wholeTurn(turn) === newest}
                     overlay={overlays.get(turn.id)}
                     onError={inspect}
                     onRetry={onRetry}

@@ -61,6 +61,9 @@ export type Side = 'older' | 'newer'
 /** About one screen, in points. */
 const FIRST_PAINT_WEIGHT = 720
 
+/** Whoever follows an answer sees nothing of what is further up. */
+const MOST_WEIGHT = 10 * FIRST_PAINT_WEIGHT
+
 /** A rough height. Adding up a few lengths has to do: it is asked before the first frame. */
 export function estimateTurnWeight({ items, stampAt, editedFiles, footer }: Turn): number {
   let weight = 120
@@ -111,6 +114,7 @@ export function initialVisibleTurnStart(turns: readonly Turn[], { busy, agent }:
   for (let i = turns.length - 1; i > 0; i--) {
     weight += estimateTurnWeight(turns[i]!)
     if (weight >= FIRST_PAINT_WEIGHT && (isAnswered || asked < 0 || i <= asked)) return i
+    if (weight >= MOST_WEIGHT) return i
   }
   return 0
 }

@@ -7,6 +7,7 @@ import type { NoticeItem, OutcomeItem, Turn, TurnItem } from '@/tarn/conversatio
 import { isSaidByUser } from '@/tarn/conversation/userText'
 import { errorOutcomeSentence, interruptedText, retryLabel, stoppedText } from '@/tarn/words/turnOutcome'
 import type { TurnOverlay } from '../cards/TurnOutcomeOverlay'
+import { wholeTurn } from './longTurns'
 
 export interface PreparedTurns {
   /** The given list itself when there was nothing to take out. */
@@ -130,11 +131,15 @@ function explained({ id, detail }: OutcomeItem, sentence: string | null): Notice
   return text && text !== sentence ? { type: 'notice', id, text, error: true } : undefined
 }
 
-/** Where the work was cut off: right after what the user had said. */
+/** Right after what the user had said, or where the work was cut off when that is far above. */
 function addStopped(items: TurnItem[], turn: Turn, { id, byUser }: OutcomeItem): void {
   const header = items.find(item => item.type === 'header')
   const workedMs = (header && 'durationMs' in header && header.durationMs) || turn.durationMs
   const said = items.findLastIndex(isSaidByUser)
   const text = byUser ? stoppedText(workedMs) : interruptedText(workedMs)
-  items.splice(said + 1, 0, { type: 'notice', id: `${id}:stopped-header`, text })
+  items.splice(wholeTurn(turn) !== turn && said < 0 ? items.length : said + 1, 0, {
+    type: 'notice',
+    id: `${id}:stopped-header`,
+    text,
+  })
 }

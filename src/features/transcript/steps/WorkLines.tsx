@@ -16,28 +16,18 @@ import { AsWritten } from '@/ui/text/Text'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { MessageSheet } from '../sheets/MessageSheet'
 import { ChangedLines, changedLines } from './ChangedLines'
-import { useCollapsedToolCalls } from './collapsedToolCalls'
+import { linesOfWork, useCollapsedToolCalls } from './collapsedToolCalls'
 import { RunSheet } from './RunSheet'
 
 export function WorkLines({ item }: { item: HeaderItem | WorkItem }) {
   const [collapsed] = useCollapsedToolCalls()
-  const entries: readonly WorkEntry[] = item.type === 'work' ? item.phases : item.entries
   return (
     <View style={layout.lines}>
-      {(collapsed ? entries : entries.flatMap(eachCall)).map(entry => (
+      {linesOfWork(item, collapsed).map(entry => (
         <WorkLine key={entry.id} entry={entry} />
       ))}
     </View>
   )
-}
-
-/** A run as one run for each of its calls. */
-function eachCall(entry: WorkEntry): WorkEntry[] {
-  if (entry.type !== 'phase') return [entry]
-  const calls = entry.steps.filter(({ action }) => action !== 'think')
-  if (calls.length < 2) return [entry]
-  const { summary: _, ...run } = entry
-  return calls.map(step => ({ ...run, id: step.id, steps: [step] }))
 }
 
 function WorkLine({ entry }: { entry: WorkEntry }) {

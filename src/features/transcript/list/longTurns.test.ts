@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import type { HeaderItem, Turn, TurnItem, WorkEntry } from '@/tarn/conversation/types'
+import { inParts, wholeTurn } from './longTurns'
+
+const prose = (at: number): WorkEntry => ({ type: 'prose', id: `p${at}`, text: `Line ${at}` })
+const asked: TurnItem[] = [
+  { type: 'files', id: 'm:files', files: [], own: true },
+  { type: 'user', id: 'm', text: 'Watch the lamp all night', at: 0 },
+]
+const answer: TurnItem = { type: 'text', id: 'r', text: 'It is morning', fileScope: {} }
+
+function night(entries: WorkEntry[]): Turn {
+  const work: HeaderItem = {
+    type: 'header',
+    id: 'h',
+    live: false,
+    durationMs: 0,
+    startedAt: 0,
+    model: '',
+    harness: '',
+    entries,
+  }
+  return { id: 'night', items: [...asked, work, answer], copyText: 'It is morning', footer: true, stampAt: 1 }
+}
+const lines = (count: number) => Array.from({ length: count }, (_, at) => prose(at))
+const entriesOf = (turns: readonly Turn[]) =>
+  turns.flatMap(({ items }) => items.flatMap(item => (item.type === 'header' ? item.entries : [])))
+
+test('a turn of a thousand lines is drawn in parts, in which everything stands once', () => {
+  const whole = night(lines(1000))
+  const before: Turn = { id: 'before', items: [answer], copyText: '' }
+  const turns = inParts([before, whole], true)
+  const parts = turns.slice(1)
+  expect(turns[0]).toBe(before)
+  expect(new Set(turns.map(({ id }) => id)).size).toBe(turns.length)
+  expect(Math.max(...parts.map(part => entriesOf([part]).length))).toBeLessThan(40)
+  expect(entriesOf(parts)).toEqual(lines(1000))
+  expect(parts.every(part => wholeTurn(part) === whole)).toBe(true)
+  expect(parts[0]).toMatchObject({ stampAt: 1, items: [...asked, { type: 'header' }] })
+  expect(parts.at(-1)).toMatchObject({ id: 'night', footer: true, copyText: 'It is morning' })
+  expect(parts.filter(part => part.footer || part.items.includes(answer))).toHaveLength(1)
+  // The same objects again, or every word that streams in below would draw them anew.
+  expect(inParts([before, whole], true)[5]).toBe(turns[5])
+})
+
+test('what comes before the loaded lines leaves the names of the parts below as they are', () => {
+  const short = inParts([night(lines(200))], true)
+  const long = inParts([night([...lines(1000), ...lines(200)])], true)
+  for (const part of short.slice(1)) {
+    const same = long.find(({ id }) => id === part.id)
+    expect(same && entriesOf([same])).toEqual(entriesOf([part]))
+  }
+})
+
+test('calls are lines of their own where the user wants to see each of them', () => {
+  const steps = Array.from({ length: 1000 }, (_, at) => ({ id: `s${at}`, label: '', action: 'run' as const }))
+  const turn = night([{ type: 'phase', id: 'run', kind: 'run', title: '', steps }])
+  expect(inParts([turn], true)).toEqual([turn])
+  expect(entriesOf(inParts([turn], false))).toHaveLength(1000)
+  expect(inParts([turn], false).length).toBeGreaterThan(20)
+})
+
+test('a turn of an ordinary day stays as it is', () => {
+  const turns = [night(lines(40))]
+  expect(inParts(turns, true)).toBe(turns)
+})

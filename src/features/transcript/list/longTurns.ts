@@ -1,0 +1,61 @@
+// A night's work may be one turn of a thousand lines. Such a turn is drawn as several, around the reader like all others.
+import type { Turn, TurnItem } from '@/tarn/conversation/types'
+import { oncePer } from '@/tarn/once'
+import { linesOfWork } from '../steps/collapsedToolCalls'
+
+/** So many lines of work or other items share a part: about a screen. */
+const PART = 20
+/** The turns of ordinary days stay whole. */
+const WHOLE = 3 * PART
+
+interface TurnPart extends Turn {
+  whole: Turn
+}
+
+/** What can be done with a turn is about all of it. */
+export const wholeTurn = (turn: Turn | TurnPart): Turn => ('whole' in turn ? turn.whole : turn)
+
+/** The last part keeps the turn's id, and what stands under the turn. */
+export function inParts(turns: readonly Turn[], collapsed: boolean): readonly Turn[] {
+  const parts = turns.flatMap(collapsed ? partsInRuns : partsInCalls)
+  return parts.length === turns.length ? turns : parts
+}
+
+const partsInRuns = oncePer((turn: Turn) => partsOf(turn, true))
+const partsInCalls = oncePer((turn: Turn) => partsOf(turn, false))
+
+function partsOf(turn: Turn, collapsed: boolean): readonly Turn[] {
+  const lines = turn.items.flatMap(item => linesOf(item, collapsed))
+  if (lines.length <= WHOLE) return [turn]
+  const { id, stampAt, ...told } = turn
+  const parts: TurnPart[] = []
+  // Counted from the end: older lines that are loaded later leave the parts below as they are.
+  for (let end = lines.length; end > 0; ) {
+    const start = end < 2 * PART ? 0 : end - PART
+    const items = joined(lines.slice(start, end))
+    const part = parts.length === 0 ? { ...told, id } : { id: `${id}:${parts.length}`, copyText: '' }
+    parts.unshift({ ...part, items, whole: turn, ...(start === 0 && stampAt !== undefined && { stampAt }) })
+    end = start
+  }
+  return parts
+}
+
+/** Finished work as one item for each of its lines. */
+function linesOf(item: TurnItem, collapsed: boolean): readonly TurnItem[] {
+  if (item.type !== 'header' || item.live) return [item]
+  return linesOfWork(item, collapsed).map(entry => ({
+    ...item,
+    id: `${item.id}:${entry.id}`,
+    entries: [entry],
+  }))
+}
+
+function joined(lines: readonly TurnItem[]): TurnItem[] {
+  const items: TurnItem[] = []
+  for (const line of lines) {
+    const last = items.at(-1)
+    if (last?.type === 'header' && line.type === 'header') last.entries.push(...line.entries)
+    else items.push(line)
+  }
+  return items
+}
