@@ -103,6 +103,25 @@ test('a message that is sent takes its place under the header and stays there wh
   expect(Math.abs((await top(said)) - place)).toBeLessThan(2)
 })
 
+test.describe('a reply of some seconds', () => {
+  test.use({ speed: 5 })
+
+  test('ends without moving its words', async ({ phone }) => {
+    const { page } = phone
+    await phone.pair()
+    await phone.openChat(HISTORY)
+    await phone.say('Tell me slowly')
+    const story = page.getByText('Night 1', { exact: true })
+    await expect.poll(() => top(story)).toBeLessThan(300)
+    await page.waitForTimeout(500)
+    const before = await top(story)
+    await expect(page.getByTestId('fold-line')).toBeVisible()
+    await expect(page.getByRole('button', { name: 'Copy response' })).toBeVisible()
+    await expect(page.getByTestId('fold-line')).toBeHidden()
+    expect(Math.abs((await top(story)) - before)).toBeLessThan(2)
+  })
+})
+
 test('of a turn with a thousand replies those around the reader are drawn, and each is found', async ({
   phone,
   desktop,

@@ -40,7 +40,7 @@ import { ReplyBlock } from './rows/ReplyBlock'
 import { StreamingSegment } from './rows/StreamingSegment'
 import { TurnFooter, type TurnFooterProps } from './rows/TurnFooter'
 import { UserMessage } from './rows/UserMessage'
-import { FoldLine } from './steps/FoldLine'
+import { FOLD_LINE_HEIGHT, FoldLine } from './steps/FoldLine'
 import { TarnbotHeader, type TranscriptAgent } from './steps/TarnbotHeader'
 
 export interface TranscriptTurnProps {
@@ -63,7 +63,9 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
   const { id, items, stampAt } = turn
   const extras = useTurnCoordinatorExtras(id)
   const offersRetry = retryOffered || items.some(item => item.type === 'outcome' && item.retry)
+  const firstText = items.find(item => item.type === 'text')
   const lastText = items.findLast(item => item.type === 'text')
+  const lineLeft = useLineLeft(items)
   const footer = turn.footer && <FooterOfNewest turn={wholeTurn(turn)} retry={!agent && !offersRetry} />
   const surroundings = { ...props, live: items.some(isLive) }
   return (
@@ -72,8 +74,9 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
       {items.map((item, i) => {
         if (isTakenByMessage(item, items[i + 1])) return null
         const before = items[i - 1]
+        const above = spaceAbove(item, before) + (item === firstText ? lineLeft : 0)
         return (
-          <ItemPlace key={item.id} id={item.id} above={spaceAbove(item, before)}>
+          <ItemPlace key={item.id} id={item.id} above={above}>
             <RowBoundary style={line}>
               <NamedBy value={id}>
                 <ItemRow
@@ -102,6 +105,17 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
     </View>
   )
 })
+
+/**
+ * A turn without steps has no line of work once it is over. The line's place stays, or the words below it would jump
+ * under the eyes of who reads them.
+ */
+function useLineLeft(items: readonly TurnItem[]): number {
+  const [isLeft, setLeft] = useState(false)
+  const header = items.find(item => item.type === 'header')
+  if (header?.live && !isLeft) setLeft(true)
+  return isLeft && !header ? FOLD_LINE_HEIGHT : 0
+}
 
 function ItemPlace({ id, above, children }: React.PropsWithChildren<{ id: string; above: number }>) {
   const drawn = use(DrawnItems)

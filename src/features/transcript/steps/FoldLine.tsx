@@ -30,6 +30,8 @@ import { WorkLines } from './WorkLines'
 // "Running" elsewhere is the state of one step, which Chinese says differently.
 const heading = messagesFrom({ running: { en: 'Running', zh: '正在运行' } })
 
+export const FOLD_LINE_HEIGHT = 32
+
 export function FoldLine({ item }: { item: HeaderItem | WorkItem }) {
   const [open, setOpen] = useState(false)
   const openSheet = () => {
@@ -163,7 +165,7 @@ const layout = StyleSheet.create({
     alignItems: 'center',
     alignSelf: 'flex-start',
     maxWidth: '100%',
-    minHeight: 32,
+    minHeight: FOLD_LINE_HEIGHT,
     gap: space.sm,
     paddingHorizontal: space.sm,
     borderRadius: radii.row,

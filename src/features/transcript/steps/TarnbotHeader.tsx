@@ -8,6 +8,7 @@ import { extractActiveThinkingTitle, formatLiveStatusLine } from '@/tarn/words/l
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, typography, weights } from '@/ui/theme/theme'
+import { FOLD_LINE_HEIGHT } from './FoldLine'
 
 export type TranscriptAgent = Pick<Tarnbot, 'name' | 'mascot' | 'color'>
 
@@ -60,7 +61,7 @@ const layout = StyleSheet.create({
   header: {
     flexDirection: 'row',
     alignItems: 'center',
-    minHeight: 30,
+    minHeight: FOLD_LINE_HEIGHT,
     gap: space.sm,
     paddingHorizontal: sizes.screenPadding,
   },
