@@ -1,6 +1,7 @@
 // Finds the files that an agent mentions in its replies: links, code spans, bare paths and relative names.
 import type { FileEntry, FileScope, PathRef, Turn } from '@/tarn/conversation/types'
 import { memoOf } from '@/tarn/memo'
+import { oncePer } from '@/tarn/once'
 import { type Bracketed, BracketReader } from './bracketed'
 import { extensionOf, fileKind, fileNameOf, fileViewer } from './kinds'
 import {
@@ -118,10 +119,18 @@ function absolutePathOf(candidate: string): string | null {
   return isPlausible ? path : null
 }
 
+/** All replies of a turn are read with the same paths, which mostly hold their own. */
+const knownAmong = oncePer((paths: readonly string[]) => new KnownPaths(paths))
+const NO_PATHS: readonly string[] = []
+
 /** The files that a reply refers to, as rows to show under it. */
 export function referencedFiles(reply: string, scope: MentionScope): FileEntry[] {
   const body = withoutFences(reply)
-  const known = new KnownPaths([...(scope.knownAbsolutePaths ?? []), ...absolutePathsIn(body)])
+  const { knownAbsolutePaths: paths = NO_PATHS } = scope
+  const own = absolutePathsIn(body)
+  const known = own.every(path => paths.includes(path))
+    ? knownAmong(paths)
+    : new KnownPaths([...paths, ...own])
   const entries = new Map<string, FileEntry>()
 
   const add = (mention: string, label = '', linkThreadId?: string) => {

@@ -4,9 +4,9 @@ import { oncePer } from '@/tarn/once'
 import { linesOfWork } from '../steps/collapsedToolCalls'
 
 /** So many lines of work or other items share a part: about a screen. */
-const PART = 20
+const PART = 12
 /** The turns of ordinary days stay whole. */
-const WHOLE = 3 * PART
+const WHOLE = 5 * PART
 
 interface TurnPart extends Turn {
   whole: Turn
