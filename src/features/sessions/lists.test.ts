@@ -16,6 +16,14 @@ async function reports(...threads: ReturnType<typeof chat>[]): Promise<void> {
   phone.computer.shows(projects, threads)
   await phone.clock.advance(150)
 }
+/** Meanwhile everything was set back at the computer. */
+async function awayAndBack(meanwhile: () => void): Promise<void> {
+  phone.computer.link.become('connecting')
+  await phone.clock.advance(5000)
+  meanwhile()
+  phone.computer.link.become('open')
+  await reports(chat('one'), chat('two'))
+}
 const refuses = () =>
   phone.computer.link.answer('orchestration.dispatchCommand', () => Promise.reject(new Error('No')))
 
@@ -79,11 +87,7 @@ test('what is changed back at the computer is changed back here', async () => {
 test('what was changed back at the computer while the link was away is changed back here', async () => {
   await now().pinSession('one', true)
   await now().renameSession(row('one')!, 'Lamp')
-  phone.computer.link.become('connecting')
-  await phone.clock.advance(5000)
-  expect(row('one')).toMatchObject({ title: 'Lamp', pinned: true })
-  phone.computer.link.become('open')
-  await reports(chat('one'), chat('two'))
+  await awayAndBack(() => expect(row('one')).toMatchObject({ title: 'Lamp', pinned: true }))
   expect([row('one')?.title, row('one')?.pinned]).toEqual(['one', undefined])
 })
 
@@ -203,4 +207,8 @@ test('each change of a Tarnbot shows at once, and one that is refused takes only
   await expect(refused).rejects.toThrow('No')
   await later
   expect(shown()).toMatchObject({ name: 'Cleo', color: 'red', projectIds: ['shop', 'home'] })
+
+  await now().editTarnbot(shown(), { name: 'Dora' })
+  await awayAndBack(() => expect(shown().name).toBe('Dora'))
+  expect(shown().name).toBe('Cleo')
 })

@@ -88,7 +88,8 @@ export class SessionLists {
 
   /** After a change of the computer's lists, of what is hidden, of the outbox or of an edit. */
   rebuild(): void {
-    const { catalog, selection } = this.core.connection.value()
+    const { catalog, catalogIsCurrent, selection } = this.core.connection.value()
+    this.tarnbotEdits.forgetOld(catalogIsCurrent)
     const shown = selectedWorkspace(catalog, selection)
     const before = this.lists
     const allTarnbots = sameItems(before.allTarnbots, catalog.tarnbots.map(this.tarnbotEdits.edited))

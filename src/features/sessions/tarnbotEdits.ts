@@ -15,6 +15,8 @@ interface Edits {
 export class TarnbotEdits {
   private readonly edits = new Map<string, Edits>()
   private readonly updates = new Map<string, Promise<unknown>>()
+  /** Tarnbots whose edits the computer had taken before the link was lost. */
+  private readonly old = new Set<string>()
   private readonly core: WorkspaceCore
   private readonly changed: () => void
 
@@ -32,6 +34,15 @@ export class TarnbotEdits {
     const value = Object.fromEntries(standing)
     this.edits.set(tarnbot.id, { ...edits, value })
     return standing.length > 0 ? { ...tarnbot, ...value } : tarnbot
+  }
+
+  /** What the computer tells anew holds them, unless they were changed there since. */
+  forgetOld(catalogIsCurrent: boolean): void {
+    for (const id of this.edits.keys()) {
+      if (this.updates.has(id)) this.old.delete(id)
+      else if (!catalogIsCurrent) this.old.add(id)
+      else if (this.old.delete(id)) this.edits.delete(id)
+    }
   }
 
   async edit(tarnbot: Tarnbot, changes: TarnbotChanges): Promise<void> {
