@@ -56,24 +56,49 @@ test('a message names whom its chips mention, below what it quotes', async () =>
   expect([composition.text, composition.now().chips, readInbox('chat').quote]).toEqual(['', [], null])
 })
 
-test('names stay where they were written, also that of an app which another one replaced', async () => {
-  const linear = {
-    ...mail,
-    id: 'linear',
-    label: 'Linear',
-    appMention: { name: 'Linear', path: 'app://linear' },
-  }
-  for (const [typed, mention] of [
-    ['compare @ma', mail],
-    ['with @lin', linear],
-    ['and read @le', care],
-  ] as const) {
-    composition.type(composition.text + typed)
-    composition.selectMention(mention)
-  }
-  await send(composition)
-  expect(handed).toEqual([['compare @Mail with @Linear and read @“Lens care”', [], linear.appMention]])
-})
+const linear = {
+  ...mail,
+  id: 'linear',
+  label: 'Linear',
+  appMention: { name: 'Linear', path: 'app://linear' },
+}
+
+test.each([
+  [
+    [
+      ['compare @ma', mail],
+      ['with @lin', linear],
+      ['and read @le', care],
+    ],
+    'compare @Mail with @Linear and read @“Lens care” please',
+  ],
+  [
+    [
+      ['@ma', mail],
+      ['compare with @lin', linear],
+    ],
+    '@Mail compare with @Linear please',
+  ],
+  // Another one was meant.
+  [
+    [
+      ['@ma', mail],
+      ['@lin', linear],
+    ],
+    '@Linear please',
+  ],
+] as const)(
+  'names stay where they were written, also that of an app which another one replaced: %#',
+  async (parts, sent) => {
+    for (const [typed, mention] of parts) {
+      composition.type(composition.text + typed)
+      composition.selectMention(mention)
+    }
+    composition.type(`${composition.text}please`)
+    await send(composition)
+    expect(handed).toEqual([[sent, [], linear.appMention]])
+  },
+)
 
 test.each([
   ['The lamp\n\nturns', 'Why?\n\n> really?'],

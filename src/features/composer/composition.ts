@@ -233,15 +233,21 @@ export class Composition {
 
   readonly selectMention = (mention: MentionCandidate): void => {
     const taken = this.host.onMention?.(mention) ?? null
-    this.write(withMention(this.text, taken ?? mentioned(mention.label)))
+    const words = taken ?? mentioned(mention.label)
+    const text = withMention(this.text, words)
     if (taken !== null) {
+      this.write(text)
       this.change({ mentionsForced: false, closedMention: null, keyboard: { wanted: true } })
       return
     }
     const { id, category, label, icon, appMention } = mention
     if (category === 'app' && appMention) this.keepApp({ label, mention: appMention })
-    // One app at most goes with a message.
-    const others = this.now().chips.filter(chip => chip.id !== id && !(appMention && chip.appMention))
+    // One app at most goes with a message. A sentence that began with another one's name still does.
+    const isReplaced = (chip: MentionChip) => chip.id !== id && Boolean(appMention && chip.appMention)
+    const first = this.now().chips.find(isReplaced)
+    const lost = first && mentioned(first.label)
+    this.write(lost && text.endsWith(`${words} `) && !text.includes(lost) ? `${lost} ${text}` : text)
+    const others = this.now().chips.filter(chip => chip.id !== id && !isReplaced(chip))
     const chip = { id, category, label, ...(icon && { icon }), ...(appMention && { appMention }) }
     this.change({
       chips: [...others, chip],
