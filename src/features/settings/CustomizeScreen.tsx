@@ -12,6 +12,7 @@ import { placeLabel } from '@/features/shell/places/places'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { HeaderBlur } from '@/ui/navigation/headerPieces'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
@@ -31,7 +32,8 @@ export function CustomizeScreen() {
 function CustomizeContent() {
   const t = useT()
   const router = useRouter()
-  const accent = textColor(useColors(), 'accent')
+  const colors = useColors()
+  const accent = textColor(colors, 'accent')
   const connected = useConnected()
   const { items, loaded, unread } = useApps()
   const { tabs } = useTabs()
@@ -103,6 +105,7 @@ function CustomizeContent() {
           />
         </SettingsCard>
       </SettingsPage>
+      <HeaderBlur color={colors.sheet} />
       <NavBarSheet open={editing} onClose={() => setEditing(false)} />
     </>
   )
