@@ -60,7 +60,7 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'Activity suggestions': '电脑活动建议',
   Automation: '定时任务',
   'Switch device': '切换设备',
-  'Select project': '选择项目',
+  'Select project': '选择文件夹',
   'Start a chat': '开始对话',
   'Start a chat on {name}…': '在 {name} 上开始对话…',
   '{name} is connected': '{name} 已连接',
