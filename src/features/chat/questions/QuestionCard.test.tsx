@@ -7,6 +7,7 @@ import { type ShownQuestion, type Workspace, WorkspaceContext } from '@/features
 import type { QuestionPrompt } from '@/tarn/conversation/types'
 import { STILL_MS } from '@/ui/consent/useStoodStill'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { showsMore } from './cardRoom'
 import { useAnswersToNobody } from './keptAnswers'
 import { QuestionCard } from './QuestionCard'
 import { NEWS_MS } from './useAnswer'
@@ -173,4 +174,16 @@ test('a touch keeps a question open that would run out', async () => {
     await act(async () => window.dispatchEvent(new MouseEvent('mouseup')))
   }
   expect(keepQuestionOpen).toHaveBeenCalledTimes(1)
+})
+
+test('of answers that do not all fit, one is cut through its label, however tall the others are', () => {
+  const plain = { id: 'a', label: 'Red' }
+  const described = { ...plain, description: 'Seen from afar' }
+  const row = showsMore(40, [plain, plain]) * 2
+  expect(showsMore(166, [plain, plain, plain])).toBe(166)
+  expect(showsMore(166, [plain, plain, plain, plain])).toBe(3.5 * row)
+  const cut = showsMore(166, [described, described, described, plain])
+  // Two whole rows with their descriptions, and half a label.
+  expect(cut).toBeGreaterThan(2.5 * row)
+  expect(cut).toBeLessThan(166 - row / 4)
 })

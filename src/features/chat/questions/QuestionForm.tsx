@@ -10,7 +10,7 @@ import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
-import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
 import {
   type Answers,
   answersInOwnWords,
@@ -23,7 +23,7 @@ import {
   skip,
   type,
 } from './answers'
-import type { CardRoom } from './cardRoom'
+import { type CardRoom, showsMore } from './cardRoom'
 import { useKeptAnswers } from './keptAnswers'
 import { OPTION_LABEL_INSET, OptionRow } from './OptionRow'
 import { PromptCard, PromptHeading } from './PromptCard'
@@ -32,11 +32,6 @@ import { useAnswer } from './useAnswer'
 
 const BODY_HEIGHT = 300
 const BODY_SHARE = 0.35
-const ROW = sizes.touch + space.xxs
-
-/** Where not all rows fit, the last one in sight is cut in half: there is more below. */
-const showsMore = (height: number, rows: number): number =>
-  rows * ROW > height ? (Math.floor(height / ROW - 0.5) + 0.5) * ROW : height
 
 interface QuestionFormProps {
   conversationId: string
@@ -111,10 +106,7 @@ export function QuestionForm(props: QuestionFormProps) {
     <ScrollView
       key={place}
       ref={body}
-      style={[
-        styles.body,
-        isFlat && { maxHeight: showsMore(flatHeight, offeredOptions(question, '').length) },
-      ]}
+      style={[styles.body, isFlat && { maxHeight: showsMore(flatHeight, offeredOptions(question, '')) }]}
       contentContainerStyle={styles.content}
       keyboardShouldPersistTaps="handled"
       onContentSizeChange={showOwnWords}

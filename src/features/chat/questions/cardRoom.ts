@@ -3,7 +3,8 @@ import { useWindowDimensions } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import { useKeyboardHeight } from '@/platform/keyboard'
-import { space } from '@/ui/theme/theme'
+import type { PromptOption } from '@/tarn/conversation/types'
+import { sizes, space, typography } from '@/ui/theme/theme'
 import type { TargetRoom } from './approval'
 
 export interface CardRoom {
@@ -42,4 +43,18 @@ export function useCardRoom(): CardRoom {
     showsReason: height >= LOW_HEIGHT,
     target: { rows, columns: Math.max(20, columns) },
   }
+}
+
+const ROW = sizes.touch + space.xxs
+const DESCRIBED_ROW = ROW + typography.secondary.lineHeight
+
+/** Where not all answers fit, the label of the last one in sight is cut in half: there is more below. */
+export function showsMore(height: number, options: readonly PromptOption[]): number {
+  let end = 0
+  let cut = height
+  for (const { description } of options) {
+    if (end + ROW / 2 <= height) cut = end + ROW / 2
+    end += description ? DESCRIBED_ROW : ROW
+  }
+  return end > height ? cut : height
 }
