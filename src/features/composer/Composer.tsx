@@ -5,6 +5,7 @@ import { Pressable, View } from 'react-native'
 import { useConnected } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { ModelChipButton } from '@/features/models/chip/ModelChip'
+import { useIsLow } from '@/features/shell/frame/sessionLayout'
 import { t } from '@/i18n'
 import type { InputHandle } from '@/platform/growingInput'
 import Animated from '@/platform/motion'
@@ -98,11 +99,12 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const [plusOpenIn, setPlusOpenIn] = useState<Composition | null>(null)
   const plusOpen = plusOpenIn === composition
 
+  const isLow = useIsLow()
   const isHeld =
     hasText ||
     hasFiles ||
     above !== null ||
-    chips.length + contextChips.length > 0 ||
+    (!isLow && chips.length + contextChips.length > 0) ||
     plusOpen ||
     mentionsForced
   const input = useRef<InputHandle>(null)

@@ -3,18 +3,19 @@
 import type { ReactNode } from 'react'
 import { ScrollView, View } from 'react-native'
 import { sizes } from '@/ui/theme/theme'
-import { useSessionLayout } from './sessionLayout'
+import { useIsLow, useSessionLayout } from './sessionLayout'
 import { UnlessTyping } from './UnlessTyping'
 
 export function GreetingPage({ children }: { children: ReactNode }) {
-  const { top, bottom, composerGrowth, settled } = useSessionLayout()
+  const { top, pageTop, bottom, composerGrowth, settled } = useSessionLayout()
+  const isLow = useIsLow()
   return (
     <ScrollView
       style={{ opacity: settled ? 1 : 0 }}
       contentContainerStyle={{
         flexGrow: 1,
         alignItems: 'center',
-        paddingTop: top,
+        paddingTop: isLow ? pageTop : top,
         paddingBottom: bottom,
         paddingHorizontal: sizes.screenPadding,
       }}

@@ -1,5 +1,6 @@
 // The room that the frame leaves to the screen inside it.
 import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
+import { useWindowDimensions } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useKeyboardMotion } from '@/platform/keyboard'
 import { type SharedValue, useAnimatedStyle } from '@/platform/motion'
@@ -70,6 +71,11 @@ export function useSessionLayout(): SessionLayout {
     [insets, composerGrowth],
   )
 }
+
+const LOW = 480
+
+/** On a turned phone a conversation needs every line that its surroundings can spare. */
+export const useIsLow = (): boolean => useWindowDimensions().height < LOW
 
 /** For screens presented with the navigator's own header; `top` is its height. */
 export function SheetLayout({ top, children }: { top: number; children: ReactNode }) {
