@@ -68,7 +68,14 @@ export function RoundButton({
 const DISC = sizes.touch - 8
 
 const useStyles = themedStyles(colors => ({
-  target: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
+  target: {
+    width: sizes.touch,
+    height: sizes.touch,
+    // Seen by the keyboard's ring.
+    borderRadius: sizes.touch / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
   disc: {
     width: DISC,
     height: DISC,
