@@ -31,6 +31,24 @@ test('the next turn runs with the model, effort and access chosen for the chat',
   })
 })
 
+test('a chat that plans first says so, whoever decided it', async ({ phone, desktop }) => {
+  await phone.pair()
+  const threadId = await phone.openChat('lamp flicker')
+  await expect(phone.field).toBeVisible()
+  const atComputer = (interactionMode: 'plan' | 'default') =>
+    desktop.ask('orchestration.dispatchCommand', {
+      type: 'thread.interaction-mode.set',
+      commandId: `plan-${interactionMode}`,
+      threadId,
+      interactionMode,
+      createdAt: new Date().toISOString(),
+    })
+  await atComputer('plan')
+  await phone.sees('Plan first')
+  await atComputer('default')
+  await phone.seesNoMore('Plan first')
+})
+
 test('a choice that the computer refuses is taken back', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.pair()

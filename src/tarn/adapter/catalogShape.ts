@@ -29,6 +29,7 @@ const session = record<SessionSummary>({
   branch: or(text, ''),
   worktreePath: optional(text),
   runtimeMode: optional(oneOf('supervised', 'auto', 'full-access')),
+  plansFirst: optional(flag),
   updatedAt: or(number, 0),
   busy: or(flag, false),
   pinned: optional(flag),

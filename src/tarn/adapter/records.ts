@@ -55,6 +55,7 @@ export interface SessionSummary {
   branch: string
   worktreePath?: string
   runtimeMode?: RuntimeMode
+  plansFirst?: boolean
   /** Milliseconds. */
   updatedAt: number
   busy: boolean

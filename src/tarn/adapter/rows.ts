@@ -58,6 +58,7 @@ export function sessionRow(computer: Computer, thread: Thread): SessionSummary {
     branch: thread.branch ?? projectBranch(computer, projectId),
     ...(worktreePath && { worktreePath }),
     runtimeMode: runtimeModeOf(thread.runtimeMode),
+    ...(thread.interactionMode === 'plan' && { plansFirst: true }),
     updatedAt: timeOf(thread.updatedAt),
     busy: isBusy(thread, computer.phone.clock.now()),
     ...(computer.live.pinnedThreadIds.has(id) && { pinned: true }),

@@ -35,7 +35,11 @@ export function useChatSettings(place: ChatPlace) {
   const access = useAccess(choice, sessionId, catalog)
   const draftKey = useDraftKey(sessionId)
   const { plan: planned, image = null } = useMeaning(draftKey)
-  const ofChat = usePlanFirst(scope, sessionId, catalog)
+  // The catalog was read when the chat was opened, and maybe before the computer had begun it.
+  const plansFirst = choice.session
+    ? choice.session.plansFirst === true
+    : catalog?.current.interactionMode === 'plan'
+  const ofChat = usePlanFirst(scope, sessionId, plansFirst)
   const plan = sessionId
     ? ofChat
     : { on: planned ?? ofChat.on, change: (on: boolean) => changeMeaning(draftKey, { plan: on }) }
@@ -68,10 +72,9 @@ function useAccess(choice: SessionChoiceValue, sessionId: string | undefined, ca
 }
 
 /** Of a chat that is there. Shows at once what was picked, until the computer says the same or refuses. */
-function usePlanFirst(scope: string, sessionId: string | undefined, catalog: ModelCatalog | null) {
+function usePlanFirst(scope: string, sessionId: string | undefined, ofComputer: boolean) {
   const configureSession = useInWorkspace(workspace => workspace.configureSession)
   const [picked, setPicked] = useScopedState<boolean | null>(scope, null)
-  const ofComputer = catalog?.current.interactionMode === 'plan'
   useEffect(() => {
     if (sessionId && picked === ofComputer) setPicked(null)
   }, [picked, ofComputer, sessionId, setPicked])
