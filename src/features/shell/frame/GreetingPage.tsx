@@ -2,33 +2,42 @@
 // types.
 import type { ReactNode } from 'react'
 import { ScrollView, View } from 'react-native'
-import { sizes } from '@/ui/theme/theme'
-import { useIsLow, useSessionLayout } from './sessionLayout'
+import { GradualFade } from '@/ui/navigation/GradualFade'
+import { sizes, useColors } from '@/ui/theme/theme'
+import { COMPOSER_FADE, useIsLow, useSessionLayout } from './sessionLayout'
 import { UnlessTyping } from './UnlessTyping'
 
 export function GreetingPage({ children }: { children: ReactNode }) {
   const { top, pageTop, bottom, composerGrowth, settled } = useSessionLayout()
   const isLow = useIsLow()
+  const { paper } = useColors()
+  const covered = bottom + composerGrowth
   return (
-    <ScrollView
-      style={{ opacity: settled ? 1 : 0 }}
-      contentContainerStyle={{
-        flexGrow: 1,
-        alignItems: 'center',
-        paddingTop: isLow ? pageTop : top,
-        paddingBottom: bottom,
-        paddingHorizontal: sizes.screenPadding,
-      }}
-      alwaysBounceVertical
-      keyboardDismissMode="interactive"
-      keyboardShouldPersistTaps="handled"
-      showsVerticalScrollIndicator={false}
-    >
-      <View style={HALF} />
-      <UnlessTyping>{children}</UnlessTyping>
-      {/* Only a composer that reaches up to it moves it. */}
-      <View style={[HALF, { minHeight: composerGrowth }]} />
-    </ScrollView>
+    <>
+      <ScrollView
+        style={{ opacity: settled ? 1 : 0 }}
+        contentContainerStyle={{
+          flexGrow: 1,
+          alignItems: 'center',
+          paddingTop: isLow ? pageTop : top,
+          paddingBottom: bottom,
+          paddingHorizontal: sizes.screenPadding,
+        }}
+        alwaysBounceVertical
+        keyboardDismissMode="interactive"
+        keyboardShouldPersistTaps="handled"
+        showsVerticalScrollIndicator={false}
+      >
+        <View style={HALF} />
+        <UnlessTyping>{children}</UnlessTyping>
+        {/* Only a composer that reaches up to it moves it. */}
+        <View style={[HALF, { minHeight: composerGrowth }]} />
+      </ScrollView>
+      {/* Nothing shows through between the chips above a tall composer. */}
+      {composerGrowth > 0 && (
+        <GradualFade edge="bottom" height={covered} solid={covered - COMPOSER_FADE} color={paper} />
+      )}
+    </>
   )
 }
 
