@@ -43,9 +43,13 @@ function toolCallIn(detail: string): DescribedCall | null {
   const [, name, json] = /^([\w.-]+): (\{[\s\S]*[}…])$/.exec(detail.trim()) ?? []
   if (!name || !json) return null
   const isCut = json.endsWith('…')
-  const input = parseJsonRecord(isCut ? closed(json) : json)
-  return input && { name, input, isCut }
+  const whole = isCut ? closed(json) : json
+  const input = parseJsonRecord(whole)
+  // Of two arguments of one name the first would be lost: a command that only looks like a call may run it.
+  return input && quotesIn(whole) === quotesIn(JSON.stringify(input)) ? { name, input, isCut } : null
 }
+
+const quotesIn = (json: string) => json.replace(/\\./g, '').split('"').length
 
 /** The beginning of a record, up to somewhere within its last text. */
 const closed = (json: string) =>

@@ -61,13 +61,15 @@ export function approvalOf(prompt: QuestionPrompt, folder = '', room = NARROW_CA
   }
 }
 
+const ON_WINDOWS = /^(?:[a-z]:|\\\\)/i
+
 /** Where a command runs has a row of its own above it, unless that is where the chat works. */
 function targetOf(asked: readonly AskedFor[], folder: string, room: TargetRoom) {
   const place = asked.find(({ is, text }) => is === 'folder' && pathFrom(folder, text) !== '')
   const lines = asked.flatMap(({ is, text }) => {
     if (is === 'folder') return []
     return is === 'command'
-      ? unwrapShell(text).command.split('\n')
+      ? unwrapShell(text, ON_WINDOWS.test(folder)).command.split('\n')
       : inOneLine((is === 'path' && pathFrom(folder, text)) || text)
   })
   const written = lines.map(line => visibleText(withoutEnds(line), { asCommand: true })).filter(Boolean)

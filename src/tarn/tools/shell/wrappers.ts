@@ -44,12 +44,13 @@ const MOST_PREAMBLES = 6
  * The command that a shell was started for, or the line itself. People allow what they read here: it is the very text
  * that the shell gets. Where the line's own quoting leaves any doubt, the line stays as it came.
  */
-export function unwrapShell(line: string): UnwrappedCommand {
+export function unwrapShell(line: string, onWindows = false): UnwrappedCommand {
   const whole = withoutEnds(line)
   for (const [dialect, wrapped] of SHELLS) {
     const given = wrapped.exec(whole)?.[2]
     if (given === undefined) continue
-    const command = withoutEnds((dialect === 'posix' ? wordOf(given) : wordOnWindows(given)) ?? '')
+    const read = dialect === 'posix' && !onWindows ? wordOf : wordOnWindows
+    const command = withoutEnds(read(given) ?? '')
     if (command) return { command, dialect: dialectOf(command, dialect) }
   }
   return { command: whole, dialect: dialectOf(whole, 'posix') }
@@ -77,11 +78,15 @@ function wordOf(written: string): string | null {
   )
 }
 
-/** There a backslash belongs to a path unless a quote follows: of "\\server\lamp", none may go. */
+/**
+ * There the line may have gone through a shell that ends quotes elsewhere, to which a backslash belongs to a path: only
+ * of one pair of quotes, with none of its kind within, do all say the same.
+ */
 function wordOnWindows(written: string): string | null {
   // All that follows is the command.
   if (/^[\w ./\\:=,*-]+$/.test(written)) return written
-  return /\\[\\$`]/.test(written.replace(/'[^']*'/g, '')) ? null : wordOf(written)
+  const [, plain, escaped] = /^(?:'([^'‘-‛]*)'|"((?:[^"“-„\\$`]|\\(?!["\\$`]))*)")$/.exec(written) ?? []
+  return plain ?? escaped ?? null
 }
 
 /** As a shell has to be given this word. */
