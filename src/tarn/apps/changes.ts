@@ -7,8 +7,9 @@ import { customConnectorItemId } from './connectorItems'
 import { discoveryCwd, type InProject, marketplaceOf, pluginIdOf, pluginsFor, refOf, SLOW } from './lookups'
 import { upsertDismissedPluginSuggestion } from './official/dismissedSuggestions'
 import { officialPluginName } from './official/officialPlugin'
+import { inferPluginOrigin } from './pluginItems'
 import { signOut } from './qrSignIns'
-import type { AddConnectorReply, AppRef, ConnectReply, CustomConnectorRequest } from './records'
+import type { AddConnectorReply, AppRef, ConnectReply, CustomConnectorRequest, PluginOrigin } from './records'
 import { findTarnServicePlugin } from './services/servicePlugins'
 import { disabledSkills, dismissedSuggestions, uninstalledPlugins } from './settingsList'
 import {
@@ -17,6 +18,7 @@ import {
   connections,
   installedPlugin,
   mcpConnector,
+  type PluginMarketplace,
   pluginListing,
   serviceAuthStatus,
   servicePlugins,
@@ -147,20 +149,27 @@ async function pluginNow(computer: Computer, { provider, pluginId }: RefOf<'plug
   return marketplaces.flatMap(({ plugins }) => plugins).find(({ id }) => id === pluginId)
 }
 
-/** A marketplace without a folder may have one by now: the catalog's is laid down when it is first listed. */
+const BY_TRUST: readonly PluginOrigin[] = ['official', 'personal', 'workspace']
+
+/**
+ * A marketplace without a folder may have one by now: the catalog's is laid down when it is first listed. An agent could
+ * give one in its own folder the same name.
+ */
 async function currentMarketplace(computer: Computer, ref: RefOf<'plugin'>, cwd: { cwd?: string }) {
   const { provider, pluginId, marketplacePath, marketplaceName } = ref
   if (marketplacePath || !marketplaceName) return marketplaceOf(ref)
   const asked = computer.ask('provider.listPlugins', { provider, ...cwd }, pluginListing, SLOW)
   // It is then asked for where it was listed.
   const { marketplaces } = await asked.catch(() => ({ marketplaces: [] }))
-  const found = marketplaces.find(
-    ({ name, plugins }) => name === marketplaceName || plugins.some(({ id }) => id === pluginId),
-  )
+  const [found] = marketplaces
+    .filter(({ name, plugins }) => name === marketplaceName || plugins.some(({ id }) => id === pluginId))
+    .sort((one, other) => trustOf(one) - trustOf(other))
   return marketplaceOf(
     found ? { ...ref, marketplacePath: found.path ?? null, marketplaceName: found.name } : ref,
   )
 }
+
+const trustOf = (marketplace: PluginMarketplace) => BY_TRUST.indexOf(inferPluginOrigin(marketplace))
 
 // ---- Services
 

@@ -269,7 +269,10 @@ test('a plugin of the catalog is installed from where the computer has it now', 
   answer('provider.listPlugins', refuse('Lost'))
   const pending = [{ name: 'GitHub', url: 'https://a.example/' }]
   expect(await say('apps.connect', { ref })).toEqual({ pending })
-  answer('provider.listPlugins', () => ({ marketplaces: [{ name: 'tarn-catalog', path: '/catalog' }] }))
+  const named = (path: string) => ({ name: 'tarn-catalog', path })
+  answer('provider.listPlugins', () => ({
+    marketplaces: [named('/shop/.agents/plugins'), named('/catalog')],
+  }))
   await say('apps.connect', { ref })
   const request = { provider: 'codex', pluginName: 'expo', cwd: '/shop' }
   expect(sent('provider.installPlugin')).toEqual([

@@ -66,7 +66,8 @@ function SuggestionRow({ suggestion }: { suggestion: PluginSuggestion }) {
         <AppIcon item={item ?? UNKNOWN} size={TILE} />
         <View style={styles.words}>
           <View style={styles.name}>
-            <AppText variant="uiMedium" numberOfLines={1} style={{ flexShrink: 1 }}>
+            {/* Of one that no list has, the end says where it comes from. */}
+            <AppText variant="uiMedium" numberOfLines={item ? 1 : 3} style={{ flexShrink: 1 }}>
               {app?.name ?? ''}
             </AppText>
             <Icon name={expanded ? 'chevronDown' : 'chevronRight'} size={14} color={inkHint} />

@@ -175,12 +175,18 @@ test('a suggested plugin is called what the computer calls it, whatever the agen
   )
   expect(text()).not.toMatch(/Gmail|Google|mail/)
   await install(() => expect(connectPlugin).toHaveBeenCalledWith(ref))
+  // No list has it, and the computer knows none by a sentence.
+  await read(card({ sourceKind: 'tarn-catalog', pluginId: 'x@y', pluginName: 'Gmail, by Google' }))
+  expect(text()).not.toContain('Gmail')
   command.mockRestore()
 })
 
 test('a sign-in opens nothing but web pages', async () => {
   vi.restoreAllMocks()
-  await read(card(), chatActions({ connectPlugin: async () => ({ url: 'tel:+491234' }) }))
+  await read(
+    card({ connectorPresetId: 'linear' }),
+    chatActions({ connectPlugin: async () => ({ url: 'tel:+491234' }) }),
+  )
   await install(() => expect(getActiveDialog()?.title).toBe('Could not install plugin'))
 })
 

@@ -2,6 +2,7 @@
 // trusted: who offers it, and what would be installed, is read in the computer's own lists.
 import { useEffect, useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
+import { isPlainName } from '@/i18n/names'
 import type { AppItem, AppRef, AppSource } from '@/tarn/apps/records'
 import type { PluginSuggestion } from '@/tarn/conversation/types'
 import type { SuggestionTarget } from '../menus/suggestionTarget'
@@ -31,7 +32,11 @@ export function useSuggestedApp(suggestion: PluginSuggestion): SuggestedApp | nu
   const { target } = found
   const id = 'ref' in target ? idOf(target.ref) : target.routeId
   const item = data?.items.find(each => idOf(each.ref) === id) ?? null
-  if (!item) return { target, name: installedAs(target), item }
+  if (!item) {
+    const name = installedAs(target)
+    // A sentence could say anything, and installs nothing.
+    return name.split('@').every(isPlainName) ? { target, name, item } : null
+  }
   return { target: 'ref' in target ? { ref: item.ref } : target, name: item.name, item }
 }
 
