@@ -5,6 +5,8 @@ const block = (id: string, text: string) => ({ type: 'p', id, children: [{ text 
 const page = JSON.stringify([
   block('a', 'Light the lamp.'),
   { type: 'ul', id: 'b', children: [block('c', 'Wipe'), block('d', 'Wait')] },
+  block('f', 'One'),
+  block('f', 'Two'),
   { type: 'img', id: 'e', children: [{ text: '' }] },
 ])
 
@@ -16,6 +18,7 @@ test.each<[string, object, string[], string[]]>([
     [],
   ],
   ['a list goes whole', { kind: 'deleteBlock', blockId: 'b' }, ['Wipe\nWait'], []],
+  ['either of two with one id', { kind: 'remove', blockId: 'f' }, ['One\nTwo'], []],
   ['both', { kind: 'replace', blockId: 'a', markdown: 'Dark.' }, ['Light the lamp.'], ['Dark.']],
   ['only new', { kind: 'insert', blockId: 'a', markdown: ' New ' }, [], ['New']],
   ['a picture', { kind: 'remove', blockId: 'e' }, ['e?'], []],

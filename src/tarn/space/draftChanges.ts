@@ -32,7 +32,9 @@ function partsOf(richContent: string | undefined): ReadonlyMap<string, string> {
   const parts = new Map<string, string>()
   const read = (nodes: readonly PageRichNode[]) => {
     for (const node of nodes) {
-      if (typeof node.id === 'string') parts.set(node.id, textOf(node).trim())
+      // Of two parts with one id, either may go.
+      if (typeof node.id === 'string')
+        parts.set(node.id, [parts.get(node.id), textOf(node).trim()].filter(Boolean).join('\n'))
       if (Array.isArray(node.children)) read(node.children)
     }
   }
