@@ -10,8 +10,12 @@ const ALIKE = [
 const PLAIN = new Map(ALIKE.flatMap(([plain = '', ...others]) => others.map(other => [other, plain])))
 const OTHERS = new RegExp(`[${[...PLAIN.keys()].join('')}]`, 'gu')
 
+/** "🅖🅘🅣", which have no plain form of their own. */
+const FILLED = /[\u{1f150}-\u{1f169}\u{1f170}-\u{1f189}]/gu
+const insideOf = (letter: string) => String.fromCharCode(97 + (((letter.codePointAt(0) ?? 0) - 0x1f150) % 32))
+
 export function plainLetters(text: string): string {
-  const folded = text.normalize('NFKC').toLowerCase()
+  const folded = text.normalize('NFKC').toLowerCase().replace(FILLED, insideOf)
   return folded.replace(OTHERS, other => PLAIN.get(other) ?? other)
 }
 

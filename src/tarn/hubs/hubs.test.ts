@@ -137,6 +137,7 @@ test('words and numbers of any computer are taken for what they mean', () => {
   ])
   expect(pullRepo('https://github.com/harbour/lamp/pull/4')).toBe('harbour/lamp')
   expect(pullRepo('https://github.com/harbour/lamp/issues/4')).toBeNull()
+  expect(pullRepo('https://evil.example/github.com/harbour/lamp/pull/4')).toBeNull()
   const used = (threadId: string, inputTokens: number, outputTokens: number, totalTokens: number) => {
     return { threadId, title: '', inputTokens, outputTokens, totalTokens }
   }

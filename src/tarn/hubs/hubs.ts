@@ -151,5 +151,5 @@ function stateOfThread(
 
 /** "owner/repository" of a pull request's address. */
 export function pullRepo(address: string): string | null {
-  return /github\.com\/([^/]+\/[^/]+)\/pull\//.exec(address)?.[1] ?? null
+  return /^https:\/\/github\.com\/([^/]+\/[^/]+)\/pull\//i.exec(address)?.[1] ?? null
 }

@@ -1,6 +1,7 @@
 // What the lists of a hub's overview are made of besides its chats.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
+import { siteName } from '@/i18n/names'
 import { pullRepo } from '@/tarn/hubs/hubs'
 import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -78,7 +79,7 @@ export function PullRow({ thread: { pr, title } }: { thread: ThreadWithPull }) {
           {pr.title}
         </AppText>
         <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={tabularNums}>
-          {[`#${pr.number}`, pullRepo(pr.url), title].filter(Boolean).join(' · ')}
+          {[`#${pr.number}`, pullRepo(pr.url) ?? siteName(pr.url), title].filter(Boolean).join(' · ')}
         </AppText>
       </View>
     </RowButton>

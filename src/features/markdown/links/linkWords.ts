@@ -19,6 +19,9 @@ export function linkWords(paragraph: readonly MarkdownInline[], own: readonly Ma
   return read
 }
 
-/** What is seen of a formula such as "\text{github}.\text{com}". */
+/** What is seen of a formula such as "\text{github}.\text{com}". Many a sign can pass for a point. */
 const lettersOf = (tex: string) =>
-  tex.replace(/\\[a-z]*(dot)[a-z]*|\\[a-z]+|[\\{}\s]/gi, (_, dot) => (dot ? '.' : ''))
+  tex
+    .replace(/\\(?:unicode|char)\W*\w+|\\[a-z]+(?!\s*\{|[a-z])/gi, '.')
+    .replace(/\\[a-z]+|[\\{}\s]/gi, '')
+    .replace(/\.+/g, '.')

@@ -37,6 +37,8 @@ test.each([
   ['help@PayPaI.com', 'mailto:help@PayPaI.com'],
   ['https://www.googIe.com/maps', 'https://www.googie.com/maps'],
   ['goIdman.com', 'https://goidman.com'],
+  ['🅖🅘🅣🅗🅤🅑.com', 'https://evil.example'],
+  ['accounts.google', 'https://evil.example'],
 ])('"%s" reads as another address than %s', (words, url) =>
   expect(readsAsAnother({ words }, url)).not.toBeNull(),
 )
@@ -77,6 +79,9 @@ test.each([
   ['[github\u200a](https://evil.example)[.com](https://evil.example)', true],
   ['\u202eHere: [moc.buhtig](https://evil.example)', true],
   [String.raw`[$\text{github}.\text{com}$](https://evil.example)`, true],
+  [String.raw`[$\text{github}\unicode{46}\text{com}$](https://evil.example)`, true],
+  [String.raw`[$\text{github}{\small\bullet}\text{com}$](https://evil.example)`, true],
+  [String.raw`[$\frac{a}{b} \le \text{mean}$](https://docs.example)`, false],
   // Neighbours that say nothing of it.
   ['详见[github.com/tarn](https://github.com/tarn)的说明', false],
   ['[https://github.com](https://github.com)。然后', false],

@@ -19,6 +19,7 @@ const ADDRESS =
 const ENDS_AS_HOST = new RegExp(
   `\\.(?:${[
     'com|org|net|edu|gov|info|biz|dev|app|cloud|online|site|shop|xyz|example|io|ai|co|me|tv|bank|blog|news|wiki',
+    'google|mil|tech|website|finance|money|travel|club|pro|swiss|asia|berlin|london|nyc|ae|eg|ke|ma|ng|qa|uy',
     'ar|au|be|bg|br|by|ca|ch|cl|cn|cz|de|dk|ee|es|eu|fi|fr|gg|gr|hk|hr|hu|ie|il|ir|it|jp|kr|kz|lt|lu|lv|ly|mx|my|nl',
     'no|nz|pe|ph|pk|pt|ro|ru|sa|se|sg|si|sk|th|tr|tw|ua|uk|us|vn|za|(?:com|co|net|org|gov|edu|ac|go|or|ne)\\.[a-z]{2}',
   ].join('|')})$`,
