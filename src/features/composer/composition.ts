@@ -20,7 +20,7 @@ import { id, list, oneOf, optional, readJson, record, type Shape, text } from '@
 import { noteWriting } from '@/ui/activity/writing'
 import type { IconName } from '@/ui/icons/Icon'
 import type { GoOn } from '@/ui/navigation/fromHere'
-import { withoutPiles } from '@/ui/text/quickToDraw'
+import { quickToEdit } from '@/ui/text/quickToDraw'
 import {
   detectActiveMention,
   type MentionCandidate,
@@ -191,7 +191,7 @@ export class Composition {
   /** The text as the field follows it. */
   readonly source = {
     subscribe: (listener: () => void): Stop => this.outgoing.drafts.subscribe(listener),
-    read: (): string => withoutPiles(this.text),
+    read: (): string => quickToEdit(this.text),
   }
 
   readonly type = (text: string): void => {

@@ -2,7 +2,7 @@
 import type { ComponentRef, Ref } from 'react'
 import { Platform, TextInput, type TextInputProps, type TextStyle } from 'react-native'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '../theme/theme'
-import { withoutPiles } from './quickToDraw'
+import { quickToEdit } from './quickToDraw'
 import { textColor } from './textColor'
 
 export type TextInputHandle = ComponentRef<typeof TextInput>
@@ -21,7 +21,7 @@ export function AppTextInput({ style, value, ...rest }: AppTextInputProps) {
       keyboardAppearance={useScheme()}
       maxFontSizeMultiplier={MAX_FONT_SCALE}
       {...rest}
-      value={value && withoutPiles(value)}
+      value={value && quickToEdit(value)}
       style={[{ color: colors.ink, fontSize: typography.ui.fontSize }, CUT_SOFTLY, style]}
     />
   )

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Shimmer } from '../shimmer/Shimmer'
 import { AppText } from './AppText'
 import { FoldedText } from './FoldedText'
+import { quickToEdit } from './quickToDraw'
 import { AsWritten, Text } from './Text'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
@@ -58,6 +59,13 @@ for (const [what, text] of Object.entries(WORST)) {
     expect(whole.length).toBeLessThan(AS_CHEAP_AS_LETTERS.has(what) ? MANY + 1 : 40_000)
   })
 }
+
+test('a field lays out no endless word, and leaves what people write as it is', () => {
+  for (const text of [WORST['letters of two directions'], WORST['one word'], many('\u0e01')])
+    expect(quickToEdit(text)).not.toMatch(/\S{2000}/)
+  for (const text of [many('שלום עולם '), many('灯塔每晚亮起。'), many('c2VjcmV0'), 'ก'.repeat(9000)])
+    expect(quickToEdit(text)).toBe(text)
+})
 
 test('names from outside are marked, and what the app writes between them never is', async () => {
   const line = (

@@ -11,8 +11,7 @@ const LONG = 1000
 /** Whatever it holds, a short text is quick. */
 const SHORT = 200
 
-/** For fields, whose text is one piece. */
-export function withoutPiles(text: string): string {
+function withoutPiles(text: string): string {
   return text.length > SHORT && MAY_BE_PILED.test(text) ? text.replace(PILED, '$1') : text
 }
 
@@ -26,6 +25,15 @@ export function quickToDraw(text: string): string | string[] {
 const DEAR = /\p{M}|[\u0590-\u1dff\u200f\u202a-\u202e\u2066-\u2069\ufb1d-\ufdff\ufe70-\ufefc]/gu
 /** Whatever it holds, a text of this length is laid out in a moment. */
 export const PORTION = 10_000
+
+const ENDLESS_WORD = new RegExp(`\\S{${LONG}}(?=\\S)`, 'g')
+
+/** For fields, whose text is one piece: a word of so many letters, which nobody writes, has line ends in it. */
+export function quickToEdit(text: string): string {
+  const written = withoutPiles(text)
+  if (written.length <= PORTION) return written
+  return written.replace(ENDLESS_WORD, word => (word.search(DEAR) < 0 ? word : `${word}\n`))
+}
 
 /** So much of a text as is drawn at once; the same text, where that is all of it. */
 export function portionOf(text: string, portions: number): string {
