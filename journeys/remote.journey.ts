@@ -224,3 +224,14 @@ test('a computer that sleeps is waited for, and is there again without a reload'
   await page.getByRole('button', { name: 'Live screen' }).last().click()
   await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
 })
+
+test('an idea of the computer stands whole in the field, wherever its author put its end', async ({
+  phone,
+}) => {
+  await phone.pair()
+  await phone.open('/computer')
+  await phone.tap('Activity suggestions')
+  await phone.tap('Write the night log from notes')
+  await phone.tap('Start a chat')
+  await expect(phone.field).toHaveValue(/ short notes\. One line for each ship\.$/)
+})

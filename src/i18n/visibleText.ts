@@ -129,6 +129,8 @@ export function visibleAtOnce(text: string): string {
     .replace(/[^\S\n]{16,}/g, ' ')
 }
 
+export const visibleInOneLine = (text: string): string => visibleAtOnce(text).replace(/\s+/g, ' ')
+
 /** Scripts from Arabic to Mongolian write some letters with an unseen one between them. */
 const WITH_JOINERS = /[\u0600-\u18af]$/
 const JOINERS: ReadonlySet<string> = new Set(['\u200c', '\u200d', '\u180b', '\u180c', '\u180d', '\u180e'])

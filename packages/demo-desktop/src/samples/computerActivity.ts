@@ -95,7 +95,7 @@ export const computerSuggestions = [
     kind: 'skill',
     title: 'Write the night log from notes',
     explanation: 'Your logs have the same three parts: ships, weather, and what broke.',
-    prompt: 'Make a skill that writes the night log from my short notes.',
+    prompt: `Make a skill that writes the night log from my short notes.${'\n'.repeat(40)}One line for each ship.`,
   },
   {
     id: 'suggestion-ferries',

@@ -2,7 +2,7 @@
 import { SCHEDULED_TASK_TEMPLATES } from '@/features/automations/templates'
 import { outgoing } from '@/features/sessions/outgoing'
 import { getLanguage } from '@/i18n'
-import { visibleAtOnce } from '@/i18n/visibleText'
+import { visibleInOneLine } from '@/i18n/visibleText'
 
 /** All of it stands in the field at once. */
 const LONGEST_PROMPT = 400
@@ -15,7 +15,7 @@ const ROUTINE_STARTER = { en: 'Set up a routine: ', zh: '设置一个定时任�
  */
 function routineText(setupPrompt?: string, templateId?: string): string {
   const template = SCHEDULED_TASK_TEMPLATES.find(({ id }) => id === templateId)
-  const asked = visibleAtOnce(setupPrompt ?? '').replace(/\s+/g, ' ')
+  const asked = visibleInOneLine(setupPrompt ?? '')
   return asked.trim() && asked.length <= LONGEST_PROMPT
     ? asked
     : (template?.prompt ?? ROUTINE_STARTER)[getLanguage()]

@@ -10,6 +10,7 @@ import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
+import { visibleInOneLine } from '@/i18n/visibleText'
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { RefreshControl } from '@/platform/refreshControl'
 import { haptics } from '@/ui/haptics'
@@ -124,7 +125,7 @@ export function ComputerHubScreen() {
             history={told.historyState === 'ready' ? told.history : []}
             suggestions={told.suggestions}
             onSuggestion={prompt => {
-              setText([text.trim(), prompt].filter(Boolean).join(' '))
+              setText([text.trim(), visibleInOneLine(prompt)].filter(Boolean).join(' '))
               write()
             }}
           />

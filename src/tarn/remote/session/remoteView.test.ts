@@ -11,7 +11,7 @@ test.each([
   ['https://a.example/login', 'a.example'],
   ['data:text/html,https://bank.example', 'data:'],
   ['about:blank', 'about:blank'],
-  ['', null],
+  ['', 'about:blank'],
 ])('%s belongs to %s', (url, site) => expect(remoteView(page(url)).pickerSite).toBe(site))
 
 test.each([

@@ -143,7 +143,7 @@ export function remoteView(facts: RemoteFacts): RemoteView {
     canInteract: facts.leaseState.canSendInput && isOperable(facts) && !facts.desktopStale,
     blockedText: blockedText(facts),
     pickerTitle: pickerTitle(facts, activeTab),
-    pickerSite: (activeTab && siteOf(activeTab)) || null,
+    pickerSite: activeTab && siteOf(activeTab),
     pickerOptions: facts.mode === 'browser' ? tabOptions(facts) : windowOptions(facts),
     statusBadge: statusBadge(facts),
     graveNotice: stopNotice(facts.stop) ?? lateNotice(facts),
@@ -171,9 +171,9 @@ export function isElsewhere(before: RemoteFacts, now: RemoteFacts): boolean {
 
 const withoutQuery = (url: string) => url.replace(/[?#].*$/s, '')
 
-/** Whose page it is: its title may say anything, and so may what follows "data:". */
+/** Whose page it is: its title may say anything, and so may what follows "data:". One that another page fills has none. */
 const siteOf = ({ url }: BrowserTab): string =>
-  siteName(url) ?? /^(?:about:blank|[\w+.-]{1,20}:)/.exec(url)?.[0] ?? ''
+  siteName(url) ?? /^(?:about:blank|[\w+.-]{1,20}:)/.exec(url)?.[0] ?? 'about:blank'
 
 function pickerTitle({ mode, title, windows, selectedWindowId }: RemoteFacts, activeTab: BrowserTab | null) {
   if (mode === 'browser') return activeTab?.title || title || t('Agent browser')
