@@ -15,6 +15,19 @@ vi.mock('@/platform/nearSight', () => ({
   },
 }))
 
+test('where the end of a list is always in sight, as in a chat, its rows come when they are asked for', async () => {
+  const host = document.createElement('div')
+  const root = createRoot(host)
+  const drawn = () => host.querySelectorAll('b').length
+  await act(() => root.render(<Rows>{rows(100_000)}</Rows>))
+  for (let times = 0; times < 20; times++) await act(() => comesNear?.())
+  const unasked = drawn()
+  expect(unasked).toBeLessThan(500)
+  await act(() => host.querySelector<HTMLElement>('[role="button"]')?.click())
+  expect(drawn()).toBeGreaterThan(unasked)
+  await act(() => root.unmount())
+})
+
 const rows = (count: number) => [...Array(count).keys()].map(row => <b key={row}>{row}</b>)
 
 test.each([Rows, ChoiceCard])('of 100,000 rows only those near the display are drawn', async Around => {
