@@ -79,6 +79,8 @@ function questionOf(value: unknown, place: number): PromptQuestion {
 
 /** As many characters as stand in sight together. Nobody says more than that with one tap. */
 const LONGEST_OPTION = 400
+/** Below each of many options, longer ones would hold up their card. */
+const LONGEST_DESCRIPTION = 1000
 
 /** The label is the id as well: it is what the agent gets as the answer. */
 function optionOf(value: unknown, place: number): PromptOption {
@@ -87,7 +89,7 @@ function optionOf(value: unknown, place: number): PromptOption {
   return {
     id: label || String(place),
     label,
-    ...(typeof description === 'string' && { description }),
+    ...(typeof description === 'string' && { description: clip(description, LONGEST_DESCRIPTION) }),
   }
 }
 

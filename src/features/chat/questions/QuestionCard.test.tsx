@@ -187,3 +187,11 @@ test('of answers that do not all fit, one is cut through its label, however tall
   expect(cut).toBeGreaterThan(2.5 * row)
   expect(cut).toBeLessThan(166 - row / 4)
 })
+
+test('a question with 20,000 answers is there at once', async () => {
+  const options = Array.from({ length: 20_000 }, (_, at) => ({ id: `${at}`, label: `Answer ${at}` }))
+  const before = process.cpuUsage()
+  await draw({ requestId: 'q', questions: [{ ...question('Which'), options }] })
+  expect(named('Answer 3')).toBeTruthy()
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(4000)
+})

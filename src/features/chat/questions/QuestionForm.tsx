@@ -220,6 +220,7 @@ function Choices({ question, answers, disabled, onChange }: ChoicesProps) {
   const styles = useStyles()
   const { id, prompt, multiSelect, allowCustom } = question
   const options = offeredOptions(question, t('Other'))
+  const customId = customIdOf(question)
   const ownWords = (
     <OwnWords
       value={answers.typed.get(id) ?? ''}
@@ -245,7 +246,7 @@ function Choices({ question, answers, disabled, onChange }: ChoicesProps) {
                   onChange(choose(answers, question, option.id))
                 }}
               />
-              {option.id === customIdOf(question) && answersInOwnWords(answers, question) && (
+              {option.id === customId && answersInOwnWords(answers, question) && (
                 <View style={styles.underOption}>{ownWords}</View>
               )}
             </View>
