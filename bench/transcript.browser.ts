@@ -66,7 +66,11 @@ async function openingTime(
   words = '',
 ): Promise<number> {
   const back = page.getByRole('button', { name: 'Back', exact: true })
-  if (await back.isVisible()) await back.click()
+  if (await back.isVisible()) {
+    await back.click()
+    // Too soon after it, a tap isn't meant for what has come under the finger.
+    await page.waitForTimeout(700)
+  }
   await page.getByRole('button', { name: 'Menu' }).click()
   const entry = page.getByRole('button', { name: title }).first()
   await entry.waitFor()
