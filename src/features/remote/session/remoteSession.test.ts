@@ -160,7 +160,8 @@ describe('the computer’s own screen', () => {
     }
     await desktop.resume()
     await until(view => !view.desktopStale && !view.isSilent)
-    await newPicture()
+    // Time for a held tap to come after all.
+    await pause(1000)
     expect(session.snapshot().graveNotice).toBeNull()
     expect((await desktop.received('computer.input.click')).length).toBeLessThanOrEqual(1)
     await session.takeOver()
