@@ -147,7 +147,9 @@ async function journeys(...which: string[]) {
   // A journey waits for more than half of its time, and has as much more of it as the processors are slower than ordinary
   // ones. Where others leave very little, half as many as there are processors still share it.
   const workers = Math.max(Math.ceil(processors / 2), Math.round(1.25 * processors * share))
-  const first = await play('journeys.json', browser, 1 / share, `--workers=${workers}`, ...which)
+  // Traces cost a tenth of the time, and those of the first run would make way for the second's.
+  const many = [`--workers=${workers}`, '--trace=off']
+  const first = await play('journeys.json', browser, 1 / share, ...many, ...which)
   if (first.missed.length === 0 || first.broke) {
     return {
       ...first,
