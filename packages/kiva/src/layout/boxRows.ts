@@ -2,11 +2,18 @@
 
 type Edges = readonly [left: number, top: number, right: number, bottom: number]
 
-/** Boxes that begin at the same height. */
+interface Placed<Box> {
+  edges: Edges
+  box: Box
+}
+
+/** Boxes that begin at the same height, from left to right. */
 interface Row<Box> {
   top: number
   lowest: number
-  boxes: { edges: Edges; box: Box }[]
+  boxes: Placed<Box>[]
+  /** How far to the right the boxes up to each one reach. */
+  reach: number[]
 }
 
 export class BoxRows<Box> {
@@ -17,43 +24,61 @@ export class BoxRows<Box> {
 
   constructor(boxes: readonly Box[], edgesOf: (box: Box) => Edges) {
     const rows = new Map<number, Row<Box>>()
+    let row: Row<Box> | undefined
     for (const box of boxes) {
       const edges = edgesOf(box)
-      const [, top, , bottom] = edges
-      const row = rows.get(top) ?? { top, lowest: bottom, boxes: [] }
-      row.lowest = Math.max(row.lowest, bottom)
+      const top = edges[1]
+      if (row?.top !== top) row = rows.get(top)
+      if (!row) {
+        row = { top, lowest: edges[3], boxes: [], reach: [] }
+        rows.set(top, row)
+      }
+      if (edges[3] > row.lowest) row.lowest = edges[3]
       row.boxes.push({ edges, box })
-      rows.set(top, row)
     }
     this.rows = [...rows.values()].sort((a, b) => a.top - b.top)
-    let lowest = Number.NEGATIVE_INFINITY
-    this.reach = this.rows.map(row => {
-      lowest = Math.max(lowest, row.lowest)
-      return lowest
-    })
+    for (const { boxes, reach } of this.rows) {
+      boxes.sort((a, b) => a.edges[0] - b.edges[0])
+      addUp(boxes, ({ edges }) => edges[2], reach)
+    }
+    this.reach = addUp(this.rows, ({ lowest }) => lowest, [])
   }
 
   /** Those that share a place with this area; a common edge is enough. */
   near(left: number, top: number, right: number, bottom: number): Box[] {
     const found: Box[] = []
-    for (let index = this.firstRowAt(top); index < this.rows.length; index++) {
-      const row = this.rows[index]!
-      if (row.top > bottom) break
-      if (row.lowest < top) continue
-      for (const { edges, box } of row.boxes)
-        if (edges[0] <= right && edges[2] >= left && edges[3] >= top) found.push(box)
+    const { rows } = this
+    for (let index = firstReaching(this.reach, top); index < rows.length; index++) {
+      const { top: start, lowest, boxes, reach } = rows[index]!
+      if (start > bottom) break
+      if (lowest < top) continue
+      for (let at = firstReaching(reach, left); at < boxes.length; at++) {
+        const { edges, box } = boxes[at]!
+        if (edges[0] > right) break
+        if (edges[2] >= left && edges[3] >= top) found.push(box)
+      }
     }
     return found
   }
+}
 
-  private firstRowAt(top: number): number {
-    let low = 0
-    let high = this.rows.length
-    while (low < high) {
-      const middle = (low + high) >> 1
-      if (this.reach[middle]! < top) low = middle + 1
-      else high = middle
-    }
-    return low
+/** The farthest so far, of each. */
+function addUp<Each>(all: readonly Each[], endOf: (each: Each) => number, reach: number[]): number[] {
+  let farthest = Number.NEGATIVE_INFINITY
+  for (const each of all) {
+    farthest = Math.max(farthest, endOf(each))
+    reach.push(farthest)
   }
+  return reach
+}
+
+function firstReaching(reach: readonly number[], value: number): number {
+  let low = 0
+  let high = reach.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (reach[middle]! < value) low = middle + 1
+    else high = middle
+  }
+  return low
 }

@@ -115,9 +115,11 @@ function limit(
   const { found, at } = stretch
   stretch.least -= MOST_SHIFT
   stretch.most += MOST_SHIFT
-  for (const box of beside(stretch, axis, boxes))
-    keepOff(stretch, box[axis]! > found ? box[axis]! : Math.min(found, box[axis + 2]!))
-  for (const group of beside(stretch, axis, groups)) {
+  for (const box of near(stretch, axis, boxes))
+    if (isBeside(stretch, axis, box))
+      keepOff(stretch, box[axis]! > found ? box[axis]! : Math.min(found, box[axis + 2]!))
+  for (const group of near(stretch, axis, groups)) {
+    if (!isBeside(stretch, axis, group)) continue
     keepOff(stretch, group[axis]!)
     keepOff(stretch, group[axis + 2]!)
   }
@@ -139,11 +141,12 @@ function limit(
   stretch.most = most
 }
 
-/** What it runs past. */
-function beside({ low, high, least, most }: Stretch, axis: Axis, areas: BoxRows<Area>): Area[] {
-  const near = axis === 0 ? areas.near(least, low, most, high) : areas.near(low, least, high, most)
-  return near.filter(area => area[1 - axis]! < high - 1 && area[3 - axis]! > low + 1)
-}
+const near = ({ low, high, least, most }: Stretch, axis: Axis, areas: BoxRows<Area>) =>
+  axis === 0 ? areas.near(least, low, most, high) : areas.near(low, least, high, most)
+
+/** Whether it runs past this area. */
+const isBeside = ({ low, high }: Stretch, axis: Axis, area: Area) =>
+  area[1 - axis]! < high - 1 && area[3 - axis]! > low + 1
 
 function keepOff(stretch: Stretch, side: number): void {
   if (side <= stretch.found) stretch.least = Math.max(stretch.least, side)
@@ -168,15 +171,21 @@ function inOrder(stretches: Stretch[], axis: Axis, lines: readonly Spreadable[])
       if (stretch.line < 0 || other.line < 0 || !meet(stretch, other)) continue
       if (compare(stretch, other, axis, lines) < 0) place = at
     }
-    ordered.splice(place, 0, stretch)
+    if (place === ordered.length) ordered.push(stretch)
+    else ordered.splice(place, 0, stretch)
   }
-  ordered.forEach((stretch, index) => {
-    for (let at = index - 1; at >= 0; at--) {
+  /** Up to each one, how far any may go. */
+  const reach: number[] = []
+  for (const stretch of ordered) {
+    const { found, least, most, before } = stretch
+    const index = reach.length
+    for (let at = index - 1; at >= 0 && least < reach[at]! + TRACK; at--) {
       const other = ordered[at]!
-      if (stretch.found - other.found > 2 * MOST_SHIFT) break
-      if (meet(stretch, other)) stretch.before.push(other)
+      if (found - other.found > 2 * MOST_SHIFT) break
+      if (meet(stretch, other)) before.push(other)
     }
-  })
+    reach.push(index > 0 ? Math.max(reach[index - 1]!, most) : most)
+  }
   return ordered
 }
 

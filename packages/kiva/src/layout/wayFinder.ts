@@ -105,7 +105,8 @@ function searchWays(
   })
 }
 
-const mainDoors = (doors: readonly Door[]) => doors.filter(({ cost = 0 }) => cost === 0)
+const isMain = ({ cost = 0 }: Door) => cost === 0
+const mainDoors = (doors: readonly Door[]) => (doors.every(isMain) ? doors : doors.filter(isMain))
 
 /** From the first to the last of the doors on the side at which a way ends. */
 function reachAt(

@@ -37,11 +37,54 @@ const IS_CROSSED = 16
 const IS_BORDER = 32
 const TITLE = 60
 
+/** What an area marks, and how far around it. */
+const BOX_MARKS = [
+  { room: CLOSE, value: IS_CLOSE },
+  { room: 2, value: IS_BLOCKED },
+]
+const TITLE_MARKS = [{ room: 2, value: IS_TITLE }]
+
 /** A full door is so much worse than an empty one. */
 const DOOR_LENGTH = 60
 
 const FREE = 0
 const SHARED = -1
+
+/** Of what begins, and of what ends there. */
+const STARTS = 1
+const ENDS = 2
+
+/** Where boxes and groups begin and end, in order. */
+function sidesAlong(axis: 0 | 1, boxes: readonly Area[], groups: readonly Area[]) {
+  const places: [starts: number[], ends: number[]] = [[], []]
+  // Boxes beside each other begin at the same height.
+  const add = (side: 0 | 1, at: number) => {
+    const known = places[side]
+    if (known[known.length - 1] !== at) known.push(at)
+  }
+  for (const box of boxes) {
+    add(0, box[axis])
+    add(1, box[axis + 2]!)
+  }
+  for (const group of groups)
+    for (const border of [group[axis], group[axis + 2]!]) {
+      add(0, border)
+      add(1, border)
+    }
+  const [starts, ends] = places.map(each => Float64Array.from(each).sort()) as [Float64Array, Float64Array]
+  const sides: number[] = []
+  const kinds: number[] = []
+  // The last side of all is an end.
+  for (let [start, end] = [0, 0]; end < ends.length; ) {
+    const side = Math.min(starts[start] ?? Number.POSITIVE_INFINITY, ends[end]!)
+    let kind = 0
+    for (; start < starts.length && !(starts[start]! > side); start++) kind |= STARTS
+    for (; end < ends.length && !(ends[end]! > side); end++) kind |= ENDS
+    sides.push(side)
+    kinds.push(kind)
+  }
+  return { sides, kinds }
+}
 
 /** The x or the y at which lines may run: amid the gaps between sides, beyond them all, and at doors. */
 function linesAcross(
@@ -51,52 +94,59 @@ function linesAcross(
   doors: readonly Pick<Door, 'x' | 'y' | 'dx'>[],
   mostTracks: number,
 ): { lines: Float64Array; room: Float64Array } {
-  const starts = new Set<number>()
-  const ends = new Set<number>()
-  for (const box of boxes) {
-    starts.add(box[axis])
-    ends.add(box[axis + 2]!)
+  const { sides, kinds } = sidesAlong(axis, boxes, groups)
+  const own: number[] = []
+  for (const { x, y, dx } of doors) {
+    if ((dx === 0) !== (axis === 0)) continue
+    const at = axis === 0 ? x : y
+    if (own[own.length - 1] !== at) own.push(at)
   }
-  for (const group of groups)
-    for (const border of [group[axis], group[axis + 2]!]) {
-      starts.add(border)
-      ends.add(border)
+  const atDoors = Float64Array.from(own).sort()
+  const lines: number[] = []
+  const rooms: number[] = []
+  let next = 0
+  /** Of the next line at a door, if it runs through a gap. */
+  let roomAtDoor = 0
+  const addDoorsBefore = (end: number) => {
+    for (; next < atDoors.length && atDoors[next]! < end; next++) {
+      if (atDoors[next] === atDoors[next + 1]) continue
+      lines.push(atDoors[next]!)
+      rooms.push(roomAtDoor || DOOR_ROOM)
+      roomAtDoor = 0
     }
-  const sorted = Float64Array.from(new Set([...starts, ...ends])).sort()
-  const lines = new Set<number>()
-  for (const { x, y, dx } of doors) if ((dx === 0) === (axis === 0)) lines.add(axis === 0 ? x : y)
-  const known = Float64Array.from(lines).sort()
-  const isNew = (at: number) => !(known[firstFrom(known, at - 2.99)]! < at + 3)
-  const rooms = new Map<number, number>()
-  const add = (at: number, room: number) => {
-    const own = isNew(at) ? at : known[firstFrom(known, at - 2.99)]!
-    lines.add(own)
-    rooms.set(own, Math.max(room, rooms.get(own) ?? 0))
   }
+  /** From the first to the last. */
+  const add = (at: number, room: number) => {
+    addDoorsBefore(at - 2.99)
+    if (atDoors[next]! < at + 3) roomAtDoor = Math.max(roomAtDoor, room)
+    else {
+      lines.push(at)
+      rooms.push(room)
+    }
+  }
+  const outerTracks = sides.length > 0 ? Math.min(OUTER_TRACKS, mostTracks) : 0
+  for (let track = outerTracks - 1; track >= 0; track--)
+    add(sides[0]! - BEND_ROOM - track * TRACK, OUTER_ROOM)
   // Between what ends and what starts, since each gap between two boxes holds such a place.
-  const isGap = (from: number, to: number) => ends.has(from) && starts.has(to)
+  const isGap = (at: number) => (kinds[at - 1]! & ENDS) !== 0 && (kinds[at]! & STARTS) !== 0
   // Where there is no room, lines run on either side of it.
   const narrow: number[] = []
-  for (let at = 1; at < sorted.length; at++)
-    if (sorted[at]! - sorted[at - 1]! < LEAST_GAP && isGap(sorted[at - 1]!, sorted[at]!)) narrow.push(at)
+  for (let at = 1; at < sides.length; at++)
+    if (sides[at]! - sides[at - 1]! < LEAST_GAP && isGap(at)) narrow.push(at)
   for (const at of narrow) {
-    starts.add(sorted[at - 1]!)
-    ends.add(sorted[at]!)
+    kinds[at - 1]! |= STARTS
+    kinds[at]! |= ENDS
   }
-  for (let at = 1; at < sorted.length; at++) {
-    const [from, to] = [sorted[at - 1]!, sorted[at]!]
-    if (to - from < LEAST_GAP || !isGap(from, to)) continue
+  for (let at = 1; at < sides.length; at++) {
+    const [from, to] = [sides[at - 1]!, sides[at]!]
+    if (to - from < LEAST_GAP || !isGap(at)) continue
     const tracks = Math.min(mostTracks, 1 + Math.max(0, Math.floor((to - from - 2 * BEND_ROOM) / TRACK)))
     for (let track = 0; track < tracks; track++)
       add((from + to) / 2 + (track - (tracks - 1) / 2) * TRACK, to - from)
   }
-  if (sorted.length > 0)
-    for (let track = 0; track < Math.min(OUTER_TRACKS, mostTracks); track++) {
-      add(sorted[0]! - BEND_ROOM - track * TRACK, OUTER_ROOM)
-      add(sorted.at(-1)! + BEND_ROOM + track * TRACK, OUTER_ROOM)
-    }
-  const sortedLines = Float64Array.from(lines).sort()
-  return { lines: sortedLines, room: sortedLines.map(at => rooms.get(at) ?? DOOR_ROOM) }
+  for (let track = 0; track < outerTracks; track++) add(sides.at(-1)! + BEND_ROOM + track * TRACK, OUTER_ROOM)
+  addDoorsBefore(Number.POSITIVE_INFINITY)
+  return { lines: Float64Array.from(lines), room: Float64Array.from(rooms) }
 }
 
 /** The first line that isn't below `value`. */
@@ -109,6 +159,19 @@ export function firstFrom(lines: Float64Array, value: number): number {
     else high = middle
   }
   return low
+}
+
+/** The same for a `value` that lies near, before a line or behind it. */
+function goBack(lines: Float64Array, from: number, value: number): number {
+  let at = from
+  while (at > 0 && lines[at - 1]! >= value) at--
+  return at
+}
+
+function goOn(lines: Float64Array, from: number, value: number): number {
+  let at = from
+  while (lines[at]! < value) at++
+  return at
 }
 
 /** The first place where a line may turn behind its arrow. */
@@ -145,10 +208,10 @@ export class WayGrid {
   /** The line on each stretch, counted from 1, or how many there are where they are spread later. */
   private readonly taken: readonly [Int32Array, Int32Array]
   private readonly ends: Ends[] = []
-  private readonly openings = new Map<Door, Opening | null>()
-  /** The line that is looked for, and the groups that hold one of its ends. */
+  private readonly openings = new Map<readonly Door[], (Opening | null)[]>()
+  /** The line that is looked for, and a door at each of its ends. */
   private asked: Ends = { from: -1, to: -1 }
-  private own: Uint8Array
+  private ownDoors: readonly Door[] = []
   /** The innermost group around each vertex, counted from 1. */
   private readonly around: Int32Array
 
@@ -175,18 +238,14 @@ export class WayGrid {
     this.xs = xs
     this.ys = ys
     this.columns = xs.length
-    this.own = new Uint8Array(groups.length + 1)
     this.boxes = new BoxRows(boxes, box => box)
     this.groups = groups
     const count = xs.length * ys.length
     this.marks = [new Uint8Array(count), new Uint8Array(count)]
     this.taken = [new Int32Array(count), new Int32Array(count)]
     this.around = new Int32Array(count)
-    for (const box of boxes) {
-      this.mark(box, CLOSE, IS_CLOSE)
-      this.mark(box, 2, IS_BLOCKED)
-    }
-    for (const title of titles) this.mark(title, 2, IS_TITLE)
+    for (const box of boxes) this.mark(box, BOX_MARKS)
+    for (const title of titles) this.mark(title, TITLE_MARKS)
     groups.forEach(([left, top, right, bottom], group) => {
       const [firstX, lastX] = [firstFrom(xs, left), firstFrom(xs, right)]
       const [firstY, lastY] = [firstFrom(ys, top), firstFrom(ys, bottom)]
@@ -203,17 +262,19 @@ export class WayGrid {
   }
 
   /** All stretches that run through an area, or along it within some room. */
-  private mark([left, top, right, bottom]: Area, room: number, value: number): void {
+  private mark([left, top, right, bottom]: Area, marks: typeof BOX_MARKS): void {
     const { xs, ys, columns } = this
     const [level, upright] = this.marks
-    const [firstX, endX] = [firstFrom(xs, left - room), firstFrom(xs, right + room)]
-    const [firstY, endY] = [firstFrom(ys, top - room), firstFrom(ys, bottom + room)]
-    const [fromX, toX] = [Math.max(0, firstFrom(xs, left) - 1), firstFrom(xs, right)]
-    const [fromY, toY] = [Math.max(0, firstFrom(ys, top) - 1), firstFrom(ys, bottom)]
-    for (let y = firstY; y < endY; y++)
-      for (let at = y * columns + fromX; at < y * columns + toX; at++) level[at]! |= value
-    for (let y = fromY; y < toY; y++)
-      for (let at = y * columns + firstX; at < y * columns + endX; at++) upright[at]! |= value
+    const [startX, endX] = [firstFrom(xs, left), firstFrom(xs, right)]
+    const [startY, endY] = [firstFrom(ys, top), firstFrom(ys, bottom)]
+    for (const { room, value } of marks) {
+      const [firstY, lastY] = [goBack(ys, startY, top - room), goOn(ys, endY, bottom + room)]
+      for (let y = firstY; y < lastY; y++)
+        for (let x = Math.max(0, startX - 1); x < endX; x++) level[y * columns + x]! |= value
+      const [firstX, lastX] = [goBack(xs, startX, left - room), goOn(xs, endX, right + room)]
+      for (let y = Math.max(0, startY - 1); y < endY; y++)
+        for (let x = firstX; x < lastX; x++) upright[y * columns + x]! |= value
+    }
   }
 
   /** Keeps later lines off this one, and says whether it runs on another. Steep slants are left out. */
@@ -263,31 +324,33 @@ export class WayGrid {
   /** Steps and doors cost what they cost this line from now on. */
   askFor(ends: Ends, from: Door, to: Door): void {
     this.asked = ends
-    if (this.groups.length > 0) this.own = this.groupsAround([from, to])
+    this.ownDoors = [from, to]
   }
 
-  /** Groups that hold an end of the line. */
-  private groupsAround(doors: readonly Door[]): Uint8Array {
-    const own = new Uint8Array(this.groups.length + 1)
-    own[0] = 1
-    this.groups.forEach((area, group) => {
-      if (doors.some(door => holds(area, door))) own[group + 1] = 1
-    })
-    return own
+  /** Whether a group holds an end of the line. Outside of all groups, any line may run. */
+  private isOwn(group: number): boolean {
+    const area = this.groups[group - 1]
+    return !area || this.ownDoors.some(door => holds(area, door))
   }
 
   /** The cheapest door of each side. */
   entries(doors: readonly Door[]): Entry[] {
     const entries: Entry[] = []
-    for (const door of doors) {
+    let openings = this.openings.get(doors)
+    if (!openings) {
+      openings = []
+      this.openings.set(doors, openings)
+    }
+    for (let at = 0; at < doors.length; at++) {
+      const door = doors[at]!
       let side = 0
       while (side < entries.length && !isBeside(entries[side]!.opening.door, door)) side++
       const known = entries[side]
       if (known && known.cost === known.opening.room) continue
-      let opening = this.openings.get(door)
+      let opening = openings[at]
       if (opening === undefined) {
         opening = this.openingOf(door)
-        this.openings.set(door, opening)
+        openings[at] = opening
       }
       if (!opening) continue
       let cost = opening.room
@@ -380,7 +443,7 @@ export class WayGrid {
     }
     if (mark & IS_BORDER) {
       const group = this.around[next]!
-      if (group !== this.around[vertex] && !this.own[group]) cost += FORCED
+      if (group !== this.around[vertex] && !this.isOwn(group)) cost += FORCED
     }
     return cost
   }

@@ -99,19 +99,31 @@ export function polylineCrossesBox(
     if (Number.isNaN(x0) || Number.isNaN(x1)) continue
     if (Math.max(x0, x1) < minX || Math.min(x0, x1) > maxX) continue
     if (Math.max(y0, y1) < minY || Math.min(y0, y1) > maxY) continue
-    if (runsThrough(x1 - x0, y1 - y0, [x0 - minX, maxX - x0, y0 - minY, maxY - y0])) return true
+    if (runsThrough(x0, y0, x1 - x0, y1 - y0, minX, minY, maxX, maxY)) return true
   }
   return false
 }
 
-function runsThrough(dx: number, dy: number, room: readonly number[]): boolean {
+function runsThrough(
+  x: number,
+  y: number,
+  dx: number,
+  dy: number,
+  minX: number,
+  minY: number,
+  maxX: number,
+  maxY: number,
+): boolean {
   let [enter, leave] = [0, 1]
-  for (const [side, speed] of [-dx, dx, -dy, dy].entries()) {
-    const distance = room[side]!
-    if (speed === 0) {
-      if (distance < 0) return false
-    } else if (speed < 0) enter = Math.max(enter, distance / speed)
-    else leave = Math.min(leave, distance / speed)
-  }
+  if (dx !== 0) {
+    const [left, right] = [(minX - x) / dx, (maxX - x) / dx]
+    enter = Math.max(enter, Math.min(left, right))
+    leave = Math.min(leave, Math.max(left, right))
+  } else if (x < minX || x > maxX) return false
+  if (dy !== 0) {
+    const [top, bottom] = [(minY - y) / dy, (maxY - y) / dy]
+    enter = Math.max(enter, Math.min(top, bottom))
+    leave = Math.min(leave, Math.max(top, bottom))
+  } else if (y < minY || y > maxY) return false
   return enter < leave
 }

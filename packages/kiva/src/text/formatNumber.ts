@@ -8,6 +8,10 @@ const decimals: readonly string[] = Array.from({ length: 100 }, (_, hundredths) 
   return hundredths < 10 ? `.0${hundredths}` : `.${hundredths}`
 })
 
+/** Up to three digits, and the last three of more. */
+const short: readonly string[] = Array.from({ length: 1000 }, (_, whole) => String(whole))
+const padded: readonly string[] = short.map(digits => digits.padStart(3, '0'))
+
 /** Halves go up, below zero too: -0.125 is "-0.12". */
 export function formatNumber(value: number): string {
   const hundredths = Math.round(value * 100)
@@ -19,5 +23,8 @@ export function formatNumber(value: number): string {
 
 function shorten(hundredths: number): string {
   const whole = (hundredths / 100) | 0
-  return whole + decimals[hundredths - whole * 100]!
+  const behind = decimals[hundredths - whole * 100]!
+  if (whole < 1000) return short[whole]! + behind
+  const thousands = Math.floor(whole / 1000)
+  return (short[thousands] ?? thousands) + (padded[whole - thousands * 1000]! + behind)
 }

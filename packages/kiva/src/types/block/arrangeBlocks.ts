@@ -168,9 +168,10 @@ function widenGridGap(
     behind = right.col - 1
   }
   const key = upright ? 'rowGaps' : 'colGaps'
-  const gaps = new Map(grid[key])
   const baseline = baselines.get(grid[key]) ?? grid[key]
-  gaps.set(behind, Math.max(gaps.get(behind) ?? 0, (baseline.get(behind) ?? 0) + amount))
+  const wanted = (baseline.get(behind) ?? 0) + amount
+  if ((grid[key].get(behind) ?? 0) >= wanted) return true
+  const gaps = new Map(grid[key]).set(behind, wanted)
   grid[key] = gaps
   baselines.set(gaps, baseline)
   return true

@@ -18,13 +18,22 @@ export function movedWays({ areas: old, ways }: Sketch, areas: readonly Area[]):
     })
     const known = Float64Array.from(sides.keys()).sort()
     const places = known.map(side => sides.get(side)!)
-    return (at: number) => {
+    const moved = (at: number) => {
       const next = firstFrom(known, at)
       if (known[next] === at) return places[next]!
       if (next === 0) return at + places[0]! - known[0]!
       if (next === known.length) return at + places[next - 1]! - known[next - 1]!
       const share = (at - known[next - 1]!) / (known[next]! - known[next - 1]!)
       return places[next - 1]! + share * (places[next]! - places[next - 1]!)
+    }
+    // Both ends of a stretch have one of their coordinates in common.
+    let [last, place] = [Number.NaN, 0]
+    return (at: number) => {
+      if (at !== last) {
+        last = at
+        place = moved(at)
+      }
+      return place
     }
   })
   return ways.map(way => way?.map((at, index) => movers[index % 2]!(at)))
