@@ -17,12 +17,14 @@ interface Row<Box> {
 }
 
 export class BoxRows<Box> {
+  readonly all: readonly Box[]
   /** From the highest to the lowest. */
   private readonly rows: readonly Row<Box>[]
   /** How far down the rows up to each one reach. */
   private readonly reach: readonly number[]
 
   constructor(boxes: readonly Box[], edgesOf: (box: Box) => Edges) {
+    this.all = boxes
     const rows = new Map<number, Row<Box>>()
     let row: Row<Box> | undefined
     for (const box of boxes) {

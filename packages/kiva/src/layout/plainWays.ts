@@ -120,7 +120,10 @@ export class PlainWays {
     }
     // Where it costs that much anyway, the nearest doors do.
     let left = most > FORCED ? Math.min(5, count) : count
-    let [from, to, middle, isLevel] = [starts[0]!.opening, targets[0]!.opening, 0, true]
+    let from = starts[0]!.opening
+    let to = targets[0]!.opening
+    let middle = 0
+    let isLevel = true
     for (; left > 0; left--) {
       let nearest = 0
       for (let pair = 1; pair < count; pair++) if (pairs[pair]! < pairs[nearest]!) nearest = pair

@@ -71,7 +71,11 @@ export function spreadLines(
         const lean = route[at + 2 + axis]! - stretch.found
         if (Math.abs(lean) > SLANT * (stretch.high - stretch.low)) continue
         const place = stretch.found + lean / 2
-        stretches.push({ ...stretch, found: place, place, least: place, most: place })
+        stretch.found = place
+        stretch.place = place
+        stretch.least = place
+        stretch.most = place
+        stretches.push(stretch)
       }
     spread(inOrder(stretches, axis, lines), lines)
     for (const { line, at, place, apart } of stretches) {
@@ -193,9 +197,8 @@ function inOrder(stretches: Stretch[], axis: Axis, lines: readonly Spreadable[])
 function spread(ordered: readonly Stretch[], lines: readonly Spreadable[]): void {
   const between = (a: Stretch, b: Stretch) => {
     const apart = Math.min(a.apart, b.apart)
-    const isJoined =
-      apart < LEAST_APART && a.line >= 0 && b.line >= 0 && mayJoin(lines[a.line]!, lines[b.line]!)
-    return isJoined ? 0 : apart
+    if (apart >= LEAST_APART || a.line < 0 || b.line < 0) return apart
+    return mayJoin(lines[a.line]!, lines[b.line]!) ? 0 : apart
   }
   let tight: readonly Stretch[] = ordered
   for (let step = 0; tight.length > 0 && step < APART.length; step++) {
@@ -220,9 +223,9 @@ function spread(ordered: readonly Stretch[], lines: readonly Spreadable[]): void
     stretch.place = Math.min(most, Math.max(from, (first + last) / 2))
     const joined = before.find(
       other =>
-        between(other, stretch) === 0 &&
         other.place >= from &&
-        Math.abs(other.place - stretch.place) < LEAST_APART,
+        Math.abs(other.place - stretch.place) < LEAST_APART &&
+        between(other, stretch) === 0,
     )
     if (joined) stretch.place = Math.min(most, joined.place)
   }

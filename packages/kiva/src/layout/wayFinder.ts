@@ -43,29 +43,30 @@ export function findWays(
   isSpread: boolean,
   isSketch = false,
 ): (Way | undefined)[] {
+  const boxes = new BoxRows(around.boxes, area => area)
   const isKnown = sought.every(({ known }) => known)
   const ways = isKnown
     ? sought.map(({ known }) => ({ points: known!, isShared: false }))
-    : searchWays(sought, around, isSpread, isSketch)
+    : searchWays(sought, around, boxes, isSpread, isSketch)
   if (!isSpread || isSketch) return ways
 
-  const found = ways.flatMap((way, index): Spreadable[] => {
-    if (!way) return []
+  const found: Spreadable[] = []
+  ways.forEach((way, index) => {
+    if (!way) return
     const { ends, doors } = sought[index]!
     const { points } = way
     const last = points.length - 2
-    return [
-      {
-        ...ends,
-        way: points,
-        reach: [reachAt(points, 0, 2, doors[0]), reachAt(points, last, last - 2, doors[1])],
-      },
-    ]
+    found.push({
+      from: ends.from,
+      to: ends.to,
+      way: points,
+      reach: [reachAt(points, 0, 2, doors[0]), reachAt(points, last, last - 2, doors[1])],
+    })
   })
   const spread = spreadLines(
     found,
     around.lines.map(({ points }) => points),
-    new BoxRows(around.boxes, area => area),
+    boxes,
     new BoxRows(around.groups, area => area),
   )
   let next = 0
@@ -74,12 +75,15 @@ export function findWays(
 
 function searchWays(
   sought: readonly Sought[],
-  { boxes, groups, titles, lines }: Surroundings,
+  { groups, titles, lines }: Surroundings,
+  boxes: BoxRows<Area>,
   isSpread: boolean,
   isSketch: boolean,
 ): (Way | undefined)[] {
   const doorsOf = shared(isSpread ? mainDoors : (doors: readonly Door[]) => doors)
-  const all = new Set(sought.flatMap(({ doors }) => doors.map(doorsOf)))
+  const doors = sought.map(({ doors: [from, to] }) => ({ from: doorsOf(from), to: doorsOf(to) }))
+  const all = new Set<readonly Door[]>()
+  for (const { from, to } of doors) all.add(from).add(to)
   const grid = new WayGrid(boxes, groups, [...all].flat(), titles, isSpread, isSketch ? WIDENED : 0)
   for (const { points, ends } of lines) grid.take(points, ends)
   const plain = new PlainWays(grid)
@@ -87,7 +91,8 @@ function searchWays(
   let searched: SearchedWays | undefined
   const find = (ends: Ends, from: readonly Door[], to: readonly Door[]) => {
     grid.askFor(ends, from[0]!, to[0]!)
-    const [starts, targets] = [grid.entries(from), grid.entries(to)]
+    const starts = grid.entries(from)
+    const targets = grid.entries(to)
     if (starts.length === 0 || targets.length === 0) return undefined
     const way = plain.find(starts, targets, FORCED)
     if (way) return way
@@ -99,8 +104,9 @@ function searchWays(
       searched.findAtLast(starts, targets)
     )
   }
-  return sought.map(({ ends, doors: [from, to] }) => {
-    const points = find(ends, doorsOf(from), doorsOf(to))
+  return sought.map(({ ends }, index) => {
+    const { from, to } = doors[index]!
+    const points = find(ends, from, to)
     return points && { points, isShared: grid.take(points, ends) }
   })
 }
@@ -115,8 +121,10 @@ function reachAt(
   next: number,
   doors: readonly Door[],
 ): readonly [least: number, most: number] {
-  const [dx, dy] = [Math.sign(points[next]! - points[at]!), Math.sign(points[next + 1]! - points[at + 1]!)]
-  let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  const dx = Math.sign(points[next]! - points[at]!)
+  const dy = Math.sign(points[next + 1]! - points[at + 1]!)
+  let least = Number.POSITIVE_INFINITY
+  let most = Number.NEGATIVE_INFINITY
   for (const door of doors) {
     if (door.dx !== dx || door.dy !== dy) continue
     const place = dx === 0 ? door.x : door.y

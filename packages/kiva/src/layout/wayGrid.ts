@@ -1,6 +1,6 @@
 // The stretches on which lines may run between boxes, level and upright, and what each of them costs: it keeps lines off
 // boxes, groups and each other.
-import { BoxRows } from './boxRows.ts'
+import type { BoxRows } from './boxRows.ts'
 import { type Area, BEND_ROOM, type Door, type Ends, mayJoin, NEAR, SLANT, TRACK } from './ways.ts'
 
 const ARROW_ROOM = 11
@@ -138,7 +138,8 @@ function linesAcross(
     kinds[at]! |= ENDS
   }
   for (let at = 1; at < sides.length; at++) {
-    const [from, to] = [sides[at - 1]!, sides[at]!]
+    const from = sides[at - 1]!
+    const to = sides[at]!
     if (to - from < LEAST_GAP || !isGap(at)) continue
     const tracks = Math.min(mostTracks, 1 + Math.max(0, Math.floor((to - from - 2 * BEND_ROOM) / TRACK)))
     for (let track = 0; track < tracks; track++)
@@ -217,7 +218,7 @@ export class WayGrid {
 
   /** `doors` are all that will be asked for. Groups hold those that come after them. */
   constructor(
-    boxes: readonly Area[],
+    boxes: BoxRows<Area>,
     groups: readonly Area[],
     doors: readonly Pick<Door, 'x' | 'y' | 'dx'>[],
     titles: readonly Area[],
@@ -227,7 +228,7 @@ export class WayGrid {
   ) {
     this.isSpread = isSpread
     const linesWith = (mostTracks: number) =>
-      ([0, 1] as const).map(axis => linesAcross(axis, boxes, groups, doors, mostTracks))
+      ([0, 1] as const).map(axis => linesAcross(axis, boxes.all, groups, doors, mostTracks))
     let [level, upright] = linesWith(isSpread ? 1 : MOST_TRACKS)
     if (level!.lines.length * upright!.lines.length > MOST_CELLS) [level, upright] = linesWith(1)
     let [xs, ys] = [level!.lines, upright!.lines]
@@ -238,13 +239,13 @@ export class WayGrid {
     this.xs = xs
     this.ys = ys
     this.columns = xs.length
-    this.boxes = new BoxRows(boxes, box => box)
+    this.boxes = boxes
     this.groups = groups
     const count = xs.length * ys.length
     this.marks = [new Uint8Array(count), new Uint8Array(count)]
     this.taken = [new Int32Array(count), new Int32Array(count)]
     this.around = new Int32Array(count)
-    for (const box of boxes) this.mark(box, BOX_MARKS)
+    for (const box of boxes.all) this.mark(box, BOX_MARKS)
     for (const title of titles) this.mark(title, TITLE_MARKS)
     groups.forEach(([left, top, right, bottom], group) => {
       const [firstX, lastX] = [firstFrom(xs, left), firstFrom(xs, right)]
@@ -265,13 +266,16 @@ export class WayGrid {
   private mark([left, top, right, bottom]: Area, marks: typeof BOX_MARKS): void {
     const { xs, ys, columns } = this
     const [level, upright] = this.marks
-    const [startX, endX] = [firstFrom(xs, left), firstFrom(xs, right)]
-    const [startY, endY] = [firstFrom(ys, top), firstFrom(ys, bottom)]
+    const startX = firstFrom(xs, left)
+    const startY = firstFrom(ys, top)
+    const endX = firstFrom(xs, right)
+    const endY = firstFrom(ys, bottom)
     for (const { room, value } of marks) {
-      const [firstY, lastY] = [goBack(ys, startY, top - room), goOn(ys, endY, bottom + room)]
-      for (let y = firstY; y < lastY; y++)
+      const lastY = goOn(ys, endY, bottom + room)
+      for (let y = goBack(ys, startY, top - room); y < lastY; y++)
         for (let x = Math.max(0, startX - 1); x < endX; x++) level[y * columns + x]! |= value
-      const [firstX, lastX] = [goBack(xs, startX, left - room), goOn(xs, endX, right + room)]
+      const firstX = goBack(xs, startX, left - room)
+      const lastX = goOn(xs, endX, right + room)
       for (let y = Math.max(0, startY - 1); y < endY; y++)
         for (let x = firstX; x < lastX; x++) upright[y * columns + x]! |= value
     }

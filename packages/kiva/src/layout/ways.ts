@@ -173,7 +173,8 @@ export function mostPassing(lines: readonly Ends[], boxes: number): number {
 export function withoutStraightPoints(points: readonly number[]): number[] {
   const kept: number[] = []
   for (let at = 0; at < points.length; at += 2) {
-    const [x, y] = [points[at]!, points[at + 1]!]
+    const x = points[at]!
+    const y = points[at + 1]!
     let last = kept.length - 2
     if (last >= 0 && x === kept[last] && y === kept[last + 1]) continue
     const isStraight =

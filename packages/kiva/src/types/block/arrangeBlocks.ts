@@ -58,7 +58,9 @@ export function arrangeBlocks(
   }
   const measure = () => {
     const extents = measureEdgeExtents(layout, routed)
-    return { overlap: labelOverlapArea(routed), width: extents.right - extents.left }
+    // Gaps that grew for lines stay, whatever became of the labels.
+    const overlap = isSqueezed ? 0 : labelOverlapArea(routed)
+    return { overlap, width: extents.right - extents.left }
   }
   /** Whether the result may stay. */
   const grow = (growth: Growth) => {

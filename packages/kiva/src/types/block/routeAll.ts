@@ -29,12 +29,8 @@ export function routeAll(
   isSketch: boolean,
   sketch: Sketch | undefined,
 ): { ways: readonly Led[]; squeezes: Squeeze[]; sketch?: Sketch } {
-  const ids = new Map<BlockItem, number>()
-  const idOf = (item: BlockItem) => {
-    const id = ids.get(item) ?? ids.size
-    ids.set(item, id)
-    return id
-  }
+  let count = 0
+  const idOf = shared((_: BlockItem) => count++)
   const doorsOf = shared((item: BlockItem) => doorsAround(areaOf(item), blocks.length >= MANY_BOXES))
   const standing = (item: BlockItem) => ({ id: idOf(item), area: areaOf(item) })
   const groups = groupsAround(blocks)

@@ -71,10 +71,11 @@ export function writeBoxGround(
 ): string {
   const slot = SLOTS.get(kind)
   const hasBorder = framed || slot === undefined
-  const paper = rectAt(x, y, w, h, ` fill="var(--_bg)"${hasBorder ? ' stroke="var(--_b)"' : ''}${ROUNDED}`)
+  const rect = `<rect ${path`x="${x}" y="${y}" width="${w}" height="${h}"`}`
+  const paper = `${rect} fill="var(--_bg)"${hasBorder ? ' stroke="var(--_b)"' : ''}${ROUNDED}/>`
   if (slot === undefined) return paper
   const color = seriesColor(slot)
-  return paper + rectAt(x, y, w, h, ` fill="${color}" stroke="${color}" fill-opacity="0.22"${ROUNDED}`)
+  return `${paper}${rect} fill="${color}" stroke="${color}" fill-opacity="0.22"${ROUNDED}/>`
 }
 
 /** `tip` is where the arrow points, in a direction along one axis. */
