@@ -60,6 +60,8 @@ interface Band {
 }
 
 interface Frame {
+  /** Its place among all. */
+  id: number
   box: EmBox
   band: Band
   name: LabelBlock
@@ -99,7 +101,7 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
   const frameEnd = [...frames.values()].reduce((most, { x, w }) => Math.max(most, x + w), 0)
   const laneWidth = gutter + frameEnd + 12
 
-  const room = roomBetween(model)
+  const room = roomBetween(model, frames)
   const heading = layoutBoldLabel(model.title, measurer, fontSize, 4000)
   let bottom = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
   let content = ''
@@ -150,10 +152,13 @@ const widestOf = (lines: readonly string[], widthOf: (line: string) => number, l
   lines.reduce((most, line) => Math.max(most, widthOf(line)), least)
 
 /** What lanes need beyond their usual gaps for the arrows that run between them. */
-function roomBetween({ boxes, relations, lanes }: EventModelingModel): number {
+function roomBetween(
+  { boxes, relations, lanes }: EventModelingModel,
+  frames: ReadonlyMap<EmBox, Frame>,
+): number {
   if (boxes.length < MANY_BOXES) return 0
-  const places = new Map(boxes.map((box, at) => [box, at]))
-  const ends = relations.map(({ source, target }) => ({ from: places.get(source)!, to: places.get(target)! }))
+  const idOf = (box: EmBox) => frames.get(box)!.id
+  const ends = relations.map(({ source, target }) => ({ from: idOf(source), to: idOf(target) }))
   const arrows = (ARROWS_UNEVENLY * mostPassing(ends, boxes.length)) / lanes.length
   return TRACK * Math.max(0, Math.ceil(arrows - ARROWS_BETWEEN))
 }
@@ -180,7 +185,7 @@ function placeFrames(
       const free = band.right + FRAME_GAP
       x = before.band === band ? free : Math.max(before.x + Math.max(before.w / 2, before.w - OVERLAP), free)
     }
-    before = { box, band, name, data, x, y: 0, w, h }
+    before = { id: frames.size, box, band, name, data, x, y: 0, w, h }
     frames.set(box, before)
     band.right = x + w
     band.height = Math.max(band.height, h)
@@ -226,8 +231,7 @@ function writeArrows(
   frames: ReadonlyMap<EmBox, Frame>,
   [left, top, right, bottom]: Area,
 ): { arrows: string; passing: string } {
-  const boxes = [...frames.values()].map((frame, id) => ({ id, frame, area: areaOf(frame) }))
-  const ids = new Map(boxes.map(({ id, frame }) => [frame, id]))
+  const boxes = [...frames.values()].map(frame => ({ id: frame.id, area: areaOf(frame) }))
   const arrows = relations.flatMap(relation => {
     const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
     return source === target ? [] : [{ relation, source, target, ...arrowBetween(source, target) }]
@@ -236,8 +240,8 @@ function writeArrows(
   const led = leadAround(
     arrows.map(({ source, target, line }) => {
       return {
-        from: ids.get(source)!,
-        to: ids.get(target)!,
+        from: source.id,
+        to: target.id,
         route: isCurve(line) ? [line[0]!, line[1]!, ...pointsOfCurve(line)] : line,
         doors: () => [doorsOf(source), doorsOf(target)] as const,
       }
