@@ -15,7 +15,8 @@ const UPRIGHT_FIRST = [1, 0] as const
 /** What it costs to go straight on from a door along its row or column, as far as anybody has asked. */
 interface Run {
   axis: 0 | 1
-  costs: Float64Array
+  /** Where its costs begin. */
+  first: number
   /** The vertex at place 0. */
   base: number
   low: number
@@ -29,7 +30,7 @@ export class PlainWays {
   /** Of the doors at the start and then of those at the end, each on level and upright, as far as they were asked for. */
   private readonly runs: (Run | undefined)[] = []
   /** Used anew for each line. */
-  private readonly costs: Float64Array[] = []
+  private readonly costs: Float64Array
   private usedCosts = 0
   /** Of each column and row, where the last way along it ended, since the next one mostly ends there, too. */
   private readonly ended: readonly [Int32Array, Int32Array]
@@ -40,6 +41,8 @@ export class PlainWays {
 
   constructor(grid: WayGrid) {
     this.grid = grid
+    // Each door may be left, or entered, on level and upright.
+    this.costs = new Float64Array(2 * SIDES * (grid.xs.length + grid.ys.length))
     this.ended = [new Int32Array(grid.xs.length), new Int32Array(grid.ys.length)]
   }
 
@@ -50,11 +53,11 @@ export class PlainWays {
     const { column, row, door } = opening
     const at = axis === 0 ? column : row
     const base = axis === 0 ? row * columns : column
-    const costs = this.costs[this.usedCosts] ?? new Float64Array(Math.max(xs.length, ys.length))
-    this.costs[this.usedCosts++] = costs
-    costs[at] = 0
+    const first = this.usedCosts
+    this.usedCosts += axis === 0 ? xs.length : ys.length
+    this.costs[first + at] = 0
     const ahead = axis === opening.axis ? door.dx + door.dy : 0
-    const run = { axis, costs, base, low: at, high: at, isLowOpen: ahead <= 0, isHighOpen: ahead >= 0 }
+    const run = { axis, first, base, low: at, high: at, isLowOpen: ahead <= 0, isHighOpen: ahead >= 0 }
     this.runs[2 * end + axis] = run
     return run
   }
@@ -70,16 +73,16 @@ export class PlainWays {
       run.low = this.goOn(run, run.low, place, -1)
       run.isLowOpen = run.low === place
     }
-    return place > run.high || place < run.low ? Number.POSITIVE_INFINITY : run.costs[place]!
+    return place > run.high || place < run.low ? Number.POSITIVE_INFINITY : this.costs[run.first + place]!
   }
 
   /** Returns how far it came. */
-  private goOn({ axis, costs, base }: Run, from: number, to: number, way: number): number {
-    const { grid, most, least } = this
+  private goOn({ axis, first, base }: Run, from: number, to: number, way: number): number {
+    const { grid, costs, most, least } = this
     const along = axis === 0 ? grid.xs : grid.ys
     const jump = axis === 0 ? 1 : grid.columns
     const marks = grid.marks[axis]
-    let cost = costs[from]!
+    let cost = costs[first + from]!
     for (let place = from; place !== to; place += way) {
       const length = way * (along[place + way]! - along[place]!)
       const vertex = base + place * jump
@@ -90,7 +93,7 @@ export class PlainWays {
       }
       cost += step
       if (cost >= least) return place
-      costs[place + way] = cost
+      costs[first + place + way] = cost
     }
     return to
   }

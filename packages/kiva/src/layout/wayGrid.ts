@@ -71,7 +71,7 @@ function sidesAlong(axis: 0 | 1, boxes: readonly Area[], groups: readonly Area[]
       add(0, border)
       add(1, border)
     }
-  const [starts, ends] = places.map(each => Float64Array.from(each).sort()) as [Float64Array, Float64Array]
+  const [starts, ends] = places.map(each => new Float64Array(each).sort()) as [Float64Array, Float64Array]
   const sides: number[] = []
   const kinds: number[] = []
   // The last side of all is an end.
@@ -93,7 +93,7 @@ function linesAcross(
   groups: readonly Area[],
   doors: readonly Pick<Door, 'x' | 'y' | 'dx'>[],
   mostTracks: number,
-): { lines: Float64Array; room: Float64Array } {
+): { lines: Float64Array; rooms: number[] } {
   const { sides, kinds } = sidesAlong(axis, boxes, groups)
   const own: number[] = []
   for (const { x, y, dx } of doors) {
@@ -101,7 +101,7 @@ function linesAcross(
     const at = axis === 0 ? x : y
     if (own[own.length - 1] !== at) own.push(at)
   }
-  const atDoors = Float64Array.from(own).sort()
+  const atDoors = new Float64Array(own).sort()
   const lines: number[] = []
   const rooms: number[] = []
   let next = 0
@@ -147,7 +147,7 @@ function linesAcross(
   }
   for (let track = 0; track < outerTracks; track++) add(sides.at(-1)! + BEND_ROOM + track * TRACK, OUTER_ROOM)
   addDoorsBefore(Number.POSITIVE_INFINITY)
-  return { lines: Float64Array.from(lines), room: Float64Array.from(rooms) }
+  return { lines: new Float64Array(lines), rooms }
 }
 
 /** The first line that isn't below `value`. */
@@ -203,7 +203,7 @@ export class WayGrid {
   private readonly boxes: BoxRows<Area>
   private readonly groups: readonly Area[]
   /** Of each row, and of each column. */
-  private readonly room: readonly [Float64Array, Float64Array]
+  private readonly room: readonly [readonly number[], readonly number[]]
   /** Of the stretch from a vertex to the next one, level and upright. Where it is 0, only the length counts. */
   readonly marks: readonly [Uint8Array, Uint8Array]
   /** The line on each stretch, counted from 1, or how many there are where they are spread later. */
@@ -232,8 +232,8 @@ export class WayGrid {
     let [level, upright] = linesWith(isSpread ? 1 : MOST_TRACKS)
     if (level!.lines.length * upright!.lines.length > MOST_CELLS) [level, upright] = linesWith(1)
     let [xs, ys] = [level!.lines, upright!.lines]
-    const widened = (room: Float64Array) => room.map(each => Math.max(each, leastRoom))
-    this.room = [widened(upright!.room), widened(level!.room)]
+    const widened = (rooms: number[]) => rooms.map(room => Math.max(room, leastRoom))
+    this.room = [widened(upright!.rooms), widened(level!.rooms)]
     // Then no line finds a way.
     if (xs.length * ys.length > MOST_CELLS) [xs, ys] = [new Float64Array(), new Float64Array()]
     this.xs = xs

@@ -20,26 +20,31 @@ const DOOR_GAP = 14
 const DOOR_MARGIN = 8
 
 const SHIFTS = [0, DOOR_GAP, -DOOR_GAP]
-const MIDDLE = [0]
 
 /** In the middle of each side of a box, and beside it unless lines are spread there afterwards. */
 export function doorsAround([left, top, right, bottom]: Area, isSpread = false): Door[] {
+  const x = (left + right) / 2
+  const y = (top + bottom) / 2
+  const across = Math.max(0, (right - left) / 2 - DOOR_MARGIN)
+  const down = Math.max(0, (bottom - top) / 2 - DOOR_MARGIN)
+  const middles = [
+    { x, y: top, dx: 0, dy: -1, cost: 0, slack: across },
+    { x: left, y, dx: -1, dy: 0, cost: 0, slack: down },
+    { x, y: bottom, dx: 0, dy: 1, cost: 0, slack: across },
+    { x: right, y, dx: 1, dy: 0, cost: 0, slack: down },
+  ]
+  return isSpread ? middles : middles.flatMap(withOthersBeside)
+}
+
+function withOthersBeside(door: Door & { slack: number }): Door[] {
   const doors: Door[] = []
-  const [x, y] = [(left + right) / 2, (top + bottom) / 2]
-  for (const side of [-1, 1])
-    for (const isLevel of [false, true]) {
-      const room = Math.max(0, (isLevel ? bottom - top : right - left) / 2 - DOOR_MARGIN)
-      for (const shift of isSpread ? MIDDLE : SHIFTS) {
-        const cost = Math.abs(shift)
-        if (cost > room) continue
-        const slack = room - cost
-        doors.push(
-          isLevel
-            ? { x: side < 0 ? left : right, y: y + shift, dx: side, dy: 0, cost, slack }
-            : { x: x + shift, y: side < 0 ? top : bottom, dx: 0, dy: side, cost, slack },
-        )
-      }
-    }
+  for (const shift of SHIFTS) {
+    const cost = Math.abs(shift)
+    const slack = door.slack - cost
+    if (slack < 0) continue
+    const { dx, dy } = door
+    doors.push({ x: door.x + shift * Math.abs(dy), y: door.y + shift * Math.abs(dx), dx, dy, cost, slack })
+  }
   return doors
 }
 

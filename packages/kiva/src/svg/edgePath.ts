@@ -123,18 +123,14 @@ function leadOf(from: Point, to: Point, flow: Vector, inset: number, clearance: 
 function drawThrough(points: readonly Point[], isLinear: boolean, isStep: boolean): string {
   const { x, y } = points[0]!
   const pen: Pen = { d: path`M${x},${y}`, x, y }
-  let [isBefore, isHere, isNext] = [false, false, isCorner(points, 1)]
   for (let i = 1; i < points.length; i++) {
-    isBefore = isHere
-    isHere = isNext
-    isNext = isCorner(points, i + 1)
     const before = points[i - 1]!
     const point = points[i]!
     const after = points[i + 1]
     if (!isLinear && !isAligned(before, point)) swingTo(pen, point)
-    else if (after && !isLinear && isHere) {
-      let into = lengthOf(before, point) / (isBefore ? 2 : 1)
-      let out = lengthOf(point, after) / (isNext ? 2 : 1)
+    else if (after && !isLinear && isCorner(points, i)) {
+      let into = lengthOf(before, point) / (isCorner(points, i - 1) ? 2 : 1)
+      let out = lengthOf(point, after) / (isCorner(points, i + 1) ? 2 : 1)
       if (isStep) into = out = Math.min(STEP_RADIUS, into, out)
       turnAt(
         pen,

@@ -16,7 +16,7 @@ export function movedWays({ areas: old, ways }: Sketch, areas: readonly Area[]):
     old.forEach((area, index) => {
       for (const side of [axis, axis + 2]) sides.set(area[side]!, areas[index]![side]!)
     })
-    const known = Float64Array.from(sides.keys()).sort()
+    const known = new Float64Array([...sides.keys()]).sort()
     const places = known.map(side => sides.get(side)!)
     const moved = (at: number) => {
       const next = firstFrom(known, at)
