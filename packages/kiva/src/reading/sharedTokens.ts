@@ -82,18 +82,25 @@ function endOfMarker(text: string, at: number): number {
   return at === text.length || isSpaceChar(text.charCodeAt(at)) ? at : -1
 }
 
-export const ACC_DESCR: TokenDef = { name: 'ACC_DESCR', scanner: accDescrScanner, first: '\t a' }
+export const ACC_DESCR: TokenDef = {
+  name: 'ACC_DESCR',
+  scanner: accDescrScanner,
+  first: '\t a',
+  word: 'accDescr',
+}
 
 export const ACC_TITLE: TokenDef = {
   name: 'ACC_TITLE',
   pattern: new RegExp(`[\\t ]*accTitle[\\t ]*:${REST_OF_LINE}`),
   first: '\t a',
+  word: 'accTitle',
 }
 
 export const TITLE: TokenDef = {
   name: 'TITLE',
   pattern: new RegExp(`[\\t ]*title(?:[\\t ]${REST_OF_LINE}|)`),
   first: '\t t',
+  word: 'title',
 }
 
 /** For grammars with names that may begin with "title": the bare word is a title only where `guard` doesn't follow. */
@@ -113,6 +120,7 @@ export const DIRECTIVE: TokenDef = {
   name: 'DIRECTIVE',
   scanner: directiveScanner,
   first: '\t %',
+  word: '%%{',
   hidden: true,
 }
 
@@ -120,6 +128,7 @@ export const SINGLE_LINE_COMMENT: TokenDef = {
   name: 'SINGLE_LINE_COMMENT',
   pattern: /[\t ]*%%[^\n\r]*/,
   first: '\t %',
+  word: '%%',
   hidden: true,
 }
 

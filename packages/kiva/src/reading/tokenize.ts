@@ -1,4 +1,5 @@
 // Cuts a text into tokens by a table. For grammars whose tokens don't depend on what came before them.
+import { isBlankChar } from './characters.ts'
 import { lexicalError } from './positions.ts'
 
 /** The end of the token at this position, -1 when it isn't there. `previous` is the kind of the last token. */
@@ -11,6 +12,8 @@ export interface TokenDef {
   pattern?: string | RegExp
   /** All characters that an expression can begin with. Any when absent, which costs a try at every place. */
   first?: string
+  /** What stands first in it, or behind its blanks: without that, nothing is tried. */
+  word?: string
   /** Matched and left out, as blanks and comments are. */
   hidden?: true
   /** Of these the first that reaches further takes the place. */
@@ -122,6 +125,7 @@ function matchersFor(
   const scanners: TokenMatcher[] = []
   return (kind, at, previous) => {
     const def = table[kind]!
+    if (def.word !== undefined && !isBehindBlanks(def.word, text, at)) return -1
     if (def.match) return def.match(text, at, previous)
     if (def.scanner) {
       scanners[kind] ??= def.scanner()
@@ -135,6 +139,12 @@ function matchersFor(
     if (end < 0 && opener && endOfMatch(opener, text, at) >= 0) neverClosed.add(kind)
     return end
   }
+}
+
+function isBehindBlanks(word: string, text: string, at: number): boolean {
+  let start = at
+  while (isBlankChar(text.charCodeAt(start))) start++
+  return text.startsWith(word, start)
 }
 
 /** `pattern` is sticky. -1 when it doesn't match right there. */

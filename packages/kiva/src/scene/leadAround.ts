@@ -128,12 +128,16 @@ function meets({ route, from, to }: Run, rows: BoxRows<Standing>, areGroups = fa
     (id === to && (areGroups || at === last)) ||
     (areGroups && (holds(area, route[0]!, route[1]!) || holds(area, route.at(-2)!, route.at(-1)!)))
   for (let at = 0; at + 3 < route.length; at += 2) {
-    const leg = route.slice(at, at + 4)
-    const [x1, y1, x2, y2] = leg as [number, number, number, number]
-    const near = rows.near(Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
-    const isMet = ({ area: [left, top, right, bottom] }: Standing) =>
-      polylineCrossesBox(leg, left + TOUCH, top + TOUCH, right - TOUCH, bottom - TOUCH)
-    if (near.some(each => !isOwn(each, at) && isMet(each))) return true
+    const x1 = route[at]!
+    const y1 = route[at + 1]!
+    const x2 = route[at + 2]!
+    const y2 = route[at + 3]!
+    for (const each of rows.near(Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))) {
+      if (isOwn(each, at)) continue
+      const [left, top, right, bottom] = each.area
+      const leg = [x1, y1, x2, y2]
+      if (polylineCrossesBox(leg, left + TOUCH, top + TOUCH, right - TOUCH, bottom - TOUCH)) return true
+    }
   }
   return false
 }

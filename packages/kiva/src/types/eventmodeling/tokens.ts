@@ -32,7 +32,7 @@ function ownText(def: TokenDef, name: string): TokenDef {
       return match(text, at, previous)
     }
   }
-  return { name, scanner, first: def.first! }
+  return { name, scanner, first: def.first!, word: def.word! }
 }
 
 const BLOCK_START = /\{[\t ]*\r?\n/y
