@@ -2,7 +2,7 @@
 import type { LayoutStrategy } from '../flowchart/layoutStrategy.ts'
 import { LANE_PADDING_PX, laneGraphOf } from './laneGraph.ts'
 import { type LanePassResult, laneLayoutPass } from './lanePass.ts'
-import { LANE_SEARCH_WORK_LIMIT } from './laneRouter.ts'
+import { LANE_REROUTE_WORK_BUDGET, LANE_SEARCH_WORK_LIMIT } from './laneRouter.ts'
 import { leadLostLines } from './lostLines.ts'
 
 const LANE_RELAYOUT_PASSES = 3
@@ -28,6 +28,6 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
   }
   if (pass.given.routed.some((flag, edge) => flag && !pass.result.routed[edge])) pass = run(none)
   const { width, height, work } = pass.result
-  if (work <= LANE_SEARCH_WORK_LIMIT) leadLostLines(graph, width, height)
+  if (work <= LANE_REROUTE_WORK_BUDGET) leadLostLines(graph, width, height)
   return { width, height }
 }

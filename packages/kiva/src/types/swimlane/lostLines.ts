@@ -1,5 +1,6 @@
 // Leads edges around what hides them, once all nodes stand: behind a node, or along an edge between others, they say
 // something untrue.
+import { BoxRows } from '../../layout/boxRows.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
@@ -30,6 +31,8 @@ interface Line {
   to: number
   /** As it is drawn, x and y in turn. */
   points: readonly number[]
+  /** Around them. */
+  area: Area
 }
 
 export function leadLostLines(graph: LaneGraph, width: number, height: number): void {
@@ -41,8 +44,9 @@ export function leadLostLines(graph: LaneGraph, width: number, height: number): 
 function leadAll(graph: LaneGraph, width: number, height: number): boolean {
   const { nodes } = graph
   const boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: boxEdges(node) }]))
-  const isHidden = ({ from, to, points }: Line) =>
-    boxes.some(({ id, area: [left, top, right, bottom] }) => {
+  const rows = new BoxRows(boxes, ({ area }) => area)
+  const isHidden = ({ from, to, points, area }: Line) =>
+    rows.near(...area).some(({ id, area: [left, top, right, bottom] }) => {
       const inner = [left + TOUCH, top + TOUCH, right - TOUCH, bottom - TOUCH] as const
       return id !== from && id !== to && polylineCrossesBox(points, ...inner)
     })
@@ -76,6 +80,7 @@ function leadAll(graph: LaneGraph, width: number, height: number): boolean {
     const way = ways[index]
     if (!way) return
     line.points = way.points
+    line.area = areaOf(way.points)
     line.link.route = routeAlong(way.points)
   })
 
@@ -104,33 +109,71 @@ function linesOf({ nodes, links }: LaneGraph): Line[] {
     const { src, dst, route } = link
     const leaving = insets.of(src, nodeSideOfPoint(route, 0, nodes[src]!))
     const { d } = buildEdgePath(route, undefined, 0, markerLength(ARROW), leaving)
-    return { link, from: src, to: dst, points: parsePathData(d) }
+    const points = parsePathData(d)
+    return { link, from: src, to: dst, points, area: areaOf(points) }
   })
 }
 
 const hasBends = ({ link: { route } }: Line) => route.some((axis, at) => at % 3 === 2 && axis !== route[2])
 
+function areaOf(points: readonly number[]): Area {
+  let [left, top, right, bottom] = [points[0]!, points[1]!, points[0]!, points[1]!]
+  for (let at = 2; at < points.length; at += 2) {
+    left = Math.min(left, points[at]!)
+    top = Math.min(top, points[at + 1]!)
+    right = Math.max(right, points[at]!)
+    bottom = Math.max(bottom, points[at + 1]!)
+  }
+  return [left, top, right, bottom]
+}
+
 function readAsOne(a: Line, b: Line): boolean {
   if (mayJoin(a, b) || isReturn(a, b)) return false
-  const long = a.from === b.to || a.to === b.from ? LONG_AT_NODE : LONG
-  return runBeside(a.points, b.points, long)
+  return runBeside(a, b, a.from === b.to || a.to === b.from ? LONG_AT_NODE : LONG)
 }
 
 /** Whether one line stays near the other for so long. */
-function runBeside(a: readonly number[], b: readonly number[], long: number): boolean {
+function runBeside({ points }: Line, other: Line, long: number): boolean {
+  const [left, top, right, bottom] = other.area
   let together = 0
-  for (let at = 0; at + 3 < a.length; at += 2) {
-    const [x, y, nextX, nextY] = a.slice(at, at + 4) as [number, number, number, number]
+  for (let at = 0; at + 3 < points.length; at += 2) {
+    const [x, y, nextX, nextY] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
+    const leg: Area = [Math.min(x, nextX), Math.min(y, nextY), Math.max(x, nextX), Math.max(y, nextY)]
+    const isFar =
+      leg[0] > right + NEAR || leg[2] < left - NEAR || leg[1] > bottom + NEAR || leg[3] < top - NEAR
+    const near = isFar ? NONE : legsNear(other.points, leg)
+    if (near.length === 0) {
+      together = 0
+      continue
+    }
     const length = Math.hypot(nextX - x, nextY - y)
     const steps = Math.ceil(length / STEP)
     for (let step = 0; step < steps; step++) {
       const [px, py] = [x + ((nextX - x) * step) / steps, y + ((nextY - y) * step) / steps]
-      const isNear = polylineCrossesBox(b, px - NEAR, py - NEAR, px + NEAR, py + NEAR)
+      const isNear = polylineCrossesBox(near, px - NEAR, py - NEAR, px + NEAR, py + NEAR)
       together = isNear ? together + length / steps : 0
       if (together > long) return true
     }
   }
   return false
+}
+
+const NONE: readonly number[] = []
+
+/** The stretches of a line beside which something in an area could run, parted by NaN. */
+function legsNear(line: readonly number[], [left, top, right, bottom]: Area): readonly number[] {
+  let near: number[] | undefined
+  let [x, y] = [line[0]!, line[1]!]
+  for (let at = 2; at < line.length; at += 2) {
+    const [beforeX, beforeY] = [x, y]
+    x = line[at]!
+    y = line[at + 1]!
+    if ((x < left - NEAR && beforeX < left - NEAR) || (x > right + NEAR && beforeX > right + NEAR)) continue
+    if ((y < top - NEAR && beforeY < top - NEAR) || (y > bottom + NEAR && beforeY > bottom + NEAR)) continue
+    near ??= []
+    near.push(beforeX, beforeY, x, y, Number.NaN, Number.NaN)
+  }
+  return near ?? NONE
 }
 
 /** Lines stay within the drawing, and off the titles of the lanes. */
