@@ -22,6 +22,8 @@ export interface PlacedGraph {
   straight: boolean
 }
 
+/** So much of a long way sideways the curve at each end takes. Without a limit it is nowhere level, and runs into others. */
+const BEND = 40
 /** Nearer than this a line seems to end at a box that it passes. */
 const CLEAR = 4
 
@@ -106,7 +108,10 @@ function addRun(points: number[], { tracks, bands, curved }: PlacedGraph, run: n
   const track = runs.track[run]!
   if (track >= 0 && (!curved || runs.wide[run])) {
     const y = trackY(runs, gaps, bands, run, track, curved)
-    points.push(runs.from[run]!, y, runs.to[run]!, y)
+    const [from, to] = [runs.from[run]!, runs.to[run]!]
+    const bend = Math.sign(to - from) * BEND
+    const isLong = Math.abs(to - from) > 4 * BEND
+    points.push(from, y, ...(curved && isLong ? [from + bend, y, to - bend, y] : []), to, y)
   } else if (track > 0) {
     points.push(runs.from[run]!, trackY(runs, gaps, bands, run, track - 1, curved))
   }

@@ -12,6 +12,8 @@ const UPRIGHT = 0.5
 /** What a gap asks for when curves run against each other, as a part of the longest way in it. */
 const REQUEST = 0.5
 const HIGHEST_REQUEST = 3
+/** A curve that travels further can't be told from one that it crosses, however high the gap. */
+const FLAT = 1000
 
 interface Spacing {
   /** Free room above the first level and below the last. */
@@ -57,7 +59,8 @@ function assignCurvedTracks(runs: EdgeRuns, gaps: RunGaps, rank: number, list: r
       beside.add(b)
     }
   })
-  if (parallel < opposed) {
+  const isFlat = list.some(run => Math.abs(from[run]! - to[run]!) > FLAT)
+  if (parallel < opposed && !isFlat) {
     for (const run of list) {
       gaps.request[rank] = Math.max(gaps.request[rank]!, REQUEST * Math.abs(from[run]! - to[run]!))
     }
