@@ -16,6 +16,9 @@ import { straightenAcrossLabelRanks, straightenPassThroughBundles } from './rout
 import { assignEdgeTracks, growGaps } from './routes/tracks.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
 
+/** So many cross each other at angles that nobody sees, unless those that travel far have levels of their own. */
+const MANY_EDGES = 36
+
 export function drawRanks(
   graph: LayerGraph,
   chains: EdgeChains,
@@ -39,7 +42,7 @@ export function drawRanks(
   alignPinnedEndNodes(graph, xs, passRanks)
   const draw = (mayCrossLabels: boolean) =>
     drawEdges(graph, chains, vertices, edges, xs.slice(), passRanks, step, options, mayCrossLabels)
-  const { size, acrossLabels } = draw(true)
+  const { size, acrossLabels } = draw(ports !== undefined || edges.length < MANY_EDGES)
   const mayPart = curved && ports && !options.straight
   const markRoom = 2 * (options.headRoom ?? 0)
   return mayPart && sharesStretch(edges, acrossLabels, markRoom) ? draw(false).size : size
@@ -59,6 +62,7 @@ function drawEdges(
 ): { size: LayeredResult; acrossLabels: number[] } {
   const { ports } = chains
   const curved = !options.tracks
+  const hasLevels = ports !== undefined || edges.length >= MANY_EDGES
   const straightened = new Uint8Array(graph.n)
   let acrossLabels: number[] = []
   if (curved) {
@@ -69,7 +73,7 @@ function drawEdges(
   }
   const width = beginAtZero(graph, xs)
 
-  const hasTracks = !curved || (ports !== undefined && !options.straight)
+  const hasTracks = !curved || (hasLevels && !options.straight)
   const gaps = findGaps(graph, chains, xs, step, options, hasTracks)
   let tracks: PlacedGraph['tracks']
   if (hasTracks) {

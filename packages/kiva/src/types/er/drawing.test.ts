@@ -8,7 +8,7 @@ import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { drawErMarker } from './erMarkers.ts'
 import { parseEr } from './parseEr.ts'
-import { relationshipPath, simplifyRoute } from './relationshipPaths.ts'
+import { relationshipPath } from './relationshipPaths.ts'
 import { layoutEr } from './renderEr.ts'
 
 const OPTIONS = { measurer: fallbackMeasurer }
@@ -87,11 +87,6 @@ it.each([
   ['none', ''],
 ])('the marker %s', (kind, svg) => {
   expect(drawErMarker(kind, 100, 0, 1, 0)).toBe(svg)
-})
-
-it('a route keeps its ends and its bends', () => {
-  const route = [0, 0, 0, 0, 10, 0, 0, 20, 0, 15, 30, 0, 15, 40, 0]
-  expect(simplifyRoute(route)).toEqual([0, 0, 0, 0, 20, 0, 15, 30, 0, 15, 40, 0])
 })
 
 describe('a relationship', () => {

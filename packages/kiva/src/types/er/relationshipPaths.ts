@@ -13,7 +13,7 @@ export function relationshipPath(relationship: Relationship, { nodes }: ErScene)
   const { link } = relationship
   if (link.src === link.dst) return loopPath(relationship, nodes[link.src]!)
   if (link.route.length < 6) return undefined
-  const route = simplifyRoute(routeOnShapes(link, nodes))
+  const route = routeOnShapes(link, nodes)
   const inset = isShort(route) ? 0 : END_LENGTH
   const drawn = buildEdgePath(route, undefined, inset, inset)
   if (inset === 0) return drawn
@@ -27,23 +27,6 @@ function isShort(route: readonly number[]): boolean {
   const [dx, dy] = [route[3]! - route[0]!, route[4]! - route[1]!]
   return Math.abs(dx) < SAME || Math.abs(dy) < SAME || Math.hypot(dx, dy) <= 3 * END_LENGTH
 }
-
-/** Without the points on upright and level runs. */
-export function simplifyRoute(route: readonly number[]): number[] {
-  const kept = route.slice(0, 3)
-  const last = route.length - 3
-  for (let at = 3; at < last; at += 3) {
-    const before = kept.length - 3
-    const isUpright = isInLine(kept[before]!, route[at]!, route[at + 3]!)
-    const isLevel = isInLine(kept[before + 1]!, route[at + 1]!, route[at + 4]!)
-    if (!isUpright && !isLevel) kept.push(route[at]!, route[at + 1]!, route[at + 2]!)
-  }
-  kept.push(route[last]!, route[last + 1]!, route[last + 2]!)
-  return kept
-}
-
-const isInLine = (before: number, place: number, after: number) =>
-  Math.abs(before - place) < SAME && Math.abs(after - place) < SAME
 
 function loopPath({ link, label, band, bandAt }: Relationship, node: ErScene['nodes'][number]): EdgeEnds {
   const { box, loopsBelow } = node
