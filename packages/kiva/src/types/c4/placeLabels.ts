@@ -77,18 +77,34 @@ export interface RelationLabel {
   h: number
 }
 
+/** Its lines are no wider than `room`. */
+export function measureRelationLabel(
+  text: string,
+  { techn: technology }: C4Rel,
+  { measurer, smallSize }: TextSizes,
+  room: number,
+): Omit<RelationLabel, 'x' | 'y'> {
+  const label = layoutLabel(text, false, measurer, smallSize, room)
+  const techn = layoutLabel(technology && `[${technology}]`, false, measurer, smallSize, room, ITALIC)
+  return {
+    label,
+    techn,
+    w: Math.max(label.width, techn.width) + LABEL_ROOM,
+    h: label.height + techn.height,
+  }
+}
+
 /** Nothing when it says nothing. `obstacles` only where there is time to look for a place. */
 export function placeRelationLabel(
   text: string,
   { rel, route }: RoutedRelation,
-  { measurer, smallSize }: TextSizes,
+  sizes: TextSizes,
   takesOffset: boolean,
   obstacles?: LabelObstacles,
   relations: readonly RoutedRelation[] = [],
 ): RelationLabel | undefined {
-  const label = layoutLabel(text, false, measurer, smallSize, route.room)
-  const techn = layoutLabel(rel.techn && `[${rel.techn}]`, false, measurer, smallSize, route.room, ITALIC)
-  const [w, h] = [Math.max(label.width, techn.width) + LABEL_ROOM, label.height + techn.height]
+  const measured = measureRelationLabel(text, rel, sizes, route.room)
+  const { w, h } = measured
   if (h === 0) return undefined
 
   const push = pushOf(route, w, h)
@@ -118,7 +134,7 @@ export function placeRelationLabel(
       }
     obstacles.add(place[0], place[1], place[0] + w, place[1] + h)
   }
-  return { label, techn, x: place[0], y: place[1], w, h }
+  return { ...measured, x: place[0], y: place[1] }
 }
 
 /** Off its stretch, as far as the route asks for. */

@@ -5,9 +5,11 @@ import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { leadAround, leadsAllBends } from '../../scene/leadAround.ts'
 import { markerLength } from '../../svg/edges.ts'
 import { type Axis, type C4Box, type C4Layout, endOf, otherAxis, sizeOf } from './boxes.ts'
+import type { TextSizes } from './measureC4.ts'
 import type { C4Model } from './model.ts'
 import { ObstacleRows, type Obstacles } from './obstacles.ts'
 import { boxContains } from './outline.ts'
+import { measureRelationLabel } from './placeLabels.ts'
 import type { C4Rel } from './records.ts'
 import {
   type C4Route,
@@ -15,6 +17,7 @@ import {
   type Insets,
   LEVEL_ROOM,
   ledRoute,
+  loopArea,
   loopRoute,
   placeLoop,
   UPRIGHT_ROOM,
@@ -50,6 +53,7 @@ export function routeRelations(
   model: C4Model,
   layout: C4Layout,
   walksAround: boolean,
+  sizes?: TextSizes,
   search = quickSearch,
 ): { relations: RoutedRelation[]; squeezed: number } {
   const { order, boxes } = layout
@@ -71,7 +75,7 @@ export function routeRelations(
     return { rel, startArrow, endArrow, route, isPassing: false }
   })
   if (!walksAround) return { relations, squeezed: tracks.squeezed }
-  const squeezed = leadPast(relations, ends, layout)
+  const squeezed = leadPast(relations, ends, layout, sizes)
   moveLoops(relations, ends)
   return { relations, squeezed }
 }
@@ -81,6 +85,7 @@ function leadPast(
   relations: readonly RoutedRelation[],
   ends: readonly (readonly [C4Box, C4Box])[],
   { order }: C4Layout,
+  sizes: TextSizes | undefined,
 ): number {
   const elements = order.flatMap(({ nodes }) => nodes)
   const boundaries = order.filter(({ boundary }) => boundary.parent)
@@ -89,6 +94,12 @@ function leadPast(
     id: ids.get(box)!,
     area: [box.x, box.y, endOf(box, 'x'), endOf(box, 'y')] as const,
   })
+  const standing = [
+    ...elements.map(standingAt),
+    ...ends.flatMap(([from, to]) =>
+      from === to && ids.has(from) ? [{ id: ids.get(from)!, area: loopArea(from) }] : [],
+    ),
+  ]
   const doorsAt = shared(doorsOf)
   const led = leadAround(
     relations.map(({ route }, index) => {
@@ -101,7 +112,7 @@ function leadPast(
         doors: () => [doorsAt(from), doorsAt(to)] as const,
       }
     }),
-    elements.map(standingAt),
+    standing,
     boundaries.map(standingAt),
     boundaries.map(({ x, y, head, headW }) => [x, y, x + headW, y + head] as const),
   )
@@ -112,30 +123,43 @@ function leadPast(
     const points = onOutlines(route, ...ends[index]!)
     relation.route = ledRoute(points, insetsOf(relation.startArrow, relation.endArrow))
   })
-  const places = leadsAllBends(relations.length, elements.length)
-    ? new LabelPlaces(
-        elements.map(box => standingAt(box).area),
-        relations.map(({ route }) => route.points),
-      )
-    : undefined
+  const places =
+    sizes && leadsAllBends(relations.length, elements.length)
+      ? new LabelPlaces(
+          standing.map(({ area }) => area),
+          relations.map(({ route }) => route.points),
+        )
+      : undefined
+  if (places)
+    relations.forEach(({ rel, route }, index) => {
+      if (led[index]!.isLed || route.points.length === 0) return
+      const { w, h } = measureRelationLabel(rel.label, rel, sizes!, route.room)
+      places.take((route.x0 + route.x1) / 2, (route.y0 + route.y1) / 2, w, h)
+    })
   relations.forEach((relation, index) => {
     if (!led[index]!.isLed) return
     const { route } = relation
-    relation.route = (places && placeLabel(route, places)) ?? keepLabelClear(route, relations)
+    relation.route =
+      (places && sizes && placeLabel(relation, places, sizes)) ?? keepLabelClear(route, relations)
   })
   return led.filter(({ isShared, isPassing }) => isShared || isPassing).length
 }
 
-/** Most labels are no larger. */
-const LABEL = [56, 36] as const
-
 /** Where many lines run side by side, a label belongs to a stretch that is alone. */
-function placeLabel(route: C4Route, places: LabelPlaces): C4Route | undefined {
-  const place = places.find(route.points, ...LABEL)
-  if (!place) return undefined
-  const { x, y, leg } = place
-  places.take(x, y, ...LABEL)
-  return { ...route, x0: x, y0: y, x1: x, y1: y, room: leg[0] === leg[2] ? UPRIGHT_ROOM : LEVEL_ROOM }
+function placeLabel(
+  { rel, route }: RoutedRelation,
+  places: LabelPlaces,
+  sizes: TextSizes,
+): C4Route | undefined {
+  for (const room of [LEVEL_ROOM, UPRIGHT_ROOM]) {
+    const { w, h } = measureRelationLabel(rel.label, rel, sizes, room)
+    const place = places.find(route.points, w, h)
+    if (!place) continue
+    const { x, y } = place
+    places.take(x, y, w, h)
+    return { ...route, x0: x, y0: y, x1: x, y1: y, room }
+  }
+  return undefined
 }
 
 /** The stretch for its label, as far as no other relation crosses it. */

@@ -65,7 +65,7 @@ export function drawC4(
   const { order } = layout
   const { rels, shapes } = model
   const hasTime = rels.length * (shapes.length + order.length + 3 * rels.length) <= MOST_WORK
-  const { relations, squeezed } = routeRelations(model, layout, hasTime, search)
+  const { relations, squeezed } = routeRelations(model, layout, hasTime, sizes, search)
 
   const obstacles = hasTime ? labelObstacles(layout, relations) : undefined
   const titles = order.map(box =>

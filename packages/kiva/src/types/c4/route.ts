@@ -132,7 +132,14 @@ export function ledRoute(points: readonly number[], insets: Insets): C4Route {
 const LOOP_REACH = 28
 const LOOP_ROOM = 64
 const LOOP_MARGIN = 4
+const LOOP_LABEL = [44, 44] as const
 const loopFoot = (h: number) => Math.min(h / 2 - 4, 10)
+
+/** Where a loop and its label stand, unless others leave no room there. */
+export function loopArea({ x, y, w, h }: C4Box): readonly [number, number, number, number] {
+  const [right, middle] = [x + w, y + h / 2]
+  return [right, middle - LOOP_LABEL[1] / 2, right + LOOP_REACH + LOOP_LABEL[0], middle + LOOP_LABEL[1] / 2]
+}
 
 /** Out of the right side of a box and back into it. */
 export function loopRoute(
