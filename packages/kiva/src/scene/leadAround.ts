@@ -34,7 +34,7 @@ export interface Led {
 }
 
 /** Of lines against boxes or each other: beyond it there is no time for ways, and beyond the next not even for boxes. */
-const MOST_WAYS = 100_000
+const MOST_WAYS = 200_000
 const MOST_TESTS = 2_000_000
 /** A line may touch a box. */
 const TOUCH = 1

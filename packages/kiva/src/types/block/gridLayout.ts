@@ -3,6 +3,8 @@ import { KivaError } from '../../contract/error.ts'
 import type { BlockItem, Gaps } from './items.ts'
 
 const MOST_COLUMNS = 1000
+/** So many times its own height a block grows for a composite in another row. Without a limit, nested ones grow without end. */
+const MOST_GROWN = 5
 
 const sumOf = (numbers: Iterable<number>) => {
   let sum = 0
@@ -35,9 +37,9 @@ export function checkBlockColumns(columns: number, position: number): { px: numb
 export function measureBlockGrid(grid: BlockItem, gap: number, inset: number): void {
   const { columns, children } = grid
   const heights: number[] = []
-  /** Rows with more than composites in them are all as high as the highest block. */
+  /** Rows with more than composites in them are all as high as the highest block, as long as it isn't much higher. */
   const hasLeaf: boolean[] = []
-  let [position, cols, columnWidth, highest] = [0, 0, 0, 0]
+  let [position, cols, columnWidth, highest, highestLeaf] = [0, 0, 0, 0, 0]
   for (const child of children) {
     const { px, py } = checkBlockColumns(columns, position)
     const span = Math.min(Math.max(child.span, 1), MOST_COLUMNS)
@@ -52,9 +54,11 @@ export function measureBlockGrid(grid: BlockItem, gap: number, inset: number): v
     if (child.kind === 'space') continue
     columnWidth = Math.max(columnWidth, (child.nw - gap * (child.span - 1)) / child.span)
     highest = Math.max(highest, child.nh)
+    if (child.children.length === 0) highestLeaf = Math.max(highestLeaf, child.nh)
   }
+  const shared = Math.min(highest, MOST_GROWN * highestLeaf)
   grid.cols = cols
-  grid.heights = heights.map((height, row) => (hasLeaf[row] ? highest : height))
+  grid.heights = heights.map((height, row) => (hasLeaf[row] ? Math.max(shared, height) : height))
   const width = cols * columnWidth + (cols - 1) * gap + sumOf(grid.colGaps.values()) + 2 * inset
   grid.nw = Math.max(grid.nw, width)
   grid.nh =
