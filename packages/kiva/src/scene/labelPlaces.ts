@@ -81,6 +81,11 @@ export class LabelPlaces {
     return this.taken.isFree(around(x, y, w, h))
   }
 
+  /** Whether no line runs there, either. */
+  isClear(x: number, y: number, w: number, h: number): boolean {
+    return this.isFree(x, y, w, h) && this.legs.isFree(around(x, y, w, h))
+  }
+
   /** `line` is the very one that the places know. Nothing where no stretch of it has room. */
   find(line: readonly number[], w: number, h: number): Place | undefined {
     const fitting = legsOf(line).flatMap(leg => {

@@ -28,7 +28,7 @@ import type { Sketch } from './sketch.ts'
 
 /** Beyond so many tests, edges and labels don't look where blocks are, and gaps stay as they are. */
 const MOST_TESTS = 2_000_000
-const MOST_PLACES = 10_000
+const MOST_PLACES = 100_000
 const MOST_REPETITIONS = 3
 
 export interface ArrangedBlocks {

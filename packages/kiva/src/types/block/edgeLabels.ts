@@ -46,11 +46,12 @@ export function placeEdgeLabel(
   blocks: readonly BlockItem[],
   places: LabelPlaces | undefined,
 ): RoutedEdge {
-  const { start, label, place } = joined
+  const { label } = joined
   if (label.width === 0) return { joined, route, isPassing, leg: [], lx: 0, ly: 0 }
   if (route.length === 0) {
-    const { x, y, radius } = loopArc(start, place + 1)
-    return { joined, route, isPassing, leg: [], lx: x + radius + 6 + label.width / 2, ly: y - radius / 2 }
+    const [lx, ly] = placeLoopLabel(joined, places)
+    places?.take(lx, ly, boxWidth(label), label.height)
+    return { joined, route, isPassing, leg: [], lx, ly }
   }
   const leg = longerLeg(route)
   const at = (share: number) => {
@@ -70,6 +71,23 @@ export function placeEdgeLabel(
   }
   places.take(placed.lx, placed.ly, ...size)
   return placed
+}
+
+/** Right of the loop, left of it, or in the block where lines run at both. */
+function placeLoopLabel(
+  { start, label, place }: JoinedEdge,
+  places: LabelPlaces | undefined,
+): [number, number] {
+  const { x, y, radius } = loopArc(start, place + 1)
+  const [aside, h] = [radius + 6 + label.width / 2, label.height]
+  const right: [number, number] = [x + aside, y - radius / 2]
+  const isClear = ([lx, ly]: [number, number]) => places!.isClear(lx, ly, boxWidth(label), h)
+  if (!places || isClear(right)) return right
+  const left: [number, number] = [x - aside, y - 2 - h / 2]
+  if (isClear(left)) return left
+  const nameTop = start.y + start.dy - start.label.height / 2
+  const isRoomy = start.shape === 'rect' && y + h + 4 < nameTop && label.width + radius + 12 < start.bw
+  return isRoomy ? [x - aside, y + 2 + h / 2] : right
 }
 
 function longerLeg(route: BlockRoute): BlockRoute {

@@ -1,10 +1,13 @@
 // Puts blocks into rows and columns, grid within grid: sizes from the inside out, places from the outside in.
 import { KivaError } from '../../contract/error.ts'
+import { MANY_BOXES } from '../../layout/wayFinder.ts'
 import type { BlockItem, Gaps } from './items.ts'
 
 const MOST_COLUMNS = 1000
-/** So many times its own height a block grows for a composite in another row. Without a limit, nested ones grow without end. */
+/** So many times its own height a block grows for a composite in another row. Without a limit, nested ones grow without end, */
 const MOST_GROWN = 5
+/** and drawings of many blocks are so high in any case that equal rows help nobody. */
+const MOST_GROWN_AMONG_MANY = 1
 
 const sumOf = (numbers: Iterable<number>) => {
   let sum = 0
@@ -17,7 +20,8 @@ export function layoutBlockTree(items: readonly BlockItem[], gap: number): { wid
   const root = items[0]!
   const insetOf = (item: BlockItem) => (item === root ? 0 : gap)
   const grids = items.filter(({ children }) => children.length > 0)
-  for (const grid of grids.toReversed()) measureBlockGrid(grid, gap, insetOf(grid))
+  const mostGrown = items.length < MANY_BOXES ? MOST_GROWN : MOST_GROWN_AMONG_MANY
+  for (const grid of grids.toReversed()) measureBlockGrid(grid, gap, insetOf(grid), mostGrown)
   root.w = root.nw
   root.h = root.nh
   root.x = root.w / 2
@@ -34,7 +38,7 @@ export function checkBlockColumns(columns: number, position: number): { px: numb
   return { px: position % columns, py: Math.floor(position / columns) }
 }
 
-export function measureBlockGrid(grid: BlockItem, gap: number, inset: number): void {
+export function measureBlockGrid(grid: BlockItem, gap: number, inset: number, mostGrown = MOST_GROWN): void {
   const { columns, children } = grid
   const heights: number[] = []
   /** Rows with more than composites in them are all as high as the highest block, as long as it isn't much higher. */
@@ -56,7 +60,7 @@ export function measureBlockGrid(grid: BlockItem, gap: number, inset: number): v
     highest = Math.max(highest, child.nh)
     if (child.children.length === 0) highestLeaf = Math.max(highestLeaf, child.nh)
   }
-  const shared = Math.min(highest, MOST_GROWN * highestLeaf)
+  const shared = Math.min(highest, mostGrown * highestLeaf)
   grid.cols = cols
   grid.heights = heights.map((height, row) => (hasLeaf[row] ? Math.max(shared, height) : height))
   const width = cols * columnWidth + (cols - 1) * gap + sumOf(grid.colGaps.values()) + 2 * inset
