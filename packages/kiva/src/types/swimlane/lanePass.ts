@@ -1,5 +1,7 @@
 // One pass of the lane layout: order within the ranks, widths of the lanes, places, and the first routes.
 import type { LayoutOptions } from '../../layout/layered/records.ts'
+import { MANY_BOXES } from '../../layout/wayFinder.ts'
+import { BEND_ROOM, TRACK } from '../../layout/ways.ts'
 import { LaneFrame } from './laneFrame.ts'
 import { type LaneEdge, type LaneGraph, lowerEnd, upperEnd } from './laneGraph.ts'
 import { LANE_REROUTE_WORK_BUDGET, rerouteLaneEdges } from './laneRouter.ts'
@@ -293,10 +295,22 @@ function rankGaps(
 ): number[] {
   const hasRouted = routedIn.includes(true)
   const gaps = Array.from({ length: ranks - 1 }, () => (hasRouted ? whole / LANE_RANK_GAP_DIVISOR : whole))
-  if (!hasRouted) return gaps
   const widen = (rank: number, gap: number) => {
     gaps[rank] = Math.max(gaps[rank]!, gap)
   }
+  if (items.length >= MANY_BOXES) {
+    // Edges that lead around nodes run side by side here.
+    const lines = gaps.map(() => 0)
+    for (const edge of edges) {
+      const [first, last] = [items[upperEnd(edge)]!.rank, items[lowerEnd(edge)]!.rank - 1]
+      lines[first]!++
+      if (last !== first) lines[last]!++
+    }
+    lines.forEach((count, rank) => {
+      widen(rank, 2 * BEND_ROOM + TRACK * count)
+    })
+  }
+  if (!hasRouted) return gaps
   edges.forEach((edge, index) => {
     const [from, to] = [upperEnd(edge), lowerEnd(edge)]
     const [start, end] = [items[from]!.rank, items[to]!.rank]
