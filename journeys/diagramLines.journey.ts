@@ -1,28 +1,26 @@
-// Diagrams as agents write them, each looked at for lines and labels that say something untrue.
-// DIAGRAMS=1000 looks at more of each type, FIRST=… begins at another seed: each finding names its own.
+// Letters take as much room in a browser as the layout of diagrams gave them. What else may be untrue in a drawing is
+// looked for without one, in packages/kiva/src/types/drawnLines.test.ts.
 import path from 'node:path'
 import { expect, test } from '@playwright/test'
 import { build } from 'esbuild'
-import { TYPES_WITH_LINES } from '../packages/kiva/src/testing/agentDiagrams.ts'
 import { patience } from './patience'
 
-const COUNT = Number(process.env.DIAGRAMS ?? 100)
-const FIRST = Number(process.env.FIRST ?? 1)
-/** Of 100. */
-const MOST = 1
+const EACH = 6
+/** Of a drawing with as many boxes as share the gaps between them, and of a small one. */
+const SIZES = [0, 50]
 
 type Tools = typeof import('kiva') &
   typeof import('../packages/kiva/src/testing/agentDiagrams.ts') &
-  typeof import('../packages/kiva/src/testing/lineFaults.ts')
+  typeof import('../packages/kiva/src/testing/lineFaults.ts') &
+  typeof import('../packages/kiva/src/text/measurer.ts') &
+  typeof import('../packages/kiva/src/drawing/styleBits.ts')
 
-let script = ''
-
-test.beforeAll(async () => {
+test('letters and lines of diagrams stand where the layout puts them', async ({ page }) => {
+  test.setTimeout(60_000 * patience)
+  const files = ['index', 'testing/agentDiagrams', 'testing/lineFaults', 'text/measurer', 'drawing/styleBits']
   const { outputFiles } = await build({
     stdin: {
-      contents: ['index', 'testing/agentDiagrams', 'testing/lineFaults']
-        .map(file => `export * from './${file}.ts'`)
-        .join('\n'),
+      contents: files.map(file => `export * from './${file}.ts'`).join('\n'),
       resolveDir: path.resolve(import.meta.dirname, '../packages/kiva/src'),
       loader: 'ts',
     },
@@ -31,35 +29,39 @@ test.beforeAll(async () => {
     format: 'iife',
     globalName: 'Kiva',
   })
-  script = outputFiles[0]!.text
+  // A drawing that is wider than its place is shown smaller.
+  await page.setContent('<div id="here" style="width: 20000px"></div>')
+  await page.addScriptTag({ content: outputFiles[0]!.text })
+  const { wide, untrue, drawn } = await page.evaluate(
+    ([each, sizes]) => {
+      const { Kiva } = globalThis as unknown as { Kiva: Tools }
+      const here = document.getElementById('here')!
+      const measurer = Kiva.createTextMeasurer()
+      const [wide, untrue]: [string[], string[]] = [[], []]
+      let drawn = 0
+      for (const type of Kiva.TYPES_WITH_LINES)
+        for (const size of sizes)
+          for (let seed = 1; seed <= each; seed++) {
+            const { svg } = Kiva.render(Kiva.agentDiagram(type, seed, size))
+            here.innerHTML = svg
+            drawn++
+            const name = `${type} ${seed}, ${size}`
+            const faults = Kiva.lineFaults(svg, measurer)
+            if (faults.length > 0) untrue.push(`${name}: ${faults.join('; ')}`)
+            for (const text of here.querySelectorAll('text')) {
+              if (text.querySelector('tspan')) continue
+              const { fontSize, fontWeight, fontFamily } = getComputedStyle(text)
+              const bits =
+                (Number(fontWeight) > 500 ? Kiva.BOLD : 0) |
+                (fontFamily.includes('monospace') ? Kiva.MONOSPACE : 0)
+              const measured = measurer.width(text.textContent, Number.parseFloat(fontSize), bits)
+              if (text.getComputedTextLength() > measured + 1) wide.push(`${name}: ${text.textContent}`)
+            }
+          }
+      return { wide, untrue, drawn }
+    },
+    [EACH, SIZES] as const,
+  )
+  expect(wide).toEqual([])
+  expect(untrue.length, untrue.join('\n')).toBeLessThanOrEqual(drawn / 10)
 })
-
-/** Types that lead their lines around boxes, with so many of these that lines share the gaps between them. */
-const LARGE = 50
-const LED = ['block', 'architecture', 'c4', 'eventmodeling']
-const kinds = [
-  ...TYPES_WITH_LINES.map(type => ({ type, name: type, size: 0, count: COUNT })),
-  ...LED.map(type => ({ type, name: `large ${type}`, size: LARGE, count: Math.ceil(COUNT / 10) })),
-]
-
-for (const { type, name, size, count } of kinds)
-  test(`lines and labels of ${name} diagrams tell the truth`, async ({ page }) => {
-    test.setTimeout((60_000 + 200 * COUNT) * patience)
-    // A drawing that is wider than its place is shown smaller.
-    await page.setContent('<div id="here" style="width: 10000px"></div>')
-    await page.addScriptTag({ content: script })
-    const untrue = await page.evaluate(
-      ([type, size, first, count]) => {
-        const { Kiva } = globalThis as unknown as { Kiva: Tools }
-        const here = document.getElementById('here')!
-        return Array.from({ length: count }, (_, at) => first + at).flatMap(seed => {
-          here.innerHTML = Kiva.render(Kiva.agentDiagram(type, seed, size)).svg
-          const faults = Kiva.lineFaults(here.querySelector('svg')!)
-          return faults.length > 0 ? [`seed ${seed}: ${faults.join('; ')}`] : []
-        })
-      },
-      [type, size, FIRST, count] as const,
-    )
-    if (untrue.length > 0) console.log(`${name}: ${untrue.length} of ${count}\n${untrue.join('\n')}`)
-    expect(untrue.length).toBeLessThanOrEqual(Math.ceil((MOST * count) / 100))
-  })

@@ -36,6 +36,8 @@ interface Sketch extends Chance {
   /** The group of each node, -1 for none. */
   groupOf: number[]
   groups: string[]
+  /** The group around each group, -1 for none. */
+  parentOf: number[]
   links: { from: number; to: number; label: string }[]
 }
 
@@ -60,7 +62,7 @@ function sketch(chance: Chance, groupShare = 60): Sketch {
     const isKnown = links.some(link => link.from === from && link.to === to)
     if (from !== to && !isKnown) links.push({ from, to, label: label() })
   }
-  return { ...chance, names, groupOf, groups, links }
+  return { ...chance, names, groupOf, groups, parentOf: groups.map(() => -1), links }
 }
 
 const PARTS = [
@@ -85,7 +87,18 @@ const LONG_NAMES = [
 ]
 const CHINESE_NAMES = ['支付网关', '订单服务', '每晚导出所有发票到归档存储', '用户', '消息队列']
 
-/** Neighbours are joined, many of them to a few that all others need, such as a log. */
+const LONG_LABELS = [
+  'asks whether the order may be changed',
+  'sends what has changed since the last run',
+  '支付成功后通知',
+  '查询库存',
+  'GET /v1/orders?since=…',
+]
+
+/**
+ * Neighbours are joined, many of them to a few that all others need, such as a log. Some links come back, some are there
+ * twice, and some lead to where they began.
+ */
 function largeSketch(chance: Chance, groupShare: number): Sketch {
   const { below, pick, in100, size } = chance
   const names = Array.from({ length: size }, (_, at) => {
@@ -97,36 +110,42 @@ function largeSketch(chance: Chance, groupShare: number): Sketch {
     ? Array.from({ length: Math.ceil(size / 10) }, (_, at) => `${pick(GROUPS)} ${at + 1}`)
     : []
   const groupOf = names.map((_, at) => (groups.length > 0 && in100(85) ? Math.floor(at / 10) : -1))
+  const parentOf = groups.map(() => -1)
+  for (let group = 1; group < groups.length; group++)
+    if (parentOf[group - 1]! < 0 && in100(30)) parentOf[group] = group - 1
   const hubs = [below(size), below(size), below(size)]
   const links: Sketch['links'] = []
+  const label = () => (in100(25) ? pick(!chance.isPlain && in100(25) ? LONG_LABELS : LABELS) : '')
   const join = (from: number, to: number) => {
     const isKnown = links.some(link => link.from === from && link.to === to)
-    if (from !== to && !isKnown) links.push({ from, to, label: in100(20) ? pick(LABELS) : '' })
+    if (from !== to && !isKnown) links.push({ from, to, label: label() })
   }
   for (let at = 1; at < size; at++) {
     if (in100(85)) join(Math.max(0, at - 1 - below(4)), at)
     if (in100(12)) join(at, pick(hubs))
     if (in100(8)) join(at, below(size))
     if (in100(4)) join(at, at - 1)
+    if (in100(3)) links.push({ from: at, to: at, label: label() })
+    if (in100(3) && links.length > 0) links.push({ ...pick(links), label: pick(LABELS) })
   }
-  return { ...chance, names, groupOf, groups, links }
+  return { ...chance, names, groupOf, groups, parentOf, links }
 }
 
 /** Every node in its group, between the lines that open and close it. */
 function inGroups(
-  { names, groupOf, groups }: Sketch,
+  { names, groupOf, groups, parentOf }: Sketch,
   node: (at: number, group: number) => string,
   open: (name: string, group: number) => string,
   close: string,
 ): string[] {
-  const of = (group: number) => names.flatMap((_, at) => (groupOf[at] === group ? [node(at, group)] : []))
-  return [
-    ...of(-1),
-    ...groups.flatMap((name, group) => {
-      const nodes = of(group)
-      return nodes.length > 0 ? [open(name, group), ...nodes.map(each => `  ${each}`), close] : []
+  const inside = (group: number): string[] => [
+    ...names.flatMap((_, at) => (groupOf[at] === group ? [node(at, group)] : [])),
+    ...groups.flatMap((name, inner) => {
+      const lines = parentOf[inner] === group ? inside(inner) : []
+      return lines.length > 0 ? [open(name, inner), ...lines.map(each => `  ${each}`), close] : []
     }),
   ]
+  return inside(-1)
 }
 
 function flowLike(header: string, chance: Chance, groupWord: string, arrows: readonly string[]): string[] {
@@ -152,7 +171,12 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
     return [
       `swimlane-beta ${chance.pick(['TD', 'LR'])}`,
       ...inGroups(
-        { ...drawn, groups: GROUPS.slice(0, 3), groupOf: drawn.names.map(() => chance.below(3)) },
+        {
+          ...drawn,
+          groups: GROUPS.slice(0, 3),
+          groupOf: drawn.names.map(() => chance.below(3)),
+          parentOf: [-1, -1, -1],
+        },
         at => `n${at}[${drawn.names[at]}]`,
         (name, group) => `subgraph g${group} [${name}]`,
         'end',
@@ -267,7 +291,10 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
       `service s${at}(${chance.pick(icons)})[${drawn.names[at]}]${group < 0 ? '' : ` in g${group}`}`
     return [
       'architecture-beta',
-      ...drawn.groups.map((name, group) => `group g${group}(cloud)[${name}]`),
+      ...drawn.groups.map((name, group) => {
+        const parent = drawn.parentOf[group]!
+        return `group g${group}(cloud)[${name}]${parent < 0 ? '' : ` in g${parent}`}`
+      }),
       ...drawn.names.map((_, at) => node(at, drawn.groupOf[at]!)),
       ...drawn.links.map(({ from, to, label }) => {
         const [out, into] = chance.pick(sides).split('%')

@@ -1,35 +1,10 @@
-// Looks at a diagram in a browser for lines and labels that say something untrue. What it asks is what a reader sees:
-// painted outlines and letters, not what the layout meant.
+// Looks at a drawing for lines, labels and boxes that say something untrue. What it asks is what a reader sees: written
+// outlines and letters, not what the layout meant.
+import type { TextMeasurer } from '../contract/options.ts'
+import { type Area, type Drawn, type Item, type Line, readDrawing } from './readDrawing.ts'
 
 /** Names a fault and what it is about, such as "behind: a-b, Cache". */
 type Fault = string
-
-interface Area {
-  left: number
-  top: number
-  right: number
-  bottom: number
-}
-
-interface Item {
-  id: string
-  element: SVGGElement
-  /** All of it: name and figure. */
-  area: Area
-  outline: SVGGeometryElement | null
-  names: Area[]
-  isGroup: boolean
-}
-
-interface Line {
-  id: string
-  points: { x: number; y: number }[]
-  /** The nodes and groups that it joins. */
-  from: Item[]
-  to: Item[]
-  /** It is painted above all nodes, on a halo. */
-  isAbove: boolean
-}
 
 const STEP = 2
 const ARROW = 6
@@ -43,202 +18,297 @@ const SHARED = 24
 const SHARED_BETWEEN = 50
 /** From a line to its label. */
 const MOST_APART = 14
-/** The room around letters is no part of them. */
-const AROUND_LETTERS = 3
+/** No loop is so high. */
+const LOOP = 50
+/** A line may touch a box, and boxes each other. */
+const TOUCH = 1
 
-const areaOf = (element: Element): Area => element.getBoundingClientRect()
-const lettersOf = (element: Element): Area[] =>
-  [...element.querySelectorAll('text')]
-    .filter(text => text.textContent?.trim())
-    .map(text => {
-      const { left, top, right, bottom } = areaOf(text)
-      return { left: left + 1, top: top + AROUND_LETTERS, right: right - 1, bottom: bottom - AROUND_LETTERS }
-    })
-const overlap = (a: Area, b: Area) =>
-  a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom
+const meet = (a: Area, b: Area, room = 0) =>
+  a.left < b.right + room && b.left < a.right + room && a.top < b.bottom + room && b.top < a.bottom + room
 const holds = ({ left, top, right, bottom }: Area, x: number, y: number, room = 0) =>
   x > left - room && x < right + room && y > top - room && y < bottom + room
-const distance = ({ left, top, right, bottom }: Area, x: number, y: number) =>
-  Math.hypot(Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom))
-
-function itemsOf(svg: SVGSVGElement, kind: string): Item[] {
-  return [...svg.querySelectorAll<SVGGElement>(kind)].map(element => {
-    const isGroup = element.matches('.kiva-cluster')
-    const outline = element.querySelector<SVGGeometryElement>(
-      ':scope > :is(rect, path, polygon, circle, ellipse), :scope > g > :is(rect, path, polygon, circle, ellipse)',
-    )
-    return {
-      id: element.dataset.id ?? '',
-      element,
-      area: areaOf(isGroup && outline ? outline : element),
-      outline,
-      names: lettersOf(element),
-      isGroup,
-    }
-  })
-}
+const shrunk = ({ left, top, right, bottom }: Area, by: number): Area => ({
+  left: left + by,
+  top: top + by,
+  right: right - by,
+  bottom: bottom - by,
+})
 
 /** Where the outline is empty, such as an actor's, only its name counts. */
-function isIn({ outline, area }: Item, x: number, y: number): boolean {
-  if (!outline || !holds(area, x, y)) return false
-  const matrix = outline.getScreenCTM()!.inverse()
-  // A line may touch a box.
-  return [
-    [-1, -1],
-    [1, 1],
-    [-1, 1],
-    [1, -1],
-  ].every(([dx, dy]) => outline.isPointInFill(new DOMPoint(x + dx!, y + dy!).matrixTransform(matrix)))
+function isIn({ outline }: Item, x: number, y: number): boolean {
+  let isInside = false
+  for (let at = 0, before = outline.length - 2; at < outline.length; before = at, at += 2) {
+    const [x1, y1, x2, y2] = [outline[before]!, outline[before + 1]!, outline[at]!, outline[at + 1]!]
+    if (y1 > y !== y2 > y && x < x1 + ((y - y1) / (y2 - y1)) * (x2 - x1)) isInside = !isInside
+  }
+  return isInside
+}
+
+interface Leg extends Area {
+  x: number
+  y: number
+  dx: number
+  dy: number
+  length: number
+  /** Of the line, before it. */
+  start: number
+}
+
+interface Run extends Line {
+  legs: Leg[]
+  area: Area
+  /** The nodes and groups that it joins. */
+  from: Item[]
+  to: Item[]
+}
+
+function runOf(line: Line, items: readonly Item[]): Run {
+  const { points } = line
+  const legs: Leg[] = []
+  let start = 0
+  for (let at = 0; at + 3 < points.length; at += 2) {
+    const [x, y, toX, toY] = points.slice(at, at + 4) as [number, number, number, number]
+    const length = Math.hypot(toX - x, toY - y)
+    if (!(length > 0)) continue
+    const [left, right, top, bottom] = [
+      Math.min(x, toX),
+      Math.max(x, toX),
+      Math.min(y, toY),
+      Math.max(y, toY),
+    ]
+    legs.push({
+      x,
+      y,
+      dx: (toX - x) / length,
+      dy: (toY - y) / length,
+      length,
+      start,
+      left,
+      top,
+      right,
+      bottom,
+    })
+    start += length
+  }
+  const area = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity }
+  for (const leg of legs) {
+    area.left = Math.min(area.left, leg.left)
+    area.top = Math.min(area.top, leg.top)
+    area.right = Math.max(area.right, leg.right)
+    area.bottom = Math.max(area.bottom, leg.bottom)
+  }
+  const [first, last] = [legs[0], legs.at(-1)]
+  return {
+    ...line,
+    legs,
+    area,
+    from: first ? endsAt(items, line, first.x, first.y, -first.dx, -first.dy) : [],
+    to: last ? endsAt(items, line, points.at(-2)!, points.at(-1)!, last.dx, last.dy) : [],
+  }
 }
 
 /** What a line would meet next if it went on: arrows stand between it and its node. */
 function endsAt(
   items: readonly Item[],
-  points: Line['points'],
-  isStart: boolean,
-  marks: readonly Area[],
+  { marks }: Line,
+  x: number,
+  y: number,
+  dx: number,
+  dy: number,
 ): Item[] {
-  const [end, before] = isStart
-    ? [points[0]!, points[2] ?? points.at(-1)!]
-    : [points.at(-1)!, points.at(-3) ?? points[0]!]
-  const length = Math.hypot(end.x - before.x, end.y - before.y) || 1
-  const [dx, dy] = [(end.x - before.x) / length, (end.y - before.y) / length]
-  const isMet = ({ area, isGroup }: Item, x: number, y: number) => {
-    if (!isGroup) return holds(area, x, y, 1)
-    const { left, top, right, bottom } = area
-    return (
-      holds(area, x, y, 1) &&
-      !holds({ left: left + 2, top: top + 2, right: right - 2, bottom: bottom - 2 }, x, y)
-    )
-  }
-  for (let ahead = marks.some(mark => holds(mark, end.x, end.y, 1)) ? ARROW : 0; ahead <= 24; ahead++) {
-    const met = items.filter(item => isMet(item, end.x + dx * ahead, end.y + dy * ahead))
+  const isMet = ({ area, isGroup }: Item, x: number, y: number) =>
+    holds(area, x, y, 1) && !(isGroup && holds(shrunk(area, 2), x, y))
+  for (let ahead = marks.some(mark => holds(mark, x, y, 1)) ? ARROW : 0; ahead <= 24; ahead++) {
+    const met = items.filter(item => isMet(item, x + dx * ahead, y + dy * ahead))
     if (met.length > 0) return met
   }
   return []
 }
 
-function linesOf(svg: SVGSVGElement, items: readonly Item[]): Line[] {
-  return [...svg.querySelectorAll<SVGGElement>('.kiva-edge')].flatMap(element => {
-    const path = element.querySelector<SVGPathElement>(':scope > path')
-    if (!path) return []
-    const matrix = path.getScreenCTM()!
-    const length = path.getTotalLength()
-    const points = Array.from({ length: Math.ceil(length / STEP) + 1 }, (_, at) =>
-      path.getPointAtLength(Math.min(length, at * STEP)).matrixTransform(matrix),
-    ).map(({ x, y }) => ({ x, y }))
-    const isAbove = element.closest('.kiva-passing') !== null
-    const marks = [...element.querySelectorAll('.kiva-marker')].map(areaOf)
-    const [from, to] = [endsAt(items, points, true, marks), endsAt(items, points, false, marks)]
-    return [{ id: element.dataset.id ?? '', points, from, to, isAbove }]
-  })
+/** How much of a line lies where it is met, if that is only within an area. */
+function lengthIn({ legs }: Run, area: Area, isMet: (x: number, y: number) => boolean): number {
+  let sum = 0
+  for (const leg of legs) {
+    if (!meet(leg, area, 0.01)) continue
+    const steps = Math.ceil(leg.length / STEP)
+    for (let at = 0; at < steps; at++) {
+      const along = ((at + 0.5) * leg.length) / steps
+      if (isMet(leg.x + leg.dx * along, leg.y + leg.dy * along)) sum += leg.length / steps
+    }
+  }
+  return sum
 }
 
 const share = (a: readonly Item[], b: readonly Item[]) => a.some(item => b.includes(item))
 
-function hiddenLines(svg: SVGSVGElement, items: readonly Item[], lines: readonly Line[]): Fault[] {
-  // Names that are written once more, above the lines.
-  const passed = [...svg.querySelectorAll('.kiva-passed')].flatMap(lettersOf)
-  return lines.flatMap(({ id, points, from, to, isAbove }) => {
+function hiddenLines({ passed }: Drawn, items: readonly Item[], lines: readonly Run[]): Fault[] {
+  return lines.flatMap(line => {
+    const { id, from, to, isAbove } = line
     const ends = [...from, ...to]
     const isAround = ({ area }: Item) =>
       ends.some(({ area: end }) => holds(area, (end.left + end.right) / 2, (end.top + end.bottom) / 2))
     return items.flatMap(item => {
-      const { isGroup, names } = item
-      const isOwn = ends.includes(item)
-      const inside = (isMet: (x: number, y: number) => boolean) =>
-        STEP * points.filter(({ x, y }) => isMet(x, y)).length
-      const hidden =
-        !isOwn && !(isGroup && isAround(item)) && inside((x, y) => isIn(item, x, y)) > MOST_HIDDEN
-      if (hidden && !isAbove) return [`${isGroup ? 'through group' : 'behind'}: ${id}, ${item.id}`]
-      const cuts = names
-        .filter(name => !isAbove || !passed.some(other => overlap(name, other)))
-        .some(name => inside((x, y) => holds(name, x, y)) > 2 * STEP)
-      return cuts ? [`through name: ${id}, ${item.id}`] : []
+      if (!meet(item.area, line.area)) return []
+      const isOpen = ends.includes(item) || (item.isGroup && isAround(item))
+      const inner = shrunk(item.area, TOUCH)
+      const isHidden =
+        !isOpen && lengthIn(line, inner, (x, y) => holds(inner, x, y) && isIn(item, x, y)) > MOST_HIDDEN
+      if (isHidden && !isAbove)
+        return [
+          `${item.isGroup ? 'through group' : 'behind'}: ${id}, ${item.id} at ${Math.round(item.area.left)},${Math.round(item.area.top)}`,
+        ]
+      const isCut = item.names
+        .filter(name => !isAbove || !passed.some(other => meet(name, other)))
+        .some(name => lengthIn(line, name, (x, y) => holds(name, x, y)) > 2 * STEP)
+      return isCut
+        ? [`through name: ${id}, ${item.id} at ${Math.round(item.area.left)},${Math.round(item.area.top)}`]
+        : []
     })
   })
+}
+
+/** The longest stretch of a line on which another one runs so close that they look like one, and where it lies. */
+function sharedStretch(a: Run, b: Run): { length: number; start: number; end: number } {
+  const near: [number, number][] = []
+  for (const leg of a.legs) {
+    if (!meet(leg, b.area, SAME_LINE)) continue
+    for (const other of b.legs) {
+      if (!meet(leg, other, SAME_LINE)) continue
+      // What of the first one lies beside the other, along whose direction both are measured.
+      const [x, y] = [leg.x - other.x, leg.y - other.y]
+      const aside = (along: number) =>
+        Math.abs((x + leg.dx * along) * other.dy - (y + leg.dy * along) * other.dx)
+      const ahead = (along: number) => (x + leg.dx * along) * other.dx + (y + leg.dy * along) * other.dy
+      let [first, last] = [Number.POSITIVE_INFINITY, 0]
+      const steps = Math.ceil(leg.length / STEP)
+      const isSteep = Math.abs(leg.dx * other.dy - leg.dy * other.dx) > 0.5
+      if (isSteep) continue
+      for (let at = 0; at <= steps; at++) {
+        const along = (at * leg.length) / steps
+        const place = ahead(along)
+        if (aside(along) >= SAME_LINE || place < -SAME_LINE || place > other.length + SAME_LINE) continue
+        first = Math.min(first, along)
+        last = along
+      }
+      if (first <= last) near.push([leg.start + first, leg.start + last])
+    }
+  }
+  near.sort((a, b) => a[0] - b[0])
+  let longest = { length: 0, start: 0, end: 0 }
+  let [start, end] = [0, Number.NEGATIVE_INFINITY]
+  for (const [from, to] of near) {
+    if (from > end + 2 * STEP) start = from
+    end = from > end + 2 * STEP ? to : Math.max(end, to)
+    if (end - start > longest.length) longest = { length: end - start, start, end }
+  }
+  return longest
+}
+
+/** So that it can be looked up in the drawing. */
+function placeOn({ legs }: Run, start: number): string {
+  const leg = legs.findLast(each => each.start <= start) ?? legs[0]!
+  const along = start - leg.start
+  return `at ${Math.round(leg.x + leg.dx * along)},${Math.round(leg.y + leg.dy * along)}`
 }
 
 /**
  * Lines from one node, or to one, may part or join on their way. Of two that only meet at a node, one could seem to go on
  * as the other.
  */
-function sharedStretches(lines: readonly Line[]): Fault[] {
-  // Where lines run, in squares, so that each is held only against those near it.
-  const squares = new Map<string, { line: number; x: number; y: number }[]>()
-  const squareOf = (at: number) => Math.floor(at / SAME_LINE)
-  lines.forEach(({ points }, line) => {
-    for (const { x, y } of points) {
-      const key = `${squareOf(x)},${squareOf(y)}`
-      squares.set(key, [...(squares.get(key) ?? []), { line, x, y }])
-    }
-  })
-  const linesNear = (x: number, y: number) => {
-    const near = new Set<number>()
-    for (let column = squareOf(x) - 1; column <= squareOf(x) + 1; column++)
-      for (let row = squareOf(y) - 1; row <= squareOf(y) + 1; row++)
-        for (const other of squares.get(`${column},${row}`) ?? [])
-          if (Math.hypot(other.x - x, other.y - y) < SAME_LINE) near.add(other.line)
-    return near
-  }
-  return lines.flatMap((a, index) => {
-    const near = a.points.map(({ x, y }) => linesNear(x, y))
-    const others = new Set(near.flatMap(each => [...each].filter(other => other > index)))
-    return [...others].flatMap(other => {
-      const b = lines[other]!
+function sharedStretches(lines: readonly Run[]): Fault[] {
+  return lines.flatMap((a, index) =>
+    lines.slice(index + 1).flatMap(b => {
+      if (!meet(a.area, b.area, SAME_LINE)) return []
       const [isPassed, isPassedBack] = [share(a.to, b.from), share(a.from, b.to)]
       if (share(a.from, b.from) || share(a.to, b.to) || (isPassed && isPassedBack)) return []
-      let [run, longest] = [0, 0]
-      for (const each of near) {
-        run = each.has(other) ? run + STEP : 0
-        longest = Math.max(longest, run)
-      }
-      const partsAtNode = isPassed || isPassedBack ? !near.at(isPassed ? -1 : 0)!.has(other) : false
-      return longest >= (partsAtNode ? SHARED_BETWEEN : SHARED) ? [`as one: ${a.id}, ${b.id}`] : []
-    })
-  })
+      const { length, start, end } = sharedStretch(a, b)
+      const whole = a.legs.at(-1)!.start + a.legs.at(-1)!.length
+      const partsAtNode = isPassed ? end < whole - STEP : isPassedBack && start > STEP
+      return length >= (partsAtNode ? SHARED_BETWEEN : SHARED)
+        ? [`as one: ${a.id}, ${b.id} ${placeOn(a, start)}`]
+        : []
+    }),
+  )
 }
 
-function misplacedLabels(svg: SVGSVGElement, items: readonly Item[], lines: readonly Line[]): Fault[] {
-  const labels = [...svg.querySelectorAll<SVGGElement>('.kiva-edge-label')].flatMap(element => {
-    const letters = lettersOf(element)
-    return letters.length > 0
-      ? [{ id: element.dataset.id ?? '', element, letters, plate: areaOf(element) }]
-      : []
-  })
+/** From an area to the nearest point of a line. */
+function distance({ left, top, right, bottom }: Area, { legs }: Run): number {
+  let least = Number.POSITIVE_INFINITY
+  for (const leg of legs) {
+    const steps = Math.ceil(leg.length / STEP)
+    const away = Math.hypot(
+      Math.max(left - leg.right, 0, leg.left - right),
+      Math.max(top - leg.bottom, 0, leg.top - bottom),
+    )
+    for (let at = 0; at <= steps && away < least; at++) {
+      const along = (at * leg.length) / steps
+      const [x, y] = [leg.x + leg.dx * along, leg.y + leg.dy * along]
+      least = Math.min(least, Math.hypot(Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom)))
+    }
+  }
+  return least
+}
+
+const isNear = (a: readonly number[], i: number, b: readonly number[], j: number) =>
+  Math.hypot(a[i]! - b[j]!, a[i + 1]! - b[j + 1]!) < LOOP
+
+function misplacedLabels({ labels }: Drawn, items: readonly Item[], lines: readonly Run[]): Fault[] {
   const onName = (letters: readonly Area[], others: readonly Area[]) =>
-    letters.some(area => others.some(other => overlap(area, other)))
-  return labels.flatMap(({ id, element, letters, plate }, index) => {
+    letters.some(area => others.some(other => meet(area, other)))
+  return labels.flatMap(({ id, order, letters, plate }, index) => {
     const faults = items
       .filter(item => {
-        const isCovered = element.compareDocumentPosition(item.element) & Node.DOCUMENT_POSITION_FOLLOWING
-        return (
-          onName(letters, item.names) ||
-          (isCovered && !item.isGroup && item.outline && onName(letters, [areaOf(item.outline)]))
-        )
+        const isCovered = item.order > order && !item.isGroup && item.outline.length > 0
+        return onName(letters, item.names) || (isCovered && onName(letters, [item.area]))
       })
       .map(item => `label on name: ${id}, ${item.id}`)
     const others = labels.slice(index + 1).filter(other => onName(letters, other.letters))
-    for (const other of others) faults.push(`label on label: ${id}, ${other.id}`)
-    const nearest = (own: boolean) =>
-      lines
-        .filter(line => (line.id === id) === own)
-        .reduce(
-          (least, { points }) =>
-            points.reduce((best, { x, y }) => Math.min(best, distance(plate, x, y)), least),
-          Number.POSITIVE_INFINITY,
-        )
-    const own = nearest(true)
-    if (own > MOST_APART && own < Number.POSITIVE_INFINITY) faults.push(`label off its line: ${id}`)
-    else if (own > 1 && own < Number.POSITIVE_INFINITY && nearest(false) === 0)
-      faults.push(`label on another line: ${id}`)
+    for (const other of others)
+      faults.push(`label on label: ${id}, ${other.id} at ${Math.round(plate.left)},${Math.round(plate.top)}`)
+    const own = lines.filter(line => line.id === id)
+    if (own.length === 0) return faults
+    // Loops lie within each other, and their labels beside all of them.
+    const isBeside = ({ points }: Run) =>
+      [0, points.length - 2].every(at => isNear(points, at, own[0]!.points, 0))
+    const isOwn = (line: Run) => own.includes(line) || isBeside(line)
+    const away = Math.min(...lines.filter(isOwn).map(line => distance(plate, line)))
+    const other = lines.find(line => !isOwn(line) && meet(line.area, plate) && distance(plate, line) === 0)
+    const place = `at ${Math.round(plate.left)},${Math.round(plate.top)}`
+    if (away > MOST_APART) faults.push(`label off its line: ${id} ${place}`)
+    else if (away > TOUCH && other) faults.push(`label on another line: ${id}, ${other.id} ${place}`)
     return faults
   })
 }
 
-/** `svg` stands in the page, at its own size. */
-export function lineFaults(svg: SVGSVGElement): Fault[] {
-  const items = itemsOf(svg, '.kiva-node, .kiva-cluster:not(.kiva-lane, .kiva-em-lane), .kiva-note')
-  const lines = linesOf(svg, items)
-  return [...hiddenLines(svg, items, lines), ...sharedStretches(lines), ...misplacedLabels(svg, items, lines)]
+function misplacedBoxes({ width, height }: Drawn, items: readonly Item[]): Fault[] {
+  const isWithin = (a: Area, b: Area) =>
+    a.left >= b.left && a.right <= b.right && a.top >= b.top && a.bottom <= b.bottom
+  return items.flatMap((item, index) => {
+    const area = shrunk(item.area, TOUCH)
+    const faults = items
+      .slice(index + 1)
+      .filter(
+        other =>
+          meet(area, other.area) &&
+          !(item.isGroup && isWithin(shrunk(other.area, TOUCH), item.area)) &&
+          !(other.isGroup && isWithin(area, other.area)),
+      )
+      .map(other => `boxes overlap: ${item.id}, ${other.id}`)
+    const whole = { left: 0, top: 0, right: width, bottom: height }
+    if (!isWithin(area, whole)) faults.push(`cut off: ${item.id}`)
+    return faults
+  })
+}
+
+/** `measurer` is the one that the drawing was made with. */
+export function lineFaults(svg: string, measurer: TextMeasurer): Fault[] {
+  const drawn = readDrawing(svg, measurer)
+  const { items } = drawn
+  const lines = drawn.lines.map(line => runOf(line, items))
+  return [
+    ...misplacedBoxes(drawn, items),
+    ...hiddenLines(drawn, items, lines),
+    ...sharedStretches(lines),
+    ...misplacedLabels(drawn, items, lines),
+  ]
 }

@@ -2,7 +2,7 @@
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
-import { indexPointsByRow } from '../../layout/cluster/geometry.ts'
+import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { configSection, configSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
@@ -16,9 +16,9 @@ import { drawShape, shapeSize } from '../../shapes/shapes.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { markerLength } from '../../svg/edges.ts'
-import { placeClusterTitleX } from '../../svg/regions.ts'
+import { placeClusterTitleX, writeClusterTitle } from '../../svg/regions.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
-import { hasFillDeclaration, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
+import { groundOf, hasFillDeclaration, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { writeFlowEdges } from '../flowchart/flowEdges.ts'
 import { type DrawnEdge, type FlowScene, measureFlow } from '../flowchart/flowScene.ts'
@@ -81,7 +81,7 @@ function drawAgentflow(
   const title = placeUnderTitle(scene, wholeSize, model.title, options)
 
   const drawnLinks: DiagramLink[] = []
-  const { clusters, grounds } = drawFlows(scene, options)
+  const { clusters, titles, grounds } = drawFlows(scene, options)
   const pathOf = (drawn: DrawnEdge) => {
     const { edge, link, loop } = drawn
     const endLength = markerLength(edge.arrowTypeEnd)
@@ -92,6 +92,7 @@ function drawAgentflow(
   }
   const layers = {
     clusters,
+    titles,
     ...writeFlowEdges([...laidOut, ...toBorders], pathOf, grounds, scene, options, meaningOf),
     nodes: writeNodes(nodes, drawnLinks, options, lookOf),
   }
@@ -114,22 +115,28 @@ function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): 
 
 function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
   const grounds = noGrounds(false)
-  let clusters = ''
+  const boxes = nodes.map(({ box }) => box)
+  let [clusters, titles] = ['', '']
   const rows = new Map<number, number[]>()
   if (nodes.some(({ node }) => node.isGroup)) for (const { link } of edges) indexPointsByRow(rows, link.route)
-  for (const { node, box, label, style } of nodes) {
-    if (!node.isGroup) continue
+  nodes.forEach(({ node, box, label, style }, index) => {
+    if (!node.isGroup) return
     const [left, top] = boxEdges(box)
     addGround(grounds, boxEdges(box), style.shape)
     const titleX = placeClusterTitleX(box, label.width, rows, GROUP_PADDING)
     const titleY = top + GROUP_TITLE_TOP + label.height / 2
     const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, 'var(--_m)')}${style.text}`
     const look = withCornerRadius(seriesFillAttrs(node.colorIndex ?? GROUP_SLOT, '0.06', style) + style.shape)
+    const id = decodeAndEscape(node.id)
+    const halo = groundOf(style.shape, style.text)?.fill ?? 'var(--_bg)'
+    const isCrossed = titleBlockedByEdge(box, label.width, titleX, rows)
+    if (isCrossed) titles += writeClusterTitle(label, titleX, titleY, attrs, id, boxes, index, icons, halo)
     clusters +=
-      `<g class="kiva-cluster kiva-flow${classSuffixOf(node)}" data-id="${decodeAndEscape(node.id)}">` +
-      `${rectAt(left, top, box.w, box.h, look)}${writeLabelText(label, titleX, titleY, attrs, icons)}</g>`
-  }
-  return { clusters, grounds }
+      `<g class="kiva-cluster kiva-flow${classSuffixOf(node)}" data-id="${id}">` +
+      `${rectAt(left, top, box.w, box.h, look)}` +
+      `${isCrossed ? '' : writeLabelText(label, titleX, titleY, attrs, icons)}</g>`
+  })
+  return { clusters, titles, grounds }
 }
 
 /** How a vertex shows its kind, and a collapsed flow that there is more in it. */

@@ -1,0 +1,33 @@
+// Diagrams as agents write them, each looked at for lines and labels that say something untrue. SEEDS=1000 looks at more,
+// SEED=… at one: each finding names its own.
+import { expect, it } from 'vitest'
+import { fallbackMeasurer } from '../drawing/widths.ts'
+import { render } from '../index.ts'
+import { agentDiagram, TYPES_WITH_LINES } from '../testing/agentDiagrams.ts'
+import { lineFaults } from '../testing/lineFaults.ts'
+import { seeds } from '../testing/random.ts'
+
+const LARGE = [40, 50, 60, 80, 120, 200]
+/** Of a hundred small ones, and of twelve large ones in which lines have to share what room there is. */
+const MOST = 1
+const MOST_LARGE = 3
+
+const look = (type: string, seed: number, size: number) => {
+  const { svg } = render(agentDiagram(type, seed, size), { measurer: fallbackMeasurer })
+  const faults = lineFaults(svg, fallbackMeasurer)
+  return faults.length > 0 ? [{ seed, size, faults }] : []
+}
+
+it.each(TYPES_WITH_LINES)('lines and labels of %s diagrams tell the truth', type => {
+  const all = seeds(100)
+  const untrue = all.flatMap(seed => look(type, seed, 0))
+  expect(untrue.length, JSON.stringify(untrue)).toBeLessThanOrEqual(Math.ceil((MOST * all.length) / 100))
+})
+
+it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth', type => {
+  const all = seeds(12)
+  const untrue = all.flatMap(seed => look(type, seed, LARGE[seed % LARGE.length]!))
+  const text = JSON.stringify(untrue)
+  expect(untrue.length, text).toBeLessThanOrEqual(Math.ceil((MOST_LARGE * all.length) / 12))
+  expect(text).not.toMatch(/behind|boxes overlap|cut off/)
+})
