@@ -1,7 +1,7 @@
 // Looks at a drawing for lines, labels and boxes that say something untrue. What it asks is what a reader sees: written
 // outlines and letters, not what the layout meant.
 import type { TextMeasurer } from '../contract/options.ts'
-import { type Area, type Drawn, type Item, type Line, readDrawing } from './readDrawing.ts'
+import { type Area, areaOf, type Drawn, type Item, type Line, readDrawing } from './readDrawing.ts'
 
 /** Names a fault and what it is about, such as "behind: a-b, Cache". */
 type Fault = string
@@ -70,38 +70,15 @@ function runOf(line: Line, items: readonly Item[]): Run {
     const [x, y, toX, toY] = points.slice(at, at + 4) as [number, number, number, number]
     const length = Math.hypot(toX - x, toY - y)
     if (!(length > 0)) continue
-    const [left, right, top, bottom] = [
-      Math.min(x, toX),
-      Math.max(x, toX),
-      Math.min(y, toY),
-      Math.max(y, toY),
-    ]
-    legs.push({
-      x,
-      y,
-      dx: (toX - x) / length,
-      dy: (toY - y) / length,
-      length,
-      start,
-      left,
-      top,
-      right,
-      bottom,
-    })
+    const [dx, dy] = [(toX - x) / length, (toY - y) / length]
+    legs.push({ x, y, dx, dy, length, start, ...areaOf([x, y, toX, toY]) })
     start += length
-  }
-  const area = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity }
-  for (const leg of legs) {
-    area.left = Math.min(area.left, leg.left)
-    area.top = Math.min(area.top, leg.top)
-    area.right = Math.max(area.right, leg.right)
-    area.bottom = Math.max(area.bottom, leg.bottom)
   }
   const [first, last] = [legs[0], legs.at(-1)]
   return {
     ...line,
     legs,
-    area,
+    area: areaOf(points),
     from: first ? endsAt(items, line, first.x, first.y, -first.dx, -first.dy) : [],
     to: last ? endsAt(items, line, points.at(-2)!, points.at(-1)!, last.dx, last.dy) : [],
   }

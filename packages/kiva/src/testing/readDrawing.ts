@@ -175,7 +175,7 @@ function placed(points: readonly number[], { x, y, turns }: Open): number[] {
   return found
 }
 
-function areaOf(points: readonly number[]): Area {
+export function areaOf(points: readonly number[]): Area {
   const area = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity }
   for (let at = 0; at < points.length; at += 2) {
     area.left = Math.min(area.left, points[at]!)
