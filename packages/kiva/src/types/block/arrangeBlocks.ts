@@ -153,15 +153,19 @@ function widenGridGap(
   /** Of each block around the start, the one in it that holds the start. */
   const towardsStart = new Map<BlockItem, BlockItem>()
   for (let item = start; item.parent; item = item.parent) towardsStart.set(item.parent, item)
-  if (towardsStart.has(end)) return false
   let last = end
   while (last.parent && last.parent !== start && !towardsStart.has(last.parent)) last = last.parent
-  const grid = last.parent
-  const first = grid && towardsStart.get(grid)
-  if (!first) return false
+  const around = towardsStart.has(end) ? end : last.parent
+  if (!around) return false
+  const first = towardsStart.get(around)
 
   let behind: number
-  if (upright) {
+  const before = (item: BlockItem) => (upright ? item.row : item.col) - 1
+  // Between the border of a composite and what stands in it.
+  if (around === start) behind = before(last)
+  else if (around === end) behind = before(first!) + (upright ? 1 : first!.span)
+  else if (!first) return false
+  else if (upright) {
     if (first.row === last.row) return false
     behind = Math.max(first.row, last.row) - 1
   } else {
@@ -169,6 +173,7 @@ function widenGridGap(
     if (right.col < left.col + left.span) return false
     behind = right.col - 1
   }
+  const grid = around
   const key = upright ? 'rowGaps' : 'colGaps'
   const baseline = baselines.get(grid[key]) ?? grid[key]
   const wanted = (baseline.get(behind) ?? 0) + amount

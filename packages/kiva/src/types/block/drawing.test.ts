@@ -140,8 +140,8 @@ describe('edges', () => {
   })
 
   it('are drawn above blocks where there are too many to look for ways, and names above the edges', () => {
-    const blocks = Array.from({ length: 400 }, (_, at) => `b${at}`)
-    const svg = draw('columns 400', blocks.join(' '), ...blocks.slice(2).map((id, at) => `b${at} --> ${id}`))
+    const blocks = Array.from({ length: 500 }, (_, at) => `b${at}`)
+    const svg = draw('columns 500', blocks.join(' '), ...blocks.slice(2).map((id, at) => `b${at} --> ${id}`))
     expect(svg).toMatch(/<g class="kiva-passing".*<g class="kiva-passed">.*>b1<\/text>/)
   })
 

@@ -77,7 +77,7 @@ export function placeBlockGrid(grid: BlockItem, gap: number, inset: number): voi
   const natural = sumOf(heights)
   const rowHeight = (row: number) => (natural > 0 ? heights[row]! * (room / natural) : room / heights.length)
   const left = x - w / 2 + inset
-  let top = y - h / 2 + inset + head
+  let top = y - h / 2 + inset + head + (rowGaps.get(-1) ?? 0)
   let row = 0
   for (const child of children) {
     for (; row < child.row; row++) top += rowHeight(row) + gap + (rowGaps.get(row) ?? 0)

@@ -175,16 +175,24 @@ function squeezeAt(
   const near = isLevel
     ? boxes.near(low, at - room, high, at + room)
     : boxes.near(at - room, low, at + room, high)
-  /** Of each side, the nearest one. */
+  /** Of each side, the nearest one: the next block, or the border of a group around both. */
   let [first, second]: (BlockItem | undefined)[] = []
-  const sideOf = (item: BlockItem, side: number) =>
-    isLevel ? item.y + (side * item.bh) / 2 : item.x + (side * item.bw) / 2
+  let [start, end] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
   for (const item of near) {
-    if (sideOf(item, 1) <= at && !(first && sideOf(first, 1) >= sideOf(item, 1))) first = item
-    if (sideOf(item, -1) >= at && !(second && sideOf(second, -1) <= sideOf(item, -1))) second = item
+    const [middle, half] = isLevel ? [item.y, item.bh / 2] : [item.x, item.bw / 2]
+    const [from, to] = [middle - half, middle + half]
+    const isAround = from < at && to > at
+    const [before, after] = [isAround ? from : to, isAround ? to : from]
+    if (before <= at && before > start) {
+      first = item
+      start = before
+    }
+    if (after >= at && after < end) {
+      second = item
+      end = after
+    }
   }
-  if (!first || !second) return []
-  const [start, end] = [sideOf(first, 1), sideOf(second, -1)]
+  if (!first || !second || first === second) return []
   let lines = 0
   const count = (other: Stretch) => {
     if (other.low <= low && other.high > low) lines++
