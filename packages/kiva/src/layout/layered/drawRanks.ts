@@ -18,6 +18,8 @@ import { assignXCoordinates } from './xCoordinates.ts'
 
 /** So many cross each other at angles that nobody sees, unless those that travel far have levels of their own. */
 const MANY_EDGES = 36
+const needsLevels = (edges: readonly LayoutEdge[], { levels }: LayoutOptions) =>
+  levels === true && edges.length >= MANY_EDGES
 
 export function drawRanks(
   graph: LayerGraph,
@@ -42,7 +44,7 @@ export function drawRanks(
   alignPinnedEndNodes(graph, xs, passRanks)
   const draw = (mayCrossLabels: boolean) =>
     drawEdges(graph, chains, vertices, edges, xs.slice(), passRanks, step, options, mayCrossLabels)
-  const { size, acrossLabels } = draw(ports !== undefined || edges.length < MANY_EDGES)
+  const { size, acrossLabels } = draw(ports !== undefined || !needsLevels(edges, options))
   const mayPart = curved && ports && !options.straight
   const markRoom = 2 * (options.headRoom ?? 0)
   return mayPart && sharesStretch(edges, acrossLabels, markRoom) ? draw(false).size : size
@@ -62,7 +64,7 @@ function drawEdges(
 ): { size: LayeredResult; acrossLabels: number[] } {
   const { ports } = chains
   const curved = !options.tracks
-  const hasLevels = ports !== undefined || edges.length >= MANY_EDGES
+  const hasLevels = ports !== undefined || needsLevels(edges, options)
   const straightened = new Uint8Array(graph.n)
   let acrossLabels: number[] = []
   if (curved) {

@@ -77,6 +77,7 @@ export function layoutEr(
       edgeSep: 20,
       rankSep: rankRoom * configSize(section, 'rankSpacing', 64),
       portSep: 24,
+      levels: true,
     },
   )
   spreadEnds(nodes, links, MOST_APART)

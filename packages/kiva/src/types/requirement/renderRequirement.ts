@@ -28,7 +28,7 @@ interface RequirementScene {
   direction: 'TB' | 'BT' | 'LR' | 'RL'
 }
 
-const SPACING = { nodeSep: 40, edgeSep: 16, rankSep: 56, portSep: 20 }
+const SPACING = { nodeSep: 40, edgeSep: 16, rankSep: 56, portSep: 20, levels: true }
 const MOST_APART = 28
 const RING = 6
 
