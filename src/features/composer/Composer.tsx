@@ -137,7 +137,15 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     inboxKey,
     appTarget,
   }
-  useCompositionWork({ composition, host: { ...host, connected, blocked }, active, compact, reply, focus })
+  useCompositionWork({
+    composition,
+    host: { ...host, connected, blocked },
+    active,
+    compact,
+    reply,
+    wish: inbox.focus,
+    focus,
+  })
 
   // At rest, an error takes the place of the last buttons too: it has to be readable to its end.
   const isNoticeAlone = blocked && !expanded

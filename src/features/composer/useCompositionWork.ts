@@ -5,7 +5,6 @@ import { useSelectedApp } from '@/features/apps/appChatSelection'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { findFilesAgain, recover, uploadAhead } from './attaching/attach'
 import type { ComposerHost, Composition } from './composition'
-import { useComposerInbox } from './seams/composerInbox'
 import { useComposerOverlay } from './seams/composerOverlay'
 import { useWritten } from './useComposition'
 import type { FieldFocus } from './useFieldFocus'
@@ -16,12 +15,15 @@ export interface CompositionWork {
   active: boolean
   compact: boolean
   reply?: string | null
+  /** Another one is a wish for the keyboard. */
+  wish: number
   focus: FieldFocus
 }
 
-export function useCompositionWork({ composition, host, active, compact, reply, focus }: CompositionWork) {
+export function useCompositionWork(work: CompositionWork) {
+  const { composition, host, active, compact, reply, wish, focus } = work
   const { take, leave, lend, giveBack } = focus
-  const { connected, inboxKey } = host
+  const { connected } = host
   useLayoutEffect(() => composition.lend(host))
 
   const attachments = useWritten(composition, written => written.attachments)
@@ -62,7 +64,7 @@ export function useCompositionWork({ composition, host, active, compact, reply, 
       stopListening()
     }
   }, [composition, take, leave])
-  useChanged(useComposerInbox(inboxKey).focus, composition, take)
+  useChanged(wish, composition, take)
   useChanged(reply ?? null, composition, () => {
     if (reply) take()
   })

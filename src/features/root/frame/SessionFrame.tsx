@@ -29,6 +29,7 @@ import { activeTabForPath, isPersistentTabRoute, placeOf } from '@/features/shel
 import { FramePart, KEEPS_PLACES } from '@/features/shell/stack/pageAhead'
 import { KeyboardGestureArea, useKeyboardMotion } from '@/platform/keyboard'
 import Animated, { useDerivedValue } from '@/platform/motion'
+import { OWN_LAYOUT } from '@/platform/ownLayout'
 import { Boundary } from '@/ui/faults/Boundary'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { GradualFade } from '@/ui/navigation/GradualFade'
@@ -340,7 +341,7 @@ function ComposerBlock({ measures, composer, resting, footerShown, jump, childre
 
 const useStyles = themedStyles(colors => ({
   frame: { flex: 1, backgroundColor: colors.paper },
-  body: { flex: 1 },
+  body: { flex: 1, ...OWN_LAYOUT },
   header: {
     position: 'absolute',
     left: 0,
@@ -375,7 +376,12 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: 24,
     pointerEvents: 'box-none',
   },
-  dock: { ...StyleSheet.absoluteFill, justifyContent: 'flex-end', pointerEvents: 'box-none' },
+  dock: {
+    ...StyleSheet.absoluteFill,
+    justifyContent: 'flex-end',
+    pointerEvents: 'box-none',
+    ...OWN_LAYOUT,
+  },
   footer: { backgroundColor: colors.paper },
   fault: { justifyContent: 'center', paddingHorizontal: 16 },
 }))
