@@ -41,7 +41,8 @@ test('an app whose own frame breaks says so, and starts again', async ({ phone, 
   await phone.open('/settings')
   await expect(page.getByText('Something went wrong.')).toBeVisible()
   expect(broken).toBe(1)
-  await page.unroute('**/*.js')
+  // Another file may be on its way still.
+  await page.unrouteAll({ behavior: 'wait' })
   await page.getByRole('button', { name: 'Restart Tarn' }).click()
   await expect(phone.field).toBeVisible()
 })
