@@ -20,7 +20,7 @@ const CHANGES = Object.entries(REQUESTS).flatMap(([tag, kind]) => (kind === 'rea
 const isChange = ({ tag }: Receipt) =>
   CHANGES.includes(tag) || /^(thread|project|sidebar-section)\./.test(tag)
 
-/** Git works in real time, which this clock outruns. */
+/** What git refuses counts as answered, too: `lostAnswers.test.ts` tries these. */
 const GIT: CommandName = 'project.gitAction'
 
 /** The page on which one signs in was in the answer: there is nothing to do but to ask for another one. */

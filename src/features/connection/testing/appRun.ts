@@ -13,15 +13,17 @@ export class Traffic {
     this.moved = true
   }
 
-  /** A message between two ends on one machine takes a few turns of the event loop. */
+  /** A message between two ends on one machine takes a few turns of the event loop, and git as long as it takes. */
   readonly calm = async (): Promise<void> => {
-    for (let quietTurns = 0; quietTurns < 12; quietTurns++) {
+    for (let quietTurns = 0; quietTurns < 12 || isProgramRunning(); quietTurns++) {
       if (this.moved) quietTurns = 0
       this.moved = false
       await new Promise(resolve => setImmediate(resolve))
     }
   }
 }
+
+const isProgramRunning = () => process.getActiveResourcesInfo().includes('ProcessWrap')
 
 export class AppRun {
   isOver = false
