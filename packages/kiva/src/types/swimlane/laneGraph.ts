@@ -36,6 +36,8 @@ export interface LaneGraph {
   mostPadding: number
   items: Item[]
   edges: LaneEdge[]
+  /** Nodes that an edge joins to themselves: its room is on the far side, seen across the lanes. */
+  looped: ReadonlySet<number>
   /** 2 leaves a rank between nodes for labels and second edges. */
   step: 1 | 2
 }
@@ -96,6 +98,7 @@ export function laneGraphOf(
     mostPadding: Math.max(...paddings),
     items,
     edges,
+    looped: new Set(links.flatMap(({ src, dst }) => (src === dst ? [src] : []))),
     step,
   }
 }

@@ -155,6 +155,7 @@ class LaneRouter {
       return this.runsAlongBorder(leg) || this.runsAlongAnother(leg, edge.link)
     }
     if (!isFree || legs.some(isHidden)) return false
+    if (this.isAtLoop(edge.tail, points[0]!) || this.isAtLoop(edge.head, points.at(-1)!)) return false
     const link = this.links[edge.link]!
     if (link.labelW > 0) {
       const seat = this.seatFor(edge, legs)
@@ -171,6 +172,10 @@ class LaneRouter {
       return [...this.frame.toScreen(across, along), across === other[0] ? alongAxis : 1 - alongAxis]
     })
     return true
+  }
+
+  private isAtLoop(item: number, [across]: FramePoint): boolean {
+    return this.graph.looped.has(this.graph.items[item]!.node) && across > this.frame.places[item]!.across
   }
 
   /** The middle of the longest leg that has room for the label. */

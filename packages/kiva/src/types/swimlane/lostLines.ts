@@ -5,7 +5,7 @@ import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
 import { findWays, MANY_BOXES } from '../../layout/wayFinder.ts'
-import { type Area, doorsAround, isReturn, mayJoin, wallsAround } from '../../layout/ways.ts'
+import { type Area, doorsAround, isReturn, mayJoin, shared, wallsAround } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
@@ -42,7 +42,7 @@ export function leadLostLines(graph: LaneGraph, width: number, height: number): 
 
 /** Whether there were any. */
 function leadAll(graph: LaneGraph, width: number, height: number): boolean {
-  const { nodes } = graph
+  const { nodes, looped, isLevel } = graph
   const boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: boxEdges(node) }]))
   const rows = new BoxRows(boxes, ({ area }) => area)
   const isHidden = ({ from, to, points, area }: Line) =>
@@ -60,11 +60,15 @@ function leadAll(graph: LaneGraph, width: number, height: number): boolean {
   if (lost.length === 0) return false
 
   const areas = boxes.map(({ area }) => area)
+  const doorsOf = shared((id: number) => {
+    const doors = doorsAround(boxEdges(nodes[id]!))
+    return looped.has(id) ? doors.filter(({ dx, dy }) => (isLevel ? dy : dx) <= 0) : doors
+  })
   const labelled = clear.filter(({ link }) => link.labelW > 0)
   const ways = findWays(
     lost.map(line => ({
       ends: line,
-      doors: [doorsAround(boxEdges(nodes[line.from]!)), doorsAround(boxEdges(nodes[line.to]!))],
+      doors: [doorsOf(line.from), doorsOf(line.to)],
     })),
     {
       boxes: [...areas, ...wallsAround(fieldOf(graph, width, height))],
