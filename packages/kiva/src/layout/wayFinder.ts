@@ -25,7 +25,7 @@ export interface Sought {
   ends: Ends
   /** Where it may leave its start and enter its end. */
   doors: readonly [from: readonly Door[], to: readonly Door[]]
-  /** Its way, where all are known and only have to be spread. */
+  /** Its way, if it is known and only has to be spread. */
   known?: readonly number[] | undefined
 }
 
@@ -104,7 +104,9 @@ function searchWays(
       searched.findAtLast(starts, targets)
     )
   }
-  return sought.map(({ ends }, index) => {
+  for (const { known, ends } of sought) if (known) grid.take(known, ends)
+  return sought.map(({ ends, known }, index) => {
+    if (known) return { points: known, isShared: false }
     const { from, to } = doors[index]!
     const points = find(ends, from, to)
     return points && { points, isShared: grid.take(points, ends) }

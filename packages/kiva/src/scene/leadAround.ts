@@ -71,10 +71,10 @@ export function leadAround(
   const clear: Lead[] = []
   const known = new KnownLines()
   const hidden: number[] = []
-  // Without groups, boxes have moved apart evenly since the sketch.
-  const isStillFree = ({ way, route, from, to }: Lead) =>
-    (way && groups.length === 0) || !isCrossing({ route: way ?? route, from, to })
-  const isSketched = lines.some(({ way }) => way) && lines.every(isStillFree)
+  const isSketched = lines.some(({ way }) => way)
+  /** Unless something came to stand in it since the sketch. */
+  const knownWay = ({ way, from, to }: Lead) =>
+    way && !isCrossing({ route: way, from, to }) ? way : undefined
   const isHidden = (line: Lead) =>
     line.isRefused ||
     (isMany && line.route.length > 4) ||
@@ -83,7 +83,7 @@ export function leadAround(
     known.hide(line.route, line)
   lines.forEach((line, index) => {
     if (line.route.length === 0) return
-    if (isSketched ? line.way : isHidden(line)) {
+    if (isSketched ? line.way || isCrossing(line) : isHidden(line)) {
       hidden.push(index)
       return
     }
@@ -98,7 +98,7 @@ export function leadAround(
   const ways = findWays(
     hidden.map(index => {
       const line = lines[index]!
-      return { ends: line, doors: line.doors(), known: isSketched ? line.way : undefined }
+      return { ends: line, doors: line.doors(), known: knownWay(line) }
     }),
     {
       boxes: boxes.map(areaOf),

@@ -116,7 +116,7 @@ function routeAndSpread(
     squeezes,
     sketch = known,
   } = routeAll(edges, layout, smallSize, inTheWay, gap, compact, isSketch, known)
-  const isSqueezed = isSketch && ways.some(({ isLed }) => isLed)
+  const isSqueezed = squeezes.length > 0 || (isSketch && ways.some(({ isLed }) => isLed))
   // Where lines will be led, labels find their places later.
   const places =
     !isSqueezed && edges.length * blocks.length <= MOST_PLACES && edges.some(({ label }) => label.width > 0)

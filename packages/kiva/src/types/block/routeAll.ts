@@ -5,9 +5,9 @@ import { type Area, BEND_ROOM, doorsAround, shared, TRACK } from '../../layout/w
 import { boxEdges } from '../../scene/grounds.ts'
 import { type Led, leadAround } from '../../scene/leadAround.ts'
 import type { BlockItem, BlockLayout, Obstacle } from './items.ts'
-import { outlineXAt, outlineYAt } from './outline.ts'
+import { loopArc, outlineXAt, outlineYAt } from './outline.ts'
 import { type BlockRoute, type JoinedEdge, routeBlockEdge } from './routeEdges.ts'
-import { movedWays, type Sketch } from './sketch.ts'
+import { holdWay, type Sketch } from './sketch.ts'
 
 /** Blocks between which a line has too little room. */
 export interface Squeeze {
@@ -16,6 +16,9 @@ export interface Squeeze {
   upright: boolean
   missing: number
 }
+
+/** Around a loop. */
+const LOOP_ROOM = 2
 
 export const areaOf = ({ x, y, bw, bh }: Obstacle): Area => boxEdges({ x, y, w: bw, h: bh })
 
@@ -34,12 +37,10 @@ export function routeAll(
   const doorsOf = shared((item: BlockItem) => doorsAround(areaOf(item), blocks.length >= MANY_BOXES))
   const standing = (item: BlockItem) => ({ id: idOf(item), area: areaOf(item) })
   const groups = groupsAround(blocks)
-  const areas = [...blocks, ...groups].map(areaOf)
-  const known = sketch && movedWays(sketch, areas)
   const led = leadAround(
     edges.map((edge, index) => {
       const { start, end } = edge
-      const way = known?.[index]
+      const way = sketch?.[index]?.()
       const route = way ?? routeBlockEdge(edge, labelSize, obstacles)
       // Columns that may not grow leave a label no room between them, but rows do.
       const isCovering = compact && coversNames(edge, route)
@@ -60,7 +61,8 @@ export function routeAll(
     headings.map(areaOf),
     isSketch,
   )
-  if (!led.some(({ isLed }) => isLed)) return { ways: led, squeezes: [] }
+  const loops = isSketch ? squeezedLoops(edges, gap) : []
+  if (!led.some(({ isLed }) => isLed)) return { ways: led, squeezes: loops }
   const ways = led.map((way, index) => {
     const { start, end } = edges[index]!
     if (!way.isLed) return way
@@ -74,9 +76,14 @@ export function routeAll(
   })
   if (!isSketch) return { ways, squeezes: [] }
   const rough = ways.filter(({ isLed }) => isLed)
-  const squeezes = squeezesOf(rough, new BoxRows([...blocks, ...groups], areaOf))
+  const boxes = new BoxRows([...blocks, ...groups], areaOf)
+  const squeezes = [...loops, ...squeezesOf(rough, boxes)]
   if (blocks.length < MANY_BOXES) return { ways, squeezes }
-  return { ways, squeezes, sketch: { areas, ways: led.map(way => (way.isLed ? way.route : undefined)) } }
+  const held = led.map(({ isLed, route }, index) => {
+    const { start, end } = edges[index]!
+    return isLed ? holdWay(route, start, end, boxes) : undefined
+  })
+  return { ways, squeezes, sketch: held }
 }
 
 /** Each before those that it holds. */
@@ -137,6 +144,19 @@ function roughWay(start: BlockItem, end: BlockItem, gap: number): number[] {
   if (isBelow || Math.abs(beside - before) < gap)
     return [start.x, start.y, beside, start.y, beside, end.y, end.x, end.y]
   return [start.x, start.y, beside, start.y, beside, over, end.x, over, end.x, end.y]
+}
+
+/** Loops that reach over the next blocks, above and to the right. */
+function squeezedLoops(edges: readonly JoinedEdge[], gap: number): Squeeze[] {
+  return edges.flatMap(({ start: block, end, place }) => {
+    const { parent } = block
+    const missing = block === end ? loopArc(block, place + 1).radius + LOOP_ROOM - gap : 0
+    if (missing <= 0 || !parent) return []
+    return [
+      { first: parent, second: block, upright: true, missing },
+      { first: block, second: parent, upright: false, missing },
+    ]
+  })
 }
 
 interface Stretch {
