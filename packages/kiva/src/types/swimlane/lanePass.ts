@@ -1,7 +1,7 @@
 // One pass of the lane layout: order within the ranks, widths of the lanes, places, and the first routes.
 import type { LayoutOptions } from '../../layout/layered/records.ts'
 import { MANY_BOXES } from '../../layout/wayFinder.ts'
-import { BEND_ROOM, TRACK } from '../../layout/ways.ts'
+import { BEND_ROOM, type Ends, mostPassing, TRACK } from '../../layout/ways.ts'
 import { LaneFrame } from './laneFrame.ts'
 import { type LaneEdge, type LaneGraph, lowerEnd, upperEnd } from './laneGraph.ts'
 import { LANE_REROUTE_WORK_BUDGET, rerouteLaneEdges } from './laneRouter.ts'
@@ -300,14 +300,20 @@ function rankGaps(
   }
   if (items.length >= MANY_BOXES) {
     // Edges that lead around nodes run side by side here.
-    const lines = gaps.map(() => 0)
+    const places: number[] = []
+    const across = [...items.keys()].sort((a, b) => placed[a]!.at - placed[b]!.at)
+    across.forEach((item, place) => {
+      places[item] = place
+    })
+    const lines = gaps.map((): Ends[] => [])
     for (const edge of edges) {
+      const line = { from: places[edge.tail]!, to: places[edge.head]! }
       const [first, last] = [items[upperEnd(edge)]!.rank, items[lowerEnd(edge)]!.rank - 1]
-      lines[first]!++
-      if (last !== first) lines[last]!++
+      lines[first]!.push(line)
+      if (last !== first) lines[last]!.push(line)
     }
-    lines.forEach((count, rank) => {
-      widen(rank, 2 * BEND_ROOM + TRACK * count)
+    lines.forEach((ends, rank) => {
+      widen(rank, 2 * BEND_ROOM + TRACK * mostPassing(ends, items.length))
     })
   }
   if (!hasRouted) return gaps

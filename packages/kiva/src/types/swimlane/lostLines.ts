@@ -21,7 +21,7 @@ const LONG = 20
 const LONG_AT_NODE = 44
 const STEP = 4
 /** A line may touch a box. */
-const TOUCH = 2
+const TOUCH = 0
 const MOST_ROUNDS = 3
 const ARROW = 'arrow_point'
 
