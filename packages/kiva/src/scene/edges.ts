@@ -15,7 +15,7 @@ import {
 import type { SplitStyle } from '../svg/style.ts'
 import type { LabelBlock } from '../text/label.ts'
 import { type Grounds, groundAt } from './grounds.ts'
-import { flowsSideways, LOOP_REACH, loopLabelStart, type Scene, type SceneLink } from './scene.ts'
+import { flowsSideways, LOOP_REACH, loopLabelPlace, type Scene, type SceneLink } from './scene.ts'
 
 export interface EdgeLook {
   id: string
@@ -100,8 +100,8 @@ export function loopPath(scene: Scene, edge: SceneLink, markerLength: number): E
   const { w, h } = box.isGroup ? box : node
   const isBelow = flowsSideways(scene, link.src)
   const path = routeSelfLoop(box, w, h, loop, isBelow, LOOP_REACH, markerLength, link)
-  const start = loopLabelStart(node, edge)
-  if (isBelow) link.labelY = box.y + h / 2 + start + link.labelH / 2
-  else link.labelX = box.x + w / 2 + start + link.labelW / 2
+  const [out, along] = loopLabelPlace(node, edge, isBelow)
+  link.labelX = box.x + (isBelow ? along : w / 2 + out)
+  link.labelY = box.y + (isBelow ? h / 2 + out : along)
   return path
 }

@@ -48,7 +48,7 @@ it('a loop takes its room where links don’t go', () => {
   const upright = joinBoxes({ nodes: [node], direction: 'TB' }, 0, 0, labelOf(''))
   expect([upright.loop, node.box.w, node.box.h]).toEqual([0, 92, 40])
   const level = joinBoxes({ nodes: [node], direction: 'LR' }, 0, 0, labelOf(''))
-  expect([level.loop, node.box.w, node.box.h]).toEqual([1, 92, 92])
+  expect([level.loop, node.box.w, node.box.h]).toEqual([1, 92, 108])
 })
 
 describe('on a fill of the user’s', () => {

@@ -19,7 +19,7 @@ export interface SceneBox {
   w: number
   h: number
   box: LayoutNode
-  /** How many links lead from it to itself, and how long their labels are in a row. */
+  /** How many links lead from it to itself, and how much of its side their labels take together. */
   loops: number
   loopLabels: number
   /** Its outline, when that isn't a rectangle. */
@@ -58,20 +58,31 @@ export function joinBoxes(
   const link = newLabelledLink(src, dst, label)
   if (src !== dst) return { label, link, loop: -1, labelsBefore: 0 }
   const node = nodes[src]!
+  const { w, h, box, loops, loopLabels: labelsBefore } = node
   const isBelow = flowsSideways({ nodes, direction }, src)
+  node.loopLabels += isBelow ? link.labelW : link.labelH
+  const reach = LOOP_REACH + NEXT_LOOP * loops
+  // Labels stand behind all loops, so each new one moves them.
+  const moved = loops > 0 ? 2 * NEXT_LOOP : 0
   if (isBelow) {
-    node.box.h += 2 * (LOOP_REACH + (label.height > 0 ? label.height + 8 : 0))
-    // The label is centred below the node, and may be wider.
-    node.box.w = Math.max(node.box.w, link.labelW)
-  } else node.box.w += 2 * (LOOP_REACH + (label.width > 0 ? label.width + 12 : 0))
-  const labelsBefore = node.loopLabels
-  node.loopLabels += isBelow ? link.labelH : link.labelW
+    box.h = Math.max(box.h + moved, h + 2 * (reach + (label.height > 0 ? label.height + 8 : 0)))
+    box.w = Math.max(box.w, node.loopLabels)
+  } else {
+    box.w = Math.max(box.w + moved, w + 2 * (reach + link.labelW))
+    box.h = Math.max(box.h, node.loopLabels)
+  }
   return { label, link, loop: node.loops++, labelsBefore }
 }
 
-/** How far from a node's side the label of a loop begins: behind all loops and the labels before it. */
-export function loopLabelStart({ loops }: SceneBox, { labelsBefore }: SceneLink): number {
-  return LOOP_REACH + NEXT_LOOP * (loops - 1) + LOOP_LABEL_GAP + labelsBefore
+/** The middle of a loop's label: how far from the side of its node, behind all loops, and from the middle of that side. */
+export function loopLabelPlace(
+  { loops, loopLabels }: SceneBox,
+  { link: { labelW, labelH }, labelsBefore }: SceneLink,
+  isBelow: boolean,
+): readonly [out: number, along: number] {
+  const [length, breadth] = isBelow ? [labelH, labelW] : [labelW, labelH]
+  const start = LOOP_REACH + NEXT_LOOP * (loops - 1) + LOOP_LABEL_GAP
+  return [start + length / 2, labelsBefore + (breadth - loopLabels) / 2]
 }
 
 interface Flow {
@@ -138,10 +149,10 @@ function roomWithLoops(
     if (loop < 0 || !box.isGroup) continue
     const isBelow = flowsSideways(scene, link.src)
     const label = isBelow ? link.labelH : link.labelW
-    const out = label > 0 ? loopLabelStart(node, edge) + label : LOOP_REACH + NEXT_LOOP * loop
+    const out = label > 0 ? loopLabelPlace(node, edge, isBelow)[0] + label / 2 : LOOP_REACH + NEXT_LOOP * loop
     if (isBelow) {
-      left = Math.max(left, link.labelW / 2 - box.x)
-      right = Math.max(right, box.x + link.labelW / 2)
+      left = Math.max(left, node.loopLabels / 2 - box.x)
+      right = Math.max(right, box.x + node.loopLabels / 2)
       bottom = Math.max(bottom, box.y + box.h / 2 + out)
     } else right = Math.max(right, box.x + box.w / 2 + out)
   }

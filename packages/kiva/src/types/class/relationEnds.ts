@@ -3,7 +3,7 @@ import { BoxRows } from '../../layout/boxRows.ts'
 import { isSideways } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
 import { endsBySide, type LinkEnd, moveEnd, routeOnShapes } from '../../scene/ends.ts'
-import { loopLabelStart } from '../../scene/scene.ts'
+import { loopLabelPlace } from '../../scene/scene.ts'
 import { isLeftOrRight } from '../../shapes/entry.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import type { ClassScene, Relation } from './layoutClassDiagram.ts'
@@ -145,11 +145,9 @@ function placeLoopTexts(
   const { link, start, end } = relation
   const node = scene.nodes[link.src]!
   const { at, footOf, side } = loopPlace(relation, scene)
-  const [labelLength, length] =
-    side === 1
-      ? [link.labelW, Math.max(start.width, end.width)]
-      : [link.labelH, Math.max(start.height, end.height)]
-  const [labelX, labelY] = at(loopLabelStart(node, relation) + labelLength / 2, 0)
+  const isBelow = side !== 1
+  const length = isBelow ? Math.max(start.height, end.height) : Math.max(start.width, end.width)
+  const [labelX, labelY] = at(...loopLabelPlace(node, relation, isBelow))
   Object.assign(link, { labelX, labelY })
   const before = taken.get(link.src) ?? 0
   if (start.width > 0 || end.width > 0) taken.set(link.src, before + length + 6)

@@ -7,7 +7,7 @@ import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
 import { spreadEnds } from '../../scene/ends.ts'
 import { noGrounds } from '../../scene/grounds.ts'
 import { writeLayer, writeLayers } from '../../scene/layers.ts'
-import { joinBoxes, LOOP_REACH, loopLabelStart, placeUnderTitle, type SceneLink } from '../../scene/scene.ts'
+import { joinBoxes, LOOP_REACH, loopLabelPlace, placeUnderTitle, type SceneLink } from '../../scene/scene.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
@@ -116,8 +116,7 @@ function pathOf(relationship: Relationship, scene: RequirementScene): EdgeEnds {
     isBelow ? [box.x + along, box.y + h / 2 + out] : [box.x + w / 2 + out, box.y + along]
   const foot = Math.min((isBelow ? w : h) / 2 - 4, 12 + 6 * loop)
   const reach = (LOOP_REACH + 8 * loop) / 0.75
-  const labelStart = loopLabelStart(node, relationship)
-  const [labelX, labelY] = loopPoint(labelStart + (isBelow ? link.labelH : link.labelW) / 2, 0)
+  const [labelX, labelY] = loopPoint(...loopLabelPlace(node, relationship, isBelow))
   Object.assign(link, { labelX, labelY })
 
   const [sx, sy] = loopPoint(0, -foot)
