@@ -117,7 +117,9 @@ export function placeRelationLabel(
   let place = placeAt(0.5, wanted)
   if (obstacles) {
     let least = Number.POSITIVE_INFINITY
-    for (const offset of own[0] || own[1] ? [wanted, push] : [wanted])
+    // A loop has nothing but its element on its other side.
+    const otherSide = route.points.length > 0 ? ([-push[0], -push[1]] as const) : push
+    for (const offset of own[0] || own[1] ? [wanted, push] : [wanted, otherSide])
       for (const fraction of labelSlotFractions) {
         if (least === 0) break
         const [x, y] = placeAt(fraction, offset)

@@ -16,6 +16,7 @@ import {
   footOf,
   type Insets,
   LEVEL_ROOM,
+  LOOP_ROOM,
   ledRoute,
   loopArea,
   loopRoute,
@@ -76,7 +77,7 @@ export function routeRelations(
   })
   if (!walksAround) return { relations, squeezed: tracks.squeezed }
   const squeezed = leadPast(relations, ends, layout, sizes)
-  moveLoops(relations, ends)
+  moveLoops(relations, ends, sizes)
   return { relations, squeezed }
 }
 
@@ -96,8 +97,10 @@ function leadPast(
   })
   const standing = [
     ...elements.map(standingAt),
-    ...ends.flatMap(([from, to]) =>
-      from === to && ids.has(from) ? [{ id: ids.get(from)!, area: loopArea(from) }] : [],
+    ...ends.flatMap(([from, to], index) =>
+      from === to && ids.has(from)
+        ? [{ id: ids.get(from)!, area: loopArea(from, loopLabel(relations[index]!, sizes)) }]
+        : [],
     ),
   ]
   const doorsAt = shared(doorsOf)
@@ -228,14 +231,23 @@ const insetsOf = (...arrows: [start: boolean, end: boolean]): Insets => {
 }
 
 /** Once it is known where the others run. */
-function moveLoops(relations: readonly RoutedRelation[], ends: readonly (readonly [C4Box, C4Box])[]): void {
+function moveLoops(
+  relations: readonly RoutedRelation[],
+  ends: readonly (readonly [C4Box, C4Box])[],
+  sizes: TextSizes | undefined,
+): void {
   const routes = relations.map(({ route }) => route)
   ends.forEach(([from, to], index) => {
     const relation = relations[index]!
     const { startArrow, endArrow } = relation
-    if (from === to) relation.route = loopRoute(from, insetsOf(startArrow, endArrow), placeLoop(from, routes))
+    if (from !== to) return
+    const middle = placeLoop(from, loopLabel(relation, sizes), routes)
+    relation.route = loopRoute(from, insetsOf(startArrow, endArrow), middle)
   })
 }
+
+const loopLabel = ({ rel }: RoutedRelation, sizes: TextSizes | undefined) =>
+  sizes ? measureRelationLabel(rel.label, rel, sizes, LOOP_ROOM) : { w: 0, h: 0 }
 
 function endsOf(
   { from, to, fromAttr, toAttr }: C4Rel,

@@ -130,24 +130,26 @@ export function ledRoute(points: readonly number[], insets: Insets): C4Route {
 }
 
 const LOOP_REACH = 28
-const LOOP_ROOM = 64
+export const LOOP_ROOM = 64
 const LOOP_MARGIN = 4
-const LOOP_LABEL = [44, 44] as const
+const LOOP_LABEL_GAP = 6
 const loopFoot = (h: number) => Math.min(h / 2 - 4, 10)
 
+interface Size {
+  w: number
+  h: number
+}
+
 /** Where a loop and its label stand, unless others leave no room there. */
-export function loopArea({ x, y, w, h }: C4Box): readonly [number, number, number, number] {
+export function loopArea({ x, y, w, h }: C4Box, label: Size): readonly [number, number, number, number] {
   const [right, middle] = [x + w, y + h / 2]
-  return [right, middle - LOOP_LABEL[1] / 2, right + LOOP_REACH + LOOP_LABEL[0], middle + LOOP_LABEL[1] / 2]
+  return [right, middle - label.h / 2, right + LOOP_REACH + LOOP_LABEL_GAP + label.w, middle + label.h / 2]
 }
 
 /** Out of the right side of a box and back into it. */
-export function loopRoute(
-  { x, y, w, h }: C4Box,
-  [startInset, endInset]: Insets,
-  middle = y + h / 2,
-): C4Route {
-  const right = x + w
+export function loopRoute(box: C4Box, [startInset, endInset]: Insets, middle = box.y + box.h / 2): C4Route {
+  const { x, w, h } = box
+  const right = footOf(box, 'x', x + w + 1, middle)
   const foot = loopFoot(h)
   const length = Math.hypot(LOOP_REACH, foot)
   const [ux, uy] = [LOOP_REACH / length, foot / length]
@@ -165,17 +167,23 @@ export function loopRoute(
 }
 
 /** The middle of a box's right side, or where no other relation leaves it when one does there. */
-export function placeLoop(box: C4Box, others: readonly C4Route[]): number {
+export function placeLoop(box: C4Box, label: Size, others: readonly C4Route[]): number {
   const { form, x, y, w, h } = box
   const foot = loopFoot(h)
   const room = foot + LOOP_MARGIN
   const head = form === 'person' ? PERSON_HEAD : form === 'cyl' ? rimOf(w) : 0
-  const places = form === 'h-cyl' ? [] : [y + head + room, y + h - room - (form === 'cyl' ? head : 0)]
-  const isFree = (middle: number) => {
-    const [right, reach] = [x + w, 1.5 * foot]
-    return !others.some(({ points }) =>
-      polylineHitsBox(points, right, middle - reach, right + LOOP_REACH, middle + reach),
-    )
+  const places =
+    form === 'h-cyl'
+      ? [y + h / 4, y + (3 * h) / 4]
+      : [y + head + room, y + h - room - (form === 'cyl' ? head : 0)]
+  const middles = [y + h / 2, ...places]
+  const [right, half] = [x + w, 1.5 * foot]
+  const isFree = (middle: number, reach: number) =>
+    !others.some(({ points }) => polylineHitsBox(points, right, middle - half, right + reach, middle + half))
+  // Best with its label.
+  for (const reach of [LOOP_REACH + LOOP_LABEL_GAP + label.w, LOOP_REACH]) {
+    const found = middles.find(middle => isFree(middle, reach))
+    if (found !== undefined) return found
   }
-  return [y + h / 2, ...places].find(isFree) ?? y + h / 2
+  return y + h / 2
 }
