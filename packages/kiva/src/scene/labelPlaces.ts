@@ -19,6 +19,8 @@ export interface Place {
 const SHARES = [0.5, 0.3, 0.7, 0.15, 0.85, 0.4, 0.6, 0.22, 0.78]
 /** What of a label stays over an upright line that has no room for its middle. */
 const OVER_LINE = 8
+/** Between a line and a label that doesn't stand on it. */
+const BESIDE = 2
 const AROUND_TITLE = 4
 const MOST_BANDS = 64
 
@@ -86,7 +88,7 @@ export class LabelPlaces {
     return this.isFree(x, y, w, h) && this.legs.isFree(around(x, y, w, h))
   }
 
-  /** `line` is the very one that the places know. Nothing where no stretch of it has room. */
+  /** `line` is the very one that the places know. Nothing where there is no room on it or beside it. */
   find(line: readonly number[], w: number, h: number): Place | undefined {
     const fitting = legsOf(line).flatMap(leg => {
       const [dx, dy] = [Math.abs(leg[2]! - leg[0]!), Math.abs(leg[3]! - leg[1]!)]
@@ -111,7 +113,21 @@ export class LabelPlaces {
           crossing ??= { x, y, leg }
         }
       }
-    return crossing
+    return crossing ?? this.findBeside(line, w, h)
+  }
+
+  /** For a label that is longer than every stretch. */
+  private findBeside(line: readonly number[], w: number, h: number): Place | undefined {
+    for (const leg of legsOf(line)) {
+      const [x1, y1, x2, y2] = leg as [number, number, number, number]
+      const [dx, dy] = Math.abs(x2 - x1) > Math.abs(y2 - y1) ? [0, h / 2 + BESIDE] : [w / 2 + BESIDE, 0]
+      for (const side of [-1, 1])
+        for (const share of SHARES) {
+          const [x, y] = [x1 + (x2 - x1) * share + side * dx, y1 + (y2 - y1) * share + side * dy]
+          if (this.isClear(x, y, w, h)) return { x, y, leg }
+        }
+    }
+    return undefined
   }
 }
 

@@ -72,9 +72,11 @@ export function leadAround(
   const known = new KnownLines()
   const hidden: number[] = []
   const isSketched = lines.some(({ way }) => way)
-  /** Unless something came to stand in it since the sketch. */
+  /** Unless something came to stand in it since the sketch, or it had to run through a group. */
   const knownWay = ({ way, from, to }: Lead) =>
-    way && !isCrossing({ route: way, from, to }) ? way : undefined
+    way && !isCrossing({ route: way, from, to }) && !meets({ route: way, from, to }, groupRows, true)
+      ? way
+      : undefined
   const isHidden = (line: Lead) =>
     line.isRefused ||
     (isMany && line.route.length > 4) ||

@@ -73,7 +73,7 @@ export function placeEdgeLabel(
   return placed
 }
 
-/** Right of the loop, left of it, or in the block where lines run at both. */
+/** Around the loop, or in the block, where no line runs. */
 function placeLoopLabel(
   { start, label, place }: JoinedEdge,
   places: LabelPlaces | undefined,
@@ -81,12 +81,23 @@ function placeLoopLabel(
   const { x, y, radius } = loopArc(start, place + 1)
   const [aside, h] = [radius + 6 + label.width / 2, label.height]
   const right: [number, number] = [x + aside, y - radius / 2]
-  const isClear = ([lx, ly]: [number, number]) => places!.isClear(lx, ly, boxWidth(label), h)
-  if (!places || isClear(right)) return right
-  const left: [number, number] = [x - aside, y - 2 - h / 2]
-  if (isClear(left)) return left
+  if (!places) return right
+  const above = y - radius - 2 - h / 2
+  const around: [number, number][] = [
+    right,
+    [x - aside, y - 2 - h / 2],
+    [x, above],
+    [x - label.width / 2, above],
+    [x + label.width / 2, above],
+    [x + 6 + label.width / 2, y + radius + 2 + h / 2],
+  ]
+  const clear = around.find(([lx, ly]) => places.isClear(lx, ly, boxWidth(label), h))
+  if (clear) return clear
   const nameTop = start.y + start.dy - start.label.height / 2
-  const isRoomy = start.shape === 'rect' && y + h + 4 < nameTop && label.width + radius + 12 < start.bw
+  const isRoomy =
+    (start.shape === 'rect' || start.shape === 'rounded') &&
+    y + h + 4 < nameTop &&
+    label.width + radius + 12 < start.bw
   return isRoomy ? [x - aside, y + 2 + h / 2] : right
 }
 
