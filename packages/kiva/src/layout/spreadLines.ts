@@ -119,11 +119,12 @@ function limit(
   const { found, at } = stretch
   stretch.least -= MOST_SHIFT
   stretch.most += MOST_SHIFT
+  const isEnd = at === 0 || at === way.length - 4
   for (const box of near(stretch, axis, boxes))
-    if (isBeside(stretch, axis, box))
+    if (isBeside(stretch, axis, box, isEnd))
       keepOff(stretch, box[axis]! > found ? box[axis]! : Math.min(found, box[axis + 2]!))
   for (const group of near(stretch, axis, groups)) {
-    if (!isBeside(stretch, axis, group)) continue
+    if (!isBeside(stretch, axis, group, isEnd)) continue
     keepOff(stretch, group[axis]!)
     keepOff(stretch, group[axis + 2]!)
   }
@@ -148,9 +149,11 @@ function limit(
 const near = ({ low, high, least, most }: Stretch, axis: Axis, areas: BoxRows<Area>) =>
   axis === 0 ? areas.near(least, low, most, high) : areas.near(low, least, high, most)
 
-/** Whether it runs past this area. */
-const isBeside = ({ low, high }: Stretch, axis: Axis, area: Area) =>
-  area[1 - axis]! < high - 1 && area[3 - axis]! > low + 1
+/** Whether it runs past this area, or the next stretch would if this one moved. At its ends a line touches its boxes. */
+const isBeside = ({ low, high }: Stretch, axis: Axis, area: Area, isEnd: boolean) => {
+  const room = isEnd ? -1 : 1
+  return area[1 - axis]! < high + room && area[3 - axis]! > low - room
+}
 
 function keepOff(stretch: Stretch, side: number): void {
   if (side <= stretch.found) stretch.least = Math.max(stretch.least, side)
