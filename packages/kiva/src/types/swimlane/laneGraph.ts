@@ -3,15 +3,11 @@
 import type { Direction, LayoutLink, LayoutNode } from '../../layout/cluster/records.ts'
 import { assignRanks, breakCycles } from '../../layout/layered/ranks.ts'
 import { type LayoutEdge, makeLayoutEdge, newGraphNode } from '../../layout/layered/records.ts'
-import { MANY_BOXES } from '../../layout/wayFinder.ts'
-import { TRACK } from '../../layout/ways.ts'
 
 /** Chains of parents may run in a circle. */
 const LANE_ANCESTOR_WALK_LIMIT = 10_000
 
 export const LANE_PADDING_PX = 24
-/** So many of the edges that pass other ranks run in the same margin, as a part of all. */
-const IN_ONE_MARGIN = 0.25
 
 /** A node that is placed by itself: everything but lanes and groups with members. */
 export interface Item {
@@ -91,12 +87,6 @@ export function laneGraphOf(
   items.forEach((item, index) => {
     item.rank = vertices[index]!.rank
   })
-  if (items.length >= MANY_BOXES) {
-    // Long edges run between the lanes, where nothing else stands.
-    const long = edges.filter(({ tail, head }) => Math.abs(items[tail]!.rank - items[head]!.rank) > step)
-    const room = (IN_ONE_MARGIN * TRACK * long.length) / paddings.length
-    for (let lane = 0; lane < paddings.length; lane++) paddings[lane]! += room
-  }
   return {
     nodes,
     links,

@@ -22,7 +22,7 @@ const LONG_AT_NODE = 44
 const STEP = 4
 /** A line may touch a box. */
 const TOUCH = 0
-const MOST_ROUNDS = 3
+const MOST_ROUNDS = 4
 const ARROW = 'arrow_point'
 
 interface Line {
@@ -36,12 +36,16 @@ interface Line {
 }
 
 export function leadLostLines(graph: LaneGraph, width: number, height: number): void {
+  const ways: Ways = new Map()
   // A way may come to run beside a slant, which then takes one of its own.
-  for (let round = 0; round < MOST_ROUNDS && leadAll(graph, width, height); round++);
+  for (let round = 0; round < MOST_ROUNDS && leadAll(graph, ways, width, height); round++);
 }
 
+/** Of the edges that were led. They still make room for others. */
+type Ways = Map<LayoutLink, readonly number[]>
+
 /** Whether there were any. */
-function leadAll(graph: LaneGraph, width: number, height: number): boolean {
+function leadAll(graph: LaneGraph, known: Ways, width: number, height: number): boolean {
   const { nodes, looped, isLevel } = graph
   const boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: boxEdges(node) }]))
   const rows = new BoxRows(boxes, ({ area }) => area)
@@ -52,12 +56,18 @@ function leadAll(graph: LaneGraph, width: number, height: number): boolean {
     })
   const lines = linesOf(graph)
   const [clear, lost]: [Line[], Line[]] = [[], []]
+  const seen: Line[] = []
+  let hasLost = false
   // Edges that have bends looked for a free place already.
   for (const line of lines.filter(hasBends).concat(lines.filter(each => !hasBends(each)))) {
-    const isLost = isHidden(line) || clear.some(other => readAsOne(other, line))
-    ;(isLost && !nodes[line.from]!.isGroup && !nodes[line.to]!.isGroup ? lost : clear).push(line)
+    const isLost = isHidden(line) || seen.some(other => readAsOne(other, line))
+    const isLed = isLost && !nodes[line.from]!.isGroup && !nodes[line.to]!.isGroup
+    if (isLed) known.delete(line.link)
+    else seen.push(line)
+    hasLost ||= isLed
+    ;(isLed || known.has(line.link) ? lost : clear).push(line)
   }
-  if (lost.length === 0) return false
+  if (!hasLost) return false
 
   const areas = boxes.map(({ area }) => area)
   const doorsOf = shared((id: number) => {
@@ -69,6 +79,7 @@ function leadAll(graph: LaneGraph, width: number, height: number): boolean {
     lost.map(line => ({
       ends: line,
       doors: [doorsOf(line.from), doorsOf(line.to)],
+      known: known.get(line.link),
     })),
     {
       boxes: [...areas, ...wallsAround(fieldOf(graph, width, height))],
@@ -83,6 +94,7 @@ function leadAll(graph: LaneGraph, width: number, height: number): boolean {
   lost.forEach((line, index) => {
     const way = ways[index]
     if (!way) return
+    known.set(line.link, way.points)
     line.points = way.points
     line.area = areaOf(way.points)
     line.link.route = routeAlong(way.points)
