@@ -13,7 +13,7 @@ const UPRIGHT = 0.5
 const REQUEST = 0.5
 const HIGHEST_REQUEST = 3
 /** A curve that travels further can't be told from one that it crosses, however high the gap. */
-const FLAT = 1000
+const FLAT = 500
 
 interface Spacing {
   /** Free room above the first level and below the last. */
