@@ -73,10 +73,10 @@ export function leadAround(
   const hidden: number[] = []
   const isSketched = lines.some(({ way }) => way)
   /** Unless something came to stand in it since the sketch, or it had to run through a group. */
-  const knownWay = ({ way, from, to }: Lead) =>
-    way && !isCrossing({ route: way, from, to }) && !meets({ route: way, from, to }, groupRows, true)
-      ? way
-      : undefined
+  const knownWay = ({ way, from, to }: Lead) => {
+    const run = { route: way ?? [], from, to }
+    return groups.length > 0 && (isCrossing(run) || meets(run, groupRows, true)) ? undefined : way
+  }
   const isHidden = (line: Lead) =>
     line.isRefused ||
     (isMany && line.route.length > 4) ||

@@ -21,60 +21,72 @@ export function holdWay(
   const firstAxis = way[0] === way[2] ? 0 : 1
   const axisAt = (at: number) => ((firstAxis + at / 2) % 2) as Axis
   // Both ends of a stretch have one coordinate in common, and the next stretch gives the other.
-  const places = [holdAlong([start], way[axisAt(2)]!, axisAt(2))]
+  const places = [holdAlong(way[axisAt(2)]!, axisAt(2), start)]
   for (let at = 0; at <= last; at += 2) {
-    const ends = [...(at === 0 ? [start] : []), ...(at === last ? [end] : [])]
-    const place = way[at + axisAt(at)]!
+    const axis = axisAt(at)
+    const isBetween = at > 0 && at < last
     places.push(
-      ends.length > 0
-        ? holdAlong(ends, place, axisAt(at))
-        : holdBetween(way.slice(at, at + 4), axisAt(at), boxes),
+      isBetween
+        ? holdBetween(way.slice(at, at + 4), axis, boxes)
+        : holdAlong(way[at + axis]!, axis, at === 0 ? start : end, at === last ? end : start),
     )
   }
-  places.push(holdAlong([end], way[last + 2 + axisAt(last + 2)]!, axisAt(last + 2)))
+  places.push(holdAlong(way[last + 2 + axisAt(last + 2)]!, axisAt(last + 2), end))
   return () => {
-    const values = places.map(place => place())
-    return values.slice(1).flatMap((value, at) => {
-      const before = values[at]!
-      return axisAt(2 * at) === 0 ? [value, before] : [before, value]
-    })
+    const points: number[] = []
+    let before = places[0]!()
+    for (let at = 1; at < places.length; at++) {
+      const next = places[at]!()
+      if (axisAt(2 * at - 2) === 0) points.push(next, before)
+      else points.push(before, next)
+      before = next
+    }
+    return points
   }
 }
 
 const sideOf = ({ x, y, bw, bh }: BlockItem, axis: Axis, way: number) =>
   axis === 0 ? x + (way * bw) / 2 : y + (way * bh) / 2
 
-/** Where it meets the sides of these blocks. */
-const holdAlong = (ends: readonly BlockItem[], at: number, axis: Axis) =>
+/** Where it meets the side of a block, or of two that face each other. */
+const holdAlong = (at: number, axis: Axis, item: BlockItem, other = item) =>
   hold(
     at,
-    () => Math.max(...ends.map(item => sideOf(item, axis, -1))),
-    () => Math.min(...ends.map(item => sideOf(item, axis, 1))),
+    () => Math.max(sideOf(item, axis, -1), sideOf(other, axis, -1)),
+    () => Math.min(sideOf(item, axis, 1), sideOf(other, axis, 1)),
   )
 
+/** Most stretches have blocks or borders so near on both sides. */
+const NEAR = 40
+
 /** Between the nearest sides, or as far from the only one. */
-function holdBetween(stretch: readonly number[], axis: Axis, boxes: BoxRows<BlockItem>): Place {
+function holdBetween(stretch: readonly number[], axis: Axis, boxes: BoxRows<BlockItem>, room = NEAR): Place {
   const at = stretch[axis]!
   const [from, to] = [stretch[1 - axis]!, stretch[3 - axis]!]
   const [low, high] = [Math.min(from, to), Math.max(from, to)]
   const beside =
-    axis === 0
-      ? boxes.near(Number.NEGATIVE_INFINITY, low, Number.POSITIVE_INFINITY, high)
-      : boxes.near(low, Number.NEGATIVE_INFINITY, high, Number.POSITIVE_INFINITY)
-  let [before, after]: (Place | undefined)[] = []
+    axis === 0 ? boxes.near(at - room, low, at + room, high) : boxes.near(low, at - room, high, at + room)
+  let [before, after]: (BlockItem | undefined)[] = []
   let [least, most] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
   for (const item of beside)
-    for (const way of [-1, 1]) {
+    for (let way = -1; way <= 1; way += 2) {
       const side = sideOf(item, axis, way)
       if (side <= at && side > least) {
         least = side
-        before = () => sideOf(item, axis, way)
+        before = item
       } else if (side > at && side < most) {
         most = side
-        after = () => sideOf(item, axis, way)
+        after = item
       }
     }
-  return hold(at, before ?? (() => after!() - 1), after ?? (() => before!() + 1))
+  if (!(before && after) && room === NEAR) return holdBetween(stretch, axis, boxes, Number.POSITIVE_INFINITY)
+  const held = (item: BlockItem, side: number): Place => {
+    const way = side > sideOf(item, axis, 0) ? 1 : -1
+    return () => sideOf(item, axis, way)
+  }
+  const first = before && held(before, least)
+  const second = after && held(after, most)
+  return hold(at, first ?? (() => second!() - 1), second ?? (() => first!() + 1))
 }
 
 /** The same share of the room between two sides. */

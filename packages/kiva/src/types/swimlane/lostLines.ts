@@ -22,7 +22,7 @@ const LONG_AT_NODE = 44
 const STEP = 4
 /** A line may touch a box. */
 const TOUCH = 0
-const MOST_ROUNDS = 4
+const MOST_ROUNDS = 3
 const ARROW = 'arrow_point'
 
 interface Line {
