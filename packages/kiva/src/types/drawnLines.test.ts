@@ -10,9 +10,9 @@ import { seeds } from '../testing/random.ts'
 const LARGE = [40, 50, 60, 80, 120, 200]
 /** Of a hundred. */
 const MOST = 1
-/** Of twelve, in which lines share what room there is: most of these have a label beside its line that also touches another. */
-const MOST_LARGE: Record<string, number> = { swimlane: 6, block: 6, c4: 6 }
-const MOST_LAYERED = 3
+/** Of twelve: mostly two lines that cross at a very small angle, and in C4 a label beside its line that touches another. */
+const MOST_LARGE = 2
+const MOST_OF: Record<string, number> = { er: 0, requirement: 0, agentflow: 3, class: 3, c4: 3 }
 
 const look = (type: string, seed: number, size: number) => {
   const { svg } = render(agentDiagram(type, seed, size), { measurer: fallbackMeasurer })
@@ -30,7 +30,7 @@ it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth'
   const all = seeds(12)
   const untrue = all.flatMap(seed => look(type, seed, LARGE[seed % LARGE.length]!))
   const text = JSON.stringify(untrue)
-  const most = MOST_LARGE[type] ?? MOST_LAYERED
+  const most = MOST_OF[type] ?? MOST_LARGE
   expect(untrue.length, text).toBeLessThanOrEqual(Math.ceil((most * all.length) / 12))
   expect(text).not.toMatch(/behind|boxes overlap|cut off/)
 })
