@@ -84,7 +84,8 @@ export function readDrawing(svg: string, measurer: TextMeasurer): Drawn {
       const around = open.at(-1)
       const element = enter(around, read)
       if (!around) [drawn.width, drawn.height] = [number('width'), number('height')]
-      const points = pointsOf(tag!, read, number)
+      // An icon lies within its box, and has coordinates of its own.
+      const points = around?.kinds === 'kiva-icon' ? undefined : pointsOf(tag!, read, number)
       if (points)
         shapes.push({ points: placed(points, element), isMark: element.kinds.includes('kiva-marker') })
       const content = text!.replace(/&#?\w+;/g, '&')
