@@ -146,16 +146,17 @@ function roughWay(start: BlockItem, end: BlockItem, gap: number): number[] {
   return [start.x, start.y, beside, start.y, beside, over, end.x, over, end.x, end.y]
 }
 
-/** Loops that reach over the next blocks, above and to the right. */
+/** Loops that reach over the next blocks, above and to the right. Their labels have room above. */
 function squeezedLoops(edges: readonly JoinedEdge[], gap: number): Squeeze[] {
-  return edges.flatMap(({ start: block, end, place }) => {
+  return edges.flatMap(({ start: block, end, place, label }) => {
     const { parent } = block
-    const missing = block === end ? loopArc(block, place + 1).radius + LOOP_ROOM - gap : 0
-    if (missing <= 0 || !parent) return []
+    if (block !== end || !parent) return []
+    const aside = loopArc(block, place + 1).radius + LOOP_ROOM - gap
+    const above = Math.max(aside, label.height + 2 * LOOP_ROOM - gap)
     return [
-      { first: parent, second: block, upright: true, missing },
-      { first: block, second: parent, upright: false, missing },
-    ]
+      { first: parent, second: block, upright: true, missing: above },
+      { first: block, second: parent, upright: false, missing: aside },
+    ].filter(({ missing }) => missing > 0)
   })
 }
 
