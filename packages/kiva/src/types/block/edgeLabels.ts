@@ -68,6 +68,11 @@ export function placeEdgeLabel(
   if (!isStacked && (own === undefined || route.length > 6 || !places.isFree(lx, ly, ...size))) {
     const found = places.find(route, ...size)
     if (found) Object.assign(placed, { lx: found.x, ly: found.y, leg: found.leg })
+    else if (joined.place > 0) {
+      // Where blocks stand too close for any, at least not on the label of the edge beside it.
+      const [x, y] = at(PLACES[joined.place % PLACES.length]!)
+      Object.assign(placed, { lx: x, ly: y })
+    }
   }
   places.take(placed.lx, placed.ly, ...size)
   return placed
