@@ -12,7 +12,10 @@ const LARGE = [40, 50, 60, 80, 120, 200]
 const MOST = 1
 /** Of twelve: mostly two lines that cross at a very small angle, and in C4 a label beside its line that touches another. */
 const MOST_LARGE = 2
-const MOST_OF: Record<string, number> = { er: 0, requirement: 0, agentflow: 3, class: 3, c4: 3 }
+const MOST_OF: Record<string, number> = {
+  ...{ er: 0, requirement: 0, block: 1, state: 1, eventmodeling: 1 },
+  ...{ agentflow: 3, class: 3, c4: 3 },
+}
 
 const look = (type: string, seed: number, size: number) => {
   const { svg } = render(agentDiagram(type, seed, size), { measurer: fallbackMeasurer })
@@ -32,5 +35,5 @@ it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth'
   const text = JSON.stringify(untrue)
   const most = MOST_OF[type] ?? MOST_LARGE
   expect(untrue.length, text).toBeLessThanOrEqual(Math.ceil((most * all.length) / 12))
-  expect(text).not.toMatch(/behind|boxes overlap|cut off/)
+  expect(text).not.toMatch(/behind|through name|boxes overlap|cut off/)
 })
