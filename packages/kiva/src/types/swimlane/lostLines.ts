@@ -149,47 +149,69 @@ function readAsOne(a: Line, b: Line): boolean {
 }
 
 /** Whether one line stays near the other for so long. */
-function runBeside({ points }: Line, other: Line, long: number): boolean {
-  const [left, top, right, bottom] = other.area
+function runBeside({ points, area }: Line, other: Line, long: number): boolean {
+  if (isFar(area[0], area[2], other.area[0], other.area[2])) return false
+  if (isFar(area[1], area[3], other.area[1], other.area[3])) return false
   let together = 0
   for (let at = 0; at + 3 < points.length; at += 2) {
-    const [x, y, nextX, nextY] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
-    const leg: Area = [Math.min(x, nextX), Math.min(y, nextY), Math.max(x, nextX), Math.max(y, nextY)]
-    const isFar =
-      leg[0] > right + NEAR || leg[2] < left - NEAR || leg[1] > bottom + NEAR || leg[3] < top - NEAR
-    const near = isFar ? NONE : legsNear(other.points, leg)
-    if (near.length === 0) {
+    const x = points[at]!
+    const y = points[at + 1]!
+    const w = points[at + 2]! - x
+    const h = points[at + 3]! - y
+    const [enter, leave] = shareNear(x, y, w, h, other)
+    if (enter > leave) {
       together = 0
       continue
     }
-    const length = Math.hypot(nextX - x, nextY - y)
+    const length = Math.hypot(w, h)
     const steps = Math.ceil(length / STEP)
-    for (let step = 0; step < steps; step++) {
-      const [px, py] = [x + ((nextX - x) * step) / steps, y + ((nextY - y) * step) / steps]
-      const isNear = polylineCrossesBox(near, px - NEAR, py - NEAR, px + NEAR, py + NEAR)
+    const first = Math.floor(enter * steps)
+    const last = Math.min(steps - 1, Math.ceil(leave * steps))
+    if (first > 0) together = 0
+    // Most lines only cross here.
+    const isCrossing = last < steps - 1 && together + ((last - first + 1) * length) / steps < long
+    for (let step = first; step <= last && !isCrossing; step++) {
+      const px = x + (w * step) / steps
+      const py = y + (h * step) / steps
+      const isNear = polylineCrossesBox(other.points, px - NEAR, py - NEAR, px + NEAR, py + NEAR)
       together = isNear ? together + length / steps : 0
       if (together > long) return true
     }
+    if (last < steps - 1) together = 0
   }
   return false
 }
 
-const NONE: readonly number[] = []
+const isFar = (a: number, b: number, low: number, high: number) =>
+  (a < low - NEAR && b < low - NEAR) || (a > high + NEAR && b > high + NEAR)
 
-/** The stretches of a line beside which something in an area could run, parted by NaN. */
-function legsNear(line: readonly number[], [left, top, right, bottom]: Area): readonly number[] {
-  let near: number[] | undefined
-  let [x, y] = [line[0]!, line[1]!]
-  for (let at = 2; at < line.length; at += 2) {
-    const [beforeX, beforeY] = [x, y]
-    x = line[at]!
-    y = line[at + 1]!
-    if ((x < left - NEAR && beforeX < left - NEAR) || (x > right + NEAR && beforeX > right + NEAR)) continue
-    if ((y < top - NEAR && beforeY < top - NEAR) || (y > bottom + NEAR && beforeY > bottom + NEAR)) continue
-    near ??= []
-    near.push(beforeX, beforeY, x, y, Number.NaN, Number.NaN)
+/** From where to where a stretch could be near a line, as shares of its length. Not at all if it ends before it begins. */
+function shareNear(x: number, y: number, w: number, h: number, { points, area }: Line): [number, number] {
+  let first = 1
+  let last = 0
+  if (isFar(x, x + w, area[0], area[2]) || isFar(y, y + h, area[1], area[3])) return [first, last]
+  for (let at = 0; at + 3 < points.length; at += 2) {
+    const otherX = points[at]!
+    const otherY = points[at + 1]!
+    const nextX = points[at + 2]!
+    const nextY = points[at + 3]!
+    if (isFar(otherX, nextX, Math.min(x, x + w), Math.max(x, x + w))) continue
+    if (isFar(otherY, nextY, Math.min(y, y + h), Math.max(y, y + h))) continue
+    const [dx, dy] = [nextX - otherX, nextY - otherY]
+    const away = (x - otherX) * dy - (y - otherY) * dx
+    const change = w * dy - h * dx
+    const room = NEAR * (Math.abs(dx) + Math.abs(dy))
+    if (change === 0 && Math.abs(away) > room) continue
+    // All of it where they run side by side.
+    const middle = change === 0 ? 0 : -away / change
+    const reach = change === 0 ? 1 : room / Math.abs(change)
+    const enter = Math.max(0, middle - reach)
+    const leave = Math.min(1, middle + reach)
+    if (enter > leave) continue
+    first = Math.min(first, enter)
+    last = Math.max(last, leave)
   }
-  return near ?? NONE
+  return [first, last]
 }
 
 /** Lines stay within the drawing, and off the titles of the lanes. */
