@@ -29,21 +29,13 @@ interface Stretch {
   line: number
   /** Its first point in the way of its line, counted in coordinates. */
   at: number
-  /** Where it was found, where it goes, and how far it may go. */
+  /** Where it was found, and how far it may go. */
   found: number
-  place: number
   least: number
   most: number
   /** Along its own direction. */
   low: number
   high: number
-  /** Where it can be, with room for those on both sides. */
-  first: number
-  last: number
-  /** From its neighbours. */
-  apart: number
-  /** Those that come before it in the same corridor. */
-  before: Stretch[]
 }
 
 /** `fixed` lines stay where they are. Shared are those that still run too close to others. */
@@ -70,20 +62,19 @@ export function spreadLines(
         const stretch = stretchAt(route, at, axis, -1)
         const lean = route[at + 2 + axis]! - stretch.found
         if (Math.abs(lean) > SLANT * (stretch.high - stretch.low)) continue
-        const place = stretch.found + lean / 2
-        stretch.found = place
-        stretch.place = place
-        stretch.least = place
-        stretch.most = place
+        stretch.found += lean / 2
+        stretch.least = stretch.found
+        stretch.most = stretch.found
         stretches.push(stretch)
       }
-    spread(inOrder(stretches, axis, lines), lines)
-    for (const { line, at, place, apart } of stretches) {
-      if (line < 0) continue
-      if (apart < LEAST_APART) shared.add(line)
-      routes[line]![at + axis] = place
-      routes[line]![at + 2 + axis] = place
-    }
+    const ordered = inOrder(stretches, axis, lines)
+    const { places, aparts } = spread(ordered, lines)
+    ordered.forEach(({ line, at }, index) => {
+      if (line < 0) return
+      if (aparts[index]! < LEAST_APART) shared.add(line)
+      routes[line]![at + axis] = places[index]!
+      routes[line]![at + 2 + axis] = places[index]!
+    })
   }
   return routes.map((points, line) => ({ points, isShared: shared.has(line) }))
 }
@@ -96,15 +87,10 @@ function stretchAt(route: readonly number[], at: number, axis: Axis, line: numbe
     line,
     at,
     found,
-    place: found,
     least: found,
     most: found,
     low: Math.min(from, to),
     high: Math.max(from, to),
-    first: found,
-    last: found,
-    apart: TRACK,
-    before: [],
   }
 }
 
@@ -171,80 +157,116 @@ const meet = (a: Stretch, b: Stretch) =>
 function inOrder(stretches: Stretch[], axis: Axis, lines: readonly Spreadable[]): Stretch[] {
   stretches.sort((a, b) => a.found - b.found || a.line - b.line)
   const ordered: Stretch[] = []
+  /** The first of those that were found at the same place. */
+  let first = 0
   for (const stretch of stretches) {
-    let place = ordered.length
-    for (let at = place - 1; at >= 0 && ordered[at]!.found === stretch.found; at--) {
-      const other = ordered[at]!
-      if (stretch.line < 0 || other.line < 0 || !meet(stretch, other)) continue
-      if (compare(stretch, other, axis, lines) < 0) place = at
-    }
+    if (ordered[first]?.found !== stretch.found) first = ordered.length
+    let place = first
+    while (place < ordered.length && !isBefore(stretch, ordered[place]!, axis, lines)) place++
     if (place === ordered.length) ordered.push(stretch)
     else ordered.splice(place, 0, stretch)
-  }
-  /** Up to each one, how far any may go. */
-  const reach: number[] = []
-  for (const stretch of ordered) {
-    const { found, least, most, before } = stretch
-    const index = reach.length
-    for (let at = index - 1; at >= 0 && least < reach[at]! + TRACK; at--) {
-      const other = ordered[at]!
-      if (found - other.found > 2 * MOST_SHIFT) break
-      if (meet(stretch, other)) before.push(other)
-    }
-    reach.push(index > 0 ? Math.max(reach[index - 1]!, most) : most)
   }
   return ordered
 }
 
-/** As far from each other as all have room, and amid what is left. */
-function spread(ordered: readonly Stretch[], lines: readonly Spreadable[]): void {
-  const between = (a: Stretch, b: Stretch) => {
-    const apart = Math.min(a.apart, b.apart)
-    if (apart >= LEAST_APART || a.line < 0 || b.line < 0) return apart
-    return mayJoin(lines[a.line]!, lines[b.line]!) ? 0 : apart
-  }
-  let tight: readonly Stretch[] = ordered
-  for (let step = 0; tight.length > 0 && step < APART.length; step++) {
-    for (const stretch of tight) stretch.apart = APART[step]!
-    for (const stretch of ordered) {
-      stretch.first = stretch.least
-      stretch.last = stretch.most
-      for (const other of stretch.before)
-        stretch.first = Math.max(stretch.first, other.first + between(other, stretch))
+/** Of each, those that come before it in the same corridor: from its start to the next one's. */
+function neighboursBefore(ordered: readonly Stretch[]): { before: readonly number[]; starts: Int32Array } {
+  const before: number[] = []
+  const starts = new Int32Array(ordered.length + 1)
+  /** Up to each one, how far any may go. */
+  const reach = new Float64Array(ordered.length)
+  for (let index = 0; index < ordered.length; index++) {
+    const stretch = ordered[index]!
+    const { found, least, most } = stretch
+    for (let at = index - 1; at >= 0 && least < reach[at]! + TRACK; at--) {
+      const other = ordered[at]!
+      if (found - other.found > 2 * MOST_SHIFT) break
+      if (meet(stretch, other)) before.push(at)
     }
-    for (let at = ordered.length - 1; at >= 0; at--) {
-      const stretch = ordered[at]!
-      for (const other of stretch.before)
-        other.last = Math.min(other.last, stretch.last - between(other, stretch))
-    }
-    tight = ordered.filter(({ first, last }) => first > last + 0.01)
+    reach[index] = index > 0 ? Math.max(reach[index - 1]!, most) : most
+    starts[index + 1] = before.length
   }
-  for (const stretch of ordered) {
-    const { before, least, most, first, last } = stretch
-    let from = least
-    for (const other of before) from = Math.max(from, other.place + between(other, stretch))
-    stretch.place = Math.min(most, Math.max(from, (first + last) / 2))
-    const joined = before.find(
-      other =>
-        other.place >= from &&
-        Math.abs(other.place - stretch.place) < LEAST_APART &&
-        between(other, stretch) === 0,
-    )
-    if (joined) stretch.place = Math.min(most, joined.place)
-  }
+  return { before, starts }
 }
 
-/** Below 0 where `a` comes first: then the two don't cross at the ends of what they share, or only once. */
-function compare(a: Stretch, b: Stretch, axis: Axis, lines: readonly Spreadable[]): number {
-  const [first, second] = a.line < b.line ? [a, b] : [b, a]
-  const way = lines[first.line]!.way
-  const isAhead = way[first.at + 3 - axis]! > way[first.at + 1 - axis]!
-  const side = (ahead: boolean) => {
-    const hand = parting(lines[first.line]!.way, first.at, lines[second.line]!.way, second.at, axis, ahead)
-    return ahead === (axis === 1) ? hand : -hand
+/** As far from each other as all have room, and amid what is left. */
+function spread(
+  ordered: readonly Stretch[],
+  lines: readonly Spreadable[],
+): { places: Float64Array; aparts: Float64Array } {
+  const { before, starts } = neighboursBefore(ordered)
+  const count = ordered.length
+  const least = new Float64Array(count)
+  const most = new Float64Array(count)
+  for (let index = 0; index < count; index++) {
+    least[index] = ordered[index]!.least
+    most[index] = ordered[index]!.most
   }
-  const order = side(isAhead) || side(!isAhead) || -1
-  return first === a ? order : -order
+  /** From their neighbours, and between each of these and them. */
+  const aparts = new Float64Array(count).fill(TRACK)
+  const gaps = new Float64Array(before.length)
+  /** Where each can be, with room for those on both sides. */
+  const firsts = new Float64Array(count)
+  const lasts = new Float64Array(count)
+  const gapBetween = (a: number, b: number) => {
+    const apart = Math.min(aparts[a]!, aparts[b]!)
+    if (apart >= LEAST_APART) return apart
+    const [line, other] = [ordered[a]!.line, ordered[b]!.line]
+    return line >= 0 && other >= 0 && mayJoin(lines[line]!, lines[other]!) ? 0 : apart
+  }
+  let isTight = true
+  for (let step = 0; isTight && step < APART.length; step++) {
+    for (let index = 0; index < count; index++)
+      if (firsts[index]! > lasts[index]! + 0.01) aparts[index] = APART[step]!
+    for (let index = 0; index < count; index++) {
+      let first = least[index]!
+      for (let at = starts[index]!; at < starts[index + 1]!; at++) {
+        const gap = gapBetween(before[at]!, index)
+        gaps[at] = gap
+        first = Math.max(first, firsts[before[at]!]! + gap)
+      }
+      firsts[index] = first
+    }
+    lasts.set(most)
+    isTight = false
+    for (let index = count - 1; index >= 0; index--) {
+      const last = lasts[index]!
+      for (let at = starts[index]!; at < starts[index + 1]!; at++)
+        lasts[before[at]!] = Math.min(lasts[before[at]!]!, last - gaps[at]!)
+      if (firsts[index]! > last + 0.01) isTight = true
+    }
+  }
+  const places = new Float64Array(count)
+  for (let index = 0; index < count; index++) {
+    let from = least[index]!
+    const end = starts[index + 1]!
+    for (let at = starts[index]!; at < end; at++) from = Math.max(from, places[before[at]!]! + gaps[at]!)
+    let place = Math.min(most[index]!, Math.max(from, (firsts[index]! + lasts[index]!) / 2))
+    for (let at = starts[index]!; at < end; at++) {
+      const joined = places[before[at]!]!
+      if (gaps[at] !== 0 || joined < from || Math.abs(joined - place) >= LEAST_APART) continue
+      place = Math.min(most[index]!, joined)
+      break
+    }
+    places[index] = place
+  }
+  return { places, aparts }
+}
+
+/** Whether `a` has to come first: then the two don't cross at the ends of what they share, or only once. */
+function isBefore(a: Stretch, b: Stretch, axis: Axis, lines: readonly Spreadable[]): boolean {
+  if (a.line < 0 || b.line < 0 || !meet(a, b)) return false
+  const first = a.line < b.line ? a : b
+  const second = a.line < b.line ? b : a
+  const way = lines[first.line]!.way
+  const other = lines[second.line]!.way
+  const isAhead = way[first.at + 3 - axis]! > way[first.at + 1 - axis]!
+  const hand =
+    parting(way, first.at, other, second.at, axis, isAhead) ||
+    -parting(way, first.at, other, second.at, axis, !isAhead)
+  // Seen against the axis, left is right.
+  const isLeft = hand === 0 || hand < 0 === (isAhead === (axis === 1))
+  return isLeft === (first === a)
 }
 
 /** Where two ways part that share a stretch: -1 if the first one leaves to the left of the other, 0 if they don't. */

@@ -197,13 +197,18 @@ function squeezeAt(
     ? boxes.near(low, at - room, high, at + room)
     : boxes.near(at - room, low, at + room, high)
   /** Of each side, the nearest one: the next block, or the border of a group around both. */
-  let [first, second]: (BlockItem | undefined)[] = []
-  let [start, end] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
+  let first: BlockItem | undefined
+  let second: BlockItem | undefined
+  let start = Number.NEGATIVE_INFINITY
+  let end = Number.POSITIVE_INFINITY
   for (const item of near) {
-    const [middle, half] = isLevel ? [item.y, item.bh / 2] : [item.x, item.bw / 2]
-    const [from, to] = [middle - half, middle + half]
+    const middle = isLevel ? item.y : item.x
+    const half = (isLevel ? item.bh : item.bw) / 2
+    const from = middle - half
+    const to = middle + half
     const isAround = from < at && to > at
-    const [before, after] = [isAround ? from : to, isAround ? to : from]
+    const before = isAround ? from : to
+    const after = isAround ? to : from
     if (before <= at && before > start) {
       first = item
       start = before

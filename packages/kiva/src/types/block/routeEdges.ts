@@ -189,28 +189,44 @@ export function segmentHitsBox(
 /** The trims leave room for the marks at both ends. */
 export function routePathData(route: BlockRoute, startTrim: number, endTrim: number): EdgeEnds {
   const last = route.length - 4
-  const legAt = (at: number) => directionOf(route[at + 2]! - route[at]!, route[at + 3]! - route[at + 1]!)
-  const [sx, sy] = [route[0]!, route[1]!]
-  const [ex, ey] = [route[last + 2]!, route[last + 3]!]
-  const [ux, uy, first] = legAt(0)
-  const [vx, vy, final] = legAt(last)
+  const sx = route[0]!
+  const sy = route[1]!
+  const ex = route[last + 2]!
+  const ey = route[last + 3]!
+  const first = lengthAt(route, 0)
+  const final = lengthAt(route, last)
+  // Unit vectors, if there is any length.
+  const ux = (route[2]! - sx) / (first || 1)
+  const uy = (route[3]! - sy) / (first || 1)
+  const vx = (ex - route[last]!) / (final || 1)
+  const vy = (ey - route[last + 1]!) / (final || 1)
   const scale = last === 0 && startTrim + endTrim > first ? first / (startTrim + endTrim) : 1
-  const [atStart, atEnd] = [Math.min(startTrim * scale, first), Math.min(endTrim * scale, final)]
+  const atStart = Math.min(startTrim * scale, first)
+  const atEnd = Math.min(endTrim * scale, final)
   let d = path`M${sx + atStart * ux},${sy + atStart * uy}`
-  let [inX, inY, before] = [ux, uy, first - atStart]
+  let inX = ux
+  let inY = uy
+  let before = first - atStart
   for (let at = 2; at <= last; at += 2) {
-    const [x, y] = [route[at]!, route[at + 1]!]
-    const [outX, outY, out] = legAt(at)
+    const x = route[at]!
+    const y = route[at + 1]!
+    const out = lengthAt(route, at)
+    const outX = (route[at + 2]! - x) / (out || 1)
+    const outY = (route[at + 3]! - y) / (out || 1)
     // Two corners share the stretch between them.
     const after = at === last ? out - atEnd : out / 2
     const radius = Math.max(0, Math.min(CORNER_RADIUS, before, after))
-    d += path`L${x - radius * inX},${y - radius * inY}`
-    d += path`Q${x},${y} ${x + radius * outX},${y + radius * outY}`
-    ;[inX, inY, before] = [outX, outY, out / 2]
+    d += path`L${x - radius * inX},${y - radius * inY}Q${x},${y} ${x + radius * outX},${y + radius * outY}`
+    inX = outX
+    inY = outY
+    before = out / 2
   }
   d += path`L${ex - atEnd * vx},${ey - atEnd * vy}`
   return { d, sx, sy, sdx: -ux, sdy: -uy, ex, ey, edx: vx, edy: vy }
 }
+
+const lengthAt = (route: BlockRoute, at: number) =>
+  Math.sqrt((route[at + 2]! - route[at]!) ** 2 + (route[at + 3]! - route[at + 1]!) ** 2)
 
 function directionOf(dx: number, dy: number): [x: number, y: number, length: number] {
   const length = Math.hypot(dx, dy)
