@@ -2,7 +2,7 @@
 import { BoxRows } from '../layout/boxRows.ts'
 import { findWays, MANY_BOXES } from '../layout/wayFinder.ts'
 import { type Area, type Door, type Ends, KnownLines } from '../layout/ways.ts'
-import { polylineCrossesBox } from '../svg/polyline.ts'
+import { runsThrough } from '../svg/polyline.ts'
 
 /** A box or a group, under the number by which lines name it as their end. */
 export interface Standing {
@@ -137,8 +137,8 @@ function meets({ route, from, to }: Run, rows: BoxRows<Standing>, areGroups = fa
     for (const each of rows.near(Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))) {
       if (isOwn(each, at)) continue
       const [left, top, right, bottom] = each.area
-      const leg = [x1, y1, x2, y2]
-      if (polylineCrossesBox(leg, left + TOUCH, top + TOUCH, right - TOUCH, bottom - TOUCH)) return true
+      const [minX, minY, maxX, maxY] = [left + TOUCH, top + TOUCH, right - TOUCH, bottom - TOUCH]
+      if (runsThrough(x1, y1, x2 - x1, y2 - y1, minX, minY, maxX, maxY)) return true
     }
   }
   return false

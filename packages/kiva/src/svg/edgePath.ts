@@ -95,7 +95,7 @@ function flowBetween(from: Point, to: Point, isLinear: boolean): Vector {
   const dy = to.y - from.y
   if (!isLinear && !isAligned(from, to))
     return to.axis === 0 ? { x: 0, y: dy < 0 ? -1 : 1 } : { x: dx < 0 ? -1 : 1, y: 0 }
-  const length = Math.hypot(dx, dy)
+  const length = Math.sqrt(dx * dx + dy * dy)
   return length === 0 ? { x: 0, y: 0 } : { x: dx / length, y: dy / length }
 }
 

@@ -104,7 +104,8 @@ export function polylineCrossesBox(
   return false
 }
 
-function runsThrough(
+/** The same for one stretch, from its start and how far it goes. */
+export function runsThrough(
   x: number,
   y: number,
   dx: number,

@@ -134,14 +134,19 @@ export function roundedRoutePath(route: Route, startInset: number, endInset: num
   shorten(points, end, end - 2, endInset)
   let d = path`M${points[0]!},${points[1]!}`
   for (let at = 2; at < end; at += 2) {
-    const [x, y] = [points[at]!, points[at + 1]!]
-    const [inX, inY] = [x - points[at - 2]!, y - points[at - 1]!]
-    const [outX, outY] = [points[at + 2]! - x, points[at + 3]! - y]
-    const [into, out] = [Math.hypot(inX, inY), Math.hypot(outX, outY)]
+    const x = points[at]!
+    const y = points[at + 1]!
+    const inX = x - points[at - 2]!
+    const inY = y - points[at - 1]!
+    const outX = points[at + 2]! - x
+    const outY = points[at + 3]! - y
+    const into = Math.sqrt(inX * inX + inY * inY)
+    const out = Math.sqrt(outX * outX + outY * outY)
     const radius = Math.min(RADIUS, into / 2, out / 2)
     if (radius < 0.5) d += path`L${x},${y}`
     else {
-      const [before, after] = [radius / into, radius / out]
+      const before = radius / into
+      const after = radius / out
       d += path`L${x - inX * before},${y - inY * before}Q${x},${y} ${x + outX * after},${y + outY * after}`
     }
   }
@@ -149,8 +154,9 @@ export function roundedRoutePath(route: Route, startInset: number, endInset: num
 }
 
 function shorten(points: number[], from: number, to: number, inset: number): void {
-  const [dx, dy] = [points[to]! - points[from]!, points[to + 1]! - points[from + 1]!]
-  const length = Math.hypot(dx, dy)
+  const dx = points[to]! - points[from]!
+  const dy = points[to + 1]! - points[from + 1]!
+  const length = Math.sqrt(dx * dx + dy * dy)
   const amount = Math.min(inset, Math.max(0, length - 1))
   if (length <= 0 || amount <= 0) return
   points[from]! += (dx / length) * amount

@@ -120,20 +120,15 @@ function refuseDuplicates(frames: readonly WrittenFrame[], text: string): void {
 
 function boxOf(frame: WrittenFrame, lanes: Lanes, blocks: ReadonlyMap<string, string>): EmBox {
   const { id, kind, entity, reset, dataType } = frame
-  const parts = entity.split('.')
-  const [namespace, name] = parts.length === 2 ? (parts as [string, string]) : [undefined, entity]
+  const dot = entity.indexOf('.')
+  const namespace = dot > 0 && dot === entity.lastIndexOf('.') ? entity.slice(0, dot) : undefined
+  const name = namespace === undefined ? entity : entity.slice(dot + 1)
+  const box: EmBox = { id, kind, entity, name, reset, lane: lanes.laneFor(kind, namespace) }
   const raw = (frame.dataName && blocks.get(frame.dataName)) || frame.inlineData
-  return {
-    id,
-    kind,
-    entity,
-    name,
-    ...(namespace !== undefined && { namespace }),
-    reset,
-    lane: lanes.laneFor(kind, namespace),
-    ...(raw !== undefined && { data: dataBlockText(raw) }),
-    ...(dataType && { dataType }),
-  }
+  if (namespace !== undefined) box.namespace = namespace
+  if (raw !== undefined) box.data = dataBlockText(raw)
+  if (dataType) box.dataType = dataType
+  return box
 }
 
 /** Of the frame added last: those it names, or the nearest before it in another lane. */

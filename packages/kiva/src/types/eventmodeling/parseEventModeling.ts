@@ -9,6 +9,7 @@ import {
   type EntityKind,
   type EventModelingModel,
   type EventStatements,
+  type WrittenFrame,
 } from './model.ts'
 import { EVENT_TOKENS } from './tokens.ts'
 
@@ -148,17 +149,11 @@ class EventReader {
     const type = this.readDataType()
     const hasData = type.dataType !== undefined || this.kind === 'EM_DATA_INLINE'
     const inlineData = hasData ? this.expect('EM_DATA_INLINE') : undefined
-    this.written.frames.push({
-      id,
-      kind,
-      entity,
-      reset,
-      sources,
-      ...(dataName && { dataName }),
-      ...type,
-      ...(inlineData && { inlineData }),
-      start,
-    })
+    const frame: WrittenFrame = { id, kind, entity, reset, sources, start }
+    if (dataName) frame.dataName = dataName
+    if (type.dataType) frame.dataType = type.dataType
+    if (inlineData) frame.inlineData = inlineData
+    this.written.frames.push(frame)
   }
 
   /** The first of a name counts. */
