@@ -196,12 +196,6 @@ function spread(
 ): { places: Float64Array; aparts: Float64Array } {
   const { before, starts } = neighboursBefore(ordered)
   const count = ordered.length
-  const least = new Float64Array(count)
-  const most = new Float64Array(count)
-  for (let index = 0; index < count; index++) {
-    least[index] = ordered[index]!.least
-    most[index] = ordered[index]!.most
-  }
   /** From their neighbours, and between each of these and them. */
   const aparts = new Float64Array(count).fill(TRACK)
   const gaps = new Float64Array(before.length)
@@ -219,15 +213,15 @@ function spread(
     for (let index = 0; index < count; index++)
       if (firsts[index]! > lasts[index]! + 0.01) aparts[index] = APART[step]!
     for (let index = 0; index < count; index++) {
-      let first = least[index]!
+      let first = ordered[index]!.least
       for (let at = starts[index]!; at < starts[index + 1]!; at++) {
         const gap = gapBetween(before[at]!, index)
         gaps[at] = gap
         first = Math.max(first, firsts[before[at]!]! + gap)
       }
       firsts[index] = first
+      lasts[index] = ordered[index]!.most
     }
-    lasts.set(most)
     isTight = false
     for (let index = count - 1; index >= 0; index--) {
       const last = lasts[index]!
@@ -238,14 +232,15 @@ function spread(
   }
   const places = new Float64Array(count)
   for (let index = 0; index < count; index++) {
-    let from = least[index]!
+    const { least, most } = ordered[index]!
+    let from = least
     const end = starts[index + 1]!
     for (let at = starts[index]!; at < end; at++) from = Math.max(from, places[before[at]!]! + gaps[at]!)
-    let place = Math.min(most[index]!, Math.max(from, (firsts[index]! + lasts[index]!) / 2))
+    let place = Math.min(most, Math.max(from, (firsts[index]! + lasts[index]!) / 2))
     for (let at = starts[index]!; at < end; at++) {
       const joined = places[before[at]!]!
       if (gaps[at] !== 0 || joined < from || Math.abs(joined - place) >= LEAST_APART) continue
-      place = Math.min(most[index]!, joined)
+      place = Math.min(most, joined)
       break
     }
     places[index] = place

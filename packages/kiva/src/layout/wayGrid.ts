@@ -57,10 +57,10 @@ const ENDS = 2
 /** Where boxes and groups begin and end, in order. */
 function sidesAlong(axis: 0 | 1, boxes: readonly Area[], groups: readonly Area[]) {
   const places: [starts: number[], ends: number[]] = [[], []]
-  // Boxes beside each other begin at the same height.
+  // Boxes beside each other begin at the same height, and those of icons and their names in turn.
   const add = (side: 0 | 1, at: number) => {
     const known = places[side]
-    if (known[known.length - 1] !== at) known.push(at)
+    if (known[known.length - 1] !== at && known[known.length - 2] !== at) known.push(at)
   }
   for (const box of boxes) {
     add(0, box[axis])

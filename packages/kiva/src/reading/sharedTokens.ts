@@ -114,7 +114,7 @@ export const NEWLINE: TokenDef = { name: 'NEWLINE', pattern: /\r?\n/, first: '\r
 
 export const WHITESPACE: TokenDef = { name: 'WHITESPACE', pattern: /[\t ]+/, first: '\t ', hidden: true }
 
-export const YAML: TokenDef = { name: 'YAML', scanner: yamlScanner, first: '-', hidden: true }
+export const YAML: TokenDef = { name: 'YAML', scanner: yamlScanner, first: '-', word: '---', hidden: true }
 
 export const DIRECTIVE: TokenDef = {
   name: 'DIRECTIVE',

@@ -132,7 +132,7 @@ function matchersFor(
       return scanners[kind](text, at, previous)
     }
     const pattern = patterns[kind]!
-    if (typeof pattern === 'string') return text.startsWith(pattern, at) ? at + pattern.length : -1
+    if (typeof pattern === 'string') return isWordAt(pattern, text, at) ? at + pattern.length : -1
     if (neverClosed.has(kind)) return -1
     const end = endOfMatch(pattern, text, at)
     const opener = openers[kind]
@@ -144,7 +144,13 @@ function matchersFor(
 function isBehindBlanks(word: string, text: string, at: number): boolean {
   let start = at
   while (isBlankChar(text.charCodeAt(start))) start++
-  return text.startsWith(word, start)
+  return isWordAt(word, text, start)
+}
+
+/** Most words that aren't there are told by their last letter. */
+function isWordAt(word: string, text: string, at: number): boolean {
+  const last = word.length - 1
+  return text.charCodeAt(at + last) === word.charCodeAt(last) && text.startsWith(word, at)
 }
 
 /** `pattern` is sticky. -1 when it doesn't match right there. */

@@ -119,6 +119,7 @@ function writeLabels(
   drawn: DrawnEdges,
   icons?: IconResolver,
 ): void {
+  if (routed.every(({ label }) => label.width === 0)) return
   const isFew = routed.length * (routed.length + layout.nodes.length) <= MOST_TESTS
   const lines = routed.map(({ route }) => route)
   const places = new LabelPlaces(isFew ? namesIn(layout) : [], isFew ? lines : [])
