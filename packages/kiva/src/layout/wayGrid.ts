@@ -213,6 +213,8 @@ export class WayGrid {
   /** The line that is looked for, and a door at each of its ends. */
   private asked: Ends = { from: -1, to: -1 }
   private ownDoors: readonly Door[] = []
+  /** Of each group, whether it holds one of these, as far as anybody has asked. */
+  private readonly own: (boolean | undefined)[] = []
   /** The innermost group around each vertex, counted from 1. */
   private readonly around: Int32Array
 
@@ -329,12 +331,18 @@ export class WayGrid {
   askFor(ends: Ends, from: Door, to: Door): void {
     this.asked = ends
     this.ownDoors = [from, to]
+    this.own.length = 0
   }
 
   /** Whether a group holds an end of the line. Outside of all groups, any line may run. */
   private isOwn(group: number): boolean {
-    const area = this.groups[group - 1]
-    return !area || this.ownDoors.some(door => holds(area, door))
+    if (group === 0) return true
+    const known = this.own[group]
+    if (known !== undefined) return known
+    const area = this.groups[group - 1]!
+    const isOwn = this.ownDoors.some(door => holds(area, door))
+    this.own[group] = isOwn
+    return isOwn
   }
 
   /** The cheapest door of each side. */
