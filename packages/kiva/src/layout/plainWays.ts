@@ -82,13 +82,14 @@ export class PlainWays {
     const along = axis === 0 ? grid.xs : grid.ys
     const jump = axis === 0 ? 1 : grid.columns
     const marks = grid.marks[axis]
+    const line = axis === 0 ? base / grid.columns : base
     let cost = costs[first + from]!
     for (let place = from; place !== to; place += way) {
       const length = way * (along[place + way]! - along[place]!)
       const vertex = base + place * jump
       let step = length
       if (marks[way > 0 ? vertex : vertex - jump] !== 0) {
-        step = grid.stepCost(vertex, vertex + way * jump, axis, length)
+        step = grid.stepCost(vertex, vertex + way * jump, axis, line, length)
         if (step >= length + most) return place
       }
       cost += step
@@ -211,7 +212,7 @@ export class PlainWays {
     for (let place = start; place !== end && cost < enough; place += way) {
       const length = way * (along[place + way]! - along[place]!)
       if (marks[way > 0 ? vertex : vertex - jump] !== 0) {
-        const step = grid.stepCost(vertex, vertex + way * jump, other, length)
+        const step = grid.stepCost(vertex, vertex + way * jump, other, line, length)
         if (step >= length + this.most) {
           ended[line] = way > 0 ? place : place - 1
           return Number.POSITIVE_INFINITY

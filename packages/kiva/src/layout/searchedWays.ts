@@ -118,7 +118,7 @@ export class SearchedWays {
         if (neighbour === behind) continue
         const length = next === 0 ? sign * (xs[toX]! - xs[x]!) : sign * (ys[toY]! - ys[y]!)
         const isPlain = grid.marks[next]![sign < 0 ? neighbour : vertex] === 0
-        const step = isPlain ? length : grid.stepCost(vertex, neighbour, next, length)
+        const step = isPlain ? length : grid.stepCost(vertex, neighbour, next, next === 0 ? y : x, length)
         if (step >= length + barrier) continue
         reach(neighbour, toX, toY, next, cost + step + (next === axis ? 0 : turn), state)
       }

@@ -434,8 +434,11 @@ export class WayGrid {
     return other !== SHARED && mayJoin(this.ends[other - 1]!, this.asked) ? JOINED : FORCED
   }
 
-  /** From a vertex to the next one. Infinite through a box, `FORCED` and more where it would say something untrue. */
-  stepCost(vertex: number, next: number, axis: number, length: number): number {
+  /**
+   * From a vertex to the next one, in a row or column. Infinite through a box, `FORCED` and more where it would say
+   * something untrue.
+   */
+  stepCost(vertex: number, next: number, axis: number, line: number, length: number): number {
     const stretch = Math.min(vertex, next)
     const mark = this.marks[axis]![stretch]!
     if (mark === 0) return length
@@ -443,11 +446,7 @@ export class WayGrid {
     let cost = mark & IS_CLOSE ? length * CLOSE_COST : length
     if (mark & IS_TITLE) cost += TITLE
     if (mark & IS_TAKEN)
-      cost += this.sharingCost(
-        this.taken[axis]![stretch]!,
-        length,
-        this.room[axis]![axis === 0 ? Math.floor(stretch / this.columns) : stretch % this.columns]!,
-      )
+      cost += this.sharingCost(this.taken[axis]![stretch]!, length, this.room[axis]![line]!)
     if (mark & IS_CROSSED) {
       const across = this.taken[1 - axis]!
       const jump = axis === 0 ? this.columns : 1
