@@ -118,7 +118,7 @@ export class ConversationBuilder {
       const known = this.groups[place] === group ? this.built[place] : undefined
       const isKept = known !== undefined && isSameSetting(known, setting)
       const build = () => turnIn(setting, thread, group)
-      const turn = isKept ? known.turn : live || isLast ? build() : lateTurn(group.id, build)
+      const turn = isKept ? known.turn : live || isLast ? build() : lateTurn({ id: group.id, ...lengthOf(group) }, build)
       this.built[place] = { ...setting, group, provider, turn }
       turns.push(turn)
       const { turnId } = group
@@ -223,8 +223,13 @@ function turnIn(setting: TurnSetting, thread: Thread, group: TurnGroup): Turn {
     return waitingFor && item.type === 'header' && item.live ? { ...item, waitingFor } : item
   })
   if (steeredAway) items.push({ type: 'notice', id: `${group.id}:steered`, text: copy.steeredAway })
-  return { ...turn, items, ...(stampAt !== undefined && { stampAt }) }
+  return { ...turn, items, ...(stampAt !== undefined && { stampAt }), ...lengthOf(group) }
 }
+
+const MANY = 200
+
+const lengthOf = ({ assistant, activities }: TurnGroup): Pick<Turn, 'isLong'> =>
+  assistant.length + activities.length > MANY ? { isLong: true } : {}
 
 function usageLimitOf(
   { id, turnId }: TurnGroup,

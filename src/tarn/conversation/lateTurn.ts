@@ -15,8 +15,8 @@ const FIELDS = [
 ] as const satisfies readonly (keyof Turn)[]
 
 /** It reads like any other turn, and is a plain record from the first look on. */
-export function lateTurn(id: string, build: () => Turn): Turn {
-  const turn = { id }
+export function lateTurn(known: Pick<Turn, 'id' | 'isLong'>, build: () => Turn): Turn {
+  const turn = { ...known }
   const look = (field: keyof Turn) => {
     const built = build()
     for (const name of FIELDS) Reflect.deleteProperty(turn, name)

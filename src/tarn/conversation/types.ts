@@ -30,6 +30,8 @@ export interface Turn {
   editedFiles?: EditedFile[]
   /** When the turn began, on turns that carry a day stamp. */
   stampAt?: number
+  /** It came of hundreds of messages and steps. Known before anyone looks into the turn. */
+  isLong?: true
 }
 
 export interface UsageLimit {

@@ -243,5 +243,6 @@ export const turnsShape = list(
     knownAbsolutePaths: optional(list(text)),
     editedFiles: optional(list(editedFile)),
     stampAt: optional(number),
+    isLong: yes,
   }),
 )

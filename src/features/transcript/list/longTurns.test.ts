@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { lateTurn } from '@/tarn/conversation/lateTurn'
 import type { HeaderItem, Turn, TurnItem, WorkEntry } from '@/tarn/conversation/types'
 import { inParts, wholeTurn } from './longTurns'
 
@@ -20,7 +21,14 @@ function night(entries: WorkEntry[]): Turn {
     harness: '',
     entries,
   }
-  return { id: 'night', items: [...asked, work, answer], copyText: 'It is morning', footer: true, stampAt: 1 }
+  return {
+    id: 'night',
+    items: [...asked, work, answer],
+    copyText: 'It is morning',
+    footer: true,
+    stampAt: 1,
+    isLong: true,
+  }
 }
 const lines = (count: number) => Array.from({ length: count }, (_, at) => prose(at))
 const entriesOf = (turns: readonly Turn[]) =>
@@ -60,7 +68,11 @@ test('calls are lines of their own where the user wants to see each of them', ()
   expect(inParts([turn], false).length).toBeGreaterThan(20)
 })
 
-test('a turn of an ordinary day stays as it is', () => {
-  const turns = [night(lines(40))]
-  expect(inParts(turns, true)).toBe(turns)
+test('a turn of an ordinary day stays as it is, and nobody looks into it', () => {
+  const few = night(lines(40))
+  expect(inParts([few], true)).toEqual([few])
+  const unread = lateTurn({ id: 'unread' }, () => {
+    throw new Error('It was looked into.')
+  })
+  expect(inParts([unread, night(lines(1000))], true)[0]).toBe(unread)
 })

@@ -5,7 +5,7 @@ import { linesOfWork } from '../steps/collapsedToolCalls'
 
 /** So many lines of work or other items share a part: about a screen. */
 const PART = 12
-/** The turns of ordinary days stay whole. */
+/** A turn of long work may still show few lines, and then stays whole. */
 const WHOLE = 5 * PART
 
 interface TurnPart extends Turn {
@@ -17,8 +17,10 @@ export const wholeTurn = (turn: Turn | TurnPart): Turn => ('whole' in turn ? tur
 
 /** The last part keeps the turn's id, and what stands under the turn. */
 export function inParts(turns: readonly Turn[], collapsed: boolean): readonly Turn[] {
-  const parts = turns.flatMap(collapsed ? partsInRuns : partsInCalls)
-  return parts.length === turns.length ? turns : parts
+  // No other turn is looked into: a long chat opens at its end.
+  if (!turns.some(({ isLong }) => isLong)) return turns
+  const partsIn = collapsed ? partsInRuns : partsInCalls
+  return turns.flatMap(turn => (turn.isLong ? partsIn(turn) : turn))
 }
 
 const partsInRuns = oncePer((turn: Turn) => partsOf(turn, true))
