@@ -118,7 +118,7 @@ export class ConversationBuilder {
       const known = this.groups[place] === group ? this.built[place] : undefined
       const isKept = known !== undefined && isSameSetting(known, setting)
       const build = () => turnIn(setting, thread, group)
-      const turn = isKept ? known.turn : live || isLast ? build() : lateTurn({ id: group.id, ...lengthOf(group) }, build)
+      const turn = isKept ? known.turn : live || isLast ? build() : lateTurn(knownOf(group), build)
       this.built[place] = { ...setting, group, provider, turn }
       turns.push(turn)
       const { turnId } = group
@@ -223,13 +223,14 @@ function turnIn(setting: TurnSetting, thread: Thread, group: TurnGroup): Turn {
     return waitingFor && item.type === 'header' && item.live ? { ...item, waitingFor } : item
   })
   if (steeredAway) items.push({ type: 'notice', id: `${group.id}:steered`, text: copy.steeredAway })
-  return { ...turn, items, ...(stampAt !== undefined && { stampAt }), ...lengthOf(group) }
+  return { ...turn, ...knownOf(group), items, ...(stampAt !== undefined && { stampAt }) }
 }
 
 const MANY = 200
 
-const lengthOf = ({ assistant, activities }: TurnGroup): Pick<Turn, 'isLong'> =>
-  assistant.length + activities.length > MANY ? { isLong: true } : {}
+/** What a turn tells before it is built. */
+const knownOf = ({ id, assistant, activities }: TurnGroup): Pick<Turn, 'id' | 'isLong'> =>
+  assistant.length + activities.length > MANY ? { id, isLong: true } : { id }
 
 function usageLimitOf(
   { id, turnId }: TurnGroup,

@@ -50,11 +50,11 @@ export class BoxRows<Box> {
   near(left: number, top: number, right: number, bottom: number): Box[] {
     const found: Box[] = []
     const { rows } = this
-    for (let index = firstReaching(this.reach, top); index < rows.length; index++) {
+    for (let index = firstFrom(this.reach, top); index < rows.length; index++) {
       const { top: start, lowest, boxes, reach } = rows[index]!
       if (start > bottom) break
       if (lowest < top) continue
-      for (let at = firstReaching(reach, left); at < boxes.length; at++) {
+      for (let at = firstFrom(reach, left); at < boxes.length; at++) {
         const { edges, box } = boxes[at]!
         if (edges[0] > right) break
         if (edges[2] >= left && edges[3] >= top) found.push(box)
@@ -74,12 +74,13 @@ function addUp<Each>(all: readonly Each[], endOf: (each: Each) => number, reach:
   return reach
 }
 
-function firstReaching(reach: readonly number[], value: number): number {
+/** Where the first of these rising numbers stands that isn't below `value`. */
+export function firstFrom(numbers: ArrayLike<number>, value: number): number {
   let low = 0
-  let high = reach.length
+  let high = numbers.length
   while (low < high) {
     const middle = (low + high) >> 1
-    if (reach[middle]! < value) low = middle + 1
+    if (numbers[middle]! < value) low = middle + 1
     else high = middle
   }
   return low

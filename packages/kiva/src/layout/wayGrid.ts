@@ -1,6 +1,6 @@
 // The stretches on which lines may run between boxes, level and upright, and what each of them costs: it keeps lines off
 // boxes, groups and each other.
-import type { BoxRows } from './boxRows.ts'
+import { type BoxRows, firstFrom } from './boxRows.ts'
 import { type Area, BEND_ROOM, type Door, type Ends, mayJoin, NEAR, SLANT, TRACK } from './ways.ts'
 
 const ARROW_ROOM = 11
@@ -150,19 +150,7 @@ function linesAcross(
   return { lines: new Float64Array(lines), rooms }
 }
 
-/** The first line that isn't below `value`. */
-export function firstFrom(lines: Float64Array, value: number): number {
-  let low = 0
-  let high = lines.length
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (lines[middle]! < value) low = middle + 1
-    else high = middle
-  }
-  return low
-}
-
-/** The same for a `value` that lies near, before a line or behind it. */
+/** As `firstFrom`, for a `value` that lies near, before a line or behind it. */
 function goBack(lines: Float64Array, from: number, value: number): number {
   let at = from
   while (at > 0 && lines[at - 1]! >= value) at--
