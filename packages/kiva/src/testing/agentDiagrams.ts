@@ -1,5 +1,6 @@
 // Diagrams by chance, of every type with lines, as agents write them: 4 to 10 nodes or as many as wanted, groups, some
 // labels.
+import { CHART_WRITERS } from './agentCharts.ts'
 import { randomFrom } from './random.ts'
 
 const NAMES = [
@@ -364,6 +365,7 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
 }
 
 export const TYPES_WITH_LINES: readonly string[] = Object.keys(WRITERS)
+export const CHART_TYPES: readonly string[] = Object.keys(CHART_WRITERS)
 
 /** The same text for the same seed. `size` counts its nodes; without it there are a few. */
 export function agentDiagram(type: string, seed: number, size = 0): string {
@@ -375,5 +377,5 @@ export function agentDiagram(type: string, seed: number, size = 0): string {
     in100: share => random() * 100 < share,
     size,
   }
-  return WRITERS[type]!(chance).join('\n')
+  return (WRITERS[type] ?? CHART_WRITERS[type]!)(chance).join('\n')
 }
