@@ -1,13 +1,7 @@
 // Finds places for the names of points, away from each other, from the quadrants' texts and from the lines between.
+import { type Box, boxAround, coveredArea } from '../../layout/boxes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import type { LabelBlock } from '../../text/label.ts'
-
-export interface Box {
-  left: number
-  top: number
-  right: number
-  bottom: number
-}
 
 /** Where points stand: four quadrants with a gap between them. */
 export interface Matrix {
@@ -25,61 +19,95 @@ export interface PlacedPoint {
   /** Half its size, with its stroke. */
   reach: number
   label: LabelBlock
+  /** The same name in more, shorter lines. */
+  wrapped: () => LabelBlock
+}
+
+export interface PlacedLabel extends Box {
+  label: LabelBlock
+  /** Its middle. */
+  x: number
+  y: number
 }
 
 /** With more of them, each label takes its first place: there would be no free one anyway. */
 const MOST_APART = 300
 
-/** The middle of each label. `texts` are the boxes of the quadrants' texts, in their order. */
+/** `texts` are the boxes of the quadrants' texts, in their order. */
 export function placeLabels(
   points: readonly PlacedPoint[],
   matrix: Matrix,
   texts: readonly Box[],
   padding: number,
-): [x: number, y: number][] {
+): PlacedLabel[] {
   const keepsApart = points.length <= MOST_APART
   const gaps = gapsOf(matrix)
-  const obstacles = [...gaps, ...texts]
-  if (keepsApart) for (const { cx, cy, reach } of points) obstacles.push(boxAround(cx, cy, reach, reach))
-  return points.map(point => {
-    const size = labelSize(point.label)
-    const boxAt = ([x, y]: readonly [number, number]) => boxAround(x, y, size.halfWidth, size.halfHeight)
-    const isUsable = (candidate: readonly [number, number]) => isWithin(boxAt(candidate), matrix)
-    const usable = candidatesFor(point, size, matrix, texts, padding).filter(isUsable)
-    const isFree = (from: number) => (candidate: readonly [number, number]) => {
-      const box = boxAt(candidate)
-      for (let at = from; at < obstacles.length; at++) if (overlaps(box, obstacles[at]!)) return false
-      return true
+  const taken = [...texts]
+  if (keepsApart) for (const { cx, cy, reach } of points) taken.push(boxAround(cx, cy, reach, reach))
+  const isReadable = (place: PlacedLabel) => !taken.some(other => overlaps(place, other))
+  const isFree = (place: PlacedLabel) => !gaps.some(gap => overlaps(place, gap)) && isReadable(place)
+  const isUsable = (place: PlacedLabel) => isWithin(place, matrix)
+  const nearPlaces = (point: PlacedPoint, label: LabelBlock) =>
+    candidatesFor(point, label, matrix, texts, padding).filter(isUsable)
+
+  const findApart = (point: PlacedPoint) => {
+    const tried: PlacedLabel[] = []
+    for (const layout of [() => point.label, point.wrapped]) {
+      const label = layout()
+      const near = nearPlaces(point, label)
+      const free = near.find(isFree) ?? near.find(isReadable)
+      if (free) return free
+      const farther = fartherPlaces(point, label, padding).filter(isUsable)
+      const freeFarther = farther.find(isFree)
+      if (freeFarther) return freeFarther
+      tried.push(...near, ...farther)
     }
-    const free = keepsApart
-      ? (usable.find(isFree(0)) ??
-        usable.find(isFree(gaps.length)) ??
-        fartherPlaces(point, size, padding).filter(isUsable).find(isFree(0)))
-      : undefined
-    const place = free ?? usable[0] ?? [point.cx, point.cy + point.reach + padding + size.halfHeight]
-    if (keepsApart) obstacles.push(boxAt(place))
+    return tried.find(isReadable) ?? leastCovering(tried, taken)
+  }
+  return points.map(point => {
+    const { cx, cy, reach, label } = point
+    const place =
+      (keepsApart ? findApart(point) : nearPlaces(point, label)[0]) ??
+      placed(label, cx, cy + reach + padding + halfHeightOf(label))
+    if (keepsApart) taken.push(place)
     return place
   })
 }
 
-interface LabelSize {
-  halfWidth: number
-  halfHeight: number
+function leastCovering(places: readonly PlacedLabel[], taken: readonly Box[]): PlacedLabel | undefined {
+  let [best, least] = [places[0], Infinity]
+  for (const place of places) {
+    const covered = coveredArea(place, taken)
+    if (covered < least) [best, least] = [place, covered]
+  }
+  return best
 }
 
-/** As high as its letters, not as its lines. */
-function labelSize({ width, height, size, lineHeight }: LabelBlock): LabelSize {
-  return { halfWidth: width / 2, halfHeight: 0.6 * size + (height - lineHeight) / 2 }
+/** Of its letters, not of its lines. */
+const halfHeightOf = ({ height, size, lineHeight }: LabelBlock) => 0.6 * size + (height - lineHeight) / 2
+
+function placed(label: LabelBlock, x: number, y: number): PlacedLabel {
+  const [halfWidth, halfHeight] = [label.width / 2, halfHeightOf(label)]
+  return {
+    label,
+    x,
+    y,
+    left: x - halfWidth,
+    top: y - halfHeight,
+    right: x + halfWidth,
+    bottom: y + halfHeight,
+  }
 }
 
 /** Below, above, right, left, and under the text of the quadrant. */
 function candidatesFor(
-  { cx, cy, reach, label }: PlacedPoint,
-  { halfWidth, halfHeight }: LabelSize,
+  { cx, cy, reach }: PlacedPoint,
+  label: LabelBlock,
   { left, top, width, height, quadrantWidth }: Matrix,
   texts: readonly Box[],
   padding: number,
-): [x: number, y: number][] {
+): PlacedLabel[] {
+  const [halfWidth, halfHeight] = [label.width / 2, halfHeightOf(label)]
   const gap = reach + padding
   const inset = Math.min(gap, Math.max(0, (quadrantWidth - label.width) / 2))
   const isUpper = cy < top + height / 2
@@ -87,35 +115,25 @@ function candidatesFor(
   const within = (margin: number) =>
     label.width < width ? clampToRange(cx, left + halfWidth + margin, left + width - halfWidth - margin) : cx
   return [
-    [within(0), cy + gap + halfHeight],
-    [within(0), cy - gap - halfHeight],
-    [cx + gap + halfWidth, cy],
-    [cx - gap - halfWidth, cy],
-    [within(inset), Math.max(cy + gap, texts[slot]!.bottom + padding) + halfHeight],
+    placed(label, within(0), cy + gap + halfHeight),
+    placed(label, within(0), cy - gap - halfHeight),
+    placed(label, cx + gap + halfWidth, cy),
+    placed(label, cx - gap - halfWidth, cy),
+    placed(label, within(inset), Math.max(cy + gap, texts[slot]!.bottom + padding) + halfHeight),
   ]
 }
 
 const MOST_ROWS = 4
 
 /** Beside the point, in the rows above and below it. */
-function fartherPlaces(
-  { cx, cy, reach }: PlacedPoint,
-  { halfWidth, halfHeight }: LabelSize,
-  padding: number,
-): [x: number, y: number][] {
-  const away = reach + padding + halfWidth
-  return Array.from({ length: MOST_ROWS }, (_, row) => 2 * halfHeight * (row + 1)).flatMap(
-    (down): [number, number][] => [
-      [cx + away, cy + down],
-      [cx - away, cy + down],
-      [cx + away, cy - down],
-      [cx - away, cy - down],
-    ],
-  )
-}
-
-export function boxAround(x: number, y: number, halfWidth: number, halfHeight: number): Box {
-  return { left: x - halfWidth, top: y - halfHeight, right: x + halfWidth, bottom: y + halfHeight }
+function fartherPlaces({ cx, cy, reach }: PlacedPoint, label: LabelBlock, padding: number): PlacedLabel[] {
+  const away = reach + padding + label.width / 2
+  return Array.from({ length: MOST_ROWS }, (_, row) => 1.2 * label.size * (row + 1)).flatMap(down => [
+    placed(label, cx + away, cy + down),
+    placed(label, cx - away, cy + down),
+    placed(label, cx + away, cy - down),
+    placed(label, cx - away, cy - down),
+  ])
 }
 
 function gapsOf({ left, top, width, height, quadrantWidth, quadrantHeight }: Matrix): Box[] {

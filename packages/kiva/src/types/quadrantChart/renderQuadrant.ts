@@ -1,12 +1,13 @@
 // Four quadrants with texts at their edges, and named points in them.
 import type { DiagramConfig, Drawing, RenderOptions, TextMeasurer } from '../../contract/options.ts'
+import { boxAround } from '../../layout/boxes.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { QuadrantModel, QuadrantText } from './model.ts'
-import { boxAround, type Matrix } from './placeLabels.ts'
+import type { Matrix } from './placeLabels.ts'
 import { type QuadrantSettings, quadrantSettings } from './settings.ts'
 import { writePoints } from './writePoints.ts'
 

@@ -2,16 +2,19 @@
 import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
+import type { Box } from '../../layout/boxes.ts'
 import { splitStyle } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { PointStyle, QuadrantModel } from './model.ts'
-import { type Box, type Matrix, type PlacedPoint, placeLabels } from './placeLabels.ts'
+import { type Matrix, type PlacedPoint, placeLabels } from './placeLabels.ts'
 import type { QuadrantSettings } from './settings.ts'
 
 const MOST_RADIUS = 2000
 const MOST_STROKE = 400
+/** Of names that find no place in one line, in letters. */
+const WRAPPED_WIDTH = 8
 
 interface DrawnPoint extends PlacedPoint {
   circle: string
@@ -33,15 +36,20 @@ export function writePoints(
     const cx = matrix.left + point.x * matrix.width
     const cy = matrix.top + (1 - point.y) * matrix.height
     const isMarkdown = point.text.type === 'markdown'
-    const label = layoutLabel(point.text.text, isMarkdown, measurer, pointSize, Math.max(matrix.width, 40))
+    const layout = (limit: number) =>
+      layoutLabel(point.text.text, isMarkdown, measurer, pointSize, Math.max(limit, 40))
     const place = `cx="${formatNumber(cx)}" cy="${formatNumber(cy)}" r="${formatNumber(radius)}"`
     const names = `class="kiva-point${classListSuffix(point.className)}" data-id="${decodeAndEscape(point.text.text)}"`
     const circle = `<circle ${names} ${place}${styleAttrs(style)}/>`
-    points.push({ cx, cy, reach: radius + stroke / 2, label, circle })
+    points.push({
+      ...{ cx, cy, circle, reach: radius + stroke / 2 },
+      label: layout(matrix.width),
+      wrapped: () => layout(WRAPPED_WIDTH * pointSize),
+    })
   }
   if (points.length === 0) return ''
-  const labels = placeLabels(points, matrix, texts, pointPadding).map(([x, y], index) =>
-    writeLabelText(points[index]!.label, x, y, ' class="kiva-label"'),
+  const labels = placeLabels(points, matrix, texts, pointPadding).map(({ label, x, y }) =>
+    writeLabelText(label, x, y, ' class="kiva-label"'),
   )
   // The first point lies on top.
   const circles = points.map(point => point.circle).reverse()
