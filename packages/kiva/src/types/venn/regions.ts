@@ -20,6 +20,8 @@ export interface LabelLine {
 export interface Region {
   sets: string[]
   inside: VennCircle[]
+  /** What its texts keep out of. */
+  outside: VennCircle[]
   lines: LabelLine[]
   style: SplitStyle
   spot: Spot
@@ -86,16 +88,16 @@ function neighbourFinder(circles: readonly VennCircle[]): (circle: VennCircle) =
 function spotFor(
   inside: readonly VennCircle[],
   neighboursOf: (circle: VennCircle) => readonly VennCircle[],
-): Pick<Region, 'spot' | 'isAcross'> {
+): Pick<Region, 'outside' | 'spot' | 'isAcross'> {
   const smallest = smallestOf(inside)
   const own = new Set(inside)
   const outside = neighboursOf(smallest).filter(circle => !own.has(circle))
   const least = LEAST_MARGIN * smallest.r
   if (outside.length === 0 || !isTooCrowded(inside, outside, least)) {
     const spot = vennLabelSpot(inside, outside)
-    if (outside.length === 0 || spot.margin >= least) return { spot, isAcross: false }
+    if (outside.length === 0 || spot.margin >= least) return { outside, spot, isAcross: false }
   }
-  return { spot: vennLabelSpot(inside, []), isAcross: true }
+  return { outside: [], spot: vennLabelSpot(inside, []), isAcross: true }
 }
 
 /** Styles by what they are for. Several for one add up. */

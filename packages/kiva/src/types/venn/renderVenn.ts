@@ -9,6 +9,7 @@ import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { type Circle, layoutVennCircles, type VennCircle } from './circles.ts'
+import { keepLabelsApart } from './keepLabelsApart.ts'
 import { stripQuotes, type VennModel } from './model.ts'
 import { vennOverlapPath } from './overlapPath.ts'
 import { type Region, vennRegions, vennStyles } from './regions.ts'
@@ -33,6 +34,10 @@ export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
         line.block = layoutLabel(line.text, false, measurer, line.size, limit, line.bits)
   }
 
+  keepLabelsApart(regions, region => {
+    const { w, h } = sizeOf(region)
+    return { w: w / scale, h: h / scale }
+  })
   const bounds = boundsOf(circles, regions, scale)
   const title = layoutBoldLabel(stripQuotes(model.title ?? ''), measurer, fontSize, 4000)
   const frame = frameUnderTitle(title, TITLE_GAP, padding, bounds)

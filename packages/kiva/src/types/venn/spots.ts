@@ -65,6 +65,13 @@ function isOnGrid(
   return false
 }
 
+export function forEachOnGrid({ x, y, r }: Circle, visit: (x: number, y: number) => void): void {
+  isOnGrid(x, y, r, GRID, (px, py) => {
+    visit(px, py)
+    return false
+  })
+}
+
 /** Of equally deep places the one nearest to the middle of the circles. */
 export function vennLabelSpot(inside: readonly Circle[], outside: readonly Circle[]): Spot {
   const [first] = inside
@@ -84,10 +91,7 @@ export function vennLabelSpot(inside: readonly Circle[], outside: readonly Circl
     bestDistance = distance
     return true
   }
-  isOnGrid(smallest.x, smallest.y, smallest.r, GRID, (x, y) => {
-    accept(x, y)
-    return false
-  })
+  forEachOnGrid(smallest, accept)
   let step = smallest.r / GRID
   for (let round = 0; round < MOST_ROUNDS && step > smallest.r * 1e-6; round++) {
     let isBetter = false
