@@ -31,7 +31,9 @@ export function drawFrame(
     const label = canvas.layout(name, labelSize, Math.max(48, Math.abs(end - start) * width - 12))
     const top = height + STAGE_GAP
     const attrs = ` class="kiva-wardley-stage-label" font-size="${labelSize}" fill="var(--_m)"`
-    stages += canvas.write(label, ((start + end) / 2) * width, top + label.height / 2, attrs)
+    const [x, y] = [((start + end) / 2) * width, top + label.height / 2]
+    canvas.places.take(x, y, label.width, label.height)
+    stages += canvas.write(label, x, y, attrs)
     axisBottom = Math.max(axisBottom, top + label.height)
     start = end
   }
@@ -40,6 +42,7 @@ export function drawFrame(
       const data = path`M${width * part},0V${height}M0,${height * part}H${width}`
       lines += `<path class="kiva-wardley-grid" d="${data}" stroke="var(--_b)" stroke-dasharray="2 6"/>`
     }
+  canvas.lines.push([0, 0, 0, height, width, height])
   lines += `<path class="kiva-wardley-axis" d="${path`M0,0V${height}H${width}`}" stroke="var(--_l)"/>`
 
   const caption = ` class="kiva-wardley-axis-label" font-size="${labelSize}" font-weight="var(--_hw)"`
@@ -47,6 +50,7 @@ export function drawFrame(
   const visibility = canvas.layout('Visibility', labelSize)
   const captionTop = axisBottom + CAPTION_GAP
   const turned = `${caption} transform="${path`rotate(-90 ${VISIBILITY_X} ${height / 2})`}"`
+  canvas.places.take(VISIBILITY_X, height / 2, visibility.height, visibility.width)
   canvas.cover(VISIBILITY_X - visibility.height / 2, 0, 0, 0)
   const captions =
     canvas.write(evolution, width / 2, captionTop + evolution.height / 2, caption) +

@@ -3,6 +3,7 @@ import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD } from '../../drawing/styleBits.ts'
 import { clampToRange } from '../../reading/config.ts'
 import { outlinePath, path, rectAt } from '../../shapes/outlines.ts'
+import { haloAttrs } from '../../svg/regions.ts'
 import type { MapCanvas } from './mapCanvas.ts'
 import type { NamedPoint, WardleyModel } from './model.ts'
 
@@ -56,13 +57,16 @@ function drawAnnotationList(
   return `<g class="kiva-wardley-annotations">${rectAt(left, top, boxWidth, boxHeight, attrs)}${texts.join('')}</g>`
 }
 
+/** Names keep off them, but links don't. */
 export function drawNotes({ notes }: WardleyModel, canvas: MapCanvas): string {
   const { width, labelSize } = canvas
-  const attrs = ` class="kiva-wardley-note" font-size="${labelSize}"${HEADING}`
+  const font = ` font-size="${labelSize}"${HEADING}`
   const drawn = notes.map(note => {
     const { x, y } = canvas.at(note)
     const label = canvas.layout(note.text, labelSize, Math.min(360, 0.6 * width), BOLD)
-    return canvas.writeFromLeft(label, x, y, attrs)
+    canvas.takeFromLeft(label, x, y)
+    const halo = canvas.writeFromLeft(label, x, y, haloAttrs('var(--_bg)') + font)
+    return halo + canvas.writeFromLeft(label, x, y, ` class="kiva-wardley-note"${font}`)
   })
   return drawn.join('')
 }

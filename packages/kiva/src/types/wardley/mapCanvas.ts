@@ -3,6 +3,7 @@ import type { IconResolver, RenderOptions } from '../../contract/options.ts'
 import { escapeXml } from '../../drawing/escape.ts'
 import { addFontAttrs, commonStyleBits, fontAttrs } from '../../drawing/styleBits.ts'
 import type { Area } from '../../layout/ways.ts'
+import { boxEdges } from '../../scene/grounds.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { path } from '../../shapes/outlines.ts'
 import type { Basics } from '../../svg/basics.ts'
@@ -11,6 +12,9 @@ import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { Point } from './model.ts'
+
+/** Between names side by side, which would read as one. */
+const NAME_GAP = 5
 
 export class MapCanvas {
   readonly width: number
@@ -57,6 +61,22 @@ export class MapCanvas {
     return this.lines.some(line => polylineCrossesBox(line, ...area))
   }
 
+  /** Whether a text that is written from the left covers no other. */
+  isFreeFromLeft(label: LabelBlock, left: number, baseline: number): boolean {
+    const [x, y, w, h] = middleFromLeft(label, left, baseline)
+    return this.places.isFree(x, y, w, h)
+  }
+
+  isCrossedFromLeft(label: LabelBlock, left: number, baseline: number): boolean {
+    const [x, y, w, h] = middleFromLeft(label, left, baseline)
+    return this.isCrossed(boxEdges({ x, y, w, h }))
+  }
+
+  takeFromLeft(label: LabelBlock, left: number, baseline: number): void {
+    const [x, y, w, h] = middleFromLeft(label, left, baseline)
+    this.places.take(x, y, w + 2 * NAME_GAP, h)
+  }
+
   layout(text: string, size: number, limit = this.labelLimit, style = 0): LabelBlock {
     return layoutLabel(text, false, this.basics.measurer, size, limit, style)
   }
@@ -77,6 +97,12 @@ export class MapCanvas {
     this.cover(x, top, x + label.width, top + label.height + 4)
     return writeLeftAlignedText(label, x, baseline, attrs)
   }
+}
+
+/** The middle of its letters, and how far these reach. */
+function middleFromLeft({ width, height, lineHeight, size }: LabelBlock, left: number, baseline: number) {
+  const letters = size + height - lineHeight
+  return [left + width / 2, baseline - 0.75 * size + letters / 2, width, letters] as const
 }
 
 function writeLeftAlignedText(label: LabelBlock, x: number, baseline: number, attrs: string): string {

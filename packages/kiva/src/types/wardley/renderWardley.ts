@@ -8,10 +8,11 @@ import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { drawFrame } from './drawFrame.ts'
 import { drawLinks, drawTrends } from './drawLinks.ts'
-import { drawNode, drawPipelines, takeFixedPlaces } from './drawNodes.ts'
+import { drawNode, drawPipelines } from './drawNodes.ts'
 import { drawAccelerator, drawAnnotations, drawNotes } from './drawRemarks.ts'
 import { MapCanvas } from './mapCanvas.ts'
 import type { WardleyModel } from './model.ts'
+import { takeFixedPlaces } from './nodeNames.ts'
 import { placeNodes } from './placeNodes.ts'
 
 /** What the axes and their captions take of the size that is asked for. */
@@ -47,6 +48,7 @@ function drawWardley(
   const nodes = placeNodes(model, canvas)
   const pipelines = drawPipelines(model, nodes, canvas)
   takeFixedPlaces(nodes.values(), canvas)
+  const notes = drawNotes(model, canvas)
   const body = [
     frame.svg,
     pipelines,
@@ -54,7 +56,7 @@ function drawWardley(
     drawTrends(model, nodes, canvas),
     ...[...nodes.values()].map(node => drawNode(node, canvas)),
     drawAnnotations(model, frame.bottom, canvas),
-    drawNotes(model, canvas),
+    notes,
     ...model.accelerators.map(each => drawAccelerator(each, 'accelerator', canvas)),
     ...model.deaccelerators.map(each => drawAccelerator(each, 'deaccelerator', canvas)),
   ].join('')

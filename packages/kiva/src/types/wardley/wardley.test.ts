@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
+import { parsePathData } from '../../svg/polyline.ts'
 import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
 import type { WardleyModel } from './model.ts'
@@ -97,6 +98,16 @@ describe('a map', () => {
     expect(draw(`${pipeline}B -> A`).svg).not.toContain('kiva-edge')
     expect(draw(`${pipeline}A -> B`).svg).toContain('kiva-edge')
     expect(draw('A -> B').svg).not.toContain('kiva-edge')
+  })
+
+  it('leads links around components that they have nothing to do with', () => {
+    const three = 'component A [0.9, 0.1]\ncomponent C [0.1, 0.9]\ncomponent B [0.5, 0.5]\n'
+    const linkOf = (text: string) =>
+      parsePathData(/data-id="A-C"><path d="([^"]*)"/.exec(draw(text).svg)![1]!)
+    const distance = (line: readonly number[]) =>
+      Math.min(...line.flatMap((x, at) => (at % 2 ? [] : [Math.hypot(x - 402, line[at + 1]! - 252)])))
+    expect(distance(linkOf(`${three}A -> C`))).toBeGreaterThan(8)
+    expect(linkOf(`${three.replace('0.5, 0.5', '0.5, 0.7')}A -> C`)).toHaveLength(4)
   })
 
   it('writes names where no link leaves', () => {
