@@ -2,6 +2,7 @@
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
+import type { Area } from '../../layout/ways.ts'
 import { rectAt } from '../../shapes/outlines.ts'
 import type { Basics } from '../../svg/basics.ts'
 import type { LabelBlock } from '../../text/label.ts'
@@ -118,6 +119,22 @@ export function layoutDomainBlock(
   const badgesHeight = badges.reduce((sum, each) => sum + BADGE_GAP + each.h, 0)
   const h = texts.reduce((sum, { height }) => sum + height, 0) + (badgesHeight && BADGES_GAP + badgesHeight)
   return { name, title, subtitles, badges, w, h, cx: 0, cy: 0 }
+}
+
+/** Of each text and item. */
+export function areasIn({ title, subtitles, badges, h, cx, cy }: DomainBlock): Area[] {
+  let y = cy - h / 2
+  const areaOf = (width: number, height: number): Area => {
+    y += height
+    return [cx - width / 2, y - height, cx + width / 2, y]
+  }
+  const texts = [title, ...subtitles].map(({ width, height }) => areaOf(width, height))
+  y += BADGES_GAP
+  const items = badges.map(badge => {
+    y += BADGE_GAP
+    return areaOf(badge.w, badge.h)
+  })
+  return [...texts, ...items]
 }
 
 export function writeDomainBlock(

@@ -6,9 +6,10 @@ import { path, rectAt } from '../../shapes/outlines.ts'
 import type { Basics } from '../../svg/basics.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
+import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { type DomainBlock, descriptionSize, ITEM_WIDTH } from './domains.ts'
+import { areasIn, type DomainBlock, descriptionSize, ITEM_WIDTH } from './domains.ts'
 import type { Framework } from './layoutFramework.ts'
 import type { Transition } from './parseCynefin.ts'
 
@@ -21,6 +22,9 @@ const LABEL_GAP = 6
 const ROOM = 8
 const LEAST_ROOM = 1
 const SHORT = 22
+/** Between an arrow and the ellipse that it runs around. */
+const ELLIPSE_ROOM = 16
+const LEAST_ELLIPSE_ROOM = 4
 /** Around each end of an arrow. */
 const ARROW_ROOM = 10
 
@@ -41,23 +45,31 @@ export function writeTransitions(
     const pair = [from, to].sort().join(' ')
     const before = counts.get(pair) ?? 0
     counts.set(pair, before + 1)
-    const curve = curveBetween(blocks.get(from)!, blocks.get(to)!, before, framework)
+    const curve = findCurve(blocks.get(from)!, blocks.get(to)!, before, framework)
     return curve ? [{ id: `${from}-${to}`, label, curve }] : []
   })
   if (drawn.length === 0) return ''
   const arrows = drawn.map(({ id, curve }) => `<g class="kiva-edge" data-id="${id}">${writeArrow(curve)}</g>`)
   // Above all arrows, and where they hide no arrow's end nor each other.
-  const texts = framework.blocks.map(({ cx, cy, w, h }) => boxEdges({ x: cx, y: cy, w, h }))
-  const places = new LabelPlaces(texts, [])
+  const places = new LabelPlaces(framework.blocks.flatMap(areasIn), [])
   for (const { curve } of drawn)
     for (const { x, y } of [curve.start, curve.end]) places.take(x, y, ARROW_ROOM, ARROW_ROOM)
-  const lines = drawn.map(({ curve }) => LINE_PARTS.flatMap(part => Object.values(curve.pointAt(part))))
+  const lines = drawn.map(({ curve }) => samplesOf(curve))
   const labels = drawn.map(({ id, label, curve }, index) => {
     const others = lines.filter((_, other) => other !== index)
     const text = label && writeTransitionLabel(label, curve, framework, places, others, basics, icons)
     return text ? `<g class="kiva-edge-label" data-id="${id}">${text}</g>` : ''
   })
   return `<g class="kiva-edges">${arrows.join('')}</g>${labels.join('')}`
+}
+
+function samplesOf({ pointAt }: Curve): number[] {
+  const samples: number[] = []
+  for (const part of LINE_PARTS) {
+    const { x, y } = pointAt(part)
+    samples.push(x, y)
+  }
+  return samples
 }
 
 interface Curve {
@@ -70,11 +82,37 @@ interface Curve {
   normal: Point
 }
 
+/** Around the middle on the one or the other side, where the arrow runs through no text. */
+function findCurve(
+  from: DomainBlock,
+  to: DomainBlock,
+  before: number,
+  framework: Framework,
+): Curve | undefined {
+  const first = curveBetween(from, to, before, framework, 1, ELLIPSE_ROOM)
+  if (!first) return undefined
+  const texts = framework.blocks.filter(block => block !== from && block !== to).flatMap(areasIn)
+  const isClear = (curve: Curve) => {
+    const line = samplesOf(curve)
+    return !texts.some(area => polylineCrossesBox(line, ...area))
+  }
+  if (isClear(first)) return first
+  for (const room of [ELLIPSE_ROOM, LEAST_ELLIPSE_ROOM])
+    for (const turn of [1, -1]) {
+      const curve = curveBetween(from, to, before, framework, turn, room)
+      if (curve && isClear(curve)) return curve
+    }
+  return first
+}
+
+/** `turn` is -1 for the side to which it wouldn't bow by itself, `room` what it leaves around the middle. */
 function curveBetween(
   from: DomainBlock,
   to: DomainBlock,
   before: number,
   framework: Framework,
+  turn: number,
+  ellipseRoom: number,
 ): Curve | undefined {
   const { cx, cy, rx, ry, confusion } = framework
   const [a, b] = [
@@ -84,10 +122,10 @@ function curveBetween(
   const [dx, dy] = [b.x - a.x, b.y - a.y]
   const distance = Math.hypot(dx, dy) || 1
   const [midX, midY] = [(a.x + b.x) / 2, (a.y + b.y) / 2]
-  const side = -dy * (midX - cx) + dx * (midY - cy) >= 0 ? 1 : -1
+  const side = turn * (-dy * (midX - cx) + dx * (midY - cy) >= 0 ? 1 : -1)
   const normal = { x: (-dy / distance) * side, y: (dx / distance) * side }
   const isDiagonal = from !== confusion && to !== confusion && Math.abs(dx) > 1 && Math.abs(dy) > 1
-  const aroundEllipse = 2 * (Math.hypot(rx * normal.x, ry * normal.y) + 16)
+  const aroundEllipse = 2 * (Math.hypot(rx * normal.x, ry * normal.y) + ellipseRoom)
   const bend = (isDiagonal ? aroundEllipse : 0.15 * distance) + REPEAT_BEND * before
   const q = { x: midX + normal.x * bend, y: midY + normal.y * bend }
 
@@ -155,6 +193,12 @@ const LINE_PARTS = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
 /** Another try, still beside the arrow. */
 const FARTHER = 8
 
+interface LabelPlace extends Point {
+  label: LabelBlock
+  w: number
+  h: number
+}
+
 /** On the outer side of its arrow, or else where it covers nothing. Never beyond the framework. */
 function writeTransitionLabel(
   text: string,
@@ -166,21 +210,33 @@ function writeTransitionLabel(
   icons?: IconResolver,
 ): string {
   const size = descriptionSize(fontSize)
-  const label = layoutLabel(text, false, measurer, size, ITEM_WIDTH)
-  const away = (Math.abs(normal.x) * label.width) / 2 + (Math.abs(normal.y) * label.height) / 2 + LABEL_GAP
-  const [w, h] = [label.width + 8, label.height]
-  const places = [away, 0, -away, away + FARTHER, -away - FARTHER].flatMap(distance =>
-    PARTS.map(part => {
-      const at = pointAt(part)
-      const x = at.x + normal.x * distance
-      const y = at.y + normal.y * distance
-      return { x: Math.min(Math.max(x, left + w / 2), Math.max(right - w / 2, left + w / 2)), y }
-    }),
-  )
-  const free = places.filter(place => taken.isFree(place.x, place.y, w, h))
-  const isAlone = (place: Point) =>
-    !others.some(line => polylineCrossesBox(line, ...boxEdges({ ...place, w, h })))
-  const { x, y } = free.find(isAlone) ?? free[0] ?? places[0]!
+  const placesFor = (label: LabelBlock): LabelPlace[] => {
+    const [w, h] = [label.width + 8, label.height]
+    const away = (Math.abs(normal.x) * label.width) / 2 + (Math.abs(normal.y) * label.height) / 2 + LABEL_GAP
+    return [away, 0, -away, away + FARTHER, -away - FARTHER].flatMap(distance =>
+      PARTS.map(part => {
+        const at = pointAt(part)
+        const x = at.x + normal.x * distance
+        const y = at.y + normal.y * distance
+        return {
+          label,
+          x: Math.min(Math.max(x, left + w / 2), Math.max(right - w / 2, left + w / 2)),
+          y,
+          w,
+          h,
+        }
+      }),
+    )
+  }
+  const isFree = ({ x, y, w, h }: LabelPlace) => taken.isFree(x, y, w, h)
+  const isAlone = (place: LabelPlace) => !others.some(line => polylineCrossesBox(line, ...boxEdges(place)))
+  const findFree = (places: readonly LabelPlace[]) => {
+    const free = places.filter(isFree)
+    return free.find(isAlone) ?? free[0]
+  }
+  const layout = (width: number) => layoutLabel(text, false, measurer, size, width)
+  const wide = placesFor(layout(ITEM_WIDTH))
+  const { label, x, y, w, h } = findFree(wide) ?? findFree(placesFor(layout(ITEM_WIDTH / 2))) ?? wide[0]!
   taken.take(x, y, w, h)
   // Halfway between two domains runs their boundary.
   const plate = rectAt(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
