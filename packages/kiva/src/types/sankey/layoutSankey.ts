@@ -1,5 +1,6 @@
 // Puts nodes into columns, as high as what flows through them, and moves them until the bands run as level as
 // possible.
+import { addWays, needsWays } from './addWays.ts'
 import { columnsOf, type SankeyAlignment } from './columns.ts'
 import type { SankeyModel } from './model.ts'
 
@@ -14,8 +15,10 @@ export interface FlowNode {
   x: number
   y: number
   height: number
-  /** Kept free above and below, so that the label of a low node has room. */
+  /** Kept free above and below, so that the label of a low node has room. Less than nothing where bands may come near. */
   reserve: number
+  /** Nobody sees it: a band passes its column there. */
+  isWay?: boolean
 }
 
 export interface Flow {
@@ -24,6 +27,8 @@ export interface Flow {
   thickness: number
   source: BandEnd
   target: BandEnd
+  /** Where it passes the columns between its ends, if that was asked for. */
+  ways: FlowNode[]
 }
 
 /** Where a band meets a node. */
@@ -47,34 +52,65 @@ export interface SankeyArea {
 export interface SankeyLayout {
   nodes: FlowNode[]
   flows: Flow[]
+  columns: readonly (readonly FlowNode[])[]
   /** How many nodes the fullest column holds. */
   mostInColumn: number
 }
 
 const ROUNDS = 6
+/** Where bands got places of their own. */
+const MORE_ROUNDS = 2
 const COOLING = 0.99
 
 export function layoutSankey(model: SankeyModel, area: SankeyArea): SankeyLayout {
   const { nodes, flows } = flowGraph(model)
   const columns = columnsOf(model, nodes, area.alignment)
-  const spacing = columns.length > 1 ? (area.width - area.nodeWidth) / (columns.length - 1) : 0
-  for (const node of nodes) node.x = node.layer * spacing
+  spreadColumns(columns, area)
   const mostInColumn = columns.reduce((most, column) => Math.max(most, column.length), 0)
-  // Half of the height is for what flows, however many nodes there are.
-  const gap = Math.min(area.nodePadding, area.height / 2 / Math.max(1, mostInColumn - 1))
+  const labelHeight = area.labelHeightFor(mostInColumn)
 
-  const labelRoom = Math.max(0, area.labelHeightFor(mostInColumn) - gap)
-  sizeNodes(nodes, flows, columns, area.height, gap, labelRoom)
+  let gap = gapFor(columns, area)
+  sizeNodes(flows, columns, area.height, gap, labelHeight)
   for (const column of columns) placeColumn(column, area.height, gap)
-  alignBands(nodes)
-  for (let round = 0; round < ROUNDS; round++) {
-    const force = COOLING ** round
-    for (const column of columns.slice(0, -1).reverse()) relax(column, 'outgoing', force, area.height, gap)
-    alignBands(nodes)
-    for (const column of columns.slice(1)) relax(column, 'incoming', force, area.height, gap)
-    alignBands(nodes)
+  settle(columns, area.height, gap, ROUNDS)
+  if (needsWays(flows, columns)) {
+    const stretches = addWays(flows, columns)
+    gap = gapFor(columns, area)
+    sizeNodes([...flows, ...stretches], columns, area.height, gap, labelHeight)
+    for (const column of columns) {
+      column.sort(byPlace)
+      separate(column, area.height, gap)
+    }
+    settle(columns, area.height, gap, MORE_ROUNDS)
   }
-  return { nodes, flows, mostInColumn }
+  return { nodes, flows, columns, mostInColumn }
+}
+
+/** Nothing else in a layout changes with its width. */
+export function spreadColumns(
+  columns: SankeyLayout['columns'],
+  { width, nodeWidth }: Pick<SankeyArea, 'width' | 'nodeWidth'>,
+): void {
+  const spacing = columns.length > 1 ? (width - nodeWidth) / (columns.length - 1) : 0
+  for (const [layer, column] of columns.entries()) for (const node of column) node.x = layer * spacing
+}
+
+/** Half of the height is for what flows, however many nodes there are. */
+function gapFor(columns: readonly FlowNode[][], { height, nodePadding }: SankeyArea): number {
+  const most = columns.reduce((most, column) => Math.max(most, gapsIn(column, 1)), 1)
+  return Math.min(nodePadding, height / 2 / most)
+}
+
+/** Moves the nodes until the bands run as level as possible. */
+function settle(columns: readonly FlowNode[][], height: number, gap: number, rounds: number): void {
+  const nodes = columns.flat()
+  alignBands(nodes)
+  for (let round = 0; round < rounds; round++) {
+    const force = COOLING ** round
+    for (const column of columns.slice(0, -1).reverse()) relax(column, 'outgoing', force, height, gap)
+    for (const column of columns.slice(1)) relax(column, 'incoming', force, height, gap)
+  }
+  alignBands(nodes)
 }
 
 /** A sum of more than a number holds would leave no measure for the others. */
@@ -87,7 +123,7 @@ function flowGraph(model: SankeyModel): { nodes: FlowNode[]; flows: Flow[] } {
   })
   const flows = model.links.map((link, index): Flow => {
     const value = Math.max(0, finiteOrZero(link.value))
-    const flow = { index, value, thickness: 0 } as Flow
+    const flow = { index, value, thickness: 0, ways: [] as FlowNode[] } as Flow
     flow.source = { flow, node: nodes[link.source.index]!, offset: 0 }
     flow.target = { flow, node: nodes[link.target.index]!, offset: 0 }
     flow.source.node.outgoing.push(flow.source)
@@ -100,37 +136,46 @@ function flowGraph(model: SankeyModel): { nodes: FlowNode[]; flows: Flow[] } {
 }
 
 function sizeNodes(
-  nodes: readonly FlowNode[],
   flows: readonly Flow[],
   columns: readonly FlowNode[][],
   height: number,
   gap: number,
-  labelRoom: number,
+  labelHeight: number,
 ): void {
   const largest = flows.reduce((most, { value }) => Math.max(most, value), 0)
   const weightOf = (value: number) => (largest > 0 ? value / largest : 0)
   let scale = Infinity
   for (const column of columns) {
     const weight = column.reduce((sum, { value }) => sum + weightOf(value), 0)
-    if (weight > 0) scale = Math.min(scale, (height - (column.length - 1) * gap) / weight)
+    if (weight > 0) scale = Math.min(scale, (height - gapsIn(column, gap)) / weight)
   }
   if (scale === Infinity) scale = 0
 
-  let room = labelRoom
+  let room = Math.max(0, labelHeight - gap)
   const fits = (factor: number) =>
     columns.every(column => {
-      const heights = column.reduce((sum, { value }) => sum + Math.max(weightOf(value) * factor, room), 0)
-      return (column.length - 1) * gap + heights <= height + 1e-6
+      const roomOf = ({ value, isWay }: FlowNode) => Math.max(weightOf(value) * factor, isWay ? 0 : room)
+      const heights = column.reduce((sum, node) => sum + roomOf(node), 0)
+      return gapsIn(column, gap) + heights <= height + 1e-6
     })
   if (room > 0 && !fits(scale)) {
     if (fits(0)) scale = largestFitting(scale, fits)
     else room = 0
   }
   for (const flow of flows) flow.thickness = weightOf(flow.value) * scale
-  for (const node of nodes) {
-    node.height = weightOf(node.value) * scale
-    node.reserve = Math.max(0, room - node.height) / 2
-  }
+  for (const column of columns)
+    for (const node of column) {
+      node.height = weightOf(node.value) * scale
+      node.reserve = node.isWay ? -nearer(gap) : Math.max(0, room - node.height) / 2
+    }
+}
+
+/** Bands that only pass need less room than nodes. */
+const nearer = (gap: number) => 0.4 * gap
+
+function gapsIn(column: readonly FlowNode[], gap: number): number {
+  const ways = column.reduce((count, { isWay }) => count + (isWay ? 1 : 0), 0)
+  return (column.length - 1) * gap - 2 * nearer(gap) * Math.max(0, ways - 1)
 }
 
 function largestFitting(most: number, fits: (factor: number) => boolean): number {
@@ -221,12 +266,12 @@ function relax(
 function separate(column: readonly FlowNode[], height: number, gap: number): void {
   let cursor = 0
   for (const node of column) {
-    node.y = Math.max(node.y, cursor + node.reserve)
+    node.y = Math.max(node.y, cursor + node.reserve, 0)
     cursor = node.y + node.height + node.reserve + gap
   }
   let limit = height
   for (const node of column.slice().reverse()) {
-    node.y = Math.min(node.y, limit - node.height - node.reserve)
+    node.y = Math.min(node.y, limit - node.height - node.reserve, height - node.height)
     limit = node.y - node.reserve - gap
   }
 }

@@ -9,7 +9,7 @@ import { drawingBasics } from '../../svg/basics.ts'
 import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
-import { type Flow, layoutSankey } from './layoutSankey.ts'
+import { layoutSankey, type SankeyLayout, spreadColumns } from './layoutSankey.ts'
 import type { SankeyModel } from './model.ts'
 import { anchorOf, type Bounds, countOverlaps, type NodeLabel, placeLabels } from './placeLabels.ts'
 import { type SankeySettings, sankeySettings } from './settings.ts'
@@ -29,16 +29,20 @@ export function renderSankey(model: SankeyModel, config: DiagramConfig, options:
     return fitByShrinking(options, settings.width, least, width => write(place(width)), { mayCompact: false })
   }
   let best = place(settings.width)
+  const { layout } = best
   for (const factor of WIDER) {
     if (best.overlaps === 0) break
-    const wider = place(factor * settings.width)
+    const wider = placeSankey(model, settings, options, factor * settings.width, layout)
     if (wider.overlaps < best.overlaps) best = wider
   }
+  spreadColumns(layout.columns, best)
   return write(best)
 }
 
 interface PlacedSankey {
-  flows: readonly Flow[]
+  layout: SankeyLayout
+  /** From the first column to the end of the last. */
+  width: number
   /** One for each node. */
   labels: readonly NodeLabel[]
   /** Of the letters. */
@@ -49,11 +53,13 @@ interface PlacedSankey {
   overlaps: number
 }
 
+/** `known` is the layout of the same diagram in less width. */
 function placeSankey(
   model: SankeyModel,
   settings: SankeySettings,
   options: RenderOptions,
   width: number,
+  known?: SankeyLayout,
 ): PlacedSankey {
   const { measurer, fontSize } = drawingBasics(options)
   const { height, showValues, prefix, suffix } = settings
@@ -62,12 +68,10 @@ function placeSankey(
   const mostSize = Math.round(0.875 * fontSize * Math.min(1, width / settings.width))
   const sizeFor = (mostInColumn: number) =>
     Math.max(leastSize, Math.min(mostSize, Math.round(height / mostInColumn / 1.8)))
-  const { nodes, flows, mostInColumn } = layoutSankey(model, {
-    ...settings,
-    width,
-    nodeWidth,
-    labelHeightFor: most => 1.15 * sizeFor(most),
-  })
+  const labelHeightFor = (most: number) => 1.15 * sizeFor(most)
+  const layout = known ?? layoutSankey(model, { ...settings, width, nodeWidth, labelHeightFor })
+  if (known) spreadColumns(known.columns, { width, nodeWidth })
+  const { nodes, mostInColumn } = layout
   const size = sizeFor(mostInColumn)
   const largest = nodes.reduce((most, node) => (node.value > most.value ? node : most))
   const labels = nodes.map((node, index): NodeLabel => {
@@ -84,14 +88,14 @@ function placeSankey(
   })
   const bounds: Bounds = { left: 0, right: width, top: 0, bottom: height }
   placeLabels(labels, bounds, nodeWidth, size)
-  return { flows, labels, size, nodeWidth, bounds, overlaps: countOverlaps(labels, nodeWidth, size) }
+  return { layout, width, labels, size, nodeWidth, bounds, overlaps: countOverlaps(labels, nodeWidth, size) }
 }
 
 function writeSankey(
   model: SankeyModel,
   settings: SankeySettings,
   options: RenderOptions,
-  { flows, labels, size, nodeWidth, bounds }: PlacedSankey,
+  { layout, labels, size, nodeWidth, bounds }: PlacedSankey,
 ): Drawing {
   const { measurer, fontSize, padding } = drawingBasics(options)
   const names = labels.map(({ name }) => escapeXml(name))
@@ -121,7 +125,7 @@ function writeSankey(
   const { width, height, x, y, heading } = frameUnderTitle(title, TITLE_GAP, padding, bounds)
   const content =
     heading +
-    `<g transform="translate(${formatNumber(x)},${formatNumber(y)})">${writeFlows(model, names, flows, settings, nodeWidth, options)}` +
+    `<g transform="translate(${formatNumber(x)},${formatNumber(y)})">${writeFlows(model, names, layout.flows, settings, nodeWidth, options)}` +
     `<g class="kiva-sankey-nodes">${writtenNodes.join('')}</g>` +
     `<g class="kiva-labels" font-size="${size}">${writtenLabels.join('')}</g></g>`
   const svg = writeSvgRoot('sankey', width, height, fontSize, options, {}, content)

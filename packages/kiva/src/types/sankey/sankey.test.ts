@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { type KivaError, parse } from '../../index.ts'
 import { mapOffsetThroughEdits } from '../../reading/edits.ts'
+import { parsePathData } from '../../svg/polyline.ts'
+import { agentDiagram } from '../../testing/agentDiagrams.ts'
 import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutSankey } from './layoutSankey.ts'
@@ -51,6 +53,15 @@ it('names the place of a fault as it was written', () => {
   const { line, column } = errorOf('sankey\n\n\n  a,b,1\n\n  c,d,x') as KivaError
   expect([line, column]).toEqual([6, 7])
 })
+
+/** Where a line is at `x`. */
+function heightAt(line: readonly number[], x: number): number {
+  for (let at = 0; at + 3 < line.length; at += 2) {
+    const [x1, y1, x2, y2] = line.slice(at, at + 4) as [number, number, number, number]
+    if (x1 !== x2 && (x - x1) * (x - x2) <= 0) return y1 + ((y2 - y1) * (x - x1)) / (x2 - x1)
+  }
+  return Number.NaN
+}
 
 describe('its drawing', () => {
   const area = {
@@ -105,6 +116,43 @@ describe('its drawing', () => {
       for (const { source, target, thickness } of flows)
         for (const { offset, node } of [source, target])
           expect(offset + thickness / 2, `seed ${seed}`).toBeLessThan(node.height + 1e-6)
+    }
+  })
+
+  it('leads no band behind a node that it has nothing to do with', () => {
+    let passing = 0
+    for (const seed of seeds(60)) {
+      const { svg } = drawText(agentDiagram('sankey', seed, 30))
+      const nodes = Array.from(svg.matchAll(/<rect class="kiva-sankey-node"[^>]*>/g), ([tag]) => ({
+        id: /data-id="([^"]*)"/.exec(tag)![1]!,
+        box: ['x', 'y', 'width', 'height'].map(name =>
+          Number(new RegExp(` ${name}="([^"]*)"`).exec(tag)![1]),
+        ),
+      }))
+      for (const [, from, to, path] of svg.matchAll(/data-id="([^"]*)-&gt;([^"]*)" d="([^"]*)"/g)) {
+        const points = parsePathData(path!)
+        // One edge of a band, and the other one back.
+        const [there, back] = [points.slice(0, points.length / 2), points.slice(points.length / 2)]
+        for (const { id, box } of nodes) {
+          const [x, y, width, height] = box as [number, number, number, number]
+          const middle = x + width / 2
+          if (id === from || id === to || middle < there[0]! || middle > there.at(-2)!) continue
+          passing++
+          const isHidden = heightAt(there, middle) < y + height - 1 && heightAt(back, middle) > y + 1
+          expect(isHidden, `seed ${seed}: ${from} to ${to} behind ${id}`).toBe(false)
+        }
+      }
+    }
+    expect(passing).toBeGreaterThan(100)
+  })
+
+  it('leaves room for nodes beside many bands that pass them', () => {
+    const chain = ['a,b,40', 'b,c,40', 'c,d,40', 'd,e,40', 'e,f,40', 'g,b,40', 'h,c,40', 'd,i,40']
+    const { nodes, flows } = layout([...chain, ...Array.from({ length: 80 }, () => 'a,f,1')].join('\n'))
+    expect(flows.at(-1)!.ways).toHaveLength(4)
+    for (const { height, y } of [...nodes, ...flows.flatMap(flow => flow.ways)]) {
+      expect(height).toBeGreaterThan(0)
+      expect(y + height).toBeLessThan(400 + 1e-6)
     }
   })
 

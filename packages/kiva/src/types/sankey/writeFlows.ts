@@ -64,16 +64,29 @@ export function roundTo2(value: number): string {
 }
 
 /** At least 1 high, so that the smallest flow is still seen. */
-function bandPath({ source, target, thickness }: Flow, nodeWidth: number): string {
+function bandPath({ source, target, thickness, ways }: Flow, nodeWidth: number): string {
   const half = Math.max(thickness, 1) / 2
-  const [fromY, toY] = [source.node.y + source.offset, target.node.y + target.offset]
-  const from = formatNumber(source.node.x + nodeWidth)
-  const to = formatNumber(target.node.x)
-  const middle = formatNumber((source.node.x + nodeWidth + target.node.x) / 2)
-  const [fromTop, fromBottom] = [formatNumber(fromY - half), formatNumber(fromY + half)]
-  const [toTop, toBottom] = [formatNumber(toY - half), formatNumber(toY + half)]
-  return (
-    `M${from},${fromTop}C${middle},${fromTop} ${middle},${toTop} ${to},${toTop}` +
-    `L${to},${toBottom}C${middle},${toBottom} ${middle},${fromBottom} ${from},${fromBottom}Z`
-  )
+  /** Where it runs level: from x to x, at a height. */
+  const levels = [
+    [source.node.x, source.node.x + nodeWidth, source.node.y + source.offset],
+    ...ways.map(({ x, y, height }) => [x, x + nodeWidth, y + height / 2]),
+    [target.node.x, target.node.x, target.node.y + target.offset],
+  ] as [left: number, right: number, y: number][]
+  let [there, back] = ['', '']
+  for (const [at, [left, right, y]] of levels.entries()) {
+    const [top, bottom] = [formatNumber(y - half), formatNumber(y + half)]
+    if (at === 0) {
+      there = `M${formatNumber(right)},${top}`
+      back = `${formatNumber(right)},${bottom}Z`
+      continue
+    }
+    const [, beforeRight, beforeY] = levels[at - 1]!
+    const [beforeTop, beforeBottom] = [formatNumber(beforeY - half), formatNumber(beforeY + half)]
+    const [middle, x] = [formatNumber((beforeRight + left) / 2), formatNumber(left)]
+    const isLast = at === levels.length - 1
+    there += `C${middle},${beforeTop} ${middle},${top} ${x},${top}${isLast ? '' : `H${formatNumber(right)}`}`
+    const start = isLast ? `L${x},${bottom}` : `${formatNumber(right)},${bottom}H${x}`
+    back = `${start}C${middle},${bottom} ${middle},${beforeBottom} ${back}`
+  }
+  return there + back
 }
