@@ -187,7 +187,7 @@ export function areaOf(points: readonly number[]): Area {
   return area
 }
 
-function pointsOf(
+export function pointsOf(
   tag: string,
   read: (name: string) => string | undefined,
   number: (name: string) => number,

@@ -1,0 +1,289 @@
+// Looks at a drawing for letters that can't be read: others on them, lines through them, and what lies outside.
+import type { TextMeasurer } from '../contract/options.ts'
+import { BOLD, MONOSPACE } from '../drawing/styleBits.ts'
+import { pointsOf } from './readDrawing.ts'
+
+/** a b c d e f, as SVG has them. */
+type Matrix = readonly [number, number, number, number, number, number]
+
+interface Open {
+  tag: string
+  matrix: Matrix
+  fill: string
+  stroke: string
+  opacity: number
+  size: number
+  isBold: boolean
+  isMono: boolean
+  anchor: string
+}
+
+interface Shape {
+  order: number
+  /** x and y in turn, closed where it is. */
+  points: readonly number[]
+  isGround: boolean
+  isLine: boolean
+  bounds: Bounds
+}
+
+type Bounds = readonly [left: number, top: number, right: number, bottom: number]
+
+interface Text {
+  order: number
+  text: string
+  /** Its four corners. */
+  points: readonly number[]
+  bounds: Bounds
+}
+
+const TAG = /<(\/?)([a-z]+)((?:[^>"]|"[^"]*")*?)(\/?)>([^<]*)/gi
+/** Letters without accents and tails reach so far over and below the line on which they stand, as a share of their size. */
+const [OVER_LINE, BELOW_LINE] = [0.7, 0]
+/** So much may touch: in pixels, on each side. */
+const TOUCH = 1
+const HALO = 2
+/** Letters can be read above borders and helping lines. */
+const FAINT = new Set(['none', 'transparent', 'var(--_bg)', 'var(--_b)'])
+
+/** `measurer` is the one that the drawing was made with. */
+export function textFaults(svg: string, measurer: TextMeasurer): string[] {
+  const { texts, shapes, width, height } = readTexts(svg, measurer)
+  const faults: string[] = []
+  for (const [index, text] of texts.entries()) {
+    const [left, top, right, bottom] = text.bounds
+    if (left < -TOUCH || top < -TOUCH || right > width + TOUCH || bottom > height + TOUCH)
+      faults.push(`outside: ${text.text}`)
+    for (const other of texts.slice(index + 1))
+      if (isNear(text.bounds, other.bounds) && overlap(text.points, other.points))
+        faults.push(`text on text: ${text.text}, ${other.text}`)
+    const near = shapes.filter(shape => isNear(shape.bounds, text.bounds))
+    const isHidden = (x: number, y: number, from: number, to: number) =>
+      near.some(
+        ({ order, isGround, points }) => isGround && order > from && order < to && isInside(points, x, y),
+      )
+    const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+    if (isHidden(x, y, text.order, Infinity)) faults.push(`covered: ${text.text}`)
+    for (const { order, points, isLine } of near) {
+      const crossing = isLine ? crossingOf(points, text.points) : undefined
+      // A line above the letters may be below a plate with other letters.
+      const upTo = order < text.order ? text.order : Infinity
+      if (crossing && !isHidden(...crossing, order, upTo)) {
+        faults.push(`line through text: ${text.text} at ${crossing.map(Math.round)}`)
+        break
+      }
+    }
+  }
+  return faults
+}
+
+function readTexts(svg: string, measurer: TextMeasurer) {
+  const texts: Text[] = []
+  const shapes: Shape[] = []
+  const open: Open[] = []
+  /** The line of letters that is being read: where it begins, how wide it is so far. */
+  let line = { x: 0, y: 0, width: 0, text: '', anchor: '', size: 16 }
+  let [width, height, order] = [0, 0, 0]
+  const endLine = ({ matrix, fill, stroke }: Open) => {
+    const { x, y, size, text } = line
+    if (!text.trim()) return
+    const left = x - (line.anchor === 'middle' ? line.width / 2 : line.anchor === 'end' ? line.width : 0)
+    const isHalo = fill === 'none' && stroke !== 'none'
+    const more = isHalo ? HALO : -TOUCH
+    const [right, top, bottom] = [
+      left + line.width + more,
+      y - OVER_LINE * size - more,
+      y + BELOW_LINE * size + more,
+    ]
+    const points = moved([left - more, top, right, top, right, bottom, left - more, bottom], matrix)
+    const bounds = boundsOf(points)
+    if (isHalo) shapes.push({ order, points, bounds, isGround: true, isLine: false })
+    else texts.push({ order, text, points, bounds })
+    order++
+    line = { ...line, text: '', width: 0 }
+  }
+  for (const [, closing, tag, attributes, isEmpty, content] of svg.matchAll(TAG)) {
+    const said = new Map(
+      Array.from(attributes!.matchAll(/([\w-]+)="([^"]*)"/g), ([, name, value]) => [name, value]),
+    )
+    for (const [, name, value] of (said.get('style') ?? '').matchAll(/([\w-]+):([^;]*)/g))
+      said.set(name, value)
+    const read = (name: string) => (name === 'd' ? absolutePath(said.get(name) ?? '') : said.get(name))
+    const number = (name: string) => Number(read(name) ?? 0)
+    if (closing) {
+      const closed = open.pop()!
+      if (tag === 'text') endLine(closed)
+    } else {
+      const around = open.at(-1)
+      if (!around) [width, height] = [number('width'), number('height')]
+      const element: Open = {
+        tag: tag!,
+        matrix: timesMatrix(around?.matrix ?? [1, 0, 0, 1, 0, 0], matrixOf(read('transform') ?? '')),
+        fill: read('fill') ?? around?.fill ?? 'black',
+        stroke: read('stroke') ?? around?.stroke ?? 'none',
+        opacity: Number(read('opacity') ?? 1) * Number(read('fill-opacity') ?? 1) * (around?.opacity ?? 1),
+        size: Number.parseFloat(read('font-size') ?? '') || (around?.size ?? 16),
+        isBold: (read('font-weight') ?? (around?.isBold ? 'bold' : 'normal')) !== 'normal',
+        isMono: (read('font-family') ?? (around?.isMono ? '_fm' : '')).includes('_fm'),
+        anchor: read('text-anchor') ?? around?.anchor ?? 'start',
+      }
+      const isIcon = (tag === 'svg' && around) || around?.tag === 'icon'
+      if (isIcon) element.tag = 'icon'
+      const points = isIcon ? undefined : pointsOf(tag!, read, number)
+      const isClosed = tag !== 'line' && tag !== 'polyline' && (tag !== 'path' || /z/i.test(read('d') ?? ''))
+      const isGround = element.fill !== 'none' && element.fill !== 'transparent' && element.opacity > 0.6
+      for (const piece of piecesOf(points ?? [])) {
+        const all = moved(isClosed ? [...piece, piece[0]!, piece[1]!] : piece, element.matrix)
+        shapes.push({
+          order,
+          points: all,
+          bounds: boundsOf(all),
+          isGround,
+          isLine: !FAINT.has(element.stroke),
+        })
+      }
+      order++
+      if (read('x') !== undefined && (tag === 'text' || tag === 'tspan')) {
+        if (tag === 'tspan') endLine(element)
+        line = { ...line, x: number('x'), y: number('y'), anchor: element.anchor, size: element.size }
+      }
+      if (!isEmpty) open.push(element)
+    }
+    const now = open.at(-1)
+    if (content && (now?.tag === 'text' || now?.tag === 'tspan')) {
+      const written = content.replace(/&#?\w+;/g, '&')
+      line.text += written
+      line.width += measurer.width(written, now.size, (now.isBold ? BOLD : 0) | (now.isMono ? MONOSPACE : 0))
+    }
+  }
+  return { texts, shapes, width, height }
+}
+
+/** What isn't joined lies between points that are no numbers. */
+function piecesOf(points: readonly number[]): number[][] {
+  const pieces: number[][] = [[]]
+  for (const each of points) {
+    if (!Number.isNaN(each)) pieces.at(-1)!.push(each)
+    else if (pieces.at(-1)!.length > 0) pieces.push([])
+  }
+  return pieces.filter(piece => piece.length > 2)
+}
+
+/** The same path without commands that count from where the pen is. */
+function absolutePath(d: string): string {
+  if (!/[a-df-y]/.test(d)) return d
+  let [x, y, startX, startY] = [0, 0, 0, 0]
+  let path = ''
+  for (const [, command, inside] of d.matchAll(/([A-DF-Z])([^A-DF-Z]*)/gi)) {
+    const numbers = Array.from(inside!.matchAll(/-?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?/gi), Number)
+    const kind = command!.toUpperCase()
+    const size = { H: 1, V: 1, C: 6, Q: 4, A: 7, Z: 1 }[kind] ?? 2
+    for (let at = 0; at < numbers.length; at += size) {
+      const [fromX, fromY] = command === kind ? [0, 0] : [x, y]
+      for (let i = at; i < at + size; i++) {
+        const isAcross = kind === 'A' ? i === at + 5 : kind !== 'V' && (i - at) % 2 === 0
+        if (kind !== 'A' || i >= at + 5) numbers[i]! += isAcross ? fromX : fromY
+      }
+      if (kind !== 'V') x = numbers[at + size - (kind === 'H' ? 1 : 2)]!
+      if (kind !== 'H') y = numbers[at + size - 1]!
+      if (kind === 'M' && at === 0) [startX, startY] = [x, y]
+    }
+    if (kind === 'Z') [x, y] = [startX, startY]
+    path += kind + numbers.join(' ')
+  }
+  return path
+}
+
+function matrixOf(transform: string): Matrix {
+  let matrix: Matrix = [1, 0, 0, 1, 0, 0]
+  for (const [, name, inside] of transform.matchAll(/(\w+)\(([^)]*)\)/g)) {
+    const [a = 0, b = 0, c = 0] = inside!.split(/[ ,]+/).map(Number)
+    if (name === 'translate') matrix = timesMatrix(matrix, [1, 0, 0, 1, a, b])
+    else if (name === 'scale') matrix = timesMatrix(matrix, [a, 0, 0, b || a, 0, 0])
+    else if (name === 'rotate') {
+      const [cos, sin] = [Math.cos((a * Math.PI) / 180), Math.sin((a * Math.PI) / 180)]
+      const turned: Matrix = [cos, sin, -sin, cos, b - b * cos + c * sin, c - b * sin - c * cos]
+      matrix = timesMatrix(matrix, turned)
+    }
+  }
+  return matrix
+}
+
+function timesMatrix([a, b, c, d, e, f]: Matrix, [a2, b2, c2, d2, e2, f2]: Matrix): Matrix {
+  return [
+    ...([a * a2 + c * b2, b * a2 + d * b2, a * c2 + c * d2, b * c2 + d * d2] as const),
+    ...([a * e2 + c * f2 + e, b * e2 + d * f2 + f] as const),
+  ]
+}
+
+function moved(points: readonly number[], [a, b, c, d, e, f]: Matrix): number[] {
+  const found: number[] = []
+  for (let at = 0; at + 1 < points.length; at += 2)
+    found.push(a * points[at]! + c * points[at + 1]! + e, b * points[at]! + d * points[at + 1]! + f)
+  return found
+}
+
+function boundsOf(points: readonly number[]): Bounds {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
+  for (let at = 0; at < points.length; at += 2) {
+    const [x, y] = [points[at]!, points[at + 1]!]
+    if (x < left) left = x
+    if (x > right) right = x
+    if (y < top) top = y
+    if (y > bottom) bottom = y
+  }
+  return [left, top, right, bottom]
+}
+
+const isNear = (a: Bounds, b: Bounds) => a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3]
+
+/** Two rectangles, however turned: none of their sides parts them. */
+function overlap(a: readonly number[], b: readonly number[]): boolean {
+  return [a, b].every(box =>
+    [0, 2].every(at => {
+      const [x, y] = [box[at + 2]! - box[at]!, box[at + 3]! - box[at + 1]!]
+      const along = (points: readonly number[]) =>
+        [0, 2, 4, 6].map(corner => points[corner]! * x + points[corner + 1]! * y)
+      const [first, second] = [along(a), along(b)]
+      return Math.max(...first) > Math.min(...second) && Math.max(...second) > Math.min(...first)
+    }),
+  )
+}
+
+function isInside(points: readonly number[], x: number, y: number): boolean {
+  let inside = false
+  for (let at = 0; at + 3 < points.length; at += 2) {
+    const [x1, y1, x2, y2] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
+    if (y1 > y !== y2 > y && x < x1 + ((x2 - x1) * (y - y1)) / (y2 - y1)) inside = !inside
+  }
+  return inside
+}
+
+/** Where a line is in a rectangle: in the middle of that stretch. */
+function crossingOf(line: readonly number[], box: readonly number[]): [number, number] | undefined {
+  const [ux, uy] = [box[2]! - box[0]!, box[3]! - box[1]!]
+  const [vx, vy] = [box[6]! - box[0]!, box[7]! - box[1]!]
+  const [u, v] = [ux * ux + uy * uy, vx * vx + vy * vy]
+  for (let at = 0; at + 3 < line.length; at += 2) {
+    const [x1, y1, x2, y2] = [line[at]!, line[at + 1]!, line[at + 2]!, line[at + 3]!]
+    let [from, to] = [0, 1]
+    for (const [x, y, size] of [
+      [ux, uy, u],
+      [vx, vy, v],
+    ] as const) {
+      const [start, end] = [x1, x2].map(
+        (each, i) => ((each - box[0]!) * x + ([y1, y2][i]! - box[1]!) * y) / size,
+      )
+      const [near, far] = [(0 - start!) / (end! - start!), (1 - start!) / (end! - start!)]
+      if (end === start) {
+        if (start! <= 0 || start! >= 1) to = -1
+      } else {
+        from = Math.max(from, Math.min(near, far))
+        to = Math.min(to, Math.max(near, far))
+      }
+    }
+    const middle = (from + to) / 2
+    if (to > from) return [x1 + (x2 - x1) * middle, y1 + (y2 - y1) * middle]
+  }
+  return undefined
+}

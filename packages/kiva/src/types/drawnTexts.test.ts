@@ -1,0 +1,38 @@
+// Charts, trees, boards and histories as agents write them, each looked at for texts that can't be read. SEEDS=1000 looks
+// at more, SEED=… at one: each finding names its own.
+import { expect, it } from 'vitest'
+import { fallbackMeasurer } from '../drawing/widths.ts'
+import { render } from '../index.ts'
+import { agentDiagram, CHART_TYPES } from '../testing/agentDiagrams.ts'
+import { lineFaults } from '../testing/lineFaults.ts'
+import { seeds } from '../testing/random.ts'
+import { textFaults } from '../testing/textFaults.ts'
+
+const SIZES = [0, 0, 10, 20, 40, 80]
+/** Of a hundred. People place the points of these, or there are more names than room. */
+const MOST: Record<string, number> = { wardley: 12, quadrantChart: 15, venn: 5, cynefin: 2, gantt: 1 }
+/** Names of sets lie across the rims of others, and labels of links across other links. */
+const MAY_BE_CROSSED = ['venn', 'wardley']
+
+it.each(CHART_TYPES)('texts of %s diagrams can be read', type => {
+  const all = seeds(60)
+  const found = all.flatMap(seed => {
+    const size = SIZES[seed % SIZES.length]!
+    const { svg } = render(agentDiagram(type, seed, size), { measurer: fallbackMeasurer })
+    const faults = textFaults(svg, fallbackMeasurer).filter(
+      fault => !(MAY_BE_CROSSED.includes(type) && fault.startsWith('line through text')),
+    )
+    return faults.length > 0 ? [{ seed, size, faults }] : []
+  })
+  const most = Math.ceil(((MOST[type] ?? 0) * all.length) / 100)
+  expect(found.length, JSON.stringify(found)).toBeLessThanOrEqual(most)
+})
+
+it('branches of mind maps run behind nothing', () => {
+  for (const seed of seeds(60)) {
+    const { svg } = render(agentDiagram('mindmap', seed, SIZES[seed % SIZES.length]), {
+      measurer: fallbackMeasurer,
+    })
+    expect(lineFaults(svg, fallbackMeasurer), `seed ${seed}`).toEqual([])
+  }
+})
