@@ -144,6 +144,20 @@ test('an older chat that was archived here is back once the computer names it ag
   expect(now().edited(await oldest())).toEqual(old)
 })
 
+test('an older chat that left the lists with its pin, and gets both back at the computer, has both here', async () => {
+  const ago = { updatedAt: '2020-01-01T00:00:00.000Z' }
+  const newer = Array.from({ length: 60 }, (_, place) => chat(`newer-${place}`))
+  phone.computer.pinned = ['old']
+  await reports(...newer, chat('old', ago))
+  await now().pinSession('old', false)
+  phone.computer.pinned = []
+  await reports(...newer, chat('old', ago))
+  expect(row('old')).toBeUndefined()
+  phone.computer.pinned = ['old']
+  await reports(...newer, chat('old', { ...ago, title: 'again' }))
+  expect(row('old')).toMatchObject({ title: 'again', pinned: true })
+})
+
 test('new chats come first until the computer lists them, and a remembered one stays', async () => {
   const start = { projectId: null, choice: { harness: 'codex' } }
   const text = `${'x'.repeat(61)}\nmore`

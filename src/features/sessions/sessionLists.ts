@@ -14,12 +14,15 @@ export const SESSION_PAGE = 30
 
 const isWaiting = (chat: HubChat): chat is HubWish => chat.waiting !== undefined
 
-/** Shows until the computer reports another value than the one from before it, or has told all of its lists anew. */
+/**
+ * Shows until the computer reports another value than the one from before it, names the chat in its lists again, or has
+ * told all of them anew.
+ */
 interface Edit<Value> {
   value: Value
   from: Value
-  /** `old` is what the computer had taken before the link was lost. */
-  state: 'asked' | 'done' | 'old'
+  /** What the computer had taken is `old` once the link was lost, and `unlisted` while no list has its chat. */
+  state: 'asked' | 'done' | 'old' | 'unlisted'
 }
 
 const NO_LISTS: WorkspaceLists = {
@@ -132,17 +135,21 @@ export class SessionLists {
       if (!listed.has(id) && state === 'done') this.removed.set(id, 'gone')
       else if (listed.has(id) && state === 'gone') this.removed.delete(id)
     }
-    for (const [id, { title, pinned = false }] of listed) {
-      if (this.isOver(this.titles.get(id), title)) this.titles.delete(id)
-      if (this.isOver(this.pins.get(id), pinned)) this.pins.delete(id)
+    for (const [id, edit] of this.titles) if (this.isOver(edit, listed.get(id)?.title)) this.titles.delete(id)
+    for (const [id, edit] of this.pins) {
+      const row = listed.get(id)
+      if (this.isOver(edit, row && (row.pinned ?? false))) this.pins.delete(id)
     }
   }
 
-  private isOver<Value>(edit: Edit<Value> | undefined, reported: Value): boolean {
-    if (!edit) return false
+  private isOver<Value>(edit: Edit<Value>, reported: Value | undefined): boolean {
     const { catalogIsCurrent } = this.core.connection.value()
+    if (reported === undefined) {
+      if (edit.state === 'done') edit.state = 'unlisted'
+      return false
+    }
     if (edit.state === 'done' && !catalogIsCurrent) edit.state = 'old'
-    return edit.from !== reported || (edit.state === 'old' && catalogIsCurrent)
+    return edit.from !== reported || edit.state === 'unlisted' || (edit.state === 'old' && catalogIsCurrent)
   }
 
   private withEdits(row: SessionSummary): SessionSummary | null {
