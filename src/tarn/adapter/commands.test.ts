@@ -233,6 +233,16 @@ describe('a new chat', () => {
     })
   })
 
+  test('works in a copy of the project that is still there, and says so where it is gone', async () => {
+    const copy = { name: 'dimmer', worktreePath: '/copies/dimmer' }
+    computer.link.answer('git.listBranches', () => ({ branches: [copy] }))
+    await start({ projectId: 'shop', worktreePath: copy.worktreePath })
+    expect(computer.commands[0]).toMatchObject({ worktreePath: copy.worktreePath })
+    await expect(start({ projectId: 'shop', worktreePath: '/elsewhere' })).rejects.toThrow(
+      /^This copy .* no longer/,
+    )
+  })
+
   test('finds the worktree that an earlier attempt left', async () => {
     const left = { name: 'tarn/01234567', worktreePath: '/left' }
     computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({}))
