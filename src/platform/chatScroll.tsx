@@ -4,6 +4,7 @@ import { type ComponentRef, type ReactNode, type Ref, useImperativeHandle, useRe
 import { Platform, type ScrollView, View } from 'react-native'
 import { KeyboardChatScrollView } from 'react-native-keyboard-controller'
 import { makeMutable, type SharedValue } from './motion'
+import { StaysAtEnd } from './staysAtEnd'
 
 export interface ChatScrollHandle {
   scrollTo(y: number, animated: boolean): void
@@ -31,6 +32,8 @@ export interface ChatScrollProps {
   /** A person moves the list; `onRested` tells that it stands still again. */
   onTaken: () => void
   onRested: () => void
+  /** It stands at its end, and follows what comes there. */
+  staysAtEnd: () => boolean
 }
 
 const NONE = makeMutable(0)
@@ -77,7 +80,7 @@ export function ChatScrollView(props: ChatScrollProps) {
       }}
       onMomentumScrollEnd={onRested}
     >
-      {children}
+      <StaysAtEnd value={props.staysAtEnd}>{children}</StaysAtEnd>
     </KeyboardChatScrollView>
   )
 }

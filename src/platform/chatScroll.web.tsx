@@ -3,6 +3,7 @@ import { useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { type Glide, glideOn, holdPlace, tellHeightsNow, watchHand, watchHeight } from './browserScroll'
 import type { ChatRowProps, ChatScrollHandle, ChatScrollProps } from './chatScroll'
 import { makeMutable, useAnimatedReaction } from './motion'
+import { StaysAtEnd } from './staysAtEnd'
 
 export type { ChatRowProps, ChatScrollHandle, ChatScrollProps }
 
@@ -87,7 +88,7 @@ export function ChatScrollView(props: ChatScrollProps) {
       <div style={stands ? AT_BOTTOM : AT_TOP}>
         {/* A plain block: in a flexible one, a row more lays out all the others again. */}
         <div ref={rows} style={{ position: 'relative', paddingTop, paddingBottom }}>
-          {children}
+          <StaysAtEnd value={props.staysAtEnd}>{children}</StaysAtEnd>
         </div>
       </div>
       <div ref={room} style={ROOM} />

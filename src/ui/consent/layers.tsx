@@ -7,6 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
+import { never, StaysAtEnd } from '@/platform/staysAtEnd'
 import { useAppActive } from '../activity/appActive'
 import { createListeners } from '../listeners'
 
@@ -32,7 +33,9 @@ export function WindowLayer({ children }: { children: ReactNode }) {
   }, [layer])
   return (
     <Layer value={layer}>
-      <Covered value={false}>{children}</Covered>
+      <Covered value={false}>
+        <StaysAtEnd value={never}>{children}</StaysAtEnd>
+      </Covered>
     </Layer>
   )
 }

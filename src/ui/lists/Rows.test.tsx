@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import { StaysAtEnd } from '@/platform/staysAtEnd'
 import { ChoiceCard } from '../choices/ChoiceCard'
 import { Rows } from './Rows'
 
@@ -15,16 +16,30 @@ vi.mock('@/platform/nearSight', () => ({
   },
 }))
 
-test('where the end of a list is always in sight, as in a chat, its rows come when they are asked for', async () => {
+test('in a page that stays at its end, as a chat does, the rows of a long list come when they are asked for', async () => {
   const host = document.createElement('div')
   const root = createRoot(host)
   const drawn = () => host.querySelectorAll('b').length
-  await act(() => root.render(<Rows>{rows(100_000)}</Rows>))
-  for (let times = 0; times < 20; times++) await act(() => comesNear?.())
-  const unasked = drawn()
-  expect(unasked).toBeLessThan(500)
+  let staysThere = true
+  await act(() =>
+    root.render(
+      <StaysAtEnd value={() => staysThere}>
+        <Rows>{rows(100_000)}</Rows>
+      </StaysAtEnd>,
+    ),
+  )
+  const first = drawn()
+  const scrollFar = async () => {
+    for (let times = 0; times < 20; times++) await act(() => comesNear?.())
+  }
+  await scrollFar()
+  expect(drawn()).toBe(first)
   await act(() => host.querySelector<HTMLElement>('[role="button"]')?.click())
-  expect(drawn()).toBeGreaterThan(unasked)
+  expect(drawn()).toBe(2 * first)
+  // Whoever reads further up flings through it.
+  staysThere = false
+  await scrollFar()
+  expect(drawn()).toBe(22 * first)
   await act(() => root.unmount())
 })
 

@@ -1,15 +1,13 @@
 // Rows of a page that scrolls as a whole. Those that were in sight are drawn, and the next ones before their turn comes.
-import { Children, type ComponentRef, type ReactNode, useEffect, useRef, useState } from 'react'
+import { Children, type ComponentRef, type ReactNode, use, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { whenNearSight } from '@/platform/nearSight'
+import { StaysAtEnd } from '@/platform/staysAtEnd'
 import { PillButton } from '../forms/PillButton'
 
 /** Some screens of them, and more than nearly every list has. */
 const AT_ONCE = 80
-/** A chat that stays at its end brings the next rows into sight by itself: so many times, each so soon after the last. */
-const MOST_UNASKED = 5
-const SOON_MS = 3000
 
 export function Rows({ children }: { children: ReactNode }): ReactNode {
   return useRowsInSight(children)
@@ -19,25 +17,17 @@ export function Rows({ children }: { children: ReactNode }): ReactNode {
 export function useRowsInSight(children: ReactNode): ReactNode[] {
   const [most, setMost] = useState(AT_ONCE)
   const [waits, setWaits] = useState(false)
-  const unasked = useRef({ count: 0, at: 0 })
+  const staysAtEnd = use(StaysAtEnd)
   const rows = Children.toArray(children)
   if (rows.length <= most) return rows
-  const comesNear = () => {
-    const { count, at } = unasked.current
-    const now = Date.now()
-    unasked.current = { count: now - at < SOON_MS ? count + 1 : 1, at: now }
-    if (unasked.current.count > MOST_UNASKED) setWaits(true)
-    else setMost(most + AT_ONCE)
-  }
   const goOn = () => {
-    unasked.current.count = 0
     setWaits(false)
     setMost(most + AT_ONCE)
   }
   const end = waits ? (
     <MoreRows key="more" onPress={goOn} />
   ) : (
-    <End key={`after ${most}`} onNear={comesNear} />
+    <End key={`after ${most}`} onNear={() => (staysAtEnd() ? setWaits(true) : goOn())} />
   )
   return [...rows.slice(0, most), end]
 }

@@ -196,6 +196,9 @@ export class Placement {
     return this.content + Math.max(this.inset, this.slack, 0) - this.viewport
   }
 
+  readonly staysAtEnd = (): boolean =>
+    this.follow.following && !this.inHand && this.distanceFromEnd <= AT_END_DISTANCE
+
   private get standsAtEnd(): boolean {
     return this.revealed && !this.inHand && this.distanceFromEnd < 2
   }

@@ -143,6 +143,7 @@ export function usePlacement(input: PlacementInput) {
         activity.onMomentumScrollEnd()
         placement.rested()
       },
+      staysAtEnd: placement.staysAtEnd,
     },
   }
 }
