@@ -29,6 +29,11 @@ test('semicolons stand between cells whose numbers have commas', () => {
     headers: ['day', 'high; low'],
     rows: [['mon', '1,5']],
   })
+  expect(parseDelimitedGrid('day;wind, knots;tide\nmon;1,5;low').headers).toEqual([
+    'day',
+    'wind, knots',
+    'tide',
+  ])
   expect(parseDelimitedGrid('day,note\nmon,a;b')).toEqual({
     headers: ['day', 'note'],
     rows: [['mon', 'a;b']],

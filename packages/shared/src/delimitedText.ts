@@ -5,12 +5,13 @@ export interface Grid {
   rows: string[][]
 }
 
-/** The first line decides. Where commas stand in numbers, semicolons stand between cells. */
+/** The first line decides. Where commas stand in words and numbers, semicolons stand between cells. */
 export function parseDelimitedGrid(text: string): Grid {
   const body = text.trim()
   const [first = ''] = body.split(/\r?\n/, 1)
   const bare = first.replace(/"[^"]*"/g, '')
-  const delimiter = first.includes('\t') ? '\t' : bare.includes(';') && !bare.includes(',') ? ';' : ','
+  const count = (mark: string) => bare.split(mark).length
+  const delimiter = first.includes('\t') ? '\t' : count(';') > count(',') ? ';' : ','
   return normalizeGrid(parseDelimitedText(body, delimiter))
 }
 
