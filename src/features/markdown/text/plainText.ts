@@ -14,13 +14,14 @@ export function plainText(text: string | null | undefined): string {
 
 /** Of emphasis that is cut in two, one end stays behind. Other stars stand between signs or blanks, as in "src/*.ts". */
 const LEFT_STARS = /(?<![\p{L}\p{N}/*])\*+(?=[\p{L}\p{N}])|(?<=[\p{L}\p{N}.,:!?])\*+(?![\p{L}\p{N}/*])/gu
-const TABLE_RULE = /\|(?:\s*:?-{3,}:?\s*\|)+/
+/** The line under its head, or the place where one of its rows met the next. */
+const TABLE_SIGN = /\|(?:\s*:?-{3,}:?\s*\|)+|\|\s+\|/
 const TABLE_LINES = /\|(?:\s*:?-{3,}:?\s*\|)*/g
 
 /** Of a piece that was cut out of a text, and may have lost its lines. */
 export function plainExcerpt(piece: string | undefined): string {
   const text = plainText(piece).replace(LEFT_STARS, '')
-  return TABLE_RULE.test(text) ? text.replace(TABLE_LINES, ' ').replace(/\s+/g, ' ').trim() : text
+  return TABLE_SIGN.test(text) ? text.replace(TABLE_LINES, ' ').replace(/\s+/g, ' ').trim() : text
 }
 
 function readPlainText(text: string): string {

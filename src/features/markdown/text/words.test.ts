@@ -40,5 +40,7 @@ test.each([
   ['…ng**, **run the tests**, or *ligh…', '…ng, run the tests, or ligh…'],
   ['…open src/*.ts and 2 * 3…', '…open src/*.ts and 2 * 3…'],
   ['| Month | Wind | | --- | --- | | May | NW |', 'Month Wind May NW'],
+  ['…thing | holds all | | long story | a reply of…', '…thing holds all long story a reply of…'],
   ['a || b', 'a || b'],
+  ['cat log | grep lamp', 'cat log | grep lamp'],
 ])('of the piece %j one reads %j', (piece, shown) => expect(plainExcerpt(piece)).toBe(shown))
