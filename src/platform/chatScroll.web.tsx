@@ -103,6 +103,8 @@ const SCROLLER = {
   overflowX: 'hidden',
   overflowY: 'auto',
   scrollbarWidth: 'none',
+  // A scroller undoes what the page around it says: a busy browser would take the swipe that opens the drawer.
+  touchAction: 'pan-y',
   // Or a display without fine pixels paints the whole list again on every frame of a scroll.
   willChange: 'scroll-position',
 } as const
