@@ -14,6 +14,9 @@ import { snapshotPositions } from './snapshot.ts'
 const MOST_BORDERS = 400
 const MOST_LINKS = 500
 
+/** So many cross each other at angles that nobody sees, unless those that travel far have levels of their own. */
+const MANY_LINKS = 20
+
 const LOOP_LABEL_GAP = 28
 
 /** Writes places, sizes and routes into `nodes` and `links` and returns the size of it all, without padding. */
@@ -30,7 +33,7 @@ export function layoutClusters(
     ...levels,
     nodes,
     links,
-    options,
+    options: { ...options, crowded: links.length >= MANY_LINKS },
     flat: undefined,
     cache: mayRepeat ? new Map() : undefined,
   }

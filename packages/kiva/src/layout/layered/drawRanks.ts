@@ -16,10 +16,9 @@ import { straightenAcrossLabelRanks, straightenPassThroughBundles } from './rout
 import { assignEdgeTracks, growGaps } from './routes/tracks.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
 
-/** So many cross each other at angles that nobody sees, unless those that travel far have levels of their own. */
-const MANY_EDGES = 36
-const needsLevels = (edges: readonly LayoutEdge[], { levels }: LayoutOptions) =>
-  levels === true && edges.length >= MANY_EDGES
+/** Whether edges that travel far between two ranks do so at levels of their own, where they need to. */
+const hasLevels = ({ ports }: EdgeChains, { straight, levels, crowded }: LayoutOptions) =>
+  !straight && (ports !== undefined || (levels === true && crowded === true))
 
 export function drawRanks(
   graph: LayerGraph,
@@ -44,7 +43,7 @@ export function drawRanks(
   alignPinnedEndNodes(graph, xs, passRanks)
   const draw = (mayCrossLabels: boolean) =>
     drawEdges(graph, chains, vertices, edges, xs.slice(), passRanks, step, options, mayCrossLabels)
-  const { size, acrossLabels } = draw(ports !== undefined || !needsLevels(edges, options))
+  const { size, acrossLabels } = draw(!(options.crowded && hasLevels(chains, options)))
   const mayPart = curved && ports && !options.straight
   const markRoom = 2 * (options.headRoom ?? 0)
   return mayPart && sharesStretch(edges, acrossLabels, markRoom) ? draw(false).size : size
@@ -64,7 +63,6 @@ function drawEdges(
 ): { size: LayeredResult; acrossLabels: number[] } {
   const { ports } = chains
   const curved = !options.tracks
-  const hasLevels = ports !== undefined || needsLevels(edges, options)
   const straightened = new Uint8Array(graph.n)
   let acrossLabels: number[] = []
   if (curved) {
@@ -75,7 +73,7 @@ function drawEdges(
   }
   const width = beginAtZero(graph, xs)
 
-  const hasTracks = !curved || (hasLevels && !options.straight)
+  const hasTracks = !curved || hasLevels(chains, options)
   const gaps = findGaps(graph, chains, xs, step, options, hasTracks)
   let tracks: PlacedGraph['tracks']
   if (hasTracks) {
@@ -88,7 +86,12 @@ function drawEdges(
   const bands = placeBands(chains, gaps)
   placeVertices(graph, vertices, xs, bands, ports)
   const straight = options.straight === true
-  writeEdgePoints({ graph, chains, xs, bands, straightened, tracks, curved, straight }, vertices, edges)
+  const crowded = options.crowded === true && ports !== undefined && !straight
+  writeEdgePoints(
+    { graph, chains, xs, bands, straightened, tracks, curved, straight, crowded },
+    vertices,
+    edges,
+  )
   return { size: { width, height: bands.bottom[graph.maxRank]! }, acrossLabels }
 }
 

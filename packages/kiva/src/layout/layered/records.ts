@@ -88,8 +88,10 @@ export interface LayoutOptions {
   tracks?: boolean
   /** Edges run straight. */
   straight?: boolean
-  /** Many edges have levels of their own where they travel far, even if the caller spreads their ends. */
+  /** In a crowded drawing edges have levels of their own where they travel far, even if the caller spreads their ends. */
   levels?: boolean
+  /** From the cluster layout: the whole drawing has many edges. */
+  crowded?: boolean
   /** Length of an arrowhead. */
   headRoom?: number
   /** Bundles of long edges stay as far apart as they are. */

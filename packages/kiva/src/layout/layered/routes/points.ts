@@ -20,10 +20,13 @@ export interface PlacedGraph {
   curved: boolean
   /** Slants aren't bent. */
   straight: boolean
+  crowded: boolean
 }
 
 /** So much of a long way sideways the curve at each end takes. Without a limit it is nowhere level, and runs into others. */
 const BEND = 40
+/** In a crowded drawing a line that bends on its way out of a much higher rank drifts over others that pass it. */
+const LONG_WAY_OUT = 40
 /** Nearer than this a line seems to end at a box that it passes. */
 const CLEAR = 4
 
@@ -66,14 +69,28 @@ export function writeEdgePoints(
     }
     points.push(below.x + (reversed ? tailDx : headDx), below.y - below.h / 2)
     const last = points.length - 2
-    const [nextX, nextY, beforeX, beforeY] = [points[2]!, points[3]!, points[last - 2]!, points[last - 1]!]
-    if (hitsNeighbour(placed, vertices, reversed ? tail : head, points[last]!, beforeX, beforeY))
+    if (mustLeaveFirst(placed, vertices, reversed ? tail : head, points, last, last - 2))
       points.splice(last, 0, points[last]!, bands.top[below.rank]!)
-    if (hitsNeighbour(placed, vertices, reversed ? head : tail, points[0]!, nextX, nextY))
+    if (mustLeaveFirst(placed, vertices, reversed ? head : tail, points, 0, 2))
       points.splice(2, 0, points[0]!, bands.bottom[above.rank]!)
     edge.points = reversed ? turnAround(points) : points
     placeLabel(placed, edge, chains.labelVertex[e]!)
   }
+}
+
+/** Whether a line has to clear the rank of its end before it bends. `at` is that end among its points. */
+function mustLeaveFirst(
+  placed: PlacedGraph,
+  vertices: readonly LayoutVertex[],
+  end: number,
+  points: readonly number[],
+  at: number,
+  next: number,
+): boolean {
+  const { rank } = vertices[end]!
+  const border = next > at ? placed.bands.bottom[rank]! : placed.bands.top[rank]!
+  if (placed.curved && placed.crowded && Math.abs(border - points[at + 1]!) > LONG_WAY_OUT) return true
+  return hitsNeighbour(placed, vertices, end, points[at]!, points[next]!, points[next + 1]!)
 }
 
 /** Whether a line that bends at once, from its end at `x`, runs under a taller vertex of the same rank. */
@@ -103,10 +120,10 @@ function hitsNeighbour(
 }
 
 /** What a run adds between both its ends. */
-function addRun(points: number[], { tracks, bands, curved }: PlacedGraph, run: number): void {
+function addRun(points: number[], { tracks, bands, curved, crowded }: PlacedGraph, run: number): void {
   const { runs, gaps } = tracks!
   const track = runs.track[run]!
-  if (track >= 0 && (!curved || runs.wide[run])) {
+  if (track >= 0 && (!curved || crowded || runs.wide[run])) {
     const y = trackY(runs, gaps, bands, run, track, curved)
     const [from, to] = [runs.from[run]!, runs.to[run]!]
     const bend = Math.sign(to - from) * BEND
