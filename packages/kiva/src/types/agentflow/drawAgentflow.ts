@@ -6,7 +6,6 @@ import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/geome
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { configSection, configSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
-import { loopPath } from '../../scene/edges.ts'
 import { routeOnShapes } from '../../scene/ends.ts'
 import { addGround, boxEdges, noGrounds } from '../../scene/grounds.ts'
 import { writeLayers } from '../../scene/layers.ts'
@@ -20,7 +19,7 @@ import { placeClusterTitleX, writeClusterTitle } from '../../svg/regions.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { groundOf, hasFillDeclaration, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { writeFlowEdges } from '../flowchart/flowEdges.ts'
+import { flowchartPaths, writeFlowEdges } from '../flowchart/flowEdges.ts'
 import { type DrawnEdge, type FlowScene, measureFlow } from '../flowchart/flowScene.ts'
 import type { MeasuredNode, Room } from '../flowchart/measureNodes.ts'
 import { classSuffixOf, writeNodes } from '../flowchart/writeNode.ts'
@@ -82,13 +81,11 @@ function drawAgentflow(
 
   const drawnLinks: DiagramLink[] = []
   const { clusters, titles, grounds } = drawFlows(scene, options)
+  const flowPath = flowchartPaths(scene, true)
   const pathOf = (drawn: DrawnEdge) => {
-    const { edge, link, loop } = drawn
-    const endLength = markerLength(edge.arrowTypeEnd)
-    if (loop >= 0) return loopPath(scene, drawn, endLength)
-    if (link.route.length < 6) return undefined
-    const curve = toBorders.includes(drawn) ? 'linear' : edge.curve
-    return buildEdgePath(routeOnShapes(link, nodes), curve, 0, endLength)
+    const { edge, link } = drawn
+    if (!toBorders.includes(drawn)) return flowPath(drawn)
+    return buildEdgePath(routeOnShapes(link, nodes), 'linear', 0, markerLength(edge.arrowTypeEnd))
   }
   const layers = {
     clusters,

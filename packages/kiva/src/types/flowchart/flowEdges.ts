@@ -1,7 +1,7 @@
 // How the edges of a flow diagram look, and the paths that they follow.
 import type { RenderOptions } from '../../contract/options.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
-import type { LayoutLink } from '../../layout/cluster/records.ts'
+import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
 import { loopPath, writeEdges } from '../../scene/edges.ts'
 import { routeOnShapes } from '../../scene/ends.ts'
 import type { Grounds } from '../../scene/grounds.ts'
@@ -40,37 +40,52 @@ export function writeFlowEdges(
   return writeEdges(edges, lookOf, grounds, icons)
 }
 
-/** All edges at one side of a node begin their bends at one distance. */
-export function flowchartPaths(scene: FlowScene): (drawn: DrawnEdge) => EdgeEnds | undefined {
+/**
+ * All edges at one side of a node begin their bends at one distance. With `byWay`, only those do that bend the same way:
+ * one that leaves would run into one that arrives beside it.
+ */
+export function flowchartPaths(scene: FlowScene, byWay = false): (drawn: DrawnEdge) => EdgeEnds | undefined {
   const { nodes, edges } = scene
   const insets = createMarkerInsets()
-  const sidesOf = ({ src, dst, route }: LayoutLink) =>
-    [
-      nodeSideOfPoint(route, 0, nodes[src]!.box),
-      nodeSideOfPoint(route, route.length - 3, nodes[dst]!.box),
-    ] as const
+  const endsOf = ({ src, dst, route }: LayoutLink) => {
+    const last = route.length - 3
+    const start = nodeSideOfPoint(route, 0, nodes[src]!.box)
+    const end = nodeSideOfPoint(route, last, nodes[dst]!.box)
+    if (!byWay) return [src, start, dst, end] as const
+    return [3 * src + wayOf(route, 0, 3, start), start, 3 * dst + wayOf(route, last, -3, end), end] as const
+  }
   const isRouted = ({ edge, link, loop }: DrawnEdge) =>
     edge.thickness !== 'invisible' && loop < 0 && link.route.length >= 6
   for (const drawn of edges) {
     if (!isRouted(drawn)) continue
     const { edge, link } = drawn
-    const [start, end] = sidesOf(link)
-    insets.add(link.src, start, edge.arrowTypeStart)
-    insets.add(link.dst, end, edge.arrowTypeEnd)
+    const [src, start, dst, end] = endsOf(link)
+    insets.add(src, start, edge.arrowTypeStart)
+    insets.add(dst, end, edge.arrowTypeEnd)
   }
   return drawn => {
     const { edge, link, loop } = drawn
     const endLength = markerLength(edge.arrowTypeEnd)
     if (loop >= 0) return edge.thickness === 'invisible' ? undefined : loopPath(scene, drawn, endLength)
     if (!isRouted(drawn)) return undefined
-    const [start, end] = sidesOf(link)
+    const [src, start, dst, end] = endsOf(link)
     return buildEdgePath(
       routeOnShapes(link, nodes),
       edge.curve,
       markerLength(edge.arrowTypeStart),
       endLength,
-      insets.of(link.src, start),
-      insets.of(link.dst, end),
+      insets.of(src, start),
+      insets.of(dst, end),
     )
   }
+}
+
+/** Where a line first bends to, seen along the side that it ends at: 0 back, 1 nowhere, 2 ahead. */
+function wayOf(route: readonly number[], end: number, step: 3 | -3, side: Side | -1): number {
+  const along = side & 1
+  for (let at = end + step; at >= 0 && at < route.length; at += step) {
+    const way = route[at + along]! - route[end + along]!
+    if (Math.abs(way) > 0.5) return 1 + Math.sign(way)
+  }
+  return 1
 }
