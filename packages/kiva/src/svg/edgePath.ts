@@ -46,6 +46,9 @@ export function buildEdgePath(
   const isLinear = curve === 'linear'
   const points = isStep ? steppedPoints(route, curve!) : pointsOf(route)
   // A line that begins beyond its next point would run back into its marker.
+  const goesOnFrom = isLinear ? goesStraightOn : goesOnwards
+  const isWithinInset = (end: Point, point: Point, next: Point, inset: number) =>
+    lengthOf(end, point) < inset && isAligned(end, point) && goesOnFrom(end, point, next)
   while (points.length > 2 && isWithinInset(points[0]!, points[1]!, points[2]!, startInset))
     points.splice(1, 1)
   while (points.length > 2 && isWithinInset(points.at(-1)!, points.at(-2)!, points.at(-3)!, endInset))
@@ -82,11 +85,6 @@ export function buildEdgePath(
     edx: arriving.x,
     edy: arriving.y,
   }
-}
-
-/** Whether a line runs straight on from its end over a point that lies nearer than the inset. */
-function isWithinInset(end: Point, point: Point, next: Point, inset: number): boolean {
-  return lengthOf(end, point) < inset && isAligned(end, point) && goesStraightOn(end, point, next)
 }
 
 /** A unit vector: how a line arrives at `to`. Slants are curves, which arrive as the flow does. */
@@ -147,7 +145,11 @@ function drawThrough(points: readonly Point[], isLinear: boolean, isStep: boolea
 }
 
 function goesStraightOn(before: Point, point: Point, after: Point): boolean {
-  if (!isAligned(before, point) || !isAligned(point, after)) return false
+  return isAligned(before, point) && isAligned(point, after) && goesOnwards(before, point, after)
+}
+
+/** Straight, or in a curve. */
+function goesOnwards(before: Point, point: Point, after: Point): boolean {
   return (point.x - before.x) * (after.x - point.x) + (point.y - before.y) * (after.y - point.y) > 0
 }
 

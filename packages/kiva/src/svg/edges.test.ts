@@ -30,6 +30,14 @@ describe('paths', () => {
       undefined,
       'M0,0C0,31 7.6,50 20,50C32.4,50 40,69 40,100',
     ],
+    [
+      'a bend nearer to the end than its marker is long',
+      [0, 0, 0, 40, 90, 0, 40, 100, 0],
+      undefined,
+      16,
+      undefined,
+      'M0,0C0,39 40,39 40,78L40,84',
+    ],
     ['linear', [0, 0, 0, 0, 50, 0, 0, 100, 0], 'linear', 0, undefined, 'M0,0L0,100'],
   ])('%s', (_, route, curve, inset, clearance, d) => {
     expect(buildEdgePath(route, curve, 0, inset, undefined, clearance).d).toBe(d)
