@@ -74,6 +74,9 @@ export function joinBoxes(
   return { label, link, loop: node.loops++, labelsBefore }
 }
 
+/** How far from the side of its node the labels of that many loops begin. Of its reach a curve is seen to take 3/4. */
+export const loopLabelStart = (loops: number) => LOOP_REACH + 0.75 * NEXT_LOOP * (loops - 1) + LOOP_LABEL_GAP
+
 /** The middle of a loop's label: how far from the side of its node, behind all loops, and from the middle of that side. */
 export function loopLabelPlace(
   { loops, loopLabels }: SceneBox,
@@ -81,8 +84,7 @@ export function loopLabelPlace(
   isBelow: boolean,
 ): readonly [out: number, along: number] {
   const [length, breadth] = isBelow ? [labelH, labelW] : [labelW, labelH]
-  const start = LOOP_REACH + NEXT_LOOP * (loops - 1) + LOOP_LABEL_GAP
-  return [start + length / 2, labelsBefore + (breadth - loopLabels) / 2]
+  return [loopLabelStart(loops) + length / 2, labelsBefore + (breadth - loopLabels) / 2]
 }
 
 interface Flow {

@@ -4,6 +4,7 @@ import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { clampToRange } from '../../reading/config.ts'
 import { routeOnShapes } from '../../scene/ends.ts'
 import { boxEdges } from '../../scene/grounds.ts'
+import { loopLabelStart } from '../../scene/scene.ts'
 import { path } from '../../shapes/outlines.ts'
 import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
@@ -116,11 +117,10 @@ function loopPath(transition: Transition, { items, isUpright, notes }: StateScen
   const [x3, y3] = at(out * share, foot + foot * share)
   const [ex, ey] = at(0, foot)
 
-  const labelStart = loopReach(loops - 1)
   const labelMiddle = labelsBefore + label.height / 2
   const [labelX, labelY] = isBeside
-    ? at(labelStart + 4 + link.labelW / 2, labelMiddle - loopLabels / 2)
-    : at(0.75 * labelStart + 4 + labelMiddle, 0)
+    ? at(loopLabelStart(loops) + link.labelW / 2, labelMiddle - loopLabels / 2)
+    : at(0.75 * loopReach(loops - 1) + 4 + labelMiddle, 0)
   Object.assign(link, { labelX, labelY })
   return {
     d: path`M${sx},${sy}C${x1},${y1} ${x2},${y2} ${x3},${y3}`,
