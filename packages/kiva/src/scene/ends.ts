@@ -40,6 +40,17 @@ export function endsBySide(nodes: readonly SceneBox[], links: readonly LayoutLin
   return [...sides.values()]
 }
 
+/** Where a line is when it went sideways for the first time. */
+function findWay({ link: { route }, at: end, side }: LinkEnd): number {
+  const along = side & 1
+  const step = end === 0 ? 3 : -3
+  let at = end + step
+  while (Math.abs((route[at + along] ?? Number.NaN) - route[end + along]!) < 0.5) at += step
+  const isLevel = (point: number) => route[point - step + 1 - along] === route[point + 1 - along]
+  while (isLevel(at) && route[at + step] !== undefined && isLevel(at + step)) at += step
+  return route[at + along] ?? route[end + along]!
+}
+
 const SIDE_MARGIN = 28
 
 /** Ends that share a side stand `most` apart, or closer where the side is short. What runs straight to its bend still does. */
@@ -52,15 +63,32 @@ export function spreadEnds(nodes: readonly SceneBox[], links: readonly LayoutLin
     const length = isLeftOrRight(side) ? height : width
     const gap = Math.min(most, Math.max(0, (length - SIDE_MARGIN) / (ends.length - 1)))
     const middle = isLeftOrRight(side) ? box.y : box.x
+    // The layout lets them leave in one point, so that only their way tells which comes first.
+    const ways = new Map(ends.map(end => [end, findWay(end)]))
+    ends.sort((a, b) => ways.get(a)! - ways.get(b)!)
     ends.forEach(({ link: { route }, at }, index) => {
       const end = at + (side & 1)
       const step = at === 0 ? 3 : -3
       const place = middle + (index - (ends.length - 1) / 2) * gap
       const leaves = (point: number) => Math.abs((route[point] ?? route[end]!) - route[end]!) >= 0.5
-      if (!leaves(end + step) && leaves(end + 2 * step)) route[end + step] = place
+      if (!leaves(end + step) && leaves(end + 2 * step)) moveBend(route, end + step, step, side, place)
       route[end] = place
     })
   }
+}
+
+/** Where a line turns and goes on level, the end of its curve moves along, or the line would run back to it. */
+function moveBend(route: number[], bend: number, step: 3 | -3, side: Side, place: number): void {
+  const across = side & 1 ? -1 : 1
+  const [curve, next] = [bend + step, bend + 2 * step]
+  const isLevel =
+    route[curve + across] === route[bend + across] && route[next + across] === route[bend + across]
+  if (isLevel) {
+    const moved = place + route[curve]! - route[bend]!
+    const isForward = route[next]! > route[curve]!
+    route[curve] = isForward ? Math.min(moved, route[next]!) : Math.max(moved, route[next]!)
+  }
+  route[bend] = place
 }
 
 /** Whether lines run so close to each other that they read as one. `markRoom` is how far they run straight at their ends. */
@@ -83,10 +111,20 @@ export function haveMerged(links: readonly LayoutLink[], direction: Direction, m
 const MOST_MOVE = 24
 /** Between two ranks, where no box is near. */
 const LONGEST_LEAD = 40
+/** And as far as the nearest levels, on which lines turn. */
+const LONGEST_TURN = 100
 const MOST_PARENTS = 10_000
 
+export interface MovedEnd {
+  end: LinkEnd
+  /** How many points behind it moved with it, and where they were. */
+  run: number
+  from: number
+}
+
 /** A line that runs straight to its first bend, or to the border of a group, moves with its end. */
-export function moveEnd({ link, at, side, node }: LinkEnd, place: number, nodes: readonly SceneBox[]): void {
+export function moveEnd(end: LinkEnd, place: number, nodes: readonly SceneBox[]): MovedEnd {
+  const { link, at, side, node } = end
   const { route } = link
   const along = side & 1
   const across = 1 - along
@@ -99,14 +137,22 @@ export function moveEnd({ link, at, side, node }: LinkEnd, place: number, nodes:
     last += step
     isAtBorder = onEnclosingGroupBorder(node, route[last]!, route[last + 1]!, nodes)
   }
+  const turnsAt = (point: number) =>
+    Math.abs((route[point + step + across] ?? Number.NaN) - route[point + across]!) < 0.5
+  // Beyond the border it may turn at once, and the turn has to stand above or below the border's point.
+  if (isAtBorder && isOnRun(last + step) && turnsAt(last + step)) last += step
   // A line that only leaves its rank before it bends may be longer.
   const isFirstBend =
     route[last + step] !== undefined &&
     isOnRun(at) &&
     (last === at + step || Math.abs(route[last + across]! - route[at + across]!) <= LONGEST_LEAD)
-  if ((isAtBorder || isFirstBend) && Math.abs(neighbour - place) <= MOST_MOVE)
-    for (let point = at + step; point !== last + step; point += step) route[point + along] = place
-  route[at + along] = place
+  // A turn only moves along its own level.
+  const mayMoveFar = turnsAt(last) && Math.abs(route[last + across]! - route[at + across]!) <= LONGEST_TURN
+  if (!(isAtBorder || isFirstBend) || (!mayMoveFar && Math.abs(neighbour - place) > MOST_MOVE)) last = at
+  const from = last !== at || isOnRun(at) ? neighbour : place
+  if (last !== at) moveBend(route, last + along, step, side, place)
+  for (let point = at; point !== last + step; point += step) route[point + along] = place
+  return { end, run: (last - at) / step, from }
 }
 
 function onEnclosingGroupBorder(node: number, x: number, y: number, nodes: readonly SceneBox[]): boolean {

@@ -3,8 +3,9 @@ import { fallbackMeasurer } from '../drawing/widths.ts'
 import { newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
 import { splitStyle } from '../svg/style.ts'
 import { layoutLabel } from '../text/layoutLabel.ts'
+import { bendBack } from './bendBack.ts'
 import { writeEdges } from './edges.ts'
-import { endsBySide, routeOnShapes, spreadEnds } from './ends.ts'
+import { endsBySide, type LinkEnd, moveEnd, routeOnShapes, spreadEnds } from './ends.ts'
 import { addGround, noGrounds } from './grounds.ts'
 import { createGroupWriter } from './groups.ts'
 import { joinBoxes, type SceneBox } from './scene.ts'
@@ -35,6 +36,38 @@ describe('ends that share a side', () => {
     const loop = { ...newLayoutLink(0, 0), route: [100, 80, 0, 100, 120, 0] }
     const inTheAir = { ...newLayoutLink(0, 0), dst: 1, route: [0, 0, 0, 1, 1, 0] }
     expect(endsBySide([boxOf(40, 40), boxOf(40, 40)], [loop, inTheAir])).toEqual([])
+  })
+})
+
+describe('a line that moves with its end', () => {
+  const upright = (x: number) => ({ ...newLayoutLink(1, 0), route: [x, 0, 0, x, 400, 0] })
+  const nodes = [boxOf(120, 40), boxOf(10, 10)]
+  const move = (other: number, place: number, length: number) => {
+    const link = { ...newLayoutLink(0, 1), route: [100, 120, 0, 100, 120 + length, 0, 300, 400, 0] }
+    const end: LinkEnd = { link, at: 0, node: 0, side: 2, toward: 100 }
+    bendBack([moveEnd(end, place, nodes)], [link, upright(other)])
+    return link.route.slice(0, -3)
+  }
+
+  it.each([
+    ['stays there', 200, 110, 200, [110, 120, 0, 110, 320, 0]],
+    [
+      'goes back from another line, and only its end stays',
+      111,
+      110,
+      200,
+      [110, 120, 0, 100, 160, 0, 100, 320, 0],
+    ],
+    ['bends near an end that moved too far from it', 200, 130, 200, [130, 120, 0, 100, 160, 0, 100, 320, 0]],
+    ['bends on a short way by itself', 200, 130, 50, [130, 120, 0, 100, 170, 0]],
+  ])('%s', (_, other, place, length, route) => {
+    expect(move(other, place, length)).toEqual(route)
+  })
+
+  it('takes its turn along, wherever that is near', () => {
+    const link = { ...newLayoutLink(0, 1), route: [100, 120, 0, 100, 160, 0, 300, 160, 1, 300, 400, 0] }
+    moveEnd({ link, at: 0, node: 0, side: 2, toward: 100 }, 140, nodes)
+    expect(link.route).toEqual([140, 120, 0, 140, 160, 0, 300, 160, 1, 300, 400, 0])
   })
 })
 

@@ -2,7 +2,8 @@
 import { BoxRows } from '../../layout/boxRows.ts'
 import { isSideways } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
-import { endsBySide, type LinkEnd, moveEnd, routeOnShapes } from '../../scene/ends.ts'
+import { bendBack } from '../../scene/bendBack.ts'
+import { endsBySide, type LinkEnd, type MovedEnd, moveEnd, routeOnShapes } from '../../scene/ends.ts'
 import { loopLabelPlace } from '../../scene/scene.ts'
 import { isLeftOrRight } from '../../shapes/entry.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
@@ -44,7 +45,8 @@ export function placeRelationEnds(scene: ClassScene): CardinalityLabel[] {
     for (const slot of slots) (slot.end.at === 0 ? starts : ends).set(slot.end.link, slot)
   for (const { link, loop } of edges)
     if (loop < 0 && link.route.length >= 6) link.route = routeOnShapes(link, nodes)
-  for (const slots of sides) if (slots.length > 1) fanOut(slots, scene)
+  const moved = sides.flatMap(slots => (slots.length > 1 ? fanOut(slots, scene) : []))
+  bendBack(moved, links)
   for (const slots of [starts, ends])
     for (const slot of slots.values()) insertCardinalityStub(slot, fonts.smallLineHeight)
   const taken = new Map<number, number>()
@@ -64,7 +66,7 @@ function slotOf(end: LinkEnd, { start, end: target }: Relation): EdgeEndSlot {
 
 // ---- Ends that share a side
 
-function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts }: ClassScene): void {
+function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts }: ClassScene): MovedEnd[] {
   const { node, side } = slots[0]!.end
   const { w, h, box } = nodes[node]!
   const isUpright = isLeftOrRight(side)
@@ -80,11 +82,12 @@ function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts }: ClassScene): vo
   })
   const sum = gaps.reduce((total, gap) => total + gap, 0)
   const scale = Math.min(1, (length - SIDE_MARGIN) / sum)
-  if (scale <= 0) return
+  if (scale <= 0) return []
   let place = middle - (sum * scale) / 2
-  slots.forEach((slot, index) => {
-    moveEnd(slot.end, place, nodes)
+  return slots.map((slot, index) => {
+    const moved = moveEnd(slot.end, place, nodes)
     place += (gaps[index] ?? 0) * scale
+    return moved
   })
 }
 
