@@ -13,8 +13,8 @@ const MOST = 1
 /** Of twelve: mostly two lines that cross at a very small angle, and in C4 a label beside its line that touches another. */
 const MOST_LARGE = 2
 const MOST_OF: Record<string, number> = {
-  ...{ er: 0, requirement: 0, block: 1, state: 1, eventmodeling: 1 },
-  ...{ agentflow: 3, class: 3, c4: 3 },
+  ...{ flowchart: 0, agentflow: 0, state: 0, class: 0, er: 0, requirement: 0 },
+  ...{ block: 1, eventmodeling: 1, c4: 3 },
 }
 
 const look = (type: string, seed: number, size: number) => {
