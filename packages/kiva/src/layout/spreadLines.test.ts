@@ -42,3 +42,18 @@ it('lines keep off those that stay, and off the boxes on both sides', () => {
   expect(all[0]).toBeGreaterThan(84)
   expect(all.at(-1)).toBeLessThan(116)
 })
+
+it('where the best order leaves no room, a line crosses another one to get some', () => {
+  const [beside] = spreadLines(
+    [
+      { way: [100, -40, 100, 440, 140, 440], from: 0, to: 1, reach: [anywhere, anywhere] },
+      { way: [100, -80, 100, 480], from: 2, to: 3, reach: [[112, 112], anywhere] },
+    ],
+    [],
+    rowsOf(walls),
+    rowsOf([]),
+  )
+  expect(beside!.isShared).toBe(false)
+  expect(beside!.points[0]).toBeLessThan(104)
+  expect(beside!.points[0]).toBeGreaterThan(84)
+})

@@ -20,6 +20,8 @@ const MOST_SHIFT = 80
 const APART = [TRACK, 6, 5, 4, 3, 2.6]
 /** Where they would run closer, those that may join do. */
 const LEAST_APART = 5
+/** Where they run closer, they look like one. */
+const MERGED = 3
 
 /** The coordinate that moves. */
 type Axis = 0 | 1
@@ -69,6 +71,7 @@ export function spreadLines(
       }
     const ordered = inOrder(stretches, axis, lines)
     const { places, aparts } = spread(ordered, lines)
+    partMerged(ordered, places, aparts, lines)
     ordered.forEach(({ line, at }, index) => {
       if (line < 0) return
       if (aparts[index]! < LEAST_APART) shared.add(line)
@@ -246,6 +249,49 @@ function spread(
     places[index] = place
   }
   return { places, aparts }
+}
+
+/** Where their order leaves them no room, lines cross others once more and run where there is some. */
+function partMerged(
+  ordered: readonly Stretch[],
+  places: Float64Array,
+  aparts: Float64Array,
+  lines: readonly Spreadable[],
+): void {
+  /** Of those beside a stretch, in order. */
+  const taken: number[] = []
+  for (let index = 0; index < ordered.length; index++) {
+    const stretch = ordered[index]!
+    if (stretch.line < 0 || aparts[index]! >= LEAST_APART) continue
+    const place = places[index]!
+    let nearest = TRACK
+    taken.length = 0
+    const look = (at: number) => {
+      const other = ordered[at]!
+      if (Math.abs(other.found - stretch.found) > 2 * MOST_SHIFT) return false
+      if (!meet(stretch, other)) return true
+      const away = Math.abs(places[at]! - place)
+      const isJoined = away === 0 && other.line >= 0 && mayJoin(lines[stretch.line]!, lines[other.line]!)
+      if (!isJoined) nearest = Math.min(nearest, away)
+      taken.push(places[at]!)
+      return true
+    }
+    for (let at = index - 1; at >= 0 && look(at); at--);
+    for (let at = index + 1; at < ordered.length && look(at); at++);
+    if (nearest >= MERGED) continue
+    const { least, most } = stretch
+    taken.push(least - TRACK, most + TRACK)
+    taken.sort((a, b) => a - b)
+    for (let at = 1; at < taken.length; at++) {
+      const [before, after] = [taken[at - 1]!, taken[at]!]
+      const middle = Math.max(least, Math.min(most, (before + after) / 2))
+      const room = Math.min(TRACK, middle - before, after - middle)
+      if (room <= nearest) continue
+      nearest = room
+      places[index] = middle
+      aparts[index] = room
+    }
+  }
 }
 
 /** Whether `a` has to come first: then the two don't cross at the ends of what they share, or only once. */
