@@ -107,6 +107,7 @@ export function placeRelationLabel(
   const { w, h } = measured
   if (h === 0) return undefined
 
+  const isPushed = route.nx !== 0 || route.ny !== 0
   const push = pushOf(route, w, h)
   const own = takesOffset ? ownOffset(rel) : ([0, 0] as const)
   const placeAt = (fraction: number, [dx, dy]: readonly [number, number]): [x: number, y: number] => [
@@ -119,17 +120,22 @@ export function placeRelationLabel(
     let least = Number.POSITIVE_INFINITY
     // A loop has nothing but its element on its other side.
     const otherSide = route.points.length > 0 ? ([-push[0], -push[1]] as const) : push
-    for (const offset of own[0] || own[1] ? [wanted, push] : [wanted, otherSide])
+    const offsets = [wanted, own[0] || own[1] ? push : otherSide]
+    // Of two relations that run side by side it covers only its own.
+    const onOwn = isPushed && route.points.length > 0 && pushOf({ ...route, lean: MOST_OFFSET }, w, h)
+    if (onOwn) offsets.push(onOwn)
+    for (const offset of offsets)
       for (const fraction of labelSlotFractions) {
         if (least === 0) break
         const [x, y] = placeAt(fraction, offset)
-        // Beside its own line it would seem to belong to the one that it lies on. Other texts are worse.
         const isOnOther =
-          (route.nx !== 0 || route.ny !== 0) &&
+          isPushed &&
           relations.some(
             ({ route: { points } }) => points !== route.points && polylineHitsBox(points, x, y, x + w, y + h),
           )
-        const area = obstacles.overlapArea(x, y, x + w, y + h) + (isOnOther ? 1 : 0)
+        // Beside its own line it would seem to belong to the one that it lies on. Other texts are worse.
+        const mistaken = isOnOther ? (offset === onOwn ? 0.5 : 1) : 0
+        const area = obstacles.overlapArea(x, y, x + w, y + h) + mistaken
         if (area >= least) continue
         least = area
         place = [x, y]
