@@ -80,13 +80,19 @@ export function orthogonalPath(
     return Math.abs(x1 - x0) + Math.abs(y1 - y0)
   }
   const last = points.length / 2 - 1
+  /** What a corner may take of a stretch: an arrow there stands on a straight line. */
+  const roomAt = (index: number) => {
+    const length = lengthAt(index)
+    const arrow = Math.max(index === 0 ? startInset : 0, index === last - 1 ? endInset : 0)
+    return Math.max(0, Math.min(length / 2, length - arrow - 1))
+  }
   const [[sx, sy], [ex, ey]] = [at(0), at(last)]
   const [[fx, fy], [lx, ly]] = [headingAt(0), headingAt(last - 1)]
   let d = path`M${sx + fx * startInset},${sy + fy * startInset}`
   for (let index = 1; index < last; index++) {
     const [x, y] = at(index)
     const [[inX, inY], [outX, outY]] = [headingAt(index - 1), headingAt(index)]
-    const corner = Math.min(CORNER, lengthAt(index - 1) / 2, lengthAt(index) / 2)
+    const corner = Math.min(CORNER, roomAt(index - 1), roomAt(index))
     d += inX !== 0 ? path`H${x - inX * corner}` : path`V${y - inY * corner}`
     d += path`Q${x},${y} ${x + outX * corner},${y + outY * corner}`
   }
