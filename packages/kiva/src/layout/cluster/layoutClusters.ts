@@ -15,7 +15,7 @@ const MOST_BORDERS = 400
 const MOST_LINKS = 500
 
 /** So many cross each other at angles that nobody sees, unless those that travel far have levels of their own. */
-const MANY_LINKS = 20
+export const MANY_LINKS = 20
 
 const LOOP_LABEL_GAP = 28
 

@@ -3,6 +3,8 @@ import { KivaError } from '../../contract/error.ts'
 import type { RenderOptions } from '../../contract/options.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
+import { agentDiagram } from '../../testing/agentDiagrams.ts'
+import { lineFaults } from '../../testing/lineFaults.ts'
 import { overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutUsecase } from './layoutUsecase.ts'
@@ -22,10 +24,7 @@ function layoutOf(...lines: string[]) {
     OPTIONS,
     false,
   )
-  spreadUsecasePorts(
-    scene.nodes,
-    scene.edges.map(({ link }) => link),
-  )
+  spreadUsecasePorts(scene)
   return scene
 }
 
@@ -231,3 +230,11 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
     }
   }
 })
+
+it.each([41, 48, 287])(
+  'far lines of several actors can be told apart where they cross, with seed %i',
+  seed => {
+    const { svg } = render(agentDiagram('usecase', seed, 40), OPTIONS)
+    expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+  },
+)

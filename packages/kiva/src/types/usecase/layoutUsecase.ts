@@ -1,11 +1,12 @@
 // From a use case diagram to its places.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { normalizeDirection } from '../../layout/cluster/geometry.ts'
-import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
+import { layoutClusters, MANY_LINKS } from '../../layout/cluster/layoutClusters.ts'
 import { configSection, configSize } from '../../reading/config.ts'
 import { joinBoxes, type Scene, type SceneLink } from '../../scene/scene.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { styleReader } from '../../svg/style.ts'
+import { crossFlat } from './flatCrossings.ts'
 import { layoutUsecaseLabel, measureNode, type UsecaseBox } from './measureUsecase.ts'
 import type { UsecaseModel } from './model.ts'
 import { type UsecaseDrawingEdge, usecaseToDrawing } from './usecaseGraph.ts'
@@ -17,6 +18,8 @@ export interface Relationship extends SceneLink {
 export interface UsecaseScene extends Scene {
   nodes: UsecaseBox[]
   edges: Relationship[]
+  /** Lines that travel far run on one each. */
+  levels: boolean
   /** Of the whole layout. */
   width: number
   height: number
@@ -27,6 +30,7 @@ export function layoutUsecase(
   config: DiagramConfig,
   options: RenderOptions,
   topDown: boolean,
+  levels = false,
 ): UsecaseScene {
   const basics = drawingBasics(options)
   const { measurer, smallSize } = basics
@@ -51,16 +55,20 @@ export function layoutUsecase(
     return [{ ...joined, edge }]
   })
   const section = configSection(config, 'usecase')
+  const links = edges.map(({ link }) => link)
   const size = layoutClusters(
     nodes.map(({ box }) => box),
-    edges.map(({ link }) => link),
+    links,
     direction,
     {
       nodeSep: configSize(section, 'nodeSpacing', 32),
       edgeSep: 16,
       rankSep: configSize(section, 'rankSpacing', 72),
       portSep: 20,
+      levels,
     },
   )
-  return { nodes, edges, direction, ...size }
+  if (!levels && links.length >= MANY_LINKS && crossFlat(links, direction))
+    return layoutUsecase(model, config, options, topDown, true)
+  return { nodes, edges, direction, levels, ...size }
 }

@@ -1,9 +1,12 @@
 // Where relationships meet actors and use cases: on the outline that is drawn.
-import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
+
+import { MANY_LINKS } from '../../layout/cluster/layoutClusters.ts'
+import type { Side } from '../../layout/cluster/records.ts'
 import { endsBySide, type LinkEnd } from '../../scene/ends.ts'
 import { isLeftOrRight } from '../../shapes/entry.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
+import type { UsecaseScene } from './layoutUsecase.ts'
 import { FIGURE_HEIGHT, type UsecaseBox } from './measureUsecase.ts'
 
 const MOST_APART = 14
@@ -40,43 +43,91 @@ export function usecasePortPoint(
     : { x: box.x + offset, y: box.y + sign * reach }
 }
 
-export function spreadUsecasePorts(nodes: readonly UsecaseBox[], links: readonly LayoutLink[]): void {
-  const sides = endsBySide(nodes, links)
+export function spreadUsecasePorts({ nodes, edges, levels }: UsecaseScene): void {
+  const sides = endsBySide(
+    nodes,
+    edges.map(({ link }) => link),
+  )
   for (const ends of sides) {
     const { node, side } = ends[0]!
     const measured = nodes[node]!
     if (measured.box.isGroup) continue
     const gap =
       ends.length > 1 ? Math.min(MOST_APART, usecasePortSpan(measured, side) / (ends.length - 1)) : 0
-    ends.forEach(({ link, at }, index) => {
+    if (levels) inOrderOfBends(ends)
+    ends.forEach((end, index) => {
+      const { link, at } = end
       const { x, y } = usecasePortPoint(measured, side, (index - (ends.length - 1) / 2) * gap)
+      const along = side & 1
+      if (levels && bendOf(end) !== 0) link.route[at + (at === 0 ? 3 : -3) + along] = along === 0 ? x : y
       link.route[at] = x
       link.route[at + 1] = y
     })
   }
-  for (const ends of sides) passActorName(nodes[ends[0]!.node]!, ends)
+  passActorNames(nodes, sides, edges.length >= MANY_LINKS)
+}
+
+/** How far a line runs straight before it turns off, below 0 if it turns up or left. 0 for one that leans from its start. */
+function bendOf({ link: { route }, at, side }: LinkEnd): number {
+  const step = at === 0 ? 3 : -3
+  const [bend, next] = [at + step, at + 2 * step]
+  const along = side & 1
+  const across = 1 - along
+  if (route[next] === undefined || route[bend + along] !== route[at + along]) return 0
+  return (
+    Math.abs(route[bend + across]! - route[at + across]!) *
+    Math.sign(route[next + along]! - route[bend + along]!)
+  )
+}
+
+/** Of those that turn to one side, the first to do so stands there, or it would cross the others. */
+function inOrderOfBends(ends: LinkEnd[]): void {
+  const order = new Map(ends.map(end => [end, 1 / (bendOf(end) || Number.POSITIVE_INFINITY)]))
+  ends.sort((a, b) => a.toward - b.toward || order.get(a)! - order.get(b)!)
 }
 
 /** From a name to the first bend of a line. */
 const BESIDE_NAME = 4
 
-/** Lines that leave beside an actor's figure bend only when they have passed the name below it. */
-function passActorName({ kind, label, h, box }: UsecaseBox, ends: readonly LinkEnd[]): void {
-  const { side } = ends[0]!
-  if (kind !== 'actor' || label.width === 0 || !isLeftOrRight(side)) return
+/**
+ * Lines that leave beside an actor's figure bend only when they have passed the name below it: all of them, or they would
+ * cross each other. Where they are many, those of actors above each other do so, too.
+ */
+function passActorNames(
+  nodes: readonly UsecaseBox[],
+  sides: readonly (readonly LinkEnd[])[],
+  isCrowded: boolean,
+): void {
+  /** By the actor, or by where it stands, how far its side's lines run straight. */
+  const straight = new Map<string, number>()
+  const keyOf = ({ node, side }: LinkEnd) => `${side} ${isCrowded ? nodes[node]!.box.x : node}`
+  for (const ends of sides) {
+    if (!cutsName(nodes[ends[0]!.node]!, ends)) continue
+    const key = keyOf(ends[0]!)
+    straight.set(key, Math.max(straight.get(key) ?? 0, nodes[ends[0]!.node]!.label.width / 2 + BESIDE_NAME))
+  }
+  if (straight.size === 0) return
+  for (const ends of sides) {
+    const { side, node } = ends[0]!
+    const { kind, box } = nodes[node]!
+    const reach = kind === 'actor' ? straight.get(keyOf(ends[0]!)) : undefined
+    if (reach === undefined) continue
+    const bend = box.x + (side === 1 ? reach : -reach)
+    for (const { link, at } of ends) {
+      const { route } = link
+      const end = at === 0 ? 0 : route.length - 3
+      route.splice(at === 0 ? 3 : end, 0, bend, route[end + 1]!, 1)
+    }
+  }
+}
+
+function cutsName({ kind, label, h, box }: UsecaseBox, ends: readonly LinkEnd[]): boolean {
+  if (kind !== 'actor' || label.width === 0 || !isLeftOrRight(ends[0]!.side)) return false
   const half = label.width / 2
   const [top, bottom] = [box.y + h / 2 - label.height, box.y + h / 2]
-  const isCut = ends.some(({ link, toward }) => {
+  return ends.some(({ link, toward }) => {
     if (half <= FIGURE_REACH || toward <= top) return false
     const line = parsePathData(buildEdgePath(link.route, undefined, 0, 0).d)
     return polylineCrossesBox(line, box.x - half, top, box.x + half, bottom)
   })
-  if (!isCut) return
-  const bend = box.x + (side === 1 ? 1 : -1) * (half + BESIDE_NAME)
-  // All of them, or they would cross each other.
-  for (const { link, at } of ends) {
-    const { route } = link
-    const end = at === 0 ? 0 : route.length - 3
-    route.splice(at === 0 ? 3 : end, 0, bend, route[end + 1]!, 1)
-  }
 }

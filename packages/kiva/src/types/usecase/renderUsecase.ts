@@ -39,10 +39,7 @@ function drawUsecase(
   // Only the titles of boundaries ask for them.
   const rows = new Map<number, number[]>()
   if (nodes.some(({ box }) => box.isGroup)) for (const { link } of edges) indexPointsByRow(rows, link.route)
-  spreadUsecasePorts(
-    nodes,
-    edges.map(({ link }) => link),
-  )
+  spreadUsecasePorts(scene)
 
   const grounds = noGrounds()
   let [clusters, titles, drawn] = ['', '', '']
