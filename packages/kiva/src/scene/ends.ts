@@ -19,7 +19,10 @@ export interface LinkEnd {
 }
 
 /** The ends that share a side of a node, each side in the order in which its links come from there. */
-export function endsBySide(nodes: readonly SceneBox[], links: readonly LayoutLink[]): LinkEnd[][] {
+export function endsBySide(
+  nodes: readonly Pick<SceneBox, 'box'>[],
+  links: readonly LayoutLink[],
+): LinkEnd[][] {
   const sides = new Map<number, LinkEnd[]>()
   const add = (link: LayoutLink, at: number, neighbour: number, node: number) => {
     const side = nodeSideOfPoint(link.route, at, nodes[node]!.box)

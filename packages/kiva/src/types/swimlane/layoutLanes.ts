@@ -1,9 +1,11 @@
 // Lays a swimlane diagram out, and again: edges that found a way of their own need no room between the nodes.
+import { MANY_BOXES } from '../../layout/wayFinder.ts'
 import type { LayoutStrategy } from '../flowchart/layoutStrategy.ts'
 import { LANE_PADDING_PX, laneGraphOf } from './laneGraph.ts'
 import { type LanePassResult, laneLayoutPass } from './lanePass.ts'
 import { LANE_REROUTE_WORK_BUDGET, LANE_SEARCH_WORK_LIMIT } from './laneRouter.ts'
 import { leadLostLines } from './lostLines.ts'
+import { partEnds } from './partEnds.ts'
 
 const LANE_RELAYOUT_PASSES = 3
 
@@ -29,5 +31,6 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
   if (pass.given.routed.some((flag, edge) => flag && !pass.result.routed[edge])) pass = run(none)
   const { width, height, work } = pass.result
   if (work <= LANE_REROUTE_WORK_BUDGET) leadLostLines(graph, width, height)
+  if (graph.items.length >= MANY_BOXES) partEnds(graph)
   return { width, height }
 }

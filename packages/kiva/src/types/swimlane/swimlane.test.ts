@@ -7,6 +7,8 @@ import {
   newLayoutLink,
   newLayoutNode,
 } from '../../layout/cluster/records.ts'
+import { agentDiagram } from '../../testing/agentDiagrams.ts'
+import { lineFaults } from '../../testing/lineFaults.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutLanes } from './layoutLanes.ts'
 import { laneBoundaryPoint } from './nestedGroups.ts'
@@ -116,3 +118,11 @@ it('no edge hides in the border of a group', () => {
   const top = /data-id="Checks"><rect x="\S+" y="([\d.]+)"/.exec(svg)![1]!
   expect(/data-id="L_push_lint_0"[^>]*><path d="([^"]*)"/.exec(svg)![1]).not.toContain(`,${top}`)
 })
+
+it.each([78, 108, 162])(
+  'edges leave a node beside those that enter it, in the large diagram of seed %i',
+  seed => {
+    const { svg } = render(agentDiagram('swimlane', seed, 40), { measurer: fallbackMeasurer })
+    expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+  },
+)
