@@ -123,11 +123,17 @@ function writeLabels(
   const isFew = routed.length * (routed.length + layout.nodes.length) <= MOST_TESTS
   const lines = routed.map(({ route }) => route)
   const places = new LabelPlaces(isFew ? namesIn(layout) : [], isFew ? lines : [])
-  for (const { id, label, route } of routed) {
-    if (label.width === 0) continue
-    const size = [label.width + 8, label.height] as const
-    const { x, y } = places.find(route, ...size) ?? middleOf(route)
-    if (isFew) places.take(x, y, ...size)
+  const placeFor = ({ width, height }: LabelBlock, route: Route) => places.find(route, width + 8, height)
+  for (const { id, edge, label: wide, route } of routed) {
+    if (wide.width === 0) continue
+    let [label, place] = [wide, placeFor(wide, route)]
+    if (!place) {
+      const narrow = layout.narrowLabel(edge.title)
+      place = placeFor(narrow, route)
+      if (place) label = narrow
+    }
+    const { x, y } = place ?? middleOf(route)
+    if (isFew) places.take(x, y, label.width + 8, label.height)
     const box = labelBox(label, x, y)
     extend(drawn.bounds, box)
     for (const side of [box.left, x, box.right])

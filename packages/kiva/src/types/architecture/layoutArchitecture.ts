@@ -11,6 +11,7 @@ import type { GridPlacement } from './placeArchitectureGrid.ts'
 
 export const LABEL_GAP = 4
 const EDGE_LABEL_WIDTH = 160
+const NARROW_LABEL_WIDTH = 80
 
 /** A column or a row in use. */
 interface Track {
@@ -56,6 +57,8 @@ export interface ArchitectureLayout {
   nodes: PlacedNode[]
   groups: PlacedGroup[]
   edgeLabels: LabelBlock[]
+  /** For an edge beside which its label has no room. */
+  narrowLabel(title: string | undefined): LabelBlock
   width: number
   height: number
 }
@@ -158,6 +161,7 @@ export function layoutArchitecture(
       },
     })),
     edgeLabels,
+    narrowLabel: title => label(title, smallSize, NARROW_LABEL_WIDTH),
     width,
     height,
   }
