@@ -64,6 +64,8 @@ const labelSlotFractions = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
 const MOST_OFFSET = 2000
 const LABEL_ROOM = 8
 const GAP = 2
+/** What of a label stays beside the middle of its loop where it has to move up or down. */
+const BESIDE_LOOP = 8
 /** What of a label may stay over its stretch when it leans away from it. */
 const LEAN_OVERLAP = 14
 
@@ -124,6 +126,9 @@ export function placeRelationLabel(
     // Of two relations that run side by side it covers only its own.
     const onOwn = isPushed && route.points.length > 0 && pushOf({ ...route, lean: MOST_OFFSET }, w, h)
     if (onOwn) offsets.push(onOwn)
+    const lift = h / 2 - BESIDE_LOOP
+    if (route.points.length === 0 && lift > 0)
+      for (const way of [-lift, lift]) offsets.push([push[0], push[1] + way])
     for (const offset of offsets)
       for (const fraction of labelSlotFractions) {
         if (least === 0) break

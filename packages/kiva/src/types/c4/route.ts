@@ -67,7 +67,7 @@ export function routeThrough(axis: Axis, channel: number, a: Port, b: Port): num
 /** For level and upright stretches in turn. */
 export function orthogonalPath(
   points: readonly number[],
-  [startInset, endInset]: Insets,
+  insets: Insets,
   extra: Partial<C4Route> = {},
 ): C4Route {
   const at = (index: number): [number, number] => [points[2 * index]!, points[2 * index + 1]!]
@@ -80,7 +80,10 @@ export function orthogonalPath(
     return Math.abs(x1 - x0) + Math.abs(y1 - y0)
   }
   const last = points.length / 2 - 1
-  /** What a corner may take of a stretch: an arrow there stands on a straight line. */
+  // However short an end is, its line runs straight into the arrow.
+  const startInset = Math.max(0, Math.min(insets[0], lengthAt(0) - 1))
+  const endInset = Math.max(0, Math.min(insets[1], lengthAt(last - 1) - 1))
+  /** What a corner may take of a stretch. */
   const roomAt = (index: number) => {
     const length = lengthAt(index)
     const arrow = Math.max(index === 0 ? startInset : 0, index === last - 1 ? endInset : 0)
@@ -186,8 +189,8 @@ export function placeLoop(box: C4Box, label: Size, others: readonly C4Route[]): 
   const [right, half] = [x + w, 1.5 * foot]
   const isFree = (middle: number, reach: number) =>
     !others.some(({ points }) => polylineHitsBox(points, right, middle - half, right + reach, middle + half))
-  // Best with its label.
-  for (const reach of [LOOP_REACH + LOOP_LABEL_GAP + label.w, LOOP_REACH]) {
+  // Best with its label. At least no line leaves between its ends.
+  for (const reach of [LOOP_REACH + LOOP_LABEL_GAP + label.w, LOOP_REACH, LOOP_REACH / 4]) {
     const found = middles.find(middle => isFree(middle, reach))
     if (found !== undefined) return found
   }
