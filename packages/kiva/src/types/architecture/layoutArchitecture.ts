@@ -2,6 +2,7 @@
 // labels of edges and the borders of groups.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
+import { TRACK } from '../../layout/ways.ts'
 import { clampToRange, configSection, configValue } from '../../reading/config.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import type { LabelBlock } from '../../text/label.ts'
@@ -12,6 +13,11 @@ import type { GridPlacement } from './placeArchitectureGrid.ts'
 export const LABEL_GAP = 4
 const EDGE_LABEL_WIDTH = 160
 const NARROW_LABEL_WIDTH = 80
+/** Of so many edges, one more runs through the same gap. */
+const EDGES_PER_TRACK = 40
+/** What gaps have room for anyway. */
+const USUAL_TRACKS = 2
+const MOST_MORE_TRACKS = 10
 
 /** A column or a row in use. */
 interface Track {
@@ -77,7 +83,9 @@ export function layoutArchitecture(
   const padding = compact ? Math.min(written, 12) : written
   const smallSize = Math.round(0.875 * fontSize)
   const labelWidth = compact ? Math.max(iconSize, 64) : Math.max(iconSize * 2.25, 96)
-  const gap = compact ? 24 : Math.max(40, Math.round(iconSize * 0.75))
+  const moreTracks = Math.floor(model.edges.length / EDGES_PER_TRACK) - USUAL_TRACKS
+  const usualGap = compact ? 24 : Math.max(40, Math.round(iconSize * 0.75))
+  const gap = usualGap + TRACK * Math.max(0, Math.min(MOST_MORE_TRACKS, moreTracks))
   const label = (text: string | undefined, size: number, width: number) =>
     layoutLabel(text, true, measurer, size, width)
 
