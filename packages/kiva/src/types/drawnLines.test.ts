@@ -10,12 +10,9 @@ import { seeds } from '../testing/random.ts'
 const LARGE = [40, 50, 60, 80, 120, 200]
 /** Of a hundred. */
 const MOST = 1
-/** Of twelve: mostly two lines that cross at a very small angle, and in C4 a label beside its line that touches another. */
-const MOST_LARGE = 2
-const MOST_OF: Record<string, number> = {
-  ...{ flowchart: 0, agentflow: 0, state: 0, class: 0, er: 0, requirement: 0 },
-  ...{ block: 1, eventmodeling: 1, c4: 3 },
-}
+/** Of twelve: mostly two lines that cross at a very small angle, and labels of loops. */
+const MOST_LARGE = 1
+const NONE: readonly string[] = ['flowchart', 'agentflow', 'state', 'class', 'er', 'requirement']
 
 const look = (type: string, seed: number, size: number) => {
   const { svg } = render(agentDiagram(type, seed, size), { measurer: fallbackMeasurer })
@@ -33,7 +30,7 @@ it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth'
   const all = seeds(12)
   const untrue = all.flatMap(seed => look(type, seed, LARGE[seed % LARGE.length]!))
   const text = JSON.stringify(untrue)
-  const most = MOST_OF[type] ?? MOST_LARGE
+  const most = NONE.includes(type) ? 0 : MOST_LARGE
   expect(untrue.length, text).toBeLessThanOrEqual(Math.ceil((most * all.length) / 12))
   expect(text).not.toMatch(/behind|through name|boxes overlap|cut off/)
 })
