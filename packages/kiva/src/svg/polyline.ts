@@ -2,62 +2,59 @@
 
 const SAMPLES = 8
 
+/** A command, or one of its numbers. */
+const TOKEN = /[A-DF-Z]|-?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/g
+
 /** Of a path as text. */
 export function parsePathData(d: string): number[] {
-  const tokens: number[] = []
-  let count = -1
-  for (const [, command, number] of d.matchAll(/([A-DF-Z])|(-?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?)/g)) {
-    if (command) {
-      tokens.push(command.charCodeAt(0), 0)
-      count = tokens.length - 1
-    } else if (count >= 0) {
-      tokens.push(Number(number))
-      tokens[count]!++
-    }
+  const points: number[] = []
+  let command = ''
+  let numbers: number[] = []
+  for (const token of d.match(TOKEN) ?? []) {
+    if (token >= 'A') {
+      followCommand(command, numbers, points)
+      command = token
+      numbers = []
+    } else numbers.push(Number(token))
   }
-  return flattenPathTokens(tokens)
+  followCommand(command, numbers, points)
+  return points
 }
 
-/** Each command's code, how many numbers follow, then those. */
-function flattenPathTokens(tokens: readonly number[]): number[] {
-  const points: number[] = []
-  let [x, y] = [0, 0]
-  const add = (nextX: number, nextY: number) => {
-    points.push(nextX, nextY)
-    x = nextX
-    y = nextY
-  }
-  for (let at = 0; at < tokens.length; ) {
-    const command = String.fromCharCode(tokens[at]!)
-    const end = at + 2 + tokens[at + 1]!
-    const numbers = tokens.slice(at + 2, end)
-    at = end
-    if (command === 'H') for (const each of numbers) add(each, y)
-    else if (command === 'V') for (const each of numbers) add(x, each)
-    else if (command === 'C' || command === 'Q') {
-      const size = command === 'C' ? 6 : 4
-      for (let i = 0; i + size <= numbers.length; i += size) {
-        const controls = [x, y, ...numbers.slice(i, i + size)]
-        points.push(...pointsOfCurve(controls))
-        x = controls[size]!
-        y = controls[size + 1]!
-      }
-    } else if (command === 'A') {
-      for (let i = 0; i + 7 <= numbers.length; i += 7)
-        for (const [px, py] of pointsOfArc(x, y, numbers.slice(i, i + 7))) add(px, py)
-    } else if (command !== 'Z') {
-      if (command === 'M' && points.length > 0) points.push(Number.NaN, Number.NaN)
-      for (let i = 0; i + 2 <= numbers.length; i += 2) add(numbers[i]!, numbers[i + 1]!)
+/** Adds where a command leads from the last of the points. */
+function followCommand(command: string, numbers: readonly number[], points: number[]): void {
+  if (command === '' || command === 'Z') return
+  let x = points.at(-2) ?? 0
+  let y = points.at(-1) ?? 0
+  if (command === 'H') for (const each of numbers) points.push(each, y)
+  else if (command === 'V') for (const each of numbers) points.push(x, each)
+  else if (command === 'C' || command === 'Q') {
+    const size = command === 'C' ? 6 : 4
+    for (let at = 0; at + size <= numbers.length; at += size) {
+      const controls = [x, y, ...numbers.slice(at, at + size)]
+      for (const each of pointsOfCurve(controls)) points.push(each)
+      x = controls[size]!
+      y = controls[size + 1]!
     }
+  } else if (command === 'A') {
+    for (let at = 0; at + 7 <= numbers.length; at += 7)
+      for (const [px, py] of pointsOfArc(x, y, numbers.slice(at, at + 7))) {
+        points.push(px, py)
+        x = px
+        y = py
+      }
+  } else {
+    if (command === 'M' && points.length > 0) points.push(Number.NaN, Number.NaN)
+    for (let at = 0; at + 2 <= numbers.length; at += 2) points.push(numbers[at]!, numbers[at + 1]!)
   }
-  return points
 }
 
 /** Behind its start. */
 export function pointsOfCurve(controls: readonly number[]): number[] {
   const found: number[] = []
+  const points = [...controls]
   for (let step = 1; step <= SAMPLES; step++) {
-    const points = [...controls]
+    for (let at = 0; at < controls.length; at++) points[at] = controls[at]!
     for (let left = points.length - 2; left > 0; left -= 2)
       for (let at = 0; at < left; at++) points[at]! += ((points[at + 2]! - points[at]!) * step) / SAMPLES
     found.push(points[0]!, points[1]!)

@@ -5,132 +5,153 @@ import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
 import { findWays, MANY_BOXES } from '../../layout/wayFinder.ts'
-import { type Area, doorsAround, isReturn, mayJoin, shared, wallsAround } from '../../layout/ways.ts'
+import { type Area, type Door, doorsAround, shared, wallsAround } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import type { LaneGraph } from './laneGraph.ts'
+import { type Line, SeenLines } from './seenLines.ts'
 
-/** Lines so close to each other look like one, */
-const NEAR = 4
-/** if they run together for so long. */
-const LONG = 20
-/** Where one begins at the node at which the other ends, both are seen to do so. */
-const LONG_AT_NODE = 44
-const STEP = 4
-/** A line may touch a box. */
-const TOUCH = 0
 const MOST_ROUNDS = 3
 const ARROW = 'arrow_point'
 
-interface Line {
+interface Edge extends Line {
   link: LayoutLink
-  from: number
-  to: number
-  /** As it is drawn, x and y in turn. */
-  points: readonly number[]
-  /** Around them. */
-  area: Area
+  /** What `points` were made of. Empty if they have to be looked at anew. */
+  route: readonly number[]
+  /** How far it runs straight on from its start. */
+  leaving: number
+  /** If it was led. It still makes room for others. */
+  way: readonly number[] | undefined
 }
 
 export function leadLostLines(graph: LaneGraph, width: number, height: number): void {
-  const ways: Ways = new Map()
+  const lanes = new LostLines(graph, fieldOf(graph, width, height))
   // A way may come to run beside a slant, which then takes one of its own.
-  for (let round = 0; round < MOST_ROUNDS && leadAll(graph, ways, width, height); round++);
+  let rounds = 0
+  while (rounds < MOST_ROUNDS && lanes.leadAll()) rounds++
+  if (rounds > 0) lanes.placeLabels()
 }
 
-/** Of the edges that were led. They still make room for others. */
-type Ways = Map<LayoutLink, readonly number[]>
+class LostLines {
+  private readonly graph: LaneGraph
+  private readonly field: Area
+  private readonly boxes: readonly { id: number; area: Area }[]
+  private readonly rows: BoxRows<{ id: number; area: Area }>
+  private readonly edges: readonly Edge[]
+  private readonly doorsOf: (id: number) => readonly Door[]
+  private led: readonly Edge[] = []
 
-/** Whether there were any. */
-function leadAll(graph: LaneGraph, known: Ways, width: number, height: number): boolean {
-  const { nodes, looped, isLevel } = graph
-  const boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: boxEdges(node) }]))
-  const rows = new BoxRows(boxes, ({ area }) => area)
-  const isHidden = ({ from, to, points, area }: Line) =>
-    rows.near(...area).some(({ id, area: [left, top, right, bottom] }) => {
-      const inner = [left + TOUCH, top + TOUCH, right - TOUCH, bottom - TOUCH] as const
-      return id !== from && id !== to && polylineCrossesBox(points, ...inner)
+  constructor(graph: LaneGraph, field: Area) {
+    const { nodes, links, looped, isLevel } = graph
+    this.graph = graph
+    this.field = field
+    this.boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: boxEdges(node) }]))
+    this.rows = new BoxRows(this.boxes, ({ area }) => area)
+    this.edges = links.flatMap((link): Edge[] => {
+      const { src: from, dst: to, route } = link
+      if (route.length < 6) return []
+      return [{ link, from, to, route: [], leaving: 0, points: [], isNew: true, way: undefined }]
     })
-  const lines = linesOf(graph)
-  const [clear, lost]: [Line[], Line[]] = [[], []]
-  const seen: Line[] = []
-  let hasLost = false
-  // Edges that have bends looked for a free place already.
-  for (const line of lines.filter(hasBends).concat(lines.filter(each => !hasBends(each)))) {
-    const isLost = isHidden(line) || seen.some(other => readAsOne(other, line))
-    const isLed = isLost && !nodes[line.from]!.isGroup && !nodes[line.to]!.isGroup
-    if (isLed) known.delete(line.link)
-    else seen.push(line)
-    hasLost ||= isLed
-    ;(isLed || known.has(line.link) ? lost : clear).push(line)
+    this.doorsOf = shared((id: number) => {
+      const doors = doorsAround(boxEdges(nodes[id]!), this.isMany)
+      return looped.has(id) ? doors.filter(({ dx, dy }) => (isLevel ? dy : dx) <= 0) : doors
+    })
   }
-  if (!hasLost) return false
 
-  const areas = boxes.map(({ area }) => area)
-  const doorsOf = shared((id: number) => {
-    const doors = doorsAround(boxEdges(nodes[id]!))
-    return looped.has(id) ? doors.filter(({ dx, dy }) => (isLevel ? dy : dx) <= 0) : doors
-  })
-  const labelled = clear.filter(({ link }) => link.labelW > 0)
-  const ways = findWays(
-    lost.map(line => ({
-      ends: line,
-      doors: [doorsOf(line.from), doorsOf(line.to)],
-      known: known.get(line.link),
-    })),
-    {
-      boxes: [...areas, ...wallsAround(fieldOf(graph, width, height))],
-      groups: nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [boxEdges(node)] : [])),
-      titles: labelled.map(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) =>
-        boxEdges({ x, y, w, h }),
-      ),
-      lines: clear.map(line => ({ points: line.points, ends: line })),
-    },
-    areas.length >= MANY_BOXES,
-  )
-  lost.forEach((line, index) => {
-    const way = ways[index]
-    if (!way) return
-    known.set(line.link, way.points)
-    line.points = way.points
-    line.area = areaOf(way.points)
-    line.link.route = routeAlong(way.points)
-  })
-
-  const places = new LabelPlaces(
-    areas,
-    lines.map(({ points }) => points),
-  )
-  for (const { link } of labelled) places.take(link.labelX, link.labelY, link.labelW, link.labelH)
-  for (const { link, points } of lost) {
-    const place = link.labelW > 0 && places.find(points, link.labelW, link.labelH)
-    if (!place) continue
-    link.labelX = place.x
-    link.labelY = place.y
-    places.take(place.x, place.y, link.labelW, link.labelH)
+  private get isMany(): boolean {
+    return this.boxes.length >= MANY_BOXES
   }
-  return true
+
+  /** Whether there were any. */
+  leadAll(): boolean {
+    const { graph, edges, doorsOf } = this
+    const { nodes } = graph
+    this.draw()
+    const [clear, lost]: [Edge[], Edge[]] = [[], []]
+    const seen = new SeenLines(this.field)
+    let hasLost = false
+    // Edges that have bends looked for a free place already.
+    for (const edge of edges.filter(hasBends).concat(edges.filter(each => !hasBends(each)))) {
+      const isLost = (edge.isNew && this.isHidden(edge)) || seen.hide(edge)
+      const isLed = isLost && !nodes[edge.from]!.isGroup && !nodes[edge.to]!.isGroup
+      if (isLed) {
+        edge.way = undefined
+        edge.route = []
+      } else seen.add(edge)
+      hasLost ||= isLed
+      ;(isLed || edge.way ? lost : clear).push(edge)
+    }
+    if (!hasLost) return false
+
+    this.led = lost
+    const ways = findWays(
+      lost.map(edge => ({
+        ends: edge,
+        doors: [doorsOf(edge.from), doorsOf(edge.to)],
+        known: edge.way,
+      })),
+      {
+        boxes: [...this.boxes.map(({ area }) => area), ...wallsAround(this.field)],
+        groups: nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [boxEdges(node)] : [])),
+        titles: clear.flatMap(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) =>
+          w > 0 ? [boxEdges({ x, y, w, h })] : [],
+        ),
+        lines: clear.map(edge => ({ points: edge.points, ends: edge })),
+      },
+      this.isMany,
+    )
+    lost.forEach((edge, index) => {
+      const way = ways[index]?.points
+      if (!way) return
+      edge.way = way
+      edge.link.route = routeAlong(way)
+    })
+    return true
+  }
+
+  /** With an arrow at each end, as most are. */
+  private draw(): void {
+    const { nodes } = this.graph
+    const insets = createMarkerInsets()
+    for (const { to, link } of this.edges)
+      insets.add(to, nodeSideOfPoint(link.route, link.route.length - 3, nodes[to]!), ARROW)
+    for (const edge of this.edges) {
+      const { route } = edge.link
+      const leaving = insets.of(edge.from, nodeSideOfPoint(route, 0, nodes[edge.from]!))
+      edge.isNew = route !== edge.route || leaving !== edge.leaving
+      if (!edge.isNew) continue
+      edge.route = route
+      edge.leaving = leaving
+      edge.points = parsePathData(buildEdgePath(route, undefined, 0, markerLength(ARROW), leaving).d)
+    }
+  }
+
+  private isHidden({ from, to, points }: Edge): boolean {
+    return this.rows
+      .near(...areaOf(points))
+      .some(({ id, area: box }) => id !== from && id !== to && polylineCrossesBox(points, ...box))
+  }
+
+  placeLabels(): void {
+    const lines = this.edges.map(({ way, points }) => way ?? points)
+    const areas = this.boxes.map(({ area }) => area)
+    const places = new LabelPlaces(areas, lines)
+    const take = ({ labelX, labelY, labelW, labelH }: LayoutLink) => places.take(labelX, labelY, labelW, labelH)
+    for (const { link, way } of this.edges) if (!way && link.labelW > 0) take(link)
+    for (const { link, way } of this.led) {
+      const place = way && link.labelW > 0 && places.find(way, link.labelW, link.labelH)
+      if (!place) continue
+      link.labelX = place.x
+      link.labelY = place.y
+      take(link)
+    }
+  }
 }
 
-/** With an arrow at each end, as most are. */
-function linesOf({ nodes, links }: LaneGraph): Line[] {
-  const joined = links.filter(({ route }) => route.length >= 6)
-  const insets = createMarkerInsets()
-  for (const { dst, route } of joined)
-    insets.add(dst, nodeSideOfPoint(route, route.length - 3, nodes[dst]!), ARROW)
-  return joined.map(link => {
-    const { src, dst, route } = link
-    const leaving = insets.of(src, nodeSideOfPoint(route, 0, nodes[src]!))
-    const { d } = buildEdgePath(route, undefined, 0, markerLength(ARROW), leaving)
-    const points = parsePathData(d)
-    return { link, from: src, to: dst, points, area: areaOf(points) }
-  })
-}
-
-const hasBends = ({ link: { route } }: Line) => route.some((axis, at) => at % 3 === 2 && axis !== route[2])
+const hasBends = ({ route }: Edge) => route.some((axis, at) => at % 3 === 2 && axis !== route[2])
 
 function areaOf(points: readonly number[]): Area {
   let [left, top, right, bottom] = [points[0]!, points[1]!, points[0]!, points[1]!]
@@ -141,77 +162,6 @@ function areaOf(points: readonly number[]): Area {
     bottom = Math.max(bottom, points[at + 1]!)
   }
   return [left, top, right, bottom]
-}
-
-function readAsOne(a: Line, b: Line): boolean {
-  if (mayJoin(a, b) || isReturn(a, b)) return false
-  return runBeside(a, b, a.from === b.to || a.to === b.from ? LONG_AT_NODE : LONG)
-}
-
-/** Whether one line stays near the other for so long. */
-function runBeside({ points, area }: Line, other: Line, long: number): boolean {
-  if (isFar(area[0], area[2], other.area[0], other.area[2])) return false
-  if (isFar(area[1], area[3], other.area[1], other.area[3])) return false
-  let together = 0
-  for (let at = 0; at + 3 < points.length; at += 2) {
-    const x = points[at]!
-    const y = points[at + 1]!
-    const w = points[at + 2]! - x
-    const h = points[at + 3]! - y
-    const [enter, leave] = shareNear(x, y, w, h, other)
-    if (enter > leave) {
-      together = 0
-      continue
-    }
-    const length = Math.hypot(w, h)
-    const steps = Math.ceil(length / STEP)
-    const first = Math.floor(enter * steps)
-    const last = Math.min(steps - 1, Math.ceil(leave * steps))
-    if (first > 0) together = 0
-    // Most lines only cross here.
-    const isCrossing = last < steps - 1 && together + ((last - first + 1) * length) / steps < long
-    for (let step = first; step <= last && !isCrossing; step++) {
-      const px = x + (w * step) / steps
-      const py = y + (h * step) / steps
-      const isNear = polylineCrossesBox(other.points, px - NEAR, py - NEAR, px + NEAR, py + NEAR)
-      together = isNear ? together + length / steps : 0
-      if (together > long) return true
-    }
-    if (last < steps - 1) together = 0
-  }
-  return false
-}
-
-const isFar = (a: number, b: number, low: number, high: number) =>
-  (a < low - NEAR && b < low - NEAR) || (a > high + NEAR && b > high + NEAR)
-
-/** From where to where a stretch could be near a line, as shares of its length. Not at all if it ends before it begins. */
-function shareNear(x: number, y: number, w: number, h: number, { points, area }: Line): [number, number] {
-  let first = 1
-  let last = 0
-  if (isFar(x, x + w, area[0], area[2]) || isFar(y, y + h, area[1], area[3])) return [first, last]
-  for (let at = 0; at + 3 < points.length; at += 2) {
-    const otherX = points[at]!
-    const otherY = points[at + 1]!
-    const nextX = points[at + 2]!
-    const nextY = points[at + 3]!
-    if (isFar(otherX, nextX, Math.min(x, x + w), Math.max(x, x + w))) continue
-    if (isFar(otherY, nextY, Math.min(y, y + h), Math.max(y, y + h))) continue
-    const [dx, dy] = [nextX - otherX, nextY - otherY]
-    const away = (x - otherX) * dy - (y - otherY) * dx
-    const change = w * dy - h * dx
-    const room = NEAR * (Math.abs(dx) + Math.abs(dy))
-    if (change === 0 && Math.abs(away) > room) continue
-    // All of it where they run side by side.
-    const middle = change === 0 ? 0 : -away / change
-    const reach = change === 0 ? 1 : room / Math.abs(change)
-    const enter = Math.max(0, middle - reach)
-    const leave = Math.min(1, middle + reach)
-    if (enter > leave) continue
-    first = Math.min(first, enter)
-    last = Math.max(last, leave)
-  }
-  return [first, last]
 }
 
 /** Lines stay within the drawing, and off the titles of the lanes. */
