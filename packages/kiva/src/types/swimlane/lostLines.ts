@@ -105,7 +105,7 @@ class LostLines {
     )
     lost.forEach((edge, index) => {
       const way = ways[index]?.points
-      if (!way) return
+      if (!way || (edge.way && isSame(edge.way, way))) return
       edge.way = way
       edge.link.route = routeAlong(way)
     })
@@ -139,7 +139,8 @@ class LostLines {
     const lines = this.edges.map(({ way, points }) => way ?? points)
     const areas = this.boxes.map(({ area }) => area)
     const places = new LabelPlaces(areas, lines)
-    const take = ({ labelX, labelY, labelW, labelH }: LayoutLink) => places.take(labelX, labelY, labelW, labelH)
+    const take = ({ labelX, labelY, labelW, labelH }: LayoutLink) =>
+      places.take(labelX, labelY, labelW, labelH)
     for (const { link, way } of this.edges) if (!way && link.labelW > 0) take(link)
     for (const { link, way } of this.led) {
       const place = way && link.labelW > 0 && places.find(way, link.labelW, link.labelH)
@@ -163,6 +164,9 @@ function areaOf(points: readonly number[]): Area {
   }
   return [left, top, right, bottom]
 }
+
+const isSame = (a: readonly number[], b: readonly number[]) =>
+  a.length === b.length && a.every((value, at) => value === b[at])
 
 /** Lines stay within the drawing, and off the titles of the lanes. */
 function fieldOf({ nodes, lanes, isLevel }: LaneGraph, width: number, height: number): Area {

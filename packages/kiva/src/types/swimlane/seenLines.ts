@@ -18,23 +18,14 @@ const LONG = 20
 const LONG_AT_NODE = 44
 const STEP = 4
 
-interface Stretch {
-  line: Line
-  x: number
-  y: number
-  w: number
-  h: number
-  length: number
-  /** The last line that came near it, and between which shares of its length. */
-  beside: Line | undefined
-  enter: number
-  leave: number
-}
-
 export class SeenLines {
   private readonly cells: Cells
-  /** Those of one line follow each other. */
-  private readonly stretches: Stretch[] = []
+  /** Of each stretch, its line and where it begins there. Those of one line follow each other. */
+  private readonly lines: Line[] = []
+  private readonly starts: number[] = []
+  /** Of each one that comes near the line that is asked about: between which shares of its length. */
+  private readonly enters: number[] = []
+  private readonly leaves: number[] = []
 
   constructor(field: Area) {
     this.cells = new Cells(field)
@@ -43,30 +34,47 @@ export class SeenLines {
   add(line: Line): void {
     const { points } = line
     for (let at = 0; at + 3 < points.length; at += 2) {
-      const x = points[at]!
-      const y = points[at + 1]!
-      const w = points[at + 2]! - x
-      const h = points[at + 3]! - y
-      const length = Math.sqrt(w * w + h * h)
-      const stretch = { line, x, y, w, h, length, beside: undefined, enter: 0, leave: 0 }
-      const item = this.stretches.push(stretch) - 1
-      this.cells.add(item, Math.min(x, x + w), Math.min(y, y + h), Math.max(x, x + w), Math.max(y, y + h))
+      const x1 = points[at]!
+      const y1 = points[at + 1]!
+      const x2 = points[at + 2]!
+      const y2 = points[at + 3]!
+      const stretch = this.lines.push(line) - 1
+      this.starts.push(at)
+      this.enters.push(1)
+      this.leaves.push(0)
+      this.cells.add(stretch, Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
     }
   }
 
   /** Whether one of them can be mistaken for this line. Two that stand as before were held against each other then. */
   hide(line: Line): boolean {
+    const near = this.stretchesNear(line)
+    const isHidden = this.runBeside(line, near)
+    for (const stretch of near) {
+      this.enters[stretch] = 1
+      this.leaves[stretch] = 0
+    }
+    return isHidden
+  }
+
+  private runBeside(line: Line, near: readonly number[]): boolean {
     let together = 0
     let before = -1
-    for (const item of this.stretchesNear(line)) {
-      const stretch = this.stretches[item]!
-      const { line: other, x, y, w, h, length, enter, leave } = stretch
-      const long = other.from === line.to || other.to === line.from ? LONG_AT_NODE : LONG
+    for (const stretch of near) {
+      const other = this.lines[stretch]!
+      const { points } = other
+      const at = this.starts[stretch]!
+      const x = points[at]!
+      const y = points[at + 1]!
+      const w = points[at + 2]! - x
+      const h = points[at + 3]! - y
+      const length = Math.sqrt(w * w + h * h)
       const steps = Math.ceil(length / STEP)
-      const first = Math.floor(enter * steps)
-      const last = Math.min(steps - 1, Math.ceil(leave * steps))
-      if (first > 0 || item !== before + 1 || other !== this.stretches[before]?.line) together = 0
-      before = item
+      const first = Math.floor(this.enters[stretch]! * steps)
+      const last = Math.min(steps - 1, Math.ceil(this.leaves[stretch]! * steps))
+      if (first > 0 || at === 0 || stretch !== before + 1) together = 0
+      before = stretch
+      const long = other.from === line.to || other.to === line.from ? LONG_AT_NODE : LONG
       // Most lines only cross here.
       const isCrossing = last < steps - 1 && together + ((last - first + 1) * length) / steps < long
       for (let step = first; step <= last && !isCrossing; step++) {
@@ -83,42 +91,41 @@ export class SeenLines {
 
   /** In order. Those of lines that may run beside this one are left out. */
   private stretchesNear(line: Line): number[] {
-    const { points, isNew } = line
+    const { lines, starts, enters, leaves } = this
     const near: number[] = []
-    for (let at = 0; at + 3 < points.length; at += 2) {
-      const x = points[at]!
-      const y = points[at + 1]!
-      const dx = points[at + 2]! - x
-      const dy = points[at + 3]! - y
+    for (let at = 0; at + 3 < line.points.length; at += 2) {
+      const x = line.points[at]!
+      const y = line.points[at + 1]!
+      const dx = line.points[at + 2]! - x
+      const dy = line.points[at + 3]! - y
       const room = NEAR * (Math.abs(dx) + Math.abs(dy))
       const left = Math.min(x, x + dx) - NEAR
       const top = Math.min(y, y + dy) - NEAR
       const right = Math.max(x, x + dx) + NEAR
       const bottom = Math.max(y, y + dy) + NEAR
-      for (const item of this.cells.near(left, top, right, bottom)) {
-        const stretch = this.stretches[item]!
-        const { line: other, x: otherX, y: otherY, w, h } = stretch
-        if (!isNew && !other.isNew) continue
-        if (Math.max(otherX, otherX + w) < left || Math.min(otherX, otherX + w) > right) continue
-        if (Math.max(otherY, otherY + h) < top || Math.min(otherY, otherY + h) > bottom) continue
-        if (mayJoin(other, line) || isReturn(other, line)) continue
+      for (const stretch of this.cells.near(left, top, right, bottom)) {
+        const other = lines[stretch]!
+        if ((!line.isNew && !other.isNew) || mayJoin(other, line) || isReturn(other, line)) continue
+        const { points } = other
+        const start = starts[stretch]!
+        const otherX = points[start]!
+        const nextX = points[start + 2]!
+        if ((otherX < left && nextX < left) || (otherX > right && nextX > right)) continue
+        const otherY = points[start + 1]!
+        const nextY = points[start + 3]!
+        if ((otherY < top && nextY < top) || (otherY > bottom && nextY > bottom)) continue
         const away = (otherX - x) * dy - (otherY - y) * dx
-        const change = w * dy - h * dx
+        const change = (nextX - otherX) * dy - (nextY - otherY) * dx
+        if (change === 0 && Math.abs(away) > room) continue
         // All of it where they run side by side.
         const middle = change === 0 ? 0 : -away / change
         const reach = change === 0 ? 1 : room / Math.abs(change)
         const enter = Math.max(0, middle - reach)
         const leave = Math.min(1, middle + reach)
-        if (enter > leave || (change === 0 && Math.abs(away) > room)) continue
-        if (stretch.beside === line) {
-          stretch.enter = Math.min(stretch.enter, enter)
-          stretch.leave = Math.max(stretch.leave, leave)
-        } else {
-          stretch.beside = line
-          stretch.enter = enter
-          stretch.leave = leave
-          near.push(item)
-        }
+        if (enter > leave) continue
+        if (enters[stretch]! > leaves[stretch]!) near.push(stretch)
+        enters[stretch] = Math.min(enters[stretch]!, enter)
+        leaves[stretch] = Math.max(leaves[stretch]!, leave)
       }
     }
     return near.sort((a, b) => a - b)
