@@ -24,11 +24,17 @@ const BESIDE = 2
 const AROUND_TITLE = 4
 const MOST_BANDS = 64
 
+/** The sides of some areas, one after the other, and the lines that run there. */
+interface Band {
+  sides: number[]
+  lines: (readonly number[] | undefined)[]
+}
+
 /** Areas by their height, so that a place is only held against those beside it. */
 class Bands {
   private readonly top: number
   private readonly height: number
-  private readonly bands: { area: Area; line: readonly number[] | undefined }[][] = []
+  private readonly bands: Band[] = []
 
   constructor(top: number, bottom: number) {
     this.top = top
@@ -40,20 +46,30 @@ class Bands {
   }
 
   /** `line` is the one that runs there. */
-  add(area: Area, line?: readonly number[]): void {
-    const last = this.bandAt(area[3])
-    for (let band = this.bandAt(area[1]); band <= last; band++) {
+  add(left: number, top: number, right: number, bottom: number, line?: readonly number[]): void {
+    const last = this.bandAt(bottom)
+    for (let band = this.bandAt(top); band <= last; band++) {
       const known = this.bands[band]
-      if (known) known.push({ area, line })
-      else this.bands[band] = [{ area, line }]
+      if (known) {
+        known.sides.push(left, top, right, bottom)
+        known.lines.push(line)
+      } else this.bands[band] = { sides: [left, top, right, bottom], lines: [line] }
     }
   }
 
-  /** Whether nothing is there, or only this line. */
-  isFree(area: Area, line: readonly number[] = []): boolean {
-    const last = this.bandAt(area[3])
-    for (let band = this.bandAt(area[1]); band <= last; band++)
-      if (this.bands[band]?.some(other => overlap(area, other.area) && other.line !== line)) return false
+  /** Whether nothing is there, or only this line. To touch isn't enough. */
+  isFree([left, top, right, bottom]: Area, line: readonly number[] = []): boolean {
+    const last = this.bandAt(bottom)
+    for (let band = this.bandAt(top); band <= last; band++) {
+      const known = this.bands[band]
+      if (!known) continue
+      const { sides, lines } = known
+      for (let at = 0; at < sides.length; at += 4) {
+        if (sides[at]! >= right || sides[at + 2]! <= left) continue
+        if (sides[at + 1]! >= bottom || sides[at + 3]! <= top) continue
+        if (lines[at / 4] !== line) return false
+      }
+    }
     return true
   }
 }
@@ -71,12 +87,16 @@ export class LabelPlaces {
     }
     this.taken = new Bands(top, bottom)
     this.legs = new Bands(top, bottom)
-    for (const box of boxes) this.taken.add(box)
-    for (const line of lines) for (const leg of legsOf(line)) this.legs.add(areaOfLeg(leg), line)
+    for (const box of boxes) this.taken.add(...box)
+    for (const line of lines)
+      for (let at = 0; at + 3 < line.length; at += 2) {
+        const [x1, y1, x2, y2] = [line[at]!, line[at + 1]!, line[at + 2]!, line[at + 3]!]
+        this.legs.add(Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2), line)
+      }
   }
 
   take(x: number, y: number, w: number, h: number): void {
-    this.taken.add(around(x, y, w, h))
+    this.taken.add(...around(x, y, w, h))
   }
 
   isFree(x: number, y: number, w: number, h: number): boolean {
@@ -162,16 +182,9 @@ function legsOf(line: readonly number[]): (readonly number[])[] {
   return legs
 }
 
-function areaOfLeg([x1, y1, x2, y2]: readonly number[]): Area {
-  return [Math.min(x1!, x2!), Math.min(y1!, y2!), Math.max(x1!, x2!), Math.max(y1!, y2!)]
-}
-
 const around = (x: number, y: number, w: number, h: number): Area => [
   x - w / 2,
   y - h / 2,
   x + w / 2,
   y + h / 2,
 ]
-
-/** To touch isn't enough. */
-const overlap = (a: Area, b: Area) => a[0] < b[2] && a[2] > b[0] && a[1] < b[3] && a[3] > b[1]

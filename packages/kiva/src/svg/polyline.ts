@@ -91,12 +91,20 @@ export function polylineCrossesBox(
   maxX: number,
   maxY: number,
 ): boolean {
-  for (let at = 0; at + 4 <= points.length; at += 2) {
-    const [x0, y0, x1, y1] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
-    if (Number.isNaN(x0) || Number.isNaN(x1)) continue
-    if (Math.max(x0, x1) < minX || Math.min(x0, x1) > maxX) continue
-    if (Math.max(y0, y1) < minY || Math.min(y0, y1) > maxY) continue
-    if (runsThrough(x0, y0, x1 - x0, y1 - y0, minX, minY, maxX, maxY)) return true
+  let x0 = points[0]!
+  let y0 = points[1]!
+  for (let at = 2; at + 1 < points.length; at += 2) {
+    const x1 = points[at]!
+    const y1 = points[at + 1]!
+    // Where the line is parted, nothing is true of NaN.
+    const isBeside =
+      (x0 < minX && x1 < minX) ||
+      (x0 > maxX && x1 > maxX) ||
+      (y0 < minY && y1 < minY) ||
+      (y0 > maxY && y1 > maxY)
+    if (!isBeside && runsThrough(x0, y0, x1 - x0, y1 - y0, minX, minY, maxX, maxY)) return true
+    x0 = x1
+    y0 = y1
   }
   return false
 }
