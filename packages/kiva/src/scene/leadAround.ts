@@ -120,26 +120,35 @@ export function leadAround(
   return led
 }
 
+/** Whether it runs through one of them. A group around one of its ends is no more in its way than the ends themselves. */
 function meets({ route, from, to }: Run, rows: BoxRows<Standing>, areGroups = false): boolean {
-  const holds = ([left, top, right, bottom]: Area, x: number, y: number) =>
-    x > left + TOUCH && x < right - TOUCH && y > top + TOUCH && y < bottom - TOUCH
   const last = route.length - 4
-  // A line leaves its own box with its first stretch, and comes back through it with none.
-  const isOwn = ({ id, area }: Standing, at: number) =>
-    (id === from && (areGroups || at === 0)) ||
-    (id === to && (areGroups || at === last)) ||
-    (areGroups && (holds(area, route[0]!, route[1]!) || holds(area, route.at(-2)!, route.at(-1)!)))
-  for (let at = 0; at + 3 < route.length; at += 2) {
+  for (let at = 0; at <= last; at += 2) {
     const x1 = route[at]!
     const y1 = route[at + 1]!
     const x2 = route[at + 2]!
     const y2 = route[at + 3]!
-    for (const each of rows.near(Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))) {
-      if (isOwn(each, at)) continue
-      const [left, top, right, bottom] = each.area
-      const [minX, minY, maxX, maxY] = [left + TOUCH, top + TOUCH, right - TOUCH, bottom - TOUCH]
-      if (runsThrough(x1, y1, x2 - x1, y2 - y1, minX, minY, maxX, maxY)) return true
+    for (const { id, area } of rows.near(
+      Math.min(x1, x2),
+      Math.min(y1, y2),
+      Math.max(x1, x2),
+      Math.max(y1, y2),
+    )) {
+      // A line leaves its own box with its first stretch, and comes back through it with none.
+      if ((id === from && (areGroups || at === 0)) || (id === to && (areGroups || at === last))) continue
+      const left = area[0] + TOUCH
+      const top = area[1] + TOUCH
+      const right = area[2] - TOUCH
+      const bottom = area[3] - TOUCH
+      if (!runsThrough(x1, y1, x2 - x1, y2 - y1, left, top, right, bottom)) continue
+      if (!areGroups || !(holds(area, route, 0) || holds(area, route, last + 2))) return true
     }
   }
   return false
 }
+
+const holds = ([left, top, right, bottom]: Area, route: readonly number[], at: number) =>
+  route[at]! > left + TOUCH &&
+  route[at]! < right - TOUCH &&
+  route[at + 1]! > top + TOUCH &&
+  route[at + 1]! < bottom - TOUCH

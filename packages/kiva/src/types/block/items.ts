@@ -144,7 +144,9 @@ function itemMaker(model: BlockModel, settings: BlockSettings) {
       most,
       styleBitsOf(style),
     )
-    Object.assign(item, { style, label, span: block.widthInColumns ?? 1 })
+    item.style = style
+    item.label = label
+    item.span = block.widthInColumns ?? 1
     if (isComposite) {
       item.kind = 'composite'
       item.columns = block.columns ?? -1
@@ -160,7 +162,10 @@ function itemMaker(model: BlockModel, settings: BlockSettings) {
       const size = isBlank
         ? blockArrowShape(item.mask, 0, 0)
         : blockArrowShape(item.mask, label.width, label.height)
-      Object.assign(item, { nw: size.w, nh: size.h, dx: size.dx, dy: size.dy })
+      item.nw = size.w
+      item.nh = size.h
+      item.dx = size.dx
+      item.dy = size.dy
     } else {
       item.kind = 'shape'
       item.shape = SHAPES.get(block.type) ?? 'rect'

@@ -1,6 +1,6 @@
 // Cuts the text of a block diagram into tokens. It knows no lines, but for the few values that reach to a line's end.
 import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
-import { isDigitChar, isWhiteSpaceChar } from '../../reading/characters.ts'
+import { isDigitChar, isWhiteSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { type AccessibleTextKind, skipSpace } from '../../reading/statements.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
@@ -147,13 +147,14 @@ class BlockLexer extends AccessibleTextLexer<BlockToken, Mode> {
   private readStatement(): boolean {
     const { text, at, char } = this
     if (isWhiteSpaceChar(char)) return this.skip(skipSpace(text, at) - at)
+    if (isWordChar(text.charCodeAt(at))) return this.readKeyword() || this.takeMatch(ID, 'NODE_ID')
     if (char === '"') return this.enterString()
     if (this.starts('<[')) return this.take('BLOCK_ARROW_START', at + 2, 'arrowLabel')
     if (this.takeMatch(OPENING, 'NODE_DSTART', 'shape')) return true
     if (char === ':') return this.readSize()
     if (char === '-' || char === '<' || char === '=')
       return this.takeMatch(LINK, 'LINK') || this.takeMatch(LINK_START, 'START_LINK', 'linkLabel')
-    return this.readKeyword() || this.takeMatch(ID, 'NODE_ID')
+    return this.takeMatch(ID, 'NODE_ID')
   }
 
   private readSize(): boolean {
