@@ -1,4 +1,4 @@
-// Puts a drawing together from its layers.
+// The layers of a drawing, each written by itself.
 import { writeCasings } from '../svg/regions.ts'
 
 /** From the back to the front. */
@@ -25,17 +25,17 @@ export function writeLayer(name: string, content = '', attrs = ''): string {
 
 const LINES = ' fill="none" stroke="var(--_l)" stroke-linecap="round"'
 
-export function writeLayers(layers: Layers, labelSize: number): string {
-  return (
-    writeLayer('clusters', layers.clusters) +
-    (layers.dividers ?? '') +
-    writeCasings(layers.casings ?? '') +
-    writeLayer('edges', layers.edges, LINES) +
-    writeLayer('cluster-titles', layers.titles) +
-    writeLayer('edge-labels', layers.labels, ` font-size="${labelSize}"`) +
-    (layers.marks ?? '') +
-    `<g class="kiva-nodes">${layers.nodes}</g>` +
-    writeLayer('passing', layers.passing, LINES) +
-    writeLayer('passed', layers.passed)
-  )
+export function writeLayers(layers: Layers, labelSize: number): string[] {
+  return [
+    writeLayer('clusters', layers.clusters),
+    layers.dividers ?? '',
+    writeCasings(layers.casings ?? ''),
+    writeLayer('edges', layers.edges, LINES),
+    writeLayer('cluster-titles', layers.titles),
+    writeLayer('edge-labels', layers.labels, ` font-size="${labelSize}"`),
+    layers.marks ?? '',
+    `<g class="kiva-nodes">${layers.nodes}</g>`,
+    writeLayer('passing', layers.passing, LINES),
+    writeLayer('passed', layers.passed),
+  ]
 }

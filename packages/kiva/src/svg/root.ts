@@ -30,7 +30,10 @@ const SELDOM_USED = [
   ['_w)', '--_w:var(--kiva-bold-weight,bold)'],
 ] as const
 
-/** The whole document. `type` is the diagram's type, `content` the drawing's SVG. */
+/**
+ * The whole document. `type` is the diagram's type, `content` the drawing's SVG. Large ones come in parts: engines join a
+ * text before they look for anything in it, and take ten times as long for one that they can't keep among the small.
+ */
 export function writeSvgRoot(
   type: string,
   width: number,
@@ -38,10 +41,10 @@ export function writeSvgRoot(
   fontSize: number,
   options: RenderOptions,
   { accTitle, accDescr }: AccessibleTexts,
-  content: string,
+  ...content: readonly string[]
 ): string {
   const prefix = escapeXml(options.idPrefix ?? 'kiva')
-  const seldom = SELDOM_USED.filter(([ending]) => content.includes(ending))
+  const seldom = SELDOM_USED.filter(([ending]) => content.some(part => part.includes(ending)))
   const style = [
     options.responsive === false ? '' : 'max-width:100%;height:auto;',
     THEME,
@@ -58,7 +61,9 @@ export function writeSvgRoot(
   ]
   const title = accTitle ? `<title id="${prefix}-title">${decodeAndEscape(accTitle)}</title>` : ''
   const description = accDescr ? `<desc id="${prefix}-desc">${decodeAndEscape(accDescr)}</desc>` : ''
-  return `<svg ${attrs.join(' ')}>${title}${description}${content}</svg>`
+  let svg = `<svg ${attrs.join(' ')}>${title}${description}`
+  for (const part of content) svg += part
+  return `${svg}</svg>`
 }
 
 /** Centred on a point. */
@@ -109,8 +114,8 @@ export function addTitleBlock(
   padding: number,
   width: number,
   height: number,
-  content: string,
-): { width: number; height: number; content: string } {
+  content: readonly string[],
+): { width: number; height: number; content: readonly string[] } {
   const label = layoutBoldLabel(title, measurer, fontSize, 4000)
   if (label.height === 0) return { width, height, content }
   const wide = Math.max(width, Math.ceil(label.width + 2 * padding))
@@ -120,6 +125,6 @@ export function addTitleBlock(
   return {
     width: wide,
     height: Math.ceil(height + below),
-    content: `${text}<g transform="${move}">${content}</g>`,
+    content: [`${text}<g transform="${move}">`, ...content, '</g>'],
   }
 }

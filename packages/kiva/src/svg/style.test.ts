@@ -75,14 +75,14 @@ it('the root declares what the drawing uses, and names it for those who hear it'
 })
 
 it('a title takes its room above the drawing', () => {
-  expect(addTitleBlock('', fallbackMeasurer, 16, 8, 10, 20, 'X')).toEqual({
+  expect(addTitleBlock('', fallbackMeasurer, 16, 8, 10, 20, ['X'])).toEqual({
     width: 10,
     height: 20,
-    content: 'X',
+    content: ['X'],
   })
-  const { width, height, content } = addTitleBlock('xxxxx', fallbackMeasurer, 16, 8, 10, 20, 'X')
+  const { width, height, content } = addTitleBlock('xxxxx', fallbackMeasurer, 16, 8, 10, 20, ['X'])
   expect([width, height]).toEqual([61, 56])
-  expect(content).toContain('<g transform="translate(25.5,36)">X</g>')
+  expect(content.join('')).toContain('<g transform="translate(25.5,36)">X</g>')
 })
 
 it.each<[declarations: string[], text: string, beside: string]>([

@@ -94,8 +94,8 @@ function drawAgentflow(
     nodes: writeNodes(nodes, drawnLinks, options, lookOf),
   }
   const { width, height } = title
-  const content = title.svg + writeLayers(layers, edgeFontSize)
-  const svg = writeSvgRoot('agentflow', width, height, fontSize, options, model, content)
+  const content = [title.svg, ...writeLayers(layers, edgeFontSize)]
+  const svg = writeSvgRoot('agentflow', width, height, fontSize, options, model, ...content)
   return { svg, width, height, links: drawnLinks }
 }
 

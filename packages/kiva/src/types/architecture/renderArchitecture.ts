@@ -9,6 +9,7 @@ import type {
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
+import { writeLayer } from '../../scene/layers.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
@@ -78,21 +79,19 @@ function drawArchitecture(
   const height = Math.ceil(boundsHeight + band + 2 * padding)
   const x = Math.round((width - boundsWidth) / 2 - bounds.left)
   const y = Math.round(padding + band - bounds.top)
-  const layer = (name: string, attrs: string, content: string) =>
-    content && `<g class="kiva-${name}"${attrs}>${content}</g>`
   const ink = ' fill="none" stroke="var(--_l)" stroke-linecap="round" stroke-linejoin="round"'
-  const body =
-    layer('clusters', '', clusters) +
-    layer('edges', ink, edges) +
-    layer('cluster-titles', '', titles) +
-    layer('edge-labels', ` font-size="${smallSize}"`, labels) +
-    layer('nodes', '', nodes.join('')) +
-    layer('passing', ink, passing.lines) +
-    layer('passed', '', writePassedNames(layout, passing.routes, icons))
-  const content =
-    writeTitle(title, width / 2, padding + title.height / 2) +
-    (body && `<g transform="translate(${x},${y})">${body}</g>`)
-  const svg = writeSvgRoot('architecture', width, height, fontSize, options, model, content)
+  const layers = [
+    writeLayer('clusters', clusters),
+    writeLayer('edges', edges, ink),
+    writeLayer('cluster-titles', titles),
+    writeLayer('edge-labels', labels, ` font-size="${smallSize}"`),
+    writeLayer('nodes', nodes.join('')),
+    writeLayer('passing', passing.lines, ink),
+    writeLayer('passed', writePassedNames(layout, passing.routes, icons)),
+  ]
+  const heading = writeTitle(title, width / 2, padding + title.height / 2)
+  const content = layers.some(Boolean) ? [`<g transform="translate(${x},${y})">`, ...layers, '</g>'] : []
+  const svg = writeSvgRoot('architecture', width, height, fontSize, options, model, heading, ...content)
   return { svg, width, height, links: [] }
 }
 

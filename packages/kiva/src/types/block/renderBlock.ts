@@ -64,22 +64,14 @@ function drawBlock(
   let nodes = ''
   for (const item of items) if (isBlock(item)) nodes += writeBlock(item, settings, icons)
   const drawn = writeEdges(edges, lookOf, grounds, icons)
-  const content =
-    heading +
-    writeLayers(
-      {
-        ...drawn,
-        labels: '',
-        clusters,
-        titles,
-        nodes,
-        passed: writePassed(items, edges, settings, icons),
-      },
-      smallSize,
-    ) +
-    writeLayer('edge-labels', drawn.labels, ` font-size="${smallSize}"`)
+  const passed = writePassed(items, edges, settings, icons)
+  const content = [
+    heading,
+    ...writeLayers({ ...drawn, labels: '', clusters, titles, nodes, passed }, smallSize),
+    writeLayer('edge-labels', drawn.labels, ` font-size="${smallSize}"`),
+  ]
   return {
-    svg: writeSvgRoot('block', width, height, fontSize, options, {}, content),
+    svg: writeSvgRoot('block', width, height, fontSize, options, {}, ...content),
     width,
     height,
     links: [],

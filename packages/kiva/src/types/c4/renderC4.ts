@@ -107,7 +107,8 @@ export function drawC4(
   const isPassed = ({ x, y, w, h }: C4ElementBox) =>
     passing.some(points => polylineCrossesBox(points, x, y, x + w, y + h))
   const passed = order.flatMap(({ nodes }) => nodes.filter(isPassed).map(node => writePassed(node, writing)))
-  const layers = [
+  const content = [
+    `${heading}<g transform="${path`translate(${x},${y})`}">`,
     writeLayer('clusters', clusters),
     writeCasings(below.map(({ casing }) => casing).join('')),
     writeLayer('edges', below.map(({ edge }) => edge).join(''), LINES),
@@ -116,9 +117,9 @@ export function drawC4(
     writeLayer('passing', above.map(({ edge, casing }) => writeCasings(casing) + edge).join(''), LINES),
     writeLayer('passed', passed.join('')),
     writeLayer('edge-labels', labelTexts.join(''), ` font-size="${sizes.smallSize}"`),
-  ].join('')
-  const content = `${heading}<g transform="${path`translate(${x},${y})`}">${layers}</g>`
-  const svg = writeSvgRoot('c4', size.width, size.height, fontSize, options, model, content)
+    '</g>',
+  ]
+  const svg = writeSvgRoot('c4', size.width, size.height, fontSize, options, model, ...content)
   return { drawing: { svg, ...size, links: writing.links }, squeezed }
 }
 

@@ -87,7 +87,7 @@ function drawClassDiagram(
   const page = addTitleBlock(model.title, measurer, fontSize, padding, size.width, size.height, drawn)
   const { width, height, content } = page
   return {
-    svg: writeSvgRoot('class', width, height, fontSize, options, model, content),
+    svg: writeSvgRoot('class', width, height, fontSize, options, model, ...content),
     width,
     height,
     links,

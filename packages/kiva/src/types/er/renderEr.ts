@@ -53,8 +53,13 @@ function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, t
     titles += written.title
   })
   const lines = writeEdges(edges, relationship => lookOf(relationship, scene), grounds, options.icons)
-  const content = title.svg + writeLayers({ clusters, titles, ...lines, nodes: entities }, smallSize)
-  return { svg: writeSvgRoot('er', width, height, fontSize, options, model, content), width, height, links }
+  const content = [title.svg, ...writeLayers({ clusters, titles, ...lines, nodes: entities }, smallSize)]
+  return {
+    svg: writeSvgRoot('er', width, height, fontSize, options, model, ...content),
+    width,
+    height,
+    links,
+  }
 }
 
 export function layoutEr(

@@ -104,12 +104,12 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
   const room = roomBetween(model, frames)
   const heading = layoutBoldLabel(model.title, measurer, fontSize, 4000)
   let bottom = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
-  let content = ''
+  let lanes = ''
   for (const band of bands.values()) {
-    band.top = bottom + (content ? LANE_GAP : 0)
+    band.top = bottom + (lanes ? LANE_GAP : 0)
     band.height += 24 + room
     bottom = band.top + band.height
-    content += writeBand(band, padding, laneWidth, sizes.lane)
+    lanes += writeBand(band, padding, laneWidth, sizes.lane)
   }
   for (const frame of frames.values()) {
     frame.x += padding + gutter
@@ -118,22 +118,23 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
   const firstTop = [...bands.values()][0]?.top ?? 0
   const field: Area = [padding + gutter, firstTop, padding + laneWidth, bottom]
   const { arrows, passing } = writeArrows(model.relations, frames, field)
-  content += arrows
-  for (const frame of frames.values()) content += writeFrame(frame, sizes)
-  if (passing)
-    content +=
-      writeLayer('passing', passing) +
-      [...frames.values()].map(frame => writeName(frame, sizes, true)).join('')
+  let boxes = ''
+  for (const frame of frames.values()) boxes += writeFrame(frame, sizes)
+  if (passing) {
+    boxes += writeLayer('passing', passing)
+    for (const frame of frames.values()) boxes += writeName(frame, sizes, true)
+  }
 
   let widest = Math.max(bands.size > 0 ? laneWidth : 0, heading.width)
   const sideLine = Math.round(1.5 * sizes.lane)
+  let sides = ''
   for (const side of sideBoxesOf(model)) {
     const name = layoutLabel(side.heading, false, measurer, sizes.lane, 4000, BOLD)
     const lines = splitLinesByCharCount(side.text, SIDE_CHARS)
     const w = widestOf(lines, line => measurer.width(line, sizes.lane, 0), name.width) + 2 * INSET_X
     const h = 2 * INSET_Y + name.height + lines.length * sideLine
-    const y = bottom + (content ? SIDE_GAP : 0)
-    content += writeSideBox(side, { x: padding, y, w, h }, name, lines, sizes.lane, sideLine)
+    const y = bottom + (lanes || sides ? SIDE_GAP : 0)
+    sides += writeSideBox(side, { x: padding, y, w, h }, name, lines, sizes.lane, sideLine)
     bottom = y + h
     widest = Math.max(widest, w)
   }
@@ -141,7 +142,19 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
   const height = Math.ceil(bottom + padding)
   const title = writeTitle(heading, width / 2, padding + heading.height / 2)
   return {
-    svg: writeSvgRoot('eventmodeling', width, height, fontSize, options, model, title + content),
+    svg: writeSvgRoot(
+      'eventmodeling',
+      width,
+      height,
+      fontSize,
+      options,
+      model,
+      title,
+      lanes,
+      arrows,
+      boxes,
+      sides,
+    ),
     width,
     height,
     links: [],

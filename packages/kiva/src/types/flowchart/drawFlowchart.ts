@@ -73,8 +73,8 @@ export function drawFlowchart(
     nodes: writeNodes(scene.nodes, drawnLinks, options),
   }
   const { width, height } = title
-  const content = title.svg + writeLayers(layers, edgeFontSize)
-  const svg = writeSvgRoot(strategy?.type ?? 'flowchart', width, height, fontSize, options, model, content)
+  const content = [title.svg, ...writeLayers(layers, edgeFontSize)]
+  const svg = writeSvgRoot(strategy?.type ?? 'flowchart', width, height, fontSize, options, model, ...content)
   return { svg, width, height, links: drawnLinks }
 }
 

@@ -66,9 +66,9 @@ function drawRequirement(
     nodes: nodes.map(each => writeRequirement(each, options.icons)).join(''),
   }
   const { width, height } = title
-  const content = title.svg + writeLayers(layers, smallSize)
+  const content = [title.svg, ...writeLayers(layers, smallSize)]
   return {
-    svg: writeSvgRoot('requirement', width, height, fontSize, options, model, content),
+    svg: writeSvgRoot('requirement', width, height, fontSize, options, model, ...content),
     width,
     height,
     links: [],

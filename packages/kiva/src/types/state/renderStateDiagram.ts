@@ -81,7 +81,7 @@ function drawStateDiagram(
   const page = addTitleBlock(model.title, measurer, fontSize, padding, scene.width, scene.height, drawn)
   const { width, height, content } = page
   return {
-    svg: writeSvgRoot('state', width, height, fontSize, options, model, content),
+    svg: writeSvgRoot('state', width, height, fontSize, options, model, ...content),
     width,
     height,
     links,

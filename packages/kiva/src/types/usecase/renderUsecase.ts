@@ -53,8 +53,8 @@ function drawUsecase(
     titles += boundary.title
   })
   const lines = writeEdges(edges, relationship => lookOf(relationship, scene), grounds, icons)
-  const content = title.svg + writeLayers({ clusters, titles, ...lines, nodes: drawn }, basics.smallSize)
-  const svg = writeSvgRoot('usecase', width, height, basics.fontSize, options, model, content)
+  const content = [title.svg, ...writeLayers({ clusters, titles, ...lines, nodes: drawn }, basics.smallSize)]
+  const svg = writeSvgRoot('usecase', width, height, basics.fontSize, options, model, ...content)
   return { svg, width, height, links: [] }
 }
 
