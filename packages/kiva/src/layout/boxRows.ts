@@ -74,10 +74,10 @@ function addUp<Each>(all: readonly Each[], endOf: (each: Each) => number, reach:
   return reach
 }
 
-/** Where the first of these rising numbers stands that isn't below `value`. */
-export function firstFrom(numbers: ArrayLike<number>, value: number): number {
-  let low = 0
-  let high = numbers.length
+/** Where the first of these rising numbers stands that isn't below `value`, if it stands there or between both. */
+export function firstFrom(numbers: ArrayLike<number>, value: number, from = 0, to = numbers.length): number {
+  let low = from
+  let high = to
   while (low < high) {
     const middle = (low + high) >> 1
     if (numbers[middle]! < value) low = middle + 1

@@ -1,6 +1,7 @@
 // The stretches on which lines may run between boxes, level and upright, and what each of them costs: it keeps lines off
 // boxes, groups and each other.
-import { type BoxRows, firstFrom } from './boxRows.ts'
+import type { BoxRows } from './boxRows.ts'
+import { Ruler } from './ruler.ts'
 import { type Area, BEND_ROOM, type Door, type Ends, mayJoin, NEAR, SLANT, TRACK } from './ways.ts'
 
 const ARROW_ROOM = 11
@@ -185,6 +186,8 @@ export interface Entry {
 export class WayGrid {
   readonly xs: Float64Array
   readonly ys: Float64Array
+  private readonly across: Ruler
+  private readonly down: Ruler
   readonly columns: number
   /** Lines may run on each other: they are spread later. */
   readonly isSpread: boolean
@@ -228,6 +231,8 @@ export class WayGrid {
     if (xs.length * ys.length > MOST_CELLS) [xs, ys] = [new Float64Array(), new Float64Array()]
     this.xs = xs
     this.ys = ys
+    this.across = new Ruler(xs)
+    this.down = new Ruler(ys)
     this.columns = xs.length
     this.boxes = boxes
     this.groups = groups
@@ -238,8 +243,8 @@ export class WayGrid {
     for (const box of boxes.all) this.mark(box, BOX_MARKS)
     for (const title of titles) this.mark(title, TITLE_MARKS)
     groups.forEach(([left, top, right, bottom], group) => {
-      const [firstX, lastX] = [firstFrom(xs, left), firstFrom(xs, right)]
-      const [firstY, lastY] = [firstFrom(ys, top), firstFrom(ys, bottom)]
+      const [firstX, lastX] = [this.across.firstFrom(left), this.across.firstFrom(right)]
+      const [firstY, lastY] = [this.down.firstFrom(top), this.down.firstFrom(bottom)]
       for (let y = firstY; y < lastY; y++) {
         const row = y * this.columns
         this.around.fill(group + 1, row + firstX, row + lastX)
@@ -256,10 +261,10 @@ export class WayGrid {
   private mark([left, top, right, bottom]: Area, marks: typeof BOX_MARKS): void {
     const { xs, ys, columns } = this
     const [level, upright] = this.marks
-    const startX = firstFrom(xs, left)
-    const startY = firstFrom(ys, top)
-    const endX = firstFrom(xs, right)
-    const endY = firstFrom(ys, bottom)
+    const startX = this.across.firstFrom(left)
+    const startY = this.down.firstFrom(top)
+    const endX = this.across.firstFrom(right)
+    const endY = this.down.firstFrom(bottom)
     for (const { room, value } of marks) {
       const lastY = goOn(ys, endY, bottom + room)
       for (let y = goBack(ys, startY, top - room); y < lastY; y++)
@@ -286,8 +291,10 @@ export class WayGrid {
       const otherSide = points[at + 3 - axis]!
       const start = points[at + axis]!
       const end = points[at + 2 + axis]!
-      const along = isLevel ? this.xs : this.ys
-      const beside = isLevel ? this.ys : this.xs
+      const ruler = isLevel ? this.across : this.down
+      const besideRuler = isLevel ? this.down : this.across
+      const along = ruler.places
+      const beside = besideRuler.places
       const step = isLevel ? 1 : this.columns
       const jump = isLevel ? this.columns : 1
       const taken = this.taken[axis]
@@ -295,10 +302,10 @@ export class WayGrid {
       const across = this.marks[1 - axis]!
       const low = Math.min(start, end)
       const high = Math.max(start, end)
-      const first = Math.max(0, firstFrom(along, low + 0.01) - 1)
+      const first = Math.max(0, ruler.firstFrom(low + 0.01) - 1)
       const nearest = Math.min(side, otherSide) - NEAR + 0.01
       const farthest = Math.max(side, otherSide) + NEAR
-      for (let line = firstFrom(beside, nearest); beside[line]! < farthest; line++)
+      for (let line = besideRuler.firstFrom(nearest); beside[line]! < farthest; line++)
         for (let place = first; place < along.length && along[place]! < high - 0.01; place++) {
           const stretch = place * step + line * jump
           if (this.isSpread) taken[stretch]!++
@@ -362,15 +369,16 @@ export class WayGrid {
   }
 
   private openingOf(door: Door): Opening | null {
-    const { xs, ys, around } = this
+    const { around } = this
     const { x, y, dx, dy, cost = 0 } = door
     const axis = dx === 0 ? 1 : 0
-    const along = axis === 0 ? xs : ys
+    const ruler = axis === 0 ? this.across : this.down
+    const along = ruler.places
     const at = axis === 0 ? x : y
     const way = axis === 0 ? dx : dy
     const step = axis === 0 ? 1 : this.columns
-    const line = axis === 0 ? firstFrom(ys, y - 0.001) * this.columns : firstFrom(xs, x - 0.001)
-    let ahead = way > 0 ? firstFrom(along, at + LEAST_GAP / 2) : firstFrom(along, at - LEAST_GAP / 2) - 1
+    const line = axis === 0 ? this.down.firstFrom(y - 0.001) * this.columns : this.across.firstFrom(x - 0.001)
+    let ahead = ruler.firstFrom(way > 0 ? at + LEAST_GAP / 2 : at - LEAST_GAP / 2) - (way > 0 ? 0 : 1)
     if (ahead < 0 || ahead >= along.length) return null
     if (this.isShutIn(door, axis === 0 ? along[ahead]! : x, axis === 0 ? y : along[ahead]!)) return null
     const stretchBefore = (place: number) => line + (way > 0 ? place - 1 : place) * step
