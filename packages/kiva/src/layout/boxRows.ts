@@ -2,6 +2,9 @@
 
 type Edges = readonly [left: number, top: number, right: number, bottom: number]
 
+/** So many numbers are looked at one after the other in less time than it takes to halve them. */
+const FEW = 8
+
 interface Placed<Box> {
   edges: Edges
   box: Box
@@ -78,10 +81,11 @@ function addUp<Each>(all: readonly Each[], endOf: (each: Each) => number, reach:
 export function firstFrom(numbers: ArrayLike<number>, value: number, from = 0, to = numbers.length): number {
   let low = from
   let high = to
-  while (low < high) {
+  while (high - low > FEW) {
     const middle = (low + high) >> 1
     if (numbers[middle]! < value) low = middle + 1
     else high = middle
   }
+  while (low < high && numbers[low]! < value) low++
   return low
 }
