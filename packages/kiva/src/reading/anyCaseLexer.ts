@@ -1,13 +1,13 @@
 // The lexer with modes, for languages whose keywords may be written in any case.
 import { AccessibleTextLexer } from './accessibleTextLexer.ts'
-import { asciiLowerCase, isWordChar } from './characters.ts'
+import { isWordChar, lowerCaseForKeywords } from './characters.ts'
 
 export abstract class AnyCaseLexer<Kind extends string, Mode extends string> extends AccessibleTextLexer<
   Kind,
   Mode
 > {
   /** What keywords are looked for in. */
-  protected readonly lower = asciiLowerCase(this.text)
+  protected readonly lower = lowerCaseForKeywords(this.text)
 
   /** The word, and then none of its letters. */
   protected isKeyword(word: string): boolean {

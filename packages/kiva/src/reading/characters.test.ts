@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest'
-import { isHexDigitChar, isSpaceChar, isWhiteSpaceChar, isWordChar } from './characters.ts'
+import {
+  isHexDigitChar,
+  isSpaceChar,
+  isWhiteSpaceChar,
+  isWordChar,
+  lowerCaseForKeywords,
+} from './characters.ts'
 
 it('knows the white space of every script, as the engine does', () => {
   for (let code = 0; code <= 0xffff; code++) {
@@ -14,4 +20,12 @@ it('takes nothing for a character past the end of a text', () => {
     false,
   ])
   expect(isWhiteSpaceChar(''[0])).toBe(false)
+})
+
+it('looks for keywords in any case without moving a character or making one of a foreign letter', () => {
+  expect(lowerCaseForKeywords('ABC xyz')).toBe('abc xyz')
+  for (let code = 128; code <= 0xffff; code++) {
+    const lower = lowerCaseForKeywords(String.fromCharCode(code))
+    if (lower.length !== 1 || lower.charCodeAt(0) < 128) throw new Error(`U+${code.toString(16)}`)
+  }
 })

@@ -47,7 +47,11 @@ export function isWhiteSpaceChar(char: string | undefined): boolean {
   return char !== undefined && isSpaceChar(char.charCodeAt(0))
 }
 
-/** For keywords in any case. Every character keeps its place. */
-export function asciiLowerCase(text: string): string {
-  return text.replace(/[A-Z]+/g, letters => letters.toLowerCase())
+/** Capital letters that aren't of ASCII, but whose small ones are or begin with one. */
+const FOREIGN_CAPITALS = /[\u0130\u212a]/
+
+/** To look for keywords in any case. Every character keeps its place, and none becomes a letter of a keyword. */
+export function lowerCaseForKeywords(text: string): string {
+  if (FOREIGN_CAPITALS.test(text)) return text.replace(/[A-Z]+/g, letters => letters.toLowerCase())
+  return text.toLowerCase()
 }

@@ -6,7 +6,7 @@ const DIRECTIONS = ['TB', 'BT', 'RL', 'LR']
 
 /**
  * Finds "direction LR" and the like. It may stand anywhere in a line after `at`, and takes all of that line. Of several
- * on one line, that counts whose word comes first in `words`. Lexers ask at every token. Pass `asciiLowerCase` of the
+ * on one line, that counts whose word comes first in `words`. Lexers ask at every token. Pass `lowerCaseForKeywords` of the
  * text and words in small letters where case doesn't matter.
  */
 export function createDirectionFinder(

@@ -1,5 +1,5 @@
 // Cuts the text of an entity relationship diagram into tokens.
-import { asciiLowerCase, isDigitChar, isSpaceChar, isWordChar } from '../../reading/characters.ts'
+import { isDigitChar, isSpaceChar, isWordChar, lowerCaseForKeywords } from '../../reading/characters.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
 import {
   type AccessibleTextKind,
@@ -113,7 +113,7 @@ export function lexEr(text: string): TokenList<ErToken> {
 
 class ErLexer extends ModeLexer<ErToken, Mode> {
   /** Keywords may be in any case. */
-  private readonly lower = asciiLowerCase(this.text)
+  private readonly lower = lowerCaseForKeywords(this.text)
   private readonly findDirection = createDirectionFinder(this.lower, ['tb', 'bt', 'rl', 'lr'])
   private readonly genericEnd = createGenericFinder(this.text)
 

@@ -92,6 +92,12 @@ const STYLE_SIGNS: readonly (readonly [text: string, kind: RequirementToken])[] 
   [',', 'COMMA'],
 ]
 
+const WORD = /\w+/y
+const TITLE = /.{5}\s[^#;\n]+/y
+const LINE_FEEDS = /\n+/y
+/** What ends a name or a value that isn't a keyword. They may hold blanks and letters of any script. */
+const NAME_END = /[:,\r\n{<>=-]/g
+
 export function lexRequirement(text: string): TokenList<RequirementToken> {
   return new RequirementLexer(text, 'initial').run()
 }
@@ -106,7 +112,7 @@ class RequirementLexer extends AnyCaseLexer<RequirementToken, Mode> {
     initial: () => this.initial(),
     string: () => this.skipAndLeave('"') || this.upTo('qString', /"/g),
     style: () => {
-      const word = this.match(/\w+/y)
+      const word = this.match(WORD)
       if (word >= 0) return this.take('ALPHA', word)
       if (this.char === ' ') return this.skip(1)
       return this.skipAndLeave('\n') || this.sign(STYLE_SIGNS) || this.openString()
@@ -115,13 +121,13 @@ class RequirementLexer extends AnyCaseLexer<RequirementToken, Mode> {
 
   private initial(): boolean {
     const { text, at, char } = this
-    const title = /\s/.test(text[at + 5] ?? '') && this.lower.startsWith('title', at)
-    const titleEnd = title ? this.match(/.{5}\s[^#;\n]+/y) : -1
+    const letter = this.lower[at]
+    const titleEnd = letter === 't' && this.lower.startsWith('title', at) ? this.match(TITLE) : -1
     if (titleEnd >= 0) return this.take('title', titleEnd)
-    if (this.accessibleText()) return true
+    if (letter === 'a' && this.accessibleText()) return true
     const direction = this.findDirection(at)
     if (direction) return this.take(`direction_${direction.word}` as RequirementToken, direction.end)
-    if (char === '\n') return this.take('NEWLINE', this.match(/\n+/y))
+    if (char === '\n') return this.take('NEWLINE', this.match(LINE_FEEDS))
     if (isSpaceChar(text.charCodeAt(at))) return this.skip(skipSpace(text, at) - at)
     if (char === '#' || char === '%') {
       const end = text.indexOf('\n', at)
@@ -132,14 +138,12 @@ class RequirementLexer extends AnyCaseLexer<RequirementToken, Mode> {
 
   private word(): boolean {
     const { text, lower, at } = this
-    const end = this.match(/\w+/y)
+    const end = this.match(WORD)
     if (end < 0) return false
     const keyword = KEYWORD_KINDS.get(lower.slice(at, end))
     if (keyword) return this.take(keyword, end, WITH_STYLES.has(keyword) ? 'style' : undefined)
-    // Any other name or value may hold blanks and letters of any script.
-    const stop = /[:,\r\n{<>=-]/g
-    stop.lastIndex = at
-    const length = (stop.exec(text)?.index ?? text.length) - at
+    NAME_END.lastIndex = at
+    const length = (NAME_END.exec(text)?.index ?? text.length) - at
     this.push('unqString', at, text.slice(at, at + length).trim())
     return this.skip(length)
   }
