@@ -1,6 +1,7 @@
 // Turns a route into the path that is drawn: bends for its corners, curves for its slants, and room for its markers.
 import { path } from '../shapes/outlines.ts'
 import { MARKER_ROOM } from './edges.ts'
+import { pointsOfCurve } from './polyline.ts'
 
 /** Where the markers stand and the direction in which they point. */
 export interface EdgeEnds {
@@ -35,6 +36,34 @@ const lengthOf = (a: Point, b: Point) => Math.abs(a.x - b.x) + Math.abs(a.y - b.
 
 /** A clearance is the straight run before a marker; 6 more than the inset when absent. */
 export function buildEdgePath(
+  route: readonly number[],
+  curve: string | undefined,
+  startInset: number,
+  endInset: number,
+  startClearance?: number,
+  endClearance?: number,
+): EdgeEnds {
+  const pen = new TextPen()
+  const ends = drawEdge(pen, route, curve, startInset, endInset, startClearance, endClearance)
+  ends.d = pen.d
+  return ends
+}
+
+/** Where the path of such an edge runs, as `parsePathData` would say. */
+export function edgeLine(
+  route: readonly number[],
+  startInset: number,
+  endInset: number,
+  startClearance?: number,
+): number[] {
+  const pen = new LinePen()
+  drawEdge(pen, route, undefined, startInset, endInset, startClearance)
+  return pen.points
+}
+
+/** The pen knows the path. */
+function drawEdge(
+  pen: Pen,
   route: readonly number[],
   curve: string | undefined,
   startInset: number,
@@ -74,8 +103,9 @@ export function buildEdgePath(
   if (endLead >= 1) points.splice(last, 0, goOn(tip, arriving, -endLead))
   if (startLead >= 1) points.splice(1, 0, goOn(start, leaving, startLead, points[1]!.axis))
 
+  drawThrough(pen, points, isLinear, isStep)
   return {
-    d: drawThrough(points, isLinear, isStep),
+    d: '',
     sx: first.x,
     sy: first.y,
     sdx: -leaving.x,
@@ -118,9 +148,8 @@ function leadOf(from: Point, to: Point, flow: Vector, inset: number, clearance: 
   return straight + Math.min(clearance - inset - straight, (length - straight) / 4)
 }
 
-function drawThrough(points: readonly Point[], isLinear: boolean, isStep: boolean): string {
-  const { x, y } = points[0]!
-  const pen: Pen = { d: path`M${x},${y}`, x, y }
+function drawThrough(pen: Pen, points: readonly Point[], isLinear: boolean, isStep: boolean): void {
+  pen.start(points[0]!.x, points[0]!.y)
   for (let i = 1; i < points.length; i++) {
     const before = points[i - 1]!
     const point = points[i]!
@@ -141,7 +170,6 @@ function drawThrough(points: readonly Point[], isLinear: boolean, isStep: boolea
       )
     } else if (!(after && goesStraightOn(before, point, after))) lineTo(pen, point.x, point.y)
   }
-  return pen.d
 }
 
 function goesStraightOn(before: Point, point: Point, after: Point): boolean {
@@ -184,21 +212,80 @@ function cornersBetween(from: Point, to: Point, curve: string): Point[] {
   return [(curve === 'stepBefore') === (axis === 0) ? at(to.x, from.y) : at(from.x, to.y)]
 }
 
-/** The path so far, and where it stands. */
+/** Stands where the path has come to. */
 interface Pen {
-  d: string
-  x: number
-  y: number
+  readonly x: number
+  readonly y: number
+  start(x: number, y: number): void
+  line(x: number, y: number): void
+  /** Around the corner between both. */
+  bend(cornerX: number, cornerY: number, x: number, y: number): void
+  curve(x1: number, y1: number, x2: number, y2: number, x: number, y: number): void
 }
 
-function write(pen: Pen, text: string, x: number, y: number): void {
-  pen.d += text
-  pen.x = x
-  pen.y = y
+class TextPen implements Pen {
+  d = ''
+  x = 0
+  y = 0
+
+  private write(text: string, x: number, y: number): void {
+    this.d += text
+    this.x = x
+    this.y = y
+  }
+
+  start(x: number, y: number): void {
+    this.write(path`M${x},${y}`, x, y)
+  }
+
+  line(x: number, y: number): void {
+    this.write(path`L${x},${y}`, x, y)
+  }
+
+  bend(cornerX: number, cornerY: number, x: number, y: number): void {
+    this.write(path`Q${cornerX},${cornerY} ${x},${y}`, x, y)
+  }
+
+  curve(x1: number, y1: number, x2: number, y2: number, x: number, y: number): void {
+    this.write(path`C${x1},${y1} ${x2},${y2} ${x},${y}`, x, y)
+  }
 }
+
+/** Finds out where a path runs without writing it. */
+class LinePen implements Pen {
+  readonly points: number[] = []
+  x = 0
+  y = 0
+
+  start(x: number, y: number): void {
+    this.points.push(asWritten(x), asWritten(y))
+    this.x = x
+    this.y = y
+  }
+
+  line(x: number, y: number): void {
+    this.start(x, y)
+  }
+
+  bend(cornerX: number, cornerY: number, x: number, y: number): void {
+    this.follow([this.x, this.y, cornerX, cornerY, x, y])
+  }
+
+  curve(x1: number, y1: number, x2: number, y2: number, x: number, y: number): void {
+    this.follow([this.x, this.y, x1, y1, x2, y2, x, y])
+  }
+
+  private follow(controls: readonly number[]): void {
+    for (const each of pointsOfCurve(controls.map(asWritten))) this.points.push(each)
+    this.x = controls.at(-2)!
+    this.y = controls.at(-1)!
+  }
+}
+
+const asWritten = (value: number) => Math.round(value * 100) / 100
 
 function lineTo(pen: Pen, x: number, y: number): void {
-  if (Math.abs(x - pen.x) >= SAME || Math.abs(y - pen.y) >= SAME) write(pen, path`L${x},${y}`, x, y)
+  if (Math.abs(x - pen.x) >= SAME || Math.abs(y - pen.y) >= SAME) pen.line(x, y)
 }
 
 /** From one line of the flow to another, leaving and arriving in its direction. */
@@ -210,7 +297,7 @@ function swingTo(pen: Pen, { x, y, axis }: Point): void {
   const reach = main * Math.max(0.25, Math.min(0.5, share))
   const rx = isUpright ? 0 : reach
   const ry = isUpright ? reach : 0
-  write(pen, path`C${pen.x + rx},${pen.y + ry} ${x - rx},${y - ry} ${x},${y}`, x, y)
+  pen.curve(pen.x + rx, pen.y + ry, x - rx, y - ry, x, y)
 }
 
 function turnAt(
@@ -224,11 +311,11 @@ function turnAt(
 ): void {
   lineTo(pen, x - arriving.x * into, y - arriving.y * into)
   const [endX, endY] = [x + leaving.x * out, y + leaving.y * out]
-  if (isStep) write(pen, path`Q${x},${y} ${endX},${endY}`, endX, endY)
+  if (isStep) pen.bend(x, y, endX, endY)
   else {
     const [before, after] = [into * BEND, out * BEND]
     const [x1, y1] = [x - arriving.x * before, y - arriving.y * before]
     const [x2, y2] = [x + leaving.x * after, y + leaving.y * after]
-    write(pen, path`C${x1},${y1} ${x2},${y2} ${endX},${endY}`, endX, endY)
+    pen.curve(x1, y1, x2, y2, endX, endY)
   }
 }

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
-import { buildEdgePath } from './edgePath.ts'
+import { randomFrom } from '../testing/random.ts'
+import { buildEdgePath, edgeLine } from './edgePath.ts'
 import { createMarkerInsets, routeSelfLoop, writeMarker } from './edges.ts'
 import { parsePathData, polylineCrossesBox } from './polyline.ts'
 import { findEnclosingRegion, placeClusterTitleX, writeClusterTitle, writeEdgeStroke } from './regions.ts'
@@ -81,9 +82,25 @@ describe('filled groups', () => {
     ['elsewhere', 'M200,0L300,0', undefined],
   ])('%s', (_, d, found) => expect(findEnclosingRegion(d, [], [outer, inner])).toBe(found))
 
+  it('run where they are written to run', () => {
+    const random = randomFrom(1)
+    const any = (most: number) => Math.floor(random() * most * 8) / 8
+    for (let round = 0; round < 200; round++) {
+      const route = Array.from({ length: 2 + Math.floor(random() * 4) }, () => [
+        any(200),
+        any(200),
+        any(2) | 0,
+      ])
+      const clearance = any(20)
+      const path = buildEdgePath(route.flat(), undefined, 0, 7, clearance)
+      expect(edgeLine(route.flat(), 0, 7, clearance)).toEqual(parsePathData(path.d))
+    }
+  })
+
   it('are met only by what runs through them', () => {
     expect(polylineCrossesBox([0, 10, 10, 0], 5, 5, 20, 20)).toBe(false)
     expect(polylineCrossesBox([0, 0, 30, 30], 5, 5, 20, 20)).toBe(true)
+    expect(polylineCrossesBox([0, 0, Number.NaN, Number.NaN, 30, 30], 5, 5, 20, 20)).toBe(false)
     expect(parsePathData('1 2M0,0A0,5 0 0 1 9,9M1,1')).toEqual([0, 0, 9, 9, Number.NaN, Number.NaN, 1, 1])
   })
 

@@ -53,12 +53,13 @@ function followCommand(command: string, numbers: readonly number[], points: numb
 export function pointsOfCurve(controls: readonly number[]): number[] {
   const found: number[] = []
   const points = [...controls]
-  for (let step = 1; step <= SAMPLES; step++) {
+  for (let step = 1; step < SAMPLES; step++) {
     for (let at = 0; at < controls.length; at++) points[at] = controls[at]!
     for (let left = points.length - 2; left > 0; left -= 2)
       for (let at = 0; at < left; at++) points[at]! += ((points[at + 2]! - points[at]!) * step) / SAMPLES
     found.push(points[0]!, points[1]!)
   }
+  found.push(controls.at(-2)!, controls.at(-1)!)
   return found
 }
 

@@ -8,9 +8,9 @@ import { findWays, MANY_BOXES } from '../../layout/wayFinder.ts'
 import { type Area, type Door, doorsAround, shared, wallsAround } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
-import { buildEdgePath } from '../../svg/edgePath.ts'
+import { edgeLine } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
-import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
+import { polylineCrossesBox } from '../../svg/polyline.ts'
 import type { LaneGraph } from './laneGraph.ts'
 import { type Line, SeenLines } from './seenLines.ts'
 
@@ -125,7 +125,7 @@ class LostLines {
       if (!edge.isNew) continue
       edge.route = route
       edge.leaving = leaving
-      edge.points = parsePathData(buildEdgePath(route, undefined, 0, markerLength(ARROW), leaving).d)
+      edge.points = edgeLine(route, 0, markerLength(ARROW), leaving)
     }
   }
 
