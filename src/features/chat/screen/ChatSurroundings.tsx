@@ -15,7 +15,6 @@ import { isImage, openFile as showFile } from '@/features/media/openFile'
 import { OutboxCancel, outgoing, useOutgoingFiles } from '@/features/sessions/outgoing'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { LocalAttachmentPreviews, TranscriptConversationId } from '@/features/transcript/contexts'
-import type { Turn } from '@/tarn/conversation/types'
 import { fileNameOf } from '@/tarn/files/kinds'
 import { collectTurnKnownPaths } from '@/tarn/files/mentions'
 import { fileOpenRouteParams } from '@/tarn/files/openTarget'
@@ -32,17 +31,15 @@ interface ChatSurroundingsProps {
   worktreePath?: string
   /** The project in whose folder a file lies, where that may be another one. */
   findFolder?: (path: string) => Promise<string>
-  turns: readonly Turn[]
   children: ReactNode
 }
 
-/** None of these changes while an agent streams, so the rows are not drawn again for them. */
+/** None of these changes with what is said, so nothing here is drawn again for a message or a streamed word. */
 export function ChatSurroundings(props: ChatSurroundingsProps) {
-  const { sessionId, projectId, worktreePath, findFolder, turns, children } = props
+  const { sessionId, projectId, worktreePath, findFolder, children } = props
   const router = useRouter()
   const { command, computer, connected } = useConnection()
   const workspace = useWorkspaceStore()
-  const previews = useOutgoingFiles(sessionId)
 
   const scope = useMemo(
     () => ({ projectId, worktreePath, threadId: sessionId }),
@@ -50,7 +47,7 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
   )
   const openFile = useStableCallback(async (path: string, line?: number) => {
     const goOn = fromHere()
-    const knownAbsolutePaths = collectTurnKnownPaths(turns)
+    const knownAbsolutePaths = collectTurnKnownPaths(workspace.turns(sessionId).turns)
     const found = fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine: line })
     const params = findFolder ? { ...found, projectId: await findFolder(found.path) } : found
     const name = fileNameOf(params.path)
@@ -89,7 +86,7 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
   return (
     <TranscriptActionsProvider conversationId={sessionId}>
       <TranscriptConversationId value={sessionId}>
-        <LocalAttachmentPreviews value={previews}>
+        <OutgoingPreviews sessionId={sessionId}>
           <OutboxCancel value={cancelOutgoing}>
             <FileOpener value={openFile}>
               <MarkdownFileScope value={scope}>
@@ -103,8 +100,12 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
               </MarkdownFileScope>
             </FileOpener>
           </OutboxCancel>
-        </LocalAttachmentPreviews>
+        </OutgoingPreviews>
       </TranscriptConversationId>
     </TranscriptActionsProvider>
   )
+}
+
+function OutgoingPreviews({ sessionId, children }: { sessionId: string; children: ReactNode }) {
+  return <LocalAttachmentPreviews value={useOutgoingFiles(sessionId)}>{children}</LocalAttachmentPreviews>
 }

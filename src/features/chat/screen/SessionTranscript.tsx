@@ -42,22 +42,30 @@ export interface SessionTranscriptProps {
 
 /** Drawn again for what happens in the chat, not for what its header or composer show. */
 export const SessionTranscript = memo(function SessionTranscript(props: SessionTranscriptProps) {
-  const { sessionId, projectId, worktreePath, findFolder, busy, failed, agent, greeting } = props
-  const turns = useShownTurns(sessionId, agent !== undefined)
-  useReportSessionError(sessionId, useLiveSessionError(sessionId, turns, busy))
+  const { sessionId, projectId, worktreePath, findFolder } = props
   return (
     <ChatSurroundings
       sessionId={sessionId}
       projectId={projectId}
       worktreePath={worktreePath}
       findFolder={findFolder}
-      turns={turns}
     >
-      <SearchedTranscript {...props} turns={turns} />
-      {turns.length === 0 && !failed && (greeting ?? <TranscriptLoading key={sessionId} />)}
+      <Said {...props} />
     </ChatSurroundings>
   )
 })
+
+function Said(props: SessionTranscriptProps) {
+  const { sessionId, busy, failed, agent, greeting } = props
+  const turns = useShownTurns(sessionId, agent !== undefined)
+  useReportSessionError(sessionId, useLiveSessionError(sessionId, turns, busy))
+  return (
+    <>
+      <SearchedTranscript {...props} turns={turns} />
+      {turns.length === 0 && !failed && (greeting ?? <TranscriptLoading key={sessionId} />)}
+    </>
+  )
+}
 
 /** What was said, then what this phone has yet to hand over. */
 function useShownTurns(sessionId: string, ofTarnbot: boolean) {
