@@ -107,6 +107,8 @@ const SCROLLER = {
   touchAction: 'pan-y',
   // Or a display without fine pixels paints the whole list again on every frame of a scroll.
   willChange: 'scroll-position',
+  // A row that comes or grows lays out the list, and not the page around it.
+  contain: 'strict',
 } as const
 
 const AT_TOP = { flexShrink: 0 }
