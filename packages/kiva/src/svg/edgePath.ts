@@ -27,6 +27,9 @@ type Vector = Pick<Point, 'x' | 'y'>
 
 const SAME = 0.01
 const STEP_RADIUS = 12
+/** A line that steps aside by less does so in one curve, because two corners so close to each other look like a kink. */
+const SMALL_STEP = 40
+const LEAST_EASE = 12
 const BEND = 0.38
 const STEPS = new Set(['step', 'stepBefore', 'stepAfter'])
 
@@ -155,6 +158,7 @@ function drawThrough(pen: Pen, points: readonly Point[], isLinear: boolean, isSt
     const point = points[i]!
     const after = points[i + 1]
     if (!isLinear && !isAligned(before, point)) swingTo(pen, point)
+    else if (!isLinear && !isStep && isSmallStep(points, i)) stepAside(pen, points, i++)
     else if (after && !isLinear && isCorner(points, i)) {
       let into = lengthOf(before, point) / (isCorner(points, i - 1) ? 2 : 1)
       let out = lengthOf(point, after) / (isCorner(points, i + 1) ? 2 : 1)
@@ -170,6 +174,27 @@ function drawThrough(pen: Pen, points: readonly Point[], isLinear: boolean, isSt
       )
     } else if (!(after && goesStraightOn(before, point, after))) lineTo(pen, point.x, point.y)
   }
+}
+
+/** Whether a line turns here and, a little further, back into its old direction. */
+function isSmallStep(points: readonly Point[], i: number): boolean {
+  if (!isCorner(points, i) || !isCorner(points, i + 1)) return false
+  const [before, here, next, after] = [points[i - 1]!, points[i]!, points[i + 1]!, points[i + 2]!]
+  const way = (here.x - before.x) * (after.x - next.x) + (here.y - before.y) * (after.y - next.y)
+  const aside = lengthOf(here, next)
+  // Between short legs, both corners are round.
+  return way > 0 && aside < SMALL_STEP && Math.max(lengthOf(before, here), lengthOf(next, after)) > aside
+}
+
+/** From before one corner to behind the next. */
+function stepAside(pen: Pen, points: readonly Point[], i: number): void {
+  const [before, here, next, after] = [points[i - 1]!, points[i]!, points[i + 1]!, points[i + 2]!]
+  const flow = flowBetween(before, here, false)
+  const ease = Math.max(LEAST_EASE, lengthOf(here, next) / 2)
+  const into = Math.min(ease, lengthOf(before, here) / (isCorner(points, i - 1) ? 2 : 1))
+  const out = Math.min(ease, lengthOf(next, after) / (isCorner(points, i + 2) ? 2 : 1))
+  lineTo(pen, here.x - flow.x * into, here.y - flow.y * into)
+  swingTo(pen, goOn(next, flow, out, flow.x === 0 ? 0 : 1))
 }
 
 function goesStraightOn(before: Point, point: Point, after: Point): boolean {

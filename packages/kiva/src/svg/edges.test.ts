@@ -39,6 +39,14 @@ describe('paths', () => {
       undefined,
       'M0,0C0,39 40,39 40,78L40,84',
     ],
+    [
+      'a small step aside is one curve',
+      [0, 0, 0, 0, 50, 0, 20, 50, 0, 20, 200, 0],
+      undefined,
+      0,
+      undefined,
+      'M0,0L0,38C0,50 20,50 20,62L20,200',
+    ],
     ['linear', [0, 0, 0, 0, 50, 0, 0, 100, 0], 'linear', 0, undefined, 'M0,0L0,100'],
   ])('%s', (_, route, curve, inset, clearance, d) => {
     expect(buildEdgePath(route, curve, 0, inset, undefined, clearance).d).toBe(d)
