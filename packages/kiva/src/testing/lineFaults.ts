@@ -257,12 +257,13 @@ function misplacedLabels({ labels }: Drawn, items: readonly Item[], lines: reado
   })
 }
 
-function misplacedBoxes({ width, height }: Drawn, items: readonly Item[]): Fault[] {
-  const isWithin = (a: Area, b: Area) =>
-    a.left >= b.left && a.right <= b.right && a.top >= b.top && a.bottom <= b.bottom
+const isWithin = (a: Area, b: Area) =>
+  a.left >= b.left && a.right <= b.right && a.top >= b.top && a.bottom <= b.bottom
+
+function overlappingBoxes(items: readonly Item[]): Fault[] {
   return items.flatMap((item, index) => {
     const area = shrunk(item.area, TOUCH)
-    const faults = items
+    return items
       .slice(index + 1)
       .filter(
         other =>
@@ -271,10 +272,12 @@ function misplacedBoxes({ width, height }: Drawn, items: readonly Item[]): Fault
           !(other.isGroup && isWithin(area, other.area)),
       )
       .map(other => `boxes overlap: ${item.id}, ${other.id}`)
-    const whole = { left: 0, top: 0, right: width, bottom: height }
-    if (!isWithin(area, whole)) faults.push(`cut off: ${item.id}`)
-    return faults
   })
+}
+
+function cutOff({ width, height }: Drawn, all: readonly { id: string; area: Area }[]): Fault[] {
+  const whole = { left: -TOUCH, top: -TOUCH, right: width + TOUCH, bottom: height + TOUCH }
+  return all.filter(({ area }) => !isWithin(area, whole)).map(({ id }) => `cut off: ${id}`)
 }
 
 /** `measurer` is the one that the drawing was made with. */
@@ -283,7 +286,8 @@ export function lineFaults(svg: string, measurer: TextMeasurer): Fault[] {
   const { items } = drawn
   const lines = drawn.lines.map(line => runOf(line, items))
   return [
-    ...misplacedBoxes(drawn, items),
+    ...overlappingBoxes(items),
+    ...cutOff(drawn, [...items, ...lines]),
     ...hiddenLines(drawn, items, lines),
     ...sharedStretches(lines),
     ...misplacedLabels(drawn, items, lines),

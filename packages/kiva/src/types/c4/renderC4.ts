@@ -168,6 +168,8 @@ function boundsOf(
   for (const { route } of relations) {
     include(route.x0, route.y0)
     include(route.x1, route.y1)
+    const { points } = route
+    for (let at = 0; at + 1 < points.length; at += 2) include(points[at]!, points[at + 1]!)
   }
   for (const label of labels) {
     if (!label) continue
