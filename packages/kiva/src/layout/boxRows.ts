@@ -77,7 +77,7 @@ function addUp<Each>(all: readonly Each[], endOf: (each: Each) => number, reach:
   return reach
 }
 
-/** Where the first of these rising numbers stands that isn't below `value`, if it stands there or between both. */
+/** Where the first of these rising numbers stands that isn't below `value`. It is looked for between `from` and `to`. */
 export function firstFrom(numbers: ArrayLike<number>, value: number, from = 0, to = numbers.length): number {
   let low = from
   let high = to

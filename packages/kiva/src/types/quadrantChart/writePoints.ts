@@ -42,7 +42,10 @@ export function writePoints(
     const names = `class="kiva-point${classListSuffix(point.className)}" data-id="${decodeAndEscape(point.text.text)}"`
     const circle = `<circle ${names} ${place}${styleAttrs(style)}/>`
     points.push({
-      ...{ cx, cy, circle, reach: radius + stroke / 2 },
+      cx,
+      cy,
+      circle,
+      reach: radius + stroke / 2,
       label: layout(matrix.width),
       wrapped: () => layout(WRAPPED_WIDTH * pointSize),
     })

@@ -40,8 +40,16 @@ export function addWays(flows: readonly Flow[], columns: readonly FlowNode[][]):
       // Every column holds a node: its depth comes from one.
       const { x } = columns[layer]![0]!
       const way: FlowNode = {
-        ...{ index: index++, value, layer, x, y: heightAt(flow, x), height: 0, reserve: 0 },
-        ...{ outgoing: [], incoming: [], isWay: true },
+        index: index++,
+        value,
+        layer,
+        x,
+        y: heightAt(flow, x),
+        height: 0,
+        reserve: 0,
+        outgoing: [],
+        incoming: [],
+        isWay: true,
       }
       const [into, out] = [0, 1].map((): BandEnd => ({ flow, node: way, offset: 0 })) as [BandEnd, BandEnd]
       way.incoming.push(into)

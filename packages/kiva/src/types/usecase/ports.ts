@@ -1,5 +1,4 @@
 // Where relationships meet actors and use cases: on the outline that is drawn.
-
 import { MANY_LINKS } from '../../layout/cluster/layoutClusters.ts'
 import type { Side } from '../../layout/cluster/records.ts'
 import { endsBySide, type LinkEnd } from '../../scene/ends.ts'

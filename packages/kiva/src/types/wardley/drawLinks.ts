@@ -13,6 +13,9 @@ const TREND_GAP = 8
 const LABEL_WIDTH = 200
 const CURVE_PARTS = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
 
+/** With more links times components than that, no way around would be free. */
+const MOST_PASSED = 100_000
+
 /** Marks on each node the quadrants that its links take. */
 export function drawLinks(
   { links, pipelines }: WardleyModel,
@@ -20,13 +23,13 @@ export function drawLinks(
   canvas: MapCanvas,
 ): string {
   const members = new Map(pipelines.map(({ nodeId, componentIds }) => [nodeId, new Set(componentIds)]))
-  const all = [...nodes.values()]
+  const passed = links.length * nodes.size <= MOST_PASSED ? [...nodes.values()] : []
   const drawn = links.map(link => {
     const source = nodes.get(link.source)
     const target = nodes.get(link.target)
     // The box of a pipeline already says what its parts belong to.
     if (!source || !target || members.get(link.target)?.has(link.source)) return undefined
-    return drawLink(link, source, target, all, canvas)
+    return drawLink(link, source, target, passed, canvas)
   })
   // Labels keep off all links.
   const written = drawn.map(write => write?.()).join('')
@@ -37,12 +40,12 @@ function drawLink(
   { source: from, target: to, dashed, label: text, flow }: WardleyLink,
   source: PlacedNode,
   target: PlacedNode,
-  nodes: readonly PlacedNode[],
+  passed: readonly PlacedNode[],
   canvas: MapCanvas,
 ): (() => string) | undefined {
   const distance = Math.hypot(target.x - source.x, target.y - source.y)
   if (distance < 0.01) return undefined
-  const bend = bowAround(source, target, nodes)
+  const bend = bowAround(source, target, passed)
   const [ux, uy] = directionTo(source, bend ?? target)
   const [vx, vy] = directionTo(bend ?? source, target)
   const start = rimDistance(source, ux, uy, canvas.labelSize)
