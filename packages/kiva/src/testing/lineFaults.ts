@@ -284,7 +284,8 @@ function cutOff({ width, height }: Drawn, all: readonly { id: string; area: Area
 export function lineFaults(svg: string, measurer: TextMeasurer): Fault[] {
   const drawn = readDrawing(svg, measurer)
   const { items } = drawn
-  const lines = drawn.lines.map(line => runOf(line, items))
+  // In the narrowest gaps, an arrow is only its head.
+  const lines = drawn.lines.map(line => runOf(line, items)).filter(({ legs }) => legs.length > 0)
   return [
     ...overlappingBoxes(items),
     ...cutOff(drawn, [...items, ...lines]),
