@@ -7,7 +7,9 @@ import { FORCED, WayGrid } from './wayGrid.ts'
 import { type Area, type Door, type Ends, shared } from './ways.ts'
 
 /** In drawings of so many boxes and more, lines share the corridors between them, and are spread over these at last. */
-export const MANY_BOXES = 36
+export const MANY_BOXES = 24
+/** C4 diagrams and swimlanes, whose boxes stand far apart, do so later: lines with a track of their own are easier to follow. */
+export const MANY_SPACED_BOXES = 36
 
 /** What a sketch takes for the width of narrow corridors. */
 const WIDENED = 60

@@ -40,8 +40,8 @@ const MOST_TESTS = 2_000_000
 const TOUCH = 1
 
 /** Whether boxes are so many that each line with a bend is led, and so few that there is time for it. */
-export const leadsAllBends = (lines: number, boxes: number) =>
-  boxes >= MANY_BOXES && lines * Math.max(lines, boxes) <= MOST_WAYS
+export const leadsAllBends = (lines: number, boxes: number, many = MANY_BOXES) =>
+  boxes >= many && lines * Math.max(lines, boxes) <= MOST_WAYS
 
 /**
  * Lines that disturb nobody stay as they are. Groups come before those in them; `titles` are theirs. A sketch only tells
@@ -53,6 +53,7 @@ export function leadAround(
   groups: readonly Standing[],
   titles: readonly Area[],
   isSketch = false,
+  many = MANY_BOXES,
 ): Led[] {
   const led = lines.map(({ route }): Led => ({ route, isLed: false, isShared: false, isPassing: false }))
   if (lines.length * boxes.length > MOST_TESTS) return led
@@ -67,7 +68,7 @@ export function leadAround(
 
   const groupRows = new BoxRows(groups, ({ area }) => area)
   // An icon and its name are one box to those who look.
-  const isMany = new Set(boxes.map(({ id }) => id)).size >= MANY_BOXES
+  const isMany = new Set(boxes.map(({ id }) => id)).size >= many
   const clear: Lead[] = []
   const known = new KnownLines()
   const hidden: number[] = []

@@ -7,7 +7,7 @@ import { agentDiagram, TYPES_WITH_LINES } from '../testing/agentDiagrams.ts'
 import { lineFaults } from '../testing/lineFaults.ts'
 import { seeds } from '../testing/random.ts'
 
-const LARGE = [40, 50, 60, 80, 120, 200]
+const LARGE = [25, 40, 60, 80, 120, 200]
 /** Of a hundred. */
 const MOST = 1
 /** Of twelve: mostly two lines that cross at a very small angle, and labels of loops. */

@@ -1,7 +1,7 @@
 // Places elements and boundaries in rows: within each boundary its elements first, then the boundaries in it.
 
 import { BOLD } from '../../drawing/styleBits.ts'
-import { MANY_BOXES } from '../../layout/wayFinder.ts'
+import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import { mostPassing, TRACK } from '../../layout/ways.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { C4BoundaryBox, C4Box, C4Layout } from './boxes.ts'
@@ -102,7 +102,7 @@ export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: C
 function roomBetween(model: C4Model, order: readonly C4BoundaryBox[]): number {
   const places = new Map<unknown, number>()
   for (const { nodes } of order) for (const { shape } of nodes) places.set(shape, places.size)
-  if (places.size < MANY_BOXES) return 0
+  if (places.size < MANY_SPACED_BOXES) return 0
   const ends = model.rels.flatMap(({ from, to }) => {
     const [start, end] = [model.getC4Shape(from), model.getC4Shape(to)]
     const [a, b] = [places.get(start), places.get(end)]

@@ -1,5 +1,6 @@
 // Routes all relations of a diagram, each after those before it.
 import { KivaError } from '../../contract/error.ts'
+import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import { type Door, shared } from '../../layout/ways.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { leadAround, leadsAllBends } from '../../scene/leadAround.ts'
@@ -65,7 +66,7 @@ export function routeRelations(
   const tracks = search.tracks()
   for (const box of order) if (box.boundary.parent) tracks.frame(box)
   const elements = order.flatMap(({ nodes }) => nodes)
-  const isLed = leadsAllBends(model.rels.length, elements.length)
+  const isLed = leadsAllBends(model.rels.length, elements.length, MANY_SPACED_BOXES)
   const obstacles = walksAround && !isLed ? search.obstacles(elements) : undefined
   const relations = ends.map(([from, to], index): RoutedRelation => {
     const rel = model.rels[index]!
@@ -118,6 +119,8 @@ function leadPast(
     standing,
     boundaries.map(standingAt),
     boundaries.map(({ x, y, head, headW }) => [x, y, x + headW, y + head] as const),
+    false,
+    MANY_SPACED_BOXES,
   )
   relations.forEach((relation, index) => {
     const { route, isLed, isPassing } = led[index]!
@@ -127,7 +130,7 @@ function leadPast(
     relation.route = ledRoute(points, insetsOf(relation.startArrow, relation.endArrow))
   })
   const places =
-    sizes && leadsAllBends(relations.length, elements.length)
+    sizes && leadsAllBends(relations.length, elements.length, MANY_SPACED_BOXES)
       ? new LabelPlaces(
           standing.map(({ area }) => area),
           relations.map(({ route }) => route.points),

@@ -1,7 +1,7 @@
 // Draws C4 diagrams, closer together where the drawing is wider than the caller's room.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { MANY_BOXES } from '../../layout/wayFinder.ts'
+import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import { writeLayer } from '../../scene/layers.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
@@ -75,7 +75,7 @@ export function drawC4(
   )
   const labels: (RelationLabel | undefined)[] = relations.map(() => undefined)
   // Where there are few, the text's own order does.
-  const isMany = shapes.length >= MANY_BOXES
+  const isMany = shapes.length >= MANY_SPACED_BOXES
   for (const index of isMany ? shortestFirst(relations) : relations.keys()) {
     const relation = relations[index]!
     const { label } = relation.rel

@@ -1,6 +1,6 @@
 // One pass of the lane layout: order within the ranks, widths of the lanes, places, and the first routes.
 import type { LayoutOptions } from '../../layout/layered/records.ts'
-import { MANY_BOXES } from '../../layout/wayFinder.ts'
+import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import { BEND_ROOM, type Ends, mostPassing, TRACK } from '../../layout/ways.ts'
 import { LaneFrame } from './laneFrame.ts'
 import { type LaneEdge, type LaneGraph, lowerEnd, upperEnd } from './laneGraph.ts'
@@ -298,7 +298,7 @@ function rankGaps(
   const widen = (rank: number, gap: number) => {
     gaps[rank] = Math.max(gaps[rank]!, gap)
   }
-  if (items.length >= MANY_BOXES) {
+  if (items.length >= MANY_SPACED_BOXES) {
     // Edges that lead around nodes run side by side here.
     const places: number[] = []
     const across = [...items.keys()].sort((a, b) => placed[a]!.at - placed[b]!.at)

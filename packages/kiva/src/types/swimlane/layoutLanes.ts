@@ -1,5 +1,5 @@
 // Lays a swimlane diagram out, and again: edges that found a way of their own need no room between the nodes.
-import { MANY_BOXES } from '../../layout/wayFinder.ts'
+import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import type { LayoutStrategy } from '../flowchart/layoutStrategy.ts'
 import { LANE_PADDING_PX, laneGraphOf } from './laneGraph.ts'
 import { type LanePassResult, laneLayoutPass } from './lanePass.ts'
@@ -31,6 +31,6 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
   if (pass.given.routed.some((flag, edge) => flag && !pass.result.routed[edge])) pass = run(none)
   const { width, height, work } = pass.result
   if (work <= LANE_REROUTE_WORK_BUDGET) leadLostLines(graph, width, height)
-  if (graph.items.length >= MANY_BOXES) partEnds(graph)
+  if (graph.items.length >= MANY_SPACED_BOXES) partEnds(graph)
   return { width, height }
 }

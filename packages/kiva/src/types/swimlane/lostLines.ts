@@ -4,7 +4,7 @@ import { BoxRows } from '../../layout/boxRows.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
-import { findWays, MANY_BOXES } from '../../layout/wayFinder.ts'
+import { findWays, MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import { type Area, type Door, doorsAround, shared, wallsAround } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
@@ -62,7 +62,7 @@ class LostLines {
   }
 
   private get isMany(): boolean {
-    return this.boxes.length >= MANY_BOXES
+    return this.boxes.length >= MANY_SPACED_BOXES
   }
 
   /** Whether there were any. */
