@@ -11,9 +11,17 @@ config.transformer.getTransformOptions = async () => ({
 // A browser moves views with src/platform/browserMotion. Libraries that only try for these do without them there;
 // one that needs them stops the build.
 const PHONE_MOTION = new Set(['react-native-reanimated', 'react-native-worklets'])
+// What libraries do before the first frame of a browser, and ours do when it is needed.
+const OURS = new Map([
+  ['react-native-web/dist/vendor/react-native/Animated/Animated.js', 'animated.ts'],
+  ['expo-router/build/react-navigation/elements/useFrameSize.js', 'frameSize.tsx'],
+])
 config.resolver.resolveRequest = (context, name, platform) => {
   if (platform === 'web' && PHONE_MOTION.has(name)) throw new Error(`${name} is only for phones.`)
-  return context.resolveRequest(context, name, platform)
+  const found = context.resolveRequest(context, name, platform)
+  const ours =
+    platform === 'web' && OURS.get(found.filePath?.replaceAll('\\', '/').split('/node_modules/').at(-1))
+  return ours ? { ...found, filePath: `${__dirname}/src/platform/libraries/${ours}` } : found
 }
 
 // A browser knows every address before it has the code of its page (src/browserPages.tsx).

@@ -12,7 +12,7 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
     const heard = new AbortController()
     const early = { capture: true, signal: heard.signal }
     let isKept = false
-    let pressed = placeOn(0, 0)
+    let pressed = NOWHERE
     let scrolled: Event | null = null
     let stopsScroll = false
     const down = (event: PointerEvent) => {
@@ -75,14 +75,23 @@ const buttonAt = (x: number, y: number) =>
   document.elementFromPoint(x, y)?.closest<HTMLElement>(BUTTONS) ?? null
 
 /** What a finger came down on, and where within that. */
-function placeOn(x: number, y: number) {
+interface Pressed {
+  readonly x: number
+  readonly y: number
+  readonly button: HTMLElement | null
+  readonly within: readonly [x: number, y: number]
+}
+
+const NOWHERE: Pressed = { x: 0, y: 0, button: null, within: [0, 0] }
+
+function placeOn(x: number, y: number): Pressed {
   const button = buttonAt(x, y)
   const { left = 0, top = 0 } = button?.getBoundingClientRect() ?? {}
-  return { x, y, button, within: [x - left, y - top] as const }
+  return { x, y, button, within: [x - left, y - top] }
 }
 
 /** A page that was still loading moves its rows while one is pressed; another page covers them. */
-function isInSight({ button, within: [x, y] }: ReturnType<typeof placeOn>): boolean {
+function isInSight({ button, within: [x, y] }: Pressed): boolean {
   const { left, top } = button!.getBoundingClientRect()
   return buttonAt(left + x, top + y) === button
 }

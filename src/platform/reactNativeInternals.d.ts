@@ -16,3 +16,9 @@ declare module 'react-native/react-private-interface' {
   }
   export function dispatchNativeEvent(target: ComponentRef<typeof View>, name: string, touch: Touch): void
 }
+
+/** See libraries/animated.ts. */
+declare module 'react-native-web/dist/vendor/react-native/Animated/*' {
+  const part: object
+  export default part
+}
