@@ -4,7 +4,6 @@ import '@expo/metro-runtime'
 import './platform/stylesWhenUsed.web'
 import { registerRootComponent } from 'expo'
 import { ExpoRoot } from 'expo-router/build/ExpoRoot'
-import Head from 'expo-router/head'
 import { AppRegistry } from 'react-native'
 import { LaterPages, loadLaterPages, pages } from './browserPages'
 import { preloadTexts } from './i18n'
@@ -18,10 +17,10 @@ const PAGE_PATIENCE_MS = 1500
 
 function App() {
   return (
-    <Head.Provider>
+    <>
       <ExpoRoot context={pages} />
       <LaterPages />
-    </Head.Provider>
+    </>
   )
 }
 

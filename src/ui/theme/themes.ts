@@ -91,41 +91,54 @@ function schemePalette(scheme: Scheme, grounds: Grounds): Palette {
   return palette(base)
 }
 
-export const palettes: PalettePair = {
-  light: schemePalette('light', {
+/** Each palette is made when it is first looked at: most of them never are. */
+function pairOf(grounds: Record<Scheme, () => Grounds>): PalettePair {
+  const made: Partial<Record<Scheme, Palette>> = {}
+  const paletteOf = (scheme: Scheme) => (made[scheme] ??= schemePalette(scheme, grounds[scheme]()))
+  return {
+    get light() {
+      return paletteOf('light')
+    },
+    get dark() {
+      return paletteOf('dark')
+    },
+  }
+}
+
+export const palettes = pairOf({
+  light: () => ({
     paper: DESKTOP_THEME.light.paper,
     frame: '#f5f4f0',
     panel: '#ffffff',
     popoverSolid: '#fffffe',
     accent: DESKTOP_THEME.light.accent,
   }),
-  dark: schemePalette('dark', {
+  dark: () => ({
     paper: DESKTOP_THEME.dark.paper,
     frame: '#151514',
     panel: '#272725',
     popoverSolid: '#1e1e1c',
     accent: DESKTOP_THEME.dark.accent,
   }),
-}
+})
 
-function tinted(hue: number, accent: Record<Scheme, string>): PalettePair {
-  return {
-    light: schemePalette('light', {
+const tinted = (hue: number, accent: Record<Scheme, string>) =>
+  pairOf({
+    light: () => ({
       paper: hsl(hue, 28, 98.5),
       frame: hsl(hue, 20, 95.5),
       panel: '#ffffff',
       popoverSolid: hsl(hue, 24, 99.5),
       accent: accent.light,
     }),
-    dark: schemePalette('dark', {
+    dark: () => ({
       paper: hsl(hue, 10, 10),
       frame: hsl(hue, 10, 8.5),
       panel: hsl(hue, 10, 16),
       popoverSolid: hsl(hue, 9, 12),
       accent: accent.dark,
     }),
-  }
-}
+  })
 
 function theme(id: ThemeId, labelKey: TextKey, pair: PalettePair): Theme {
   return {
