@@ -103,21 +103,13 @@ describe('edges', () => {
   })
 
   it('with labels get room between their blocks, and labels on one line are stacked', () => {
-    const { routed, byId } = arrange(['columns 1', 'a b', 'a -- "there" --> b', 'b -- "back" --> a'])
+    const { routed, byId } = arrange(['columns 1', 'a b', 'a -- "one" --> b', 'b -- "two" --> a'])
     const [one, two] = routed as [(typeof routed)[0], (typeof routed)[0]]
     const { height } = one.joined.label
     expect(two.ly - one.ly).toBe(height + 4)
     const [a, b] = [byId.get('a')!, byId.get('b')!]
     expect(one.ly - height / 2).toBeGreaterThanOrEqual(a.y + a.bh / 2 + 8)
     expect(two.ly + height / 2).toBeLessThanOrEqual(b.y - b.bh / 2 - 8)
-  })
-
-  it('with labels stand apart by these where their blocks are wide, and evenly where they are low', () => {
-    const edgesOf = (count: number) => Array.from({ length: count }, (_, at) => `a -- "label ${at}" --> b`)
-    const wide = arrange(['columns 1', 'a["A block with a very long name"] b', ...edgesOf(3)]).routed
-    expect(new Set(wide.map(({ ly }) => ly)).size).toBe(1)
-    const heights = arrange(['a space b', ...edgesOf(4)]).routed.map(({ route }) => route[1]!)
-    expect(heights.map(y => y - heights[0]!)).toEqual([0, 12, 24, 36])
   })
 
   it('show their line beside a single label', () => {

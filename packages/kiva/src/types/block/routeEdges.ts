@@ -14,18 +14,14 @@ import type { BlockEdge } from './records.ts'
 const EDGE_LABEL_WIDTH = 200
 /** Between parallel edges without labels. */
 const APART = 14
-/** Around a label, and between two. */
-const LABEL_ROOM = 12
 /** Blocks face each other where they share more than this. */
 const LEAST_SHARED = 6
-/** From the end of a shared side to the nearest edge. */
-const SIDE_MARGIN = 6
 const CORNER_RADIUS = 8
 
 /** Edges between the same two blocks, in either direction. */
 export interface BlockPair {
   edges: JoinedEdge[]
-  widestLabel: number
+  hasLabel: boolean
 }
 
 export interface JoinedEdge {
@@ -54,7 +50,7 @@ export function joinBlocks(
   const pairOf = (a: BlockItem, b: BlockItem) => {
     const known = pairs.get(a)?.get(b) ?? pairs.get(b)?.get(a)
     if (known) return known
-    const pair: BlockPair = { edges: [], widestLabel: 0 }
+    const pair: BlockPair = { edges: [], hasLabel: false }
     const others = pairs.get(a) ?? new Map<BlockItem, BlockPair>()
     pairs.set(a, others.set(b, pair))
     return pair
@@ -66,32 +62,31 @@ export function joinBlocks(
     const label = layoutLabel(edge.label, false, measurer, labelSize, EDGE_LABEL_WIDTH)
     const joined = { edge, start, end, label, pair, place: pair.edges.length }
     pair.edges.push(joined)
-    pair.widestLabel = Math.max(pair.widestLabel, label.width)
+    if (edge.label) pair.hasLabel = true
     return [joined]
   })
 }
 
 /** `obstacles` is empty where there are too many to ask. */
 export function routeBlockEdge(
-  joined: JoinedEdge,
+  { start, end, pair, place }: JoinedEdge,
   labelSize: number,
   obstacles: BoxRows<BlockItem>,
 ): BlockRoute {
-  const { start, end, pair } = joined
   if (start === end) return []
-  const apart = pair.widestLabel > 0 ? Math.round(1.5 * labelSize) + 2 : APART
+  const apart = pair.hasLabel ? Math.round(1.5 * labelSize) + 2 : APART
+  const offset = (place - (pair.edges.length - 1) / 2) * apart
   const [left, right] = sharedSpan(start.x, start.bw, end.x, end.bw)
   const [top, bottom] = sharedSpan(start.y, start.bh, end.y, end.bh)
   const [isAbove, isBeside] = [right - left > LEAST_SHARED, bottom - top > LEAST_SHARED]
   if (isAbove && isBeside) return routeOutwards(start, end)
   if (isAbove) {
-    // Best with room for the labels side by side.
-    const x = placeAmong(joined, left, right, Math.max(apart, pair.widestLabel + LABEL_ROOM), apart)
+    const x = placeWithin(left, right, offset)
     const side = end.y > start.y ? 1 : -1
     return [x, outlineYAt(start, x, side), x, outlineYAt(end, x, side > 0 ? -1 : 1)]
   }
   if (isBeside) {
-    const y = placeAmong(joined, top, bottom, apart, apart)
+    const y = placeWithin(top, bottom, offset)
     const side = end.x > start.x ? 1 : -1
     return [outlineXAt(start, y, side), y, outlineXAt(end, y, side > 0 ? -1 : 1), y]
   }
@@ -102,17 +97,9 @@ function sharedSpan(a: number, aSize: number, b: number, bSize: number): [number
   return [Math.max(a - aSize / 2, b - bSize / 2), Math.min(a + aSize / 2, b + bSize / 2)]
 }
 
-/** Edges of a pair stand so far apart as is best, or else as is usual, if the side that their blocks share has the room. */
-function placeAmong(
-  { pair, place }: JoinedEdge,
-  low: number,
-  high: number,
-  best: number,
-  usual: number,
-): number {
-  const gaps = pair.edges.length - 1
-  const most = Math.max(0, high - low - 2 * SIDE_MARGIN) / Math.max(1, gaps)
-  return (low + high) / 2 + (place - gaps / 2) * (best <= most ? best : Math.min(usual, most))
+function placeWithin(low: number, high: number, offset: number): number {
+  const margin = Math.min(6, (high - low) / 2)
+  return Math.max(low + margin, Math.min(high - margin, (low + high) / 2 + offset))
 }
 
 /** From a block to the one around it: straight to its nearest side. */
