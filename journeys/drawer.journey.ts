@@ -74,6 +74,28 @@ test('a swipe opens the drawer also while it still closes', async ({ phone }) =>
   await expect(page.getByRole('button', { name: 'Close sidebar' })).toBeAttached()
 })
 
+test('a swipe over a list opens the drawer, and moves what scrolls sideways', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  const inLists = {
+    '/tarnbots': 'The night watch',
+    '/computer': 'Recent chats',
+    '/space': 'Harbour festival',
+  }
+  for (const [path, words] of Object.entries(inLists)) {
+    await phone.open(path)
+    // Once it stands still.
+    await page.getByText(words, { exact: true }).click({ trial: true })
+    await phone.swipe([60, 400], [300, 430])
+    await expect(page.getByRole('button', { name: 'Close sidebar' })).toBeAttached()
+  }
+  // Each slide scrolls up and down within the deck.
+  await phone.open('/space/page-festival?kind=slides')
+  await page.getByText('Saturday, 12 June').click({ trial: true })
+  await phone.swipe([330, 400], [60, 410])
+  await expect(page.getByText('2 / 4')).toBeVisible()
+})
+
 test('a project is pinned, muted and folded away, and stays so after a reload', async ({ phone }) => {
   const { page } = phone
   await phone.pair()

@@ -3,6 +3,7 @@ import { useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { type Glide, glideOn, holdPlace, tellHeightsNow, watchHand, watchHeight } from './browserScroll'
 import type { ChatRowProps, ChatScrollHandle, ChatScrollProps } from './chatScroll'
 import { makeMutable, useAnimatedReaction } from './motion'
+import { UP_AND_DOWN } from './scrollers.web'
 import { StaysAtEnd } from './staysAtEnd'
 
 export type { ChatRowProps, ChatScrollHandle, ChatScrollProps }
@@ -100,11 +101,8 @@ const SCROLLER = {
   display: 'flex',
   flexDirection: 'column',
   height: '100%',
-  overflowX: 'hidden',
-  overflowY: 'auto',
+  ...UP_AND_DOWN,
   scrollbarWidth: 'none',
-  // A scroller undoes what the page around it says: a busy browser would take the swipe that opens the drawer.
-  touchAction: 'pan-y',
   // Or a display without fine pixels paints the whole list again on every frame of a scroll.
   willChange: 'scroll-position',
   // A row that comes or grows lays out the list, and not the page around it.
