@@ -1,6 +1,7 @@
 // How much of each limit is used, in one card, with whatever else there is to say about it.
 import { StyleSheet, View } from 'react-native'
-import { useLanguage } from '@/i18n'
+import { useLanguage, useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import { clampUsagePercent, formatUsedPercent, type UsageTone, usageToneFromUsed } from '@/tarn/usage/percent'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -62,6 +63,7 @@ export function UsageMeterCard({ meters, lines = [], note, testID }: UsageMeterC
 }
 
 function MeterRow({ meter }: { meter: UsageMeter }) {
+  const t = useT()
   const { inkHint } = useColors()
   const { label, subtitle, onPress } = meter
   const used = clampUsagePercent(meter.usedPercent)
@@ -90,7 +92,7 @@ function MeterRow({ meter }: { meter: UsageMeter }) {
   return (
     <RowButton
       role="button"
-      aria-label={`${label}, ${valueText}`}
+      aria-label={spokenTogether(t, label, valueText)}
       onPress={() => {
         haptics.selection()
         onPress()

@@ -4,6 +4,7 @@ import { isImage, openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { useConversationTurns } from '@/features/sessions/useConversation'
 import { type TextKey, useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import type { FileEntry, Turn } from '@/tarn/conversation/types'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -113,6 +114,7 @@ interface FileRowProps {
 }
 
 function FileRow({ file, onPress, testID }: FileRowProps) {
+  const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
   const { name, ref } = file
@@ -120,7 +122,7 @@ function FileRow({ file, onPress, testID }: FileRowProps) {
   return (
     <RowButton
       role="button"
-      aria-label={details ? `${name}, ${details}` : name}
+      aria-label={spokenTogether(t, name, details)}
       testID={testID}
       onPress={onPress}
       style={styles.row}

@@ -6,6 +6,7 @@ import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { chatHref, openConversation } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import { wishWords } from '@/tarn/words/wishes'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -30,7 +31,7 @@ export function WaitingCard({ card, colorOf }: WaitingCardProps) {
   return (
     <RowButton
       role="button"
-      aria-label={`${title}, ${detail}`}
+      aria-label={spokenTogether(t, title, detail)}
       onPress={() => {
         haptics.selection()
         open()

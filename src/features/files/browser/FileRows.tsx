@@ -2,6 +2,7 @@
 import { memo } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import type { NamedFile } from '@/tarn/methods/files'
 import type { ContentMatch } from '@/tarn/words/git'
 import { RowButton, type RowButtonProps } from '@/ui/choices/RowButton'
@@ -91,7 +92,7 @@ export function LineRow({ match, onPress }: { match: ContentMatch; onPress: () =
   const line = t('line {n}', { n: match.line })
   return (
     <Pressed
-      aria-label={`${match.name}, ${line}`}
+      aria-label={spokenTogether(t, match.name, line)}
       onPress={onPress}
       style={[styles.row, styles.hit, styles.lines]}
     >

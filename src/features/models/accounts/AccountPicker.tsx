@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native'
 import { MeterBar, toneOfWords } from '@/features/usage/MeterBar'
 import { RefreshButton } from '@/features/usage/RefreshButton'
 import { tMaybe, useLanguage, useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import type { ProviderAccount } from '@/tarn/models/modelChoices'
 import type { AccountUsage, UsageMeter } from '@/tarn/usage/accountUsage'
 import { clampUsagePercent, formatUsedPercent, usageToneFromUsed } from '@/tarn/usage/percent'
@@ -113,7 +114,7 @@ function Meter({ title: windowName, usedPercent, reset }: UsageMeter) {
           variant="caption"
           tone="inkSecondary"
           numberOfLines={1}
-          aria-label={reset ? `${title}, ${reset}` : title}
+          aria-label={spokenTogether(t, title, reset)}
           style={styles.meterTitle}
         >
           {compactReset ? `${title} · ${compactReset}` : title}

@@ -2,6 +2,7 @@
 // one with several settings.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
@@ -127,7 +128,7 @@ function AgentList({ agents, value, onChoose }: AgentListProps) {
             }
             label={name}
             detail={reason}
-            spoken={reason ? `${name}, ${reason}` : name}
+            spoken={spokenTogether(t, name, reason)}
             checked={harness === value}
             disabled={!available}
             onPress={() => onChoose(harness)}

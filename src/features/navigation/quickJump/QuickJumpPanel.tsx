@@ -9,6 +9,8 @@ import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import type { RouteReference } from '@/features/shell/navigate'
 import type { TabId } from '@/features/shell/places/places'
 import { useShelf, useShelfState } from '@/features/space/hub/useShelf'
+import { useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
@@ -196,6 +198,7 @@ interface ItemRowProps {
 }
 
 function ItemRow({ item, index, highlighted, onPress }: ItemRowProps) {
+  const t = useT()
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const { title, subtitle, icon, accentColor } = item
@@ -203,7 +206,7 @@ function ItemRow({ item, index, highlighted, onPress }: ItemRowProps) {
     <RowButton
       role="button"
       accessibilityState={{ selected: highlighted }}
-      aria-label={subtitle ? `${title}, ${subtitle}` : title}
+      aria-label={spokenTogether(t, title, subtitle)}
       testID={`quick-jump-item-${index}`}
       onPress={onPress}
       style={[styles.row, highlighted && styles.highlighted]}

@@ -4,7 +4,8 @@ import { ActivityIndicator, Image, Pressable, View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { NamedBy } from '@/features/media/useMediaSource'
-import { useLanguage, useT } from '@/i18n'
+import { useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import { fileKind } from '@/tarn/files/kinds'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import {
@@ -52,14 +53,14 @@ interface SpaceFolderCardProps {
 
 export const SpaceFolderCard = memo(function SpaceFolderCard(props: SpaceFolderCardProps) {
   const { folder, isWhole, onPress } = props
-  useLanguage()
+  const t = useT()
   const styles = useStyles()
   const { inkHint, inkSecondary } = useColors()
   const summary = formatSpaceFolderSummary(folder.counts, isWhole)
   return (
     <Pressable
       role="button"
-      aria-label={`${folder.title}, ${summary}`}
+      aria-label={spokenTogether(t, folder.title, summary)}
       onPress={() => onPress(folder)}
       style={state => [styles.card, styles.row, lit(styles, state)]}
     >
@@ -112,7 +113,7 @@ export const SpacePreviewCard = memo(function SpacePreviewCard(props: SpacePrevi
     <View style={styles.card}>
       <Pressable
         role="button"
-        aria-label={[item.title, kind, timeLabel].join(', ')}
+        aria-label={spokenTogether(t, item.title, kind, timeLabel)}
         onPress={() => onPress(item)}
         {...(openMenu && holdForMenu(openMenu))}
         style={state => [hasPicture ? undefined : styles.row, lit(styles, state)]}

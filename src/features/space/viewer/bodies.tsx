@@ -8,6 +8,7 @@ import { FileBadge } from '@/features/media/FileBadge'
 import { openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import { fileKind, KIND_LABELS } from '@/tarn/files/kinds'
 import type { AppPreview, BoardSummary, DesignBoard, DesignSummary } from '@/tarn/space/contentSummaries'
 import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
@@ -239,7 +240,7 @@ function Board({ board, onPreview }: { board: DesignBoard; onPreview: (html: str
         <PillButton
           look="strong"
           label={t('Open HTML preview')}
-          spoken={`${t('Open HTML preview')}, ${name}`}
+          spoken={spokenTogether(t, t('Open HTML preview'), name)}
           onPress={() => onPreview(html)}
         />
       )}

@@ -1,6 +1,8 @@
 // One conversation in the list of Tarnbots and group chats.
 import type { ReactElement } from 'react'
 import { StyleSheet, View } from 'react-native'
+import { useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { holdForMenu } from '@/ui/menus/holdForMenu'
@@ -30,13 +32,14 @@ interface DirectoryRowProps {
 export function DirectoryRow(props: DirectoryRowProps) {
   const { figure, name, detail, working, pinned, archived, time, unread, divided, onPress, onLongPress } =
     props
+  const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
   return (
     <RowButton
       testID="tarnbots-row"
       role="button"
-      aria-label={`${name}, ${detail}`}
+      aria-label={spokenTogether(t, name, detail)}
       onPress={onPress}
       {...holdForMenu(onLongPress)}
       style={styles.row}
