@@ -36,9 +36,10 @@ function look(): void {
   lookSoon()
 }
 
-/** Within one screen to any side. */
+/** Within one screen to any side. What isn't laid out has no size, and seems to stand in the corner. */
 function isNear(place: DrawnPlace): boolean {
   const { top, bottom, left, right } = place.getBoundingClientRect()
   const { height, width } = Dimensions.get('window')
+  if (top === bottom && left === right) return false
   return bottom >= -height && top <= 2 * height && right >= -width && left <= 2 * width
 }

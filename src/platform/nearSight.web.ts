@@ -19,8 +19,10 @@ export function whenNearSight(place: DrawnPlace, tell: () => void): () => void {
   const { top, bottom, left, right } = element.getBoundingClientRect()
   const isNear =
     bottom >= -innerHeight && top <= 2 * innerHeight && right >= -innerWidth && left <= 2 * innerWidth
-  // The watcher answers a frame later. What stands on a page that isn't shown seems to stand in the corner.
-  if (isNear && element.checkVisibility?.() !== false) {
+  // What stands on a page that isn't shown has no size, and seems to stand in the corner.
+  const isShown = (top !== bottom || left !== right) && element.checkVisibility?.() !== false
+  // The watcher answers a frame later.
+  if (isNear && isShown) {
     tell()
     return () => {}
   }

@@ -26,6 +26,7 @@ const copy = vi.spyOn(mediaFiles, 'copy')
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 100, 100))
   command.mockClear()
   copy.mockReset().mockResolvedValue('blob:a')
   host = document.body.appendChild(document.createElement('div'))

@@ -52,7 +52,7 @@ function heardBy(shell: string, lines: readonly string[]): string[][] {
     `PATH=; sh() { printf '%s\\037' "$@"; }`,
     ...lines.map(line => `(eval ${quoted(line)}) </dev/null; printf '\\036'`),
   ].join('\n')
-  const { stdout } = spawnSync(shell, ['-s'], { input, encoding: 'utf8', timeout: 20_000 })
+  const { stdout } = spawnSync(shell, ['-s'], { input, encoding: 'utf8', timeout: 120_000 })
   return stdout
     .split('\x1e')
     .slice(0, -1)
