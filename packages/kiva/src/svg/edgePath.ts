@@ -48,8 +48,7 @@ export function buildEdgePath(
 ): EdgeEnds {
   const pen = new TextPen()
   const ends = drawEdge(pen, route, curve, startInset, endInset, startClearance, endClearance)
-  ends.d = pen.d
-  return ends
+  return { d: pen.d, ...ends }
 }
 
 /** Where the path of such an edge runs, as `parsePathData` would say. */
@@ -64,7 +63,6 @@ export function edgeLine(
   return pen.points
 }
 
-/** The pen knows the path. */
 function drawEdge(
   pen: Pen,
   route: readonly number[],
@@ -73,7 +71,7 @@ function drawEdge(
   endInset: number,
   startClearance = startInset > 0 ? startInset + MARKER_ROOM : 0,
   endClearance = endInset > 0 ? endInset + MARKER_ROOM : 0,
-): EdgeEnds {
+): Omit<EdgeEnds, 'd'> {
   const isStep = STEPS.has(curve ?? '')
   const isLinear = curve === 'linear'
   const points = isStep ? steppedPoints(route, curve!) : pointsOf(route)
@@ -108,7 +106,6 @@ function drawEdge(
 
   drawThrough(pen, points, isLinear, isStep)
   return {
-    d: '',
     sx: first.x,
     sy: first.y,
     sdx: -leaving.x,

@@ -87,16 +87,7 @@ function leastCovering(places: readonly PlacedLabel[], taken: readonly Box[]): P
 const halfHeightOf = ({ height, size, lineHeight }: LabelBlock) => 0.6 * size + (height - lineHeight) / 2
 
 function placed(label: LabelBlock, x: number, y: number): PlacedLabel {
-  const [halfWidth, halfHeight] = [label.width / 2, halfHeightOf(label)]
-  return {
-    label,
-    x,
-    y,
-    left: x - halfWidth,
-    top: y - halfHeight,
-    right: x + halfWidth,
-    bottom: y + halfHeight,
-  }
+  return { label, x, y, ...boxAround(x, y, label.width / 2, halfHeightOf(label)) }
 }
 
 /** Below, above, right, left, and under the text of the quadrant. */
