@@ -40,6 +40,6 @@ function look(): void {
 function isNear(place: DrawnPlace): boolean {
   const { top, bottom, left, right } = place.getBoundingClientRect()
   const { height, width } = Dimensions.get('window')
-  if (top === bottom && left === right) return false
+  if (!top && !bottom && !left && !right) return false
   return bottom >= -height && top <= 2 * height && right >= -width && left <= 2 * width
 }

@@ -20,7 +20,7 @@ export function whenNearSight(place: DrawnPlace, tell: () => void): () => void {
   const isNear =
     bottom >= -innerHeight && top <= 2 * innerHeight && right >= -innerWidth && left <= 2 * innerWidth
   // What stands on a page that isn't shown has no size, and seems to stand in the corner.
-  const isShown = (top !== bottom || left !== right) && element.checkVisibility?.() !== false
+  const isShown = (top || bottom || left || right) && element.checkVisibility?.() !== false
   // The watcher answers a frame later.
   if (isNear && isShown) {
     tell()

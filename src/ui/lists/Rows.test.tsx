@@ -33,13 +33,15 @@ test('in a page that stays at its end, as a chat does, the rows of a long list c
     for (let times = 0; times < 20; times++) await act(() => comesNear?.())
   }
   await scrollFar()
-  expect(drawn()).toBe(first)
+  const unasked = drawn()
+  expect(unasked).toBeGreaterThan(400)
+  expect(unasked).toBeLessThan(500)
   await act(() => host.querySelector<HTMLElement>('[role="button"]')?.click())
-  expect(drawn()).toBe(2 * first)
+  expect(drawn()).toBe(unasked + first)
   // Whoever reads further up flings through it.
   staysThere = false
   await scrollFar()
-  expect(drawn()).toBe(22 * first)
+  expect(drawn()).toBe(unasked + 21 * first)
   await act(() => root.unmount())
 })
 

@@ -8,6 +8,8 @@ import { PillButton } from '../forms/PillButton'
 
 /** Some screens of them, and more than nearly every list has. */
 const AT_ONCE = 80
+/** In a page that stays at its end, where they would all come by themselves. */
+const MOST_UNASKED = 6 * AT_ONCE
 
 export function Rows({ children }: { children: ReactNode }): ReactNode {
   return useRowsInSight(children)
@@ -27,7 +29,10 @@ export function useRowsInSight(children: ReactNode): ReactNode[] {
   const end = waits ? (
     <MoreRows key="more" onPress={goOn} />
   ) : (
-    <End key={`after ${most}`} onNear={() => (staysAtEnd() ? setWaits(true) : goOn())} />
+    <End
+      key={`after ${most}`}
+      onNear={() => (most >= MOST_UNASKED && staysAtEnd() ? setWaits(true) : goOn())}
+    />
   )
   return [...rows.slice(0, most), end]
 }
