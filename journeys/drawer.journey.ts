@@ -84,8 +84,8 @@ test('a swipe over a list opens the drawer, and moves what scrolls sideways', as
   }
   for (const [path, words] of Object.entries(inLists)) {
     await phone.open(path)
-    // Once it stands still.
-    await page.getByText(words, { exact: true }).click({ trial: true })
+    // Once it stands still. The drawer, which comes first, may know it, too.
+    await page.getByText(words, { exact: true }).last().click({ trial: true })
     await phone.swipe([60, 400], [300, 430])
     await expect(page.getByRole('button', { name: 'Close sidebar' })).toBeAttached()
   }
