@@ -89,9 +89,12 @@ test('a page that was never read says so while the computer is away, and comes b
   test.slow()
   const { page } = phone
   await phone.pair()
+  // What this page reads on its own would be found by the others.
+  await page.goto('about:blank')
   const context = page.context()
   // Its pages still come from there, but no link does.
   await context.addInitScript(() => {
+    for (const key of Object.keys(localStorage)) if (!key.endsWith('.pairing')) localStorage.removeItem(key)
     const { WebSocket } = window
     window.WebSocket = class extends WebSocket {
       constructor(address: string | URL, protocols?: string | string[]) {
