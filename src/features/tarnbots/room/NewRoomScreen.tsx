@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { Missing } from '@/features/connection/Missing'
+import { OnceTold } from '@/features/connection/OnceTold'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRefreshRooms, useTarnbotRooms } from '@/features/roster/roster'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
@@ -183,7 +184,9 @@ export function NewRoomScreen() {
         ) : catalog.tarnbotsUnread !== undefined ? (
           <Missing reason={catalog.tarnbotsUnread} onRetry={refresh} />
         ) : (
-          <SettingsNote>{t('Create a Tarnbot first.')}</SettingsNote>
+          <OnceTold>
+            <SettingsNote>{t('Create a Tarnbot first.')}</SettingsNote>
+          </OnceTold>
         )}
         {members.length > MOST_MEMBERS && (
           <SettingsNote tone="error">{t('A group chat holds up to 12 Tarnbots.')}</SettingsNote>
