@@ -116,6 +116,8 @@ for (let first = 0; first < FIELDS.length; first += AT_ONCE) {
   test(`what is written stays until it has arrived, from ${some[0]!.name} to ${some.at(-1)!.name}`, async ({
     phone,
   }) => {
+    // Each field's page is opened three times.
+    test.slow()
     const { page } = phone
     await phone.pair()
     for (const { name, address, way = async () => {}, label } of some)
