@@ -61,16 +61,20 @@ export function paletteFor(
   return themePalette(scheme, theme, accent)
 }
 
-const currentPalette = () => paletteFor(currentScheme())
+/** Worked out once for each change: every text and row asks for it, and a browser looks for its scheme each time. */
+let current: Palette | undefined
+const currentPalette = () => current ?? followPalette()
+const paletteListeners = createListeners()
 
-// Every text and row reads the palette: each costs one entry here, not one for each preference.
-const paletteListeners = createListeners(() => {
-  const { notify } = paletteListeners
-  const stops = [chosenTheme.subscribe(notify), chosenAccent.subscribe(notify), subscribeScheme(notify)]
-  return () => {
-    for (const stop of stops) stop()
+function followPalette(): Palette {
+  const change = () => {
+    current = paletteFor(currentScheme())
+    paletteListeners.notify()
   }
-})
+  for (const subscribe of [chosenTheme.subscribe, chosenAccent.subscribe, subscribeScheme]) subscribe(change)
+  current = paletteFor(currentScheme())
+  return current
+}
 
 /** Recolours the accent of a subtree, as a companion's chat takes the companion's colour. */
 export const AccentOverride = createContext<string | undefined>(undefined)
