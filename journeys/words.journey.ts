@@ -142,6 +142,33 @@ for (let first = 0; first < FIELDS.length; first += AT_ONCE) {
   })
 }
 
+test('half a sentence stands in the first frame after a reload', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.write('Half a sentence')
+  await page.waitForTimeout(DRAFT_SAVE_MS)
+  await page.addInitScript(() => {
+    // A disk that has to think.
+    const { open } = indexedDB
+    IDBFactory.prototype.open = function (...asked) {
+      const request = open.apply(this, asked)
+      const set = (act: () => void) => request.addEventListener('success', () => setTimeout(act, 60))
+      return Object.defineProperty(request, 'onsuccess', { set })
+    }
+    const look = () => {
+      const field = document.querySelector<HTMLInputElement>('#composer-input')
+      if (field) Object.assign(window, { atFirst: field.value })
+      else requestAnimationFrame(look)
+    }
+    look()
+  })
+  // The first frame waits a moment, not for ever.
+  await expect(async () => {
+    await page.reload()
+    expect(await page.evaluate(() => 'atFirst' in window && window.atFirst)).toBe('Half a sentence')
+  }).toPass()
+})
+
 test('what was chosen for the words goes with them, through another tab, a reload and a second window', async ({
   phone,
   desktop,

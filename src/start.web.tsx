@@ -8,7 +8,7 @@ import { AppRegistry } from 'react-native'
 import { LaterPages, loadLaterPages, pages } from './browserPages'
 import { preloadTexts } from './i18n'
 import { beginBack } from './platform/browserBack'
-import { wordsRead } from './platform/words'
+import { firstWords } from './platform/words.web'
 
 /** What was being written belongs into the first frame, but a slow disk doesn't keep the others from it. */
 const PATIENCE_MS = 100
@@ -34,7 +34,7 @@ const texts = preloadTexts().catch(() => {})
 // Its other modules run meanwhile.
 void [App, AppRegistry]
 const first = [
-  Promise.race([wordsRead, patience(PATIENCE_MS)]),
+  Promise.race([firstWords, patience(PATIENCE_MS)]),
   Promise.race([page, patience(PAGE_PATIENCE_MS)]),
   texts,
 ]

@@ -8,6 +8,8 @@ export type { Shelf, Windows, WordChanges }
 const NAME = 'tarn-words'
 const SHELF = 'words'
 const LEFT = 'tarn-words.left'
+/** Stands where it can be read at once while the shelf is known to be empty. */
+const EMPTY = 'tarn-words.empty'
 
 interface Begun {
   database: IDBDatabase
@@ -27,6 +29,7 @@ class BrowserShelf implements Shelf {
     this.database = begun.then(({ database }) => database)
     this.begun = begun.then(({ keys, texts }) => {
       this.found = foundUnder(keys, texts)
+      noteEmpty(keys.length === 0)
       return this.found
     })
     this.begun.catch(() => {})
@@ -48,9 +51,12 @@ class BrowserShelf implements Shelf {
     canWait: boolean,
   ): Promise<void> {
     const keys = [...own.keys()]
+    let left: IDBRequest<number> | undefined
+    noteEmpty(false)
     await this.transact('readwrite', (shelf, commit) => {
       const put = (changes: WordChanges) => {
         for (const [key, text] of changes) text === null ? shelf.delete(key) : shelf.put(text, key)
+        left = shelf.count()
         commit()
       }
       // Who reads now waits for this. Later there may be nobody left here to tell of it.
@@ -60,6 +66,7 @@ class BrowserShelf implements Shelf {
       const last = texts.at(-1)
       if (last) last.onsuccess = () => put(joined(foundUnder(keys, texts.map(resultOf))))
     })
+    noteEmpty(left?.result === 0)
     this.otherWindows.postMessage(keys)
   }
 
@@ -108,6 +115,24 @@ class BrowserShelf implements Shelf {
       })
       return begun(await this.database)
     }
+  }
+}
+
+/** Two windows may do so at once. Words that the first frame doesn't wait for stand there a moment later. */
+function noteEmpty(isEmpty: boolean): void {
+  try {
+    if (isEmpty) localStorage.setItem(EMPTY, 'yes')
+    else localStorage.removeItem(EMPTY)
+  } catch {
+    // The first frame then waits, as it does for words.
+  }
+}
+
+function isKnownEmpty(): boolean {
+  try {
+    return localStorage.getItem(EMPTY) !== null
+  } catch {
+    return false
   }
 }
 
@@ -160,3 +185,5 @@ export const wordsRead: Promise<void> = Promise.resolve(shelf?.begun).then(
   () => {},
   () => {},
 )
+/** What the first frame waits for: nothing when nothing lies there. */
+export const firstWords: Promise<void> | undefined = isKnownEmpty() ? undefined : wordsRead
