@@ -1,23 +1,20 @@
 // The one frame around every screen of the workspace. It stays while screens come and go, draws the focused
 // one's header and composer over it, and tells the screen how much room is left.
 import { usePathname } from 'expo-router'
-import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { FRAME_BODY, FRAME_FOOTER, HOME } from '@/features/shell/frame/frameNames'
 import { JumpButton, JumpToEndContext, useJumpToEndState } from '@/features/shell/frame/jumpToEnd'
 import {
+  type ChromeFacts,
   type FrameMeasures,
   HEADER_GAP,
   HEADER_HEIGHT,
   measureFrame,
 } from '@/features/shell/frame/layoutRules'
 import { isModalRoute } from '@/features/shell/frame/sceneKeys'
-import {
-  isChromeShallowEqual,
-  RegisterChromeContext,
-  type ScreenChrome,
-} from '@/features/shell/frame/screenChrome'
+import { ChromeContext, type ScreenChrome } from '@/features/shell/frame/screenChrome'
 import {
   GrowthContext,
   InsetsContext,
@@ -49,6 +46,7 @@ import {
   HeaderTrailing,
   trailingIdentity,
 } from './HeaderParts'
+import { createHeldChromes, type HeldChromes, HOME_SCENE } from './heldChromes'
 
 interface SessionFrameProps {
   /** The stack of screens. */
@@ -68,10 +66,10 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const sceneKey = useSceneKey()
   const modal = isModalRoute(path)
 
-  const [held, register] = useHeldChrome()
-  const shown = modal ? undefined : held.find(each => each.sceneKey === sceneKey)
-  const chrome = shown?.chrome ?? null
-  const hasComposer = chrome?.composer !== undefined
+  const [held] = useState(() => createHeldChromes(pageOf))
+  const readFacts = () => (modal ? null : held.factsOf(sceneKey))
+  const facts = useSyncExternalStore(held.subscribe, readFacts, readFacts)
+  const hasComposer = facts?.hasComposer === true
 
   const footerShown = footer !== undefined && !modal && (isPersistentTabRoute(path) || hasComposer)
   const [footerHeight, setFooterHeight] = useState(lastFooterHeight)
@@ -79,35 +77,23 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const page = pageOf(sceneKey)
   const composer = useComposerHeight(page, hasComposer, `${window.width}x${window.height}`)
   const safe = useSafeAreaInsets()
-  const measured = (of: ScreenChrome | null, owner: string) =>
+  const measured = (of: ChromeFacts | null, owner: string) =>
     measureFrame({
       safeTop: safe.top,
       safeBottom: safe.bottom,
-      chrome: of && {
-        hasComposer: of.composer !== undefined,
-        belowHeight: of.below ? (of.belowHeight ?? 22) : null,
-        belowPasses: of.belowPasses,
-      },
+      chrome: of,
       footerShown,
       measuredFooter: footerHeight,
       restingComposer: composer.restingOf(owner),
     })
-  const measures = measured(chrome, page)
-  // What belongs to the tabs' own pages waits with them, and the way back builds none anew.
-  const parts = held
-    .filter(each => each === shown || waitsUnder(path, each.sceneKey))
-    .map(each => {
-      const owner = pageOf(each.sceneKey)
-      const waits = each !== shown
-      return { ...each, owner, waits, measures: waits ? measured(each.chrome, owner) : measures }
-    })
+  const measures = measured(facts, page)
   const { endsAboveFooter } = measures
   const aboveFooter = useMemo(() => (safe.bottom > 0 ? { ...safe, bottom: 0 } : safe), [safe])
   const layout = useLayoutRecord(measures, composer)
   const jump = useJumpToEndState()
 
   const frame = (
-    <RegisterChromeContext value={register}>
+    <ChromeContext value={held}>
       <JumpToEndContext value={jump.handle}>
         <InsetsContext value={layout}>
           <GrowthContext value={composer.growth}>
@@ -120,33 +106,16 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
                   {children}
                 </SafeAreaInsetsContext>
               </View>
-              {parts.map(({ owner, waits, ...part }) => (
-                <FramePart key={owner} page={owner} waits={waits}>
-                  <Header {...part} />
-                </FramePart>
-              ))}
-              {(hasComposer || footerShown) && (
-                <View style={[styles.dock, hasComposer && chrome?.dockStyle]}>
-                  {footerShown && <BottomFade measures={measures} restingComposer={null} />}
-                  {parts.map(({ owner, waits, ...part }) => {
-                    if (!part.chrome.composer) return null
-                    const resting = composer.restingOf(owner)
-                    return (
-                      <FramePart key={owner} page={owner} waits={waits}>
-                        <BottomFade measures={part.measures} restingComposer={resting} />
-                        <ComposerBlock
-                          measures={part.measures}
-                          composer={composer}
-                          resting={resting}
-                          footerShown={footerShown}
-                          jump={jump}
-                        >
-                          <RowBoundary style={styles.fault}>{part.chrome.composer}</RowBoundary>
-                        </ComposerBlock>
-                      </FramePart>
-                    )
-                  })}
-                  {footerShown && (
+              <PageParts
+                held={held}
+                path={path}
+                sceneKey={modal ? null : sceneKey}
+                measures={measures}
+                measured={measured}
+                composer={composer}
+                jump={jump}
+                footer={
+                  footerShown && (
                     <View
                       testID={FRAME_FOOTER}
                       style={[styles.footer, { paddingBottom: measures.bottomInset }]}
@@ -159,14 +128,14 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
                     >
                       {footer(path)}
                     </View>
-                  )}
-                </View>
-              )}
+                  )
+                }
+              />
             </KeyboardGestureArea>
           </GrowthContext>
         </InsetsContext>
       </JumpToEndContext>
-    </RegisterChromeContext>
+    </ChromeContext>
   )
   endKbdTrace(traced)
   noteFrameRenderDone(renderStart)
@@ -175,13 +144,6 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
 
 primeKeyboardProbe()
 
-interface HeldChrome {
-  sceneKey: string
-  chrome: ScreenChrome
-}
-
-const HOME_SCENE = '/'
-
 /** The page of the tab bar to whose part of the frame a scene belongs: the chats share that of their home. */
 const pageOf = (sceneKey: string) => (KEEPS_PLACES && placeOf(sceneKey.slice(1))?.id) || HOME
 
@@ -189,20 +151,6 @@ function waitsUnder(path: string, sceneKey: string): boolean {
   if (!isPersistentTabRoute(path)) return false
   // The chats lie over their home, and take its part over.
   return sceneKey === HOME_SCENE ? activeTabForPath(path) !== 'home' : pageOf(sceneKey) !== HOME
-}
-
-/** The latest chrome of each part. Equal chrome keeps the held object: a screen that redraws costs the frame nothing. */
-function useHeldChrome() {
-  const [held, setHeld] = useState<readonly HeldChrome[]>([])
-  const register = useCallback((sceneKey: string, chrome: ScreenChrome) => {
-    setHeld(now => {
-      const known = now.find(each => pageOf(each.sceneKey) === pageOf(sceneKey))
-      if (known?.sceneKey === sceneKey && isChromeShallowEqual(known.chrome, chrome)) return now
-      const next = { sceneKey, chrome }
-      return known ? now.map(each => (each === known ? next : each)) : [...now, next]
-    })
-  }, [])
-  return [held, register] as const
 }
 
 function useLayoutRecord(measures: FrameMeasures, composer: ComposerHeightTracker): SessionLayout {
@@ -242,7 +190,71 @@ function useLayoutRecord(measures: FrameMeasures, composer: ComposerHeightTracke
   )
 }
 
-interface HeaderProps extends HeldChrome {
+interface PagePartsProps {
+  held: HeldChromes
+  path: string
+  /** Null where the frame draws nothing of the scene. */
+  sceneKey: string | null
+  measures: FrameMeasures
+  measured: (of: ChromeFacts | null, owner: string) => FrameMeasures
+  composer: ComposerHeightTracker
+  jump: ReturnType<typeof useJumpToEndState>
+  footer: ReactNode
+}
+
+/** What the frame draws for its pages. It comes after them, and so finds what they have just handed over. */
+function PageParts({ held, path, sceneKey, measures, measured, composer, jump, footer }: PagePartsProps) {
+  const styles = useStyles()
+  const all = useSyncExternalStore(held.subscribe, held.all, held.all)
+  const shown = all.find(each => each.sceneKey === sceneKey)
+  const hasComposer = shown?.chrome.composer !== undefined
+  // What belongs to the tabs' own pages waits with them, and the way back builds none anew.
+  const parts = all
+    .filter(each => each === shown || waitsUnder(path, each.sceneKey))
+    .map(({ sceneKey, chrome, facts }) => {
+      const owner = pageOf(sceneKey)
+      const waits = sceneKey !== shown?.sceneKey
+      return { sceneKey, chrome, owner, waits, measures: waits ? measured(facts, owner) : measures }
+    })
+  const footerShown = Boolean(footer)
+  return (
+    <>
+      {parts.map(({ owner, waits, ...part }) => (
+        <FramePart key={owner} page={owner} waits={waits}>
+          <Header {...part} />
+        </FramePart>
+      ))}
+      {(hasComposer || footerShown) && (
+        <View style={[styles.dock, hasComposer && shown?.chrome.dockStyle]}>
+          {footerShown && <BottomFade measures={measures} restingComposer={null} />}
+          {parts.map(({ owner, waits, ...part }) => {
+            if (!part.chrome.composer) return null
+            const resting = composer.restingOf(owner)
+            return (
+              <FramePart key={owner} page={owner} waits={waits}>
+                <BottomFade measures={part.measures} restingComposer={resting} />
+                <ComposerBlock
+                  measures={part.measures}
+                  composer={composer}
+                  resting={resting}
+                  footerShown={footerShown}
+                  jump={jump}
+                >
+                  <RowBoundary style={styles.fault}>{part.chrome.composer}</RowBoundary>
+                </ComposerBlock>
+              </FramePart>
+            )
+          })}
+          {footer}
+        </View>
+      )}
+    </>
+  )
+}
+
+interface HeaderProps {
+  sceneKey: string
+  chrome: ScreenChrome
   measures: FrameMeasures
 }
 

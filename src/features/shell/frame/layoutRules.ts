@@ -14,11 +14,18 @@ export const TAB_BAR_HEIGHT = sizes.floatingTabBar + 4
 const DEFAULT_STRIP_HEIGHT = 22
 const LEAST_BOTTOM_INSET = 12
 
+/** What of a screen's chrome decides how much room is left. */
+export interface ChromeFacts {
+  hasComposer: boolean
+  belowHeight: number | null
+  belowPasses?: boolean
+}
+
 export interface FrameFacts {
   safeTop: number
   safeBottom: number
   /** Null while no screen has handed over its chrome. */
-  chrome: { hasComposer: boolean; belowHeight: number | null; belowPasses?: boolean } | null
+  chrome: ChromeFacts | null
   footerShown: boolean
   /** 0 until the tab bar was measured. */
   measuredFooter: number

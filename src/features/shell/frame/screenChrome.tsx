@@ -74,21 +74,27 @@ export function isChromeShallowEqual(one: ScreenChrome, other: ScreenChrome): bo
   )
 }
 
-type RegisterChrome = (sceneKey: string, chrome: ScreenChrome) => void
+/** The frame, as a screen sees it. */
+export interface ChromeTaker {
+  /** While the first screen of the app is drawn for the first time: the frame's own pieces then come in the same go. */
+  begin: (sceneKey: string, chrome: ScreenChrome) => void
+  register: (sceneKey: string, chrome: ScreenChrome) => void
+}
 
-export const RegisterChromeContext = createContext<RegisterChrome>(() => {})
+export const ChromeContext = createContext<ChromeTaker>({ begin() {}, register() {} })
 
 /** Wraps a screen's content; what it is given shows in the frame while the screen is focused. */
 export function SessionScreen({ children, ...own }: ScreenChrome & { children?: ReactNode }) {
   const notice = useContext(PageNoticeContext)
   const chrome =
     own.below === undefined && notice ? { ...own, below: notice.element, belowHeight: notice.height } : own
-  const register = useContext(RegisterChromeContext)
+  const frame = useContext(ChromeContext)
   const sceneKey = useSceneKey()
   const focused = useIsFocused()
+  if (focused) frame.begin(sceneKey, chrome)
   // In the layout pass, so that the first painted frame already has its header. The frame ignores equal chrome.
   useLayoutEffect(() => {
-    if (focused) register(sceneKey, chrome)
+    if (focused) frame.register(sceneKey, chrome)
   })
   return children
 }
