@@ -2,6 +2,7 @@
 import type { RenderOptions } from '../../contract/options.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { LEGEND_ROW, SWATCH_COLUMN, widestOf } from '../../svg/legend.ts'
+import { rewrapLabel } from '../../text/fitLabel.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutBoldLabel, layoutLabel, lineHeightOf } from '../../text/layoutLabel.ts'
 import type { XyChartModel, XyPlot } from './model.ts'
@@ -42,6 +43,8 @@ export interface XyLayout {
 
 const LEGEND_GAP = 24
 const TITLE_GAP = 12
+/** A path or another name without blanks is cut when it is wider than this share, so that room for the values is left. */
+const WIDEST_WORD = 0.4
 const NOTHING: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
 export function layoutXyChart(model: XyChartModel, settings: XySettings, options: RenderOptions): XyLayout {
@@ -51,16 +54,19 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
   const smallLine = lineHeightOf(smallSize, 1)
   const axisLine = lineHeightOf(axisSize, 1)
   const axisLabel = (text: string, maxWidth = 4000) => layoutLabel(text, false, measurer, axisSize, maxWidth)
+  const cutAt = (most: number, label: LabelBlock) => rewrapLabel(label, measurer, most)
+  const nameLabel = (text: string, maxWidth: number) => cutAt(WIDEST_WORD * width, axisLabel(text, maxWidth))
   const widthOf = (text: string) => measurer.width(text, smallSize, 0)
   const scales = scalesOf(model)
   const { plots, xAxis, yAxis } = model
+  const innerWidth = width - 2 * padding
   const title = settings.showTitle
-    ? layoutBoldLabel(model.title, measurer, fontSize, width - 2 * padding)
+    ? cutAt(innerWidth, layoutBoldLabel(model.title, measurer, fontSize, innerWidth))
     : NOTHING
 
   const legend = plots.flatMap((plot, index): LegendRow[] => {
     if (!settings.showLegend || !plot.title) return []
-    const label = axisLabel(plot.title, 0.3 * width)
+    const label = nameLabel(plot.title, 0.3 * width)
     return [{ index, plot, label, height: Math.max(LEGEND_ROW, label.height + 6) }]
   })
   const legendWidth = widestOf(legend.map(row => row.label)) + SWATCH_COLUMN
@@ -70,15 +76,17 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     ? [settings.xAxis, settings.yAxis]
     : [settings.yAxis, settings.xAxis]
   const [leftText, bottomText] = isHorizontal ? [xAxis.title, yAxis.title] : [yAxis.title, xAxis.title]
-  const leftTitle = leftAxis.showTitle ? axisLabel(leftText, 0.8 * height) : NOTHING
-  const bottomTitle = bottomAxis.showTitle ? axisLabel(bottomText, 0.8 * width) : NOTHING
+  const leftTitle = leftAxis.showTitle
+    ? cutAt(height - 2 * padding, axisLabel(leftText, 0.8 * height))
+    : NOTHING
+  const bottomTitle = bottomAxis.showTitle ? cutAt(innerWidth, axisLabel(bottomText, 0.8 * width)) : NOTHING
 
   const categoryWidth = isHorizontal
     ? 0.3 * width
-    : Math.max(48, (width - 2 * padding - 64 - legendRoom) / scales.slots - 8)
+    : Math.max(48, (innerWidth - 64 - legendRoom) / scales.slots - 8)
   const categories =
     xAxis.type === 'band' && settings.xAxis.showLabel
-      ? xAxis.categories.map(category => axisLabel(category, categoryWidth))
+      ? xAxis.categories.map(category => nameLabel(category, categoryWidth))
       : []
   const tallestCategory = categories.reduce((tallest, each) => Math.max(tallest, each.height), 0)
 
@@ -115,13 +123,23 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
 
   const leftTicks = isHorizontal ? categoryTicks(plotHeight) : valueTicks(plotHeight, 56)
   const leftLabels = leftAxis.showLabel ? widestOf(leftTicks.map(tick => tick.label)) : 0
-  const left =
+  let left =
     padding +
     (leftTitle.height > 0 ? leftTitle.height + 6 : 0) +
     (leftLabels > 0 ? leftLabels + 6 : 0) +
     leftAxis.tick
   let plotWidth = Math.max(1, width - padding - left - legendRoom - sideRoom)
   const bottomTicks = isHorizontal ? valueTicks(plotWidth, 80) : categoryTicks(plotWidth)
+  if (bottomAxis.showLabel) {
+    // What the plot loses moves its ticks back again.
+    const outside = bottomTicks.reduce(
+      (most, { at, label }) =>
+        Math.max(most, (label.width / 2 - left - at * plotWidth) / Math.max(0.5, 1 - at)),
+      0,
+    )
+    left += outside
+    plotWidth = Math.max(1, plotWidth - outside)
+  }
   if (bottomAxis.showLabel && legendRoom + sideRoom === 0) {
     const overhang = bottomTicks.reduce(
       (most, { at, label }) => Math.max(most, at * plotWidth + label.width / 2 - plotWidth),

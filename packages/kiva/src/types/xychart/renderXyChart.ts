@@ -3,6 +3,7 @@
 import { KivaError } from '../../contract/error.ts'
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
+import { clampToRange } from '../../reading/config.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { SWATCH, writeLegendItem, writeSwatch } from '../../svg/legend.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
@@ -43,7 +44,7 @@ export function renderXyChart(model: XyChartModel, config: DiagramConfig, option
     `<g class="kiva-plot">${join(bars, 'shapes')}${join(lines, 'shapes')}</g>`,
     writeAxisLines(layout, settings, barCount > 0),
     group('kiva-axis-labels', axisSize, writeTickLabels(layout, settings), ' fill="var(--_m)"'),
-    group('kiva-axis-titles', axisSize, writeAxisTitles(layout, height)),
+    group('kiva-axis-titles', axisSize, writeAxisTitles(layout, settings)),
     group('kiva-data-labels', smallSize, join(bars, 'labels')),
     group('kiva-point-labels', smallSize, join(lines, 'labels')),
     group('kiva-legend', axisSize, writeLegend(layout, height)),
@@ -109,13 +110,16 @@ function writeTickLabels(layout: XyLayout, { isHorizontal }: XySettings): string
   )
 }
 
-function writeAxisTitles({ plot, left, bottom, padding }: XyLayout, height: number): string {
+/** Each in the middle of its axis, or as near to it as the drawing reaches. */
+function writeAxisTitles({ plot, left, bottom, padding }: XyLayout, { width, height }: XySettings): string {
+  const within = (middle: number, half: number, side: number) => clampToRange(middle, half, side - half)
   const upright = writeLabelText(left.title, 0, 0, '')
   const x = formatNumber(padding + left.title.height / 2)
-  const y = formatNumber(plot.top + plot.height / 2)
+  const y = formatNumber(within(plot.top + plot.height / 2, left.title.width / 2, height))
+  const middle = within(plot.left + plot.width / 2, bottom.title.width / 2, width)
   return (
     (upright && `<g transform="translate(${x},${y}) rotate(-90)">${upright}</g>`) +
-    writeLabelText(bottom.title, plot.left + plot.width / 2, height - padding - bottom.title.height / 2, '')
+    writeLabelText(bottom.title, middle, height - padding - bottom.title.height / 2, '')
   )
 }
 

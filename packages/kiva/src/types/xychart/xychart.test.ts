@@ -1,7 +1,9 @@
 import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse } from '../../index.ts'
 import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { textFaults } from '../../testing/textFaults.ts'
 import type { XyChartModel } from './model.ts'
 import { niceStep, niceTicks } from './steps.ts'
 
@@ -161,6 +163,24 @@ describe('its drawing', () => {
     expect(bars[0]![1]).toBeLessThan(bars[1]![1] as number)
     expect(svg).toContain('data-id="R&amp;D"')
   })
+
+  it.each(['vertical', 'horizontal'])(
+    '%s shows long paths whole, and the values beside them',
+    orientation => {
+      const path =
+        '/home/ada/shop/packages/orders/src/export/invoicesOfLastYear/writeAllOfThemToTheArchive.test.ts'
+      const svg = draw(
+        `title ${path.replaceAll('/', '')}\nx-axis "Days since the release of version 2.4 to all customers in Asia" ["${path}", b]\nbar "${path}" [1, 2]`,
+        { chartOrientation: orientation },
+      )
+      expect(textFaults(svg, fallbackMeasurer)).toEqual([])
+      const length = orientation === 'vertical' ? 'height' : 'width'
+      const bars = [...svg.matchAll(new RegExp(`<rect [^>]*?${length}="([\\d.]+)"`, 'g'))].map(
+        ([, size]) => +size!,
+      )
+      expect(bars[1]).toBeGreaterThan(40)
+    },
+  )
 
   it('holds what no computer counts', () => {
     const huge = '9'.repeat(400)
