@@ -1,8 +1,10 @@
 import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { textFaults } from '../../testing/textFaults.ts'
 import type { QuadrantModel } from './model.ts'
 
 const read = (...lines: string[]) => parse(['quadrantChart', ...lines].join('\n')) as unknown as QuadrantModel
@@ -132,6 +134,13 @@ describe('its drawing', () => {
             true,
           )
     }
+  })
+
+  it('keeps words inside that are wider than a quadrant, or than all of them', () => {
+    const svg = draw(
+      'quadrant-1 Risikovermeidungsmaßnahmen\nquadrant-2 Eintrittswahrscheinlichkeitsbeobachtung\n"/home/ada/shop/packages/orders/src/export/invoicesOfLastYear/writeAllOfThemToTheArchive.test.ts": [0.2, 0.2]',
+    )
+    expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
   it('is there or refused, whatever is written', () => {

@@ -3,6 +3,7 @@ import type { DiagramConfig, Drawing, RenderOptions, TextMeasurer } from '../../
 import { boxAround } from '../../layout/boxes.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
+import { rewrapLabel } from '../../text/fitLabel.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -35,7 +36,9 @@ export function renderQuadrant(model: QuadrantModel, config: DiagramConfig, opti
     const { quadrantWidth: w, quadrantHeight: h } = matrix
     const x = slot === 0 || slot === 3 ? matrix.left + matrix.width - w : matrix.left
     const y = slot < 2 ? matrix.top : matrix.top + matrix.height - h
-    const label = layoutText(text, measurer, settings.quadrantSize, w - 16)
+    // A word that is wider than its quadrant would lie on the next one's name, or outside.
+    const name = layoutText(text, measurer, settings.quadrantSize, w - 16)
+    const label = rewrapLabel(name, measurer, Math.max(w, LEAST_TEXT_WIDTH))
     const cy = hasPoints ? y + settings.textTop + label.height / 2 : y + h / 2
     const attrs = ` class="kiva-label" fill="var(--_fg)" stroke="none"${ownSize(settings.quadrantSize, fontSize)}`
     const place = `x="${formatNumber(x)}" y="${formatNumber(y)}" width="${formatNumber(w)}" height="${formatNumber(h)}"`

@@ -4,6 +4,7 @@ import { seriesColor } from '../../drawing/colors.ts'
 import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
 import type { Box } from '../../layout/boxes.ts'
 import { splitStyle } from '../../svg/style.ts'
+import { rewrapLabel } from '../../text/fitLabel.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -46,7 +47,7 @@ export function writePoints(
       cy,
       circle,
       reach: radius + stroke / 2,
-      label: layout(matrix.width),
+      label: rewrapLabel(layout(matrix.width), measurer, Math.max(matrix.width, 40)),
       wrapped: () => layout(WRAPPED_WIDTH * pointSize),
     })
   }
