@@ -45,6 +45,8 @@ const LEGEND_GAP = 24
 const TITLE_GAP = 12
 /** A path or another name without blanks is cut when it is wider than this share, so that room for the values is left. */
 const WIDEST_WORD = 0.4
+/** Names below a chart that take more of its height are laid out wider, and fewer of them shown. */
+const HIGHEST_NAMES = 0.4
 const NOTHING: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
 export function layoutXyChart(model: XyChartModel, settings: XySettings, options: RenderOptions): XyLayout {
@@ -81,14 +83,23 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     : NOTHING
   const bottomTitle = bottomAxis.showTitle ? cutAt(innerWidth, axisLabel(bottomText, 0.8 * width)) : NOTHING
 
-  const categoryWidth = isHorizontal
+  let categoryWidth = isHorizontal
     ? 0.3 * width
     : Math.max(48, (innerWidth - 64 - legendRoom) / scales.slots - 8)
-  const categories =
-    xAxis.type === 'band' && settings.xAxis.showLabel
-      ? xAxis.categories.map(category => nameLabel(category, categoryWidth))
-      : []
-  const tallestCategory = categories.reduce((tallest, each) => Math.max(tallest, each.height), 0)
+  const hasCategories = xAxis.type === 'band' && settings.xAxis.showLabel
+  const layoutCategories = () => {
+    const labels = hasCategories ? xAxis.categories.map(each => nameLabel(each, categoryWidth)) : []
+    return { labels, tallest: labels.reduce((tallest, { height }) => Math.max(tallest, height), 0) }
+  }
+  let categories = layoutCategories()
+  while (
+    !isHorizontal &&
+    categories.tallest > HIGHEST_NAMES * height &&
+    categoryWidth < WIDEST_WORD * width
+  ) {
+    categoryWidth *= 1.5
+    categories = layoutCategories()
+  }
 
   const pointLabels = plots.flatMap(plot => plot.pointLabels ?? [])
   const pointLabelWidth = pointLabels.reduce((widest, text) => Math.max(widest, widthOf(text)), 0)
@@ -105,7 +116,7 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     if (pointLabels.length > 0 || showDataLabel) above = smallLine + 4
     else if (leftAxis.showLabel) above = axisLine / 2
   }
-  const bottomLabels = isHorizontal || !scales.isBand ? axisLine : tallestCategory
+  const bottomLabels = isHorizontal || !scales.isBand ? axisLine : categories.tallest
   const below =
     bottomAxis.tick +
     (bottomAxis.showLabel && bottomLabels > 0 ? bottomLabels + 4 : 0) +
@@ -119,7 +130,7 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     return ticks.map((tick): Tick => ({ at: fractionOf(range, tick), label: axisLabel(String(tick)) }))
   }
   const categoryTicks = (length: number) =>
-    ticksOfCategories(scales, categories, length, isHorizontal, axisLabel)
+    ticksOfCategories(scales, categories.labels, length, isHorizontal, axisLabel)
 
   const leftTicks = isHorizontal ? categoryTicks(plotHeight) : valueTicks(plotHeight, 56)
   const leftLabels = leftAxis.showLabel ? widestOf(leftTicks.map(tick => tick.label)) : 0

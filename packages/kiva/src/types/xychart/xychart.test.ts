@@ -182,6 +182,15 @@ describe('its drawing', () => {
     },
   )
 
+  it('is no lower because its names are sentences', () => {
+    const sentence =
+      'Somebody who walks away finds the answer when they come back to the chat later in the day'
+    const names = Array.from({ length: 15 }, (_, at) => `"${at} ${sentence}"`).join()
+    const svg = draw(`x-axis [${names}]\nbar [${'9, '.repeat(14)}9]`)
+    const [, top, bottom] = /class="kiva-axis" d="M[\d.]+,([\d.]+)V([\d.]+)/.exec(svg)!
+    expect(+bottom! - +top!).toBeGreaterThan(250)
+  })
+
   it('holds what no computer counts', () => {
     const huge = '9'.repeat(400)
     for (const lines of [
