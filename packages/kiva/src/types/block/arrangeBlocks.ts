@@ -10,6 +10,7 @@ import {
   isUpright,
   labelOverlapArea,
   measureEdgeExtents,
+  partParallelLabels,
   placeEdgeLabel,
   type RoutedEdge,
   spreadParallelLabels,
@@ -91,6 +92,8 @@ export function arrangeBlocks(
       route('none')
     }
   }
+  if (edges.length * Math.max(edges.length, layout.blocks.length) <= MOST_PLACES)
+    partParallelLabels(routed, layout)
   return { routed, extents: measureEdgeExtents(layout, routed) }
 }
 
@@ -133,7 +136,7 @@ function routeAndSpread(
     if (mayWiden(upright) && widenGridGap(first, second, upright, Math.ceil(missing), baselines))
       hasGrown = true
   for (const group of groupLabels(routed)) {
-    const missing = spreadParallelLabels(group, around)
+    const missing = spreadParallelLabels(group, obstacles, isFew ? headings : [])
     const upright = isUpright(group[0]!)
     if (!mayWiden(upright) || missing <= 0 || (compact && !upright)) continue
     const { start, end } = group[0]!.joined

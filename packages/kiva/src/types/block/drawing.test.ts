@@ -1,10 +1,11 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { drawText, faultsOf } from '../../testing/diagramTexts.ts'
+import { lineFaults } from '../../testing/lineFaults.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { arrangeBlocks } from './arrangeBlocks.ts'
 import { blockArrowDirections, blockArrowPolygon, blockArrowShape } from './blockArrow.ts'
-import { type BlockItem, blockSettings, makeBlockItems } from './items.ts'
+import { type BlockItem, blockSettings, headingY, makeBlockItems } from './items.ts'
 import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outline.ts'
 import { parseBlock } from './parseBlock.ts'
 import { joinBlocks, routePathData } from './routeEdges.ts'
@@ -110,6 +111,22 @@ describe('edges', () => {
     const [a, b] = [byId.get('a')!, byId.get('b')!]
     expect(one.ly - height / 2).toBeGreaterThanOrEqual(a.y + a.bh / 2 + 8)
     expect(two.ly + height / 2).toBeLessThanOrEqual(b.y - b.bh / 2 - 8)
+  })
+
+  const several = (a: string, b: string) =>
+    ['reads', 'writes events', 'notifies'].map(label => `${a} -- "${label}" --> ${b}`)
+
+  it.each([
+    ['into a group', ['columns 1', 'a["Web app"]', 'block:g["Core"]', 'b["Orders"]', 'end']],
+    ['around a corner', ['columns 3', 'a x y', 'z b c']],
+    ['between narrow blocks', ['columns 1', 'a["Web app"]', 'b(("Report"))', ...several('b', 'a')]],
+  ])('with labels that can all be read, %s', (_, blocks) => {
+    const lines = [...blocks, ...several('a', 'b')]
+    expect(lineFaults(draw(...lines), fallbackMeasurer)).toEqual([])
+    const { routed, byId } = arrange(lines)
+    const group = byId.get('g')
+    for (const { ly, joined } of group ? routed : [])
+      expect(ly + joined.label.height / 2).toBeLessThan(headingY(group!, 12) - group!.label.height / 2)
   })
 
   it('show their line beside a single label', () => {

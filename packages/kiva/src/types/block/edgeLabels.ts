@@ -3,7 +3,7 @@
 import type { LabelPlaces } from '../../scene/labelPlaces.ts'
 import type { Led } from '../../scene/leadAround.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import type { BlockItem, Obstacle } from './items.ts'
+import type { BlockItem, BlockLayout, Obstacle } from './items.ts'
 import { loopArc } from './outline.ts'
 import type { BlockPair, BlockRoute, JoinedEdge } from './routeEdges.ts'
 
@@ -29,15 +29,12 @@ function hitsObstacle(
   { label, start, end }: JoinedEdge,
   obstacles: readonly Obstacle[],
 ): boolean {
-  const [w, h] = [boxWidth(label), label.height]
-  return obstacles.some(
-    other =>
-      other !== start &&
-      other !== end &&
-      Math.abs(x - other.x) < (w + other.bw) / 2 &&
-      Math.abs(y - other.y) < (h + other.bh) / 2,
-  )
+  return obstacles.some(other => other !== start && other !== end && covers(x, y, label, other))
 }
+
+const covers = (x: number, y: number, label: LabelBlock, other: Obstacle) =>
+  Math.abs(x - other.x) < (boxWidth(label) + other.bw) / 2 &&
+  Math.abs(y - other.y) < (label.height + other.bh) / 2
 
 /** `places` only where there is time to look for them. */
 export function placeEdgeLabel(
@@ -114,17 +111,62 @@ function longerLeg(route: BlockRoute): BlockRoute {
   return route.slice(longest, longest + 4)
 }
 
+/** What a label may cover where it has to, each worse than the last. */
+const ON_BLOCK = 1
+const ON_HEADING = 2
+const ON_TEXT = 3
+
+/** Moves labels of edges between the same two blocks that still cover each other along their own lines. */
+export function partParallelLabels(routed: readonly RoutedEdge[], { blocks, headings }: BlockLayout): void {
+  const labelled = routed.filter(({ joined }) => joined.label.width > 0)
+  for (const edge of labelled) {
+    const { pair, place, label } = edge.joined
+    if (place === 0 || edge.leg.length === 0) continue
+    const isBeside = ({ joined }: RoutedEdge) => joined.pair === pair && joined.place < place
+    if (!labelled.some(other => isBeside(other) && overlapOf(edge, other) > 0)) continue
+    const names = blocks.map(({ x, y, dx, dy, label }) => {
+      return { x: x + dx, y: y + dy, bw: label.width, bh: label.height }
+    })
+    let least = ON_TEXT
+    for (const [lx, ly] of placesAlong(edge.route)) {
+      const isOn = (obstacles: readonly Obstacle[]) => obstacles.some(other => covers(lx, ly, label, other))
+      const moved = { ...edge, lx, ly }
+      let cost = 0
+      if (isOn(names) || labelled.some(other => other !== edge && overlapOf(moved, other) > 0)) cost = ON_TEXT
+      else if (isOn(headings)) cost = ON_HEADING
+      else if (isOn(blocks)) cost = ON_BLOCK
+      if (cost >= least) continue
+      least = cost
+      edge.lx = lx
+      edge.ly = ly
+    }
+  }
+}
+
+function placesAlong(route: BlockRoute): [x: number, y: number][] {
+  const places: [number, number][] = []
+  for (let at = 0; at + 3 < route.length; at += 2)
+    for (const share of PLACES)
+      places.push([
+        route[at]! + (route[at + 2]! - route[at]!) * share,
+        route[at + 1]! + (route[at + 3]! - route[at + 1]!) * share,
+      ])
+  return places
+}
+
 /** Labelled edges between the same two blocks, and those that go straight from one to another by themselves. */
 export function groupLabels(routed: readonly RoutedEdge[]): RoutedEdge[][] {
-  const groups = new Map<BlockPair, RoutedEdge[]>()
+  const straight = new Map<BlockPair, RoutedEdge[]>()
+  const led = new Map<BlockPair, RoutedEdge[]>()
   for (const edge of routed) {
     const { pair } = edge.joined
     if (edge.leg.length === 0) continue
+    const groups = isStraight(edge) ? straight : led
     const group = groups.get(pair)
     if (group) group.push(edge)
     else groups.set(pair, [edge])
   }
-  return [...groups.values()].filter(group => group.length > 1 || isStraight(group[0]!))
+  return [...straight.values(), ...[...led.values()].filter(group => group.length > 1)]
 }
 
 export const isUpright = ({ leg }: RoutedEdge) => leg[0] === leg[2]
@@ -141,10 +183,14 @@ function hiddenLength(edge: RoutedEdge): number {
 }
 
 /**
- * Stacks labels that cover each other along their lines. Returns the room that is missing for that, or for the lines
- * to show at all.
+ * Stacks labels that cover each other along their lines, off the headings of groups that these enter. Returns the room
+ * that is missing for that, or for the lines to show at all.
  */
-export function spreadParallelLabels(group: readonly RoutedEdge[], obstacles: readonly Obstacle[]): number {
+export function spreadParallelLabels(
+  group: readonly RoutedEdge[],
+  blocks: readonly Obstacle[],
+  headings: readonly Obstacle[],
+): number {
   const upright = isUpright(group[0]!)
   const [along, across] = upright ? [1, 0] : [0, 1]
   if (group.some(({ leg }) => leg[across] !== leg[across + 2])) return 0
@@ -158,22 +204,32 @@ export function spreadParallelLabels(group: readonly RoutedEdge[], obstacles: re
   }
   const extents = group.map(({ joined: { label } }) => (upright ? label.height : boxWidth(label)))
   const need = extents.reduce((sum, extent) => sum + extent, 0) + LABEL_GAP * (group.length - 1)
-  const room = high - low - 2 * END_MARGIN
-  if (need > room) return need - room
+  const roomLeft = () => high - low - 2 * END_MARGIN
+  if (need > roomLeft()) return need - roomLeft()
 
-  let next = (low + high - need) / 2
-  const places = extents.map(extent => {
-    const centre = next + extent / 2
-    next += extent + LABEL_GAP
-    return centre
-  })
-  const placeOf = ({ lx, ly }: RoutedEdge, index: number): [number, number] =>
-    upright ? [lx, places[index]!] : [places[index]!, ly]
-  if (group.some((edge, index) => hitsObstacle(...placeOf(edge, index), edge.joined, obstacles))) return 0
+  const stacked = () => {
+    let next = (low + high - need) / 2
+    return group.map(({ lx, ly }, index) => {
+      const centre = next + extents[index]! / 2
+      next += extents[index]! + LABEL_GAP
+      return upright ? ([lx, centre] as const) : ([centre, ly] as const)
+    })
+  }
+  let places = stacked()
+  const isHit = (heading: Obstacle) =>
+    group.some(({ joined }, index) => hitsObstacle(...places[index]!, joined, [heading]))
+  for (const heading of headings) {
+    if (!isHit(heading)) continue
+    if (!upright) return 0
+    if (heading.y > (low + high) / 2) high = heading.y - heading.bh / 2
+    else low = heading.y + heading.bh / 2
+    if (need > roomLeft()) return need - roomLeft()
+    places = stacked()
+  }
+  if (group.some(({ joined }, index) => hitsObstacle(...places[index]!, joined, blocks))) return 0
   group.forEach((edge, index) => {
-    const [x, y] = placeOf(edge, index)
-    edge.lx = x
-    edge.ly = y
+    const [lx, ly] = places[index]!
+    Object.assign(edge, { lx, ly })
   })
   return 0
 }

@@ -16,12 +16,14 @@ const EDGE_LABEL_WIDTH = 200
 const APART = 14
 /** Blocks face each other where they share more than this. */
 const LEAST_SHARED = 6
+/** From the end of a shared side to the nearest edge. */
+const SIDE_MARGIN = 6
 const CORNER_RADIUS = 8
 
 /** Edges between the same two blocks, in either direction. */
 export interface BlockPair {
   edges: JoinedEdge[]
-  hasLabel: boolean
+  labels: number
 }
 
 export interface JoinedEdge {
@@ -50,7 +52,7 @@ export function joinBlocks(
   const pairOf = (a: BlockItem, b: BlockItem) => {
     const known = pairs.get(a)?.get(b) ?? pairs.get(b)?.get(a)
     if (known) return known
-    const pair: BlockPair = { edges: [], hasLabel: false }
+    const pair: BlockPair = { edges: [], labels: 0 }
     const others = pairs.get(a) ?? new Map<BlockItem, BlockPair>()
     pairs.set(a, others.set(b, pair))
     return pair
@@ -62,7 +64,7 @@ export function joinBlocks(
     const label = layoutLabel(edge.label, false, measurer, labelSize, EDGE_LABEL_WIDTH)
     const joined = { edge, start, end, label, pair, place: pair.edges.length }
     pair.edges.push(joined)
-    if (edge.label) pair.hasLabel = true
+    if (edge.label) pair.labels++
     return [joined]
   })
 }
@@ -74,19 +76,24 @@ export function routeBlockEdge(
   obstacles: BoxRows<BlockItem>,
 ): BlockRoute {
   if (start === end) return []
-  const apart = pair.hasLabel ? Math.round(1.5 * labelSize) + 2 : APART
-  const offset = (place - (pair.edges.length - 1) / 2) * apart
+  const apart = pair.labels > 0 ? Math.round(1.5 * labelSize) + 2 : APART
+  const gaps = pair.edges.length - 1
+  const placeOn = (low: number, high: number) => {
+    // Labels can only be told apart where their lines can, so that these share what room there is.
+    const most = pair.labels > 1 ? Math.max(0, high - low - 2 * SIDE_MARGIN) / gaps : apart
+    return placeWithin(low, high, (place - gaps / 2) * Math.min(apart, most))
+  }
   const [left, right] = sharedSpan(start.x, start.bw, end.x, end.bw)
   const [top, bottom] = sharedSpan(start.y, start.bh, end.y, end.bh)
   const [isAbove, isBeside] = [right - left > LEAST_SHARED, bottom - top > LEAST_SHARED]
   if (isAbove && isBeside) return routeOutwards(start, end)
   if (isAbove) {
-    const x = placeWithin(left, right, offset)
+    const x = placeOn(left, right)
     const side = end.y > start.y ? 1 : -1
     return [x, outlineYAt(start, x, side), x, outlineYAt(end, x, side > 0 ? -1 : 1)]
   }
   if (isBeside) {
-    const y = placeWithin(top, bottom, offset)
+    const y = placeOn(top, bottom)
     const side = end.x > start.x ? 1 : -1
     return [outlineXAt(start, y, side), y, outlineXAt(end, y, side > 0 ? -1 : 1), y]
   }
@@ -98,7 +105,7 @@ function sharedSpan(a: number, aSize: number, b: number, bSize: number): [number
 }
 
 function placeWithin(low: number, high: number, offset: number): number {
-  const margin = Math.min(6, (high - low) / 2)
+  const margin = Math.min(SIDE_MARGIN, (high - low) / 2)
   return Math.max(low + margin, Math.min(high - margin, (low + high) / 2 + offset))
 }
 
