@@ -57,3 +57,10 @@ it('where the best order leaves no room, a line crosses another one to get some'
   expect(beside!.points[0]).toBeLessThan(104)
   expect(beside!.points[0]).toBeGreaterThan(84)
 })
+
+it('a line that touches a box moves away from it, not behind it', () => {
+  for (const x of [79.5, 120.5]) {
+    const [line] = spread([[x, -40, x, 440]])
+    expect(Math.abs(line!.points[0]! - 100)).toBeLessThanOrEqual(20.5)
+  }
+})

@@ -14,6 +14,8 @@ export interface Spreadable extends Ends {
 
 /** From a box or a border to a line that passes it. */
 const LEAST_ROOM = 5
+/** A line may touch a box, and still runs past it on that side. */
+const TOUCH = 1
 /** No corridor is used any further from the way that was found. */
 const MOST_SHIFT = 80
 /** What lines keep from each other, and where there is no room for that. */
@@ -109,9 +111,11 @@ function limit(
   stretch.least -= MOST_SHIFT
   stretch.most += MOST_SHIFT
   const isEnd = at === 0 || at === way.length - 4
-  for (const box of near(stretch, axis, boxes))
-    if (isBeside(stretch, axis, box, isEnd))
-      keepOff(stretch, box[axis]! > found ? box[axis]! : Math.min(found, box[axis + 2]!))
+  for (const box of near(stretch, axis, boxes)) {
+    if (!isBeside(stretch, axis, box, isEnd)) continue
+    if (box[axis]! > found - TOUCH) stretch.most = Math.min(stretch.most, Math.max(found, box[axis]!))
+    else keepOff(stretch, Math.min(found, box[axis + 2]!))
+  }
   for (const group of near(stretch, axis, groups)) {
     if (!isBeside(stretch, axis, group, isEnd)) continue
     keepOff(stretch, group[axis]!)
