@@ -31,6 +31,8 @@ import type { Sketch } from './sketch.ts'
 const MOST_TESTS = 2_000_000
 const MOST_PLACES = 100_000
 const MOST_REPETITIONS = 3
+/** Less is only what rounding left over, and no reason to route all edges again. */
+const LEAST_MISSING = 0.001
 
 export interface ArrangedBlocks {
   routed: readonly RoutedEdge[]
@@ -138,7 +140,7 @@ function routeAndSpread(
   for (const group of groupLabels(routed)) {
     const missing = spreadParallelLabels(group, obstacles, isFew ? headings : [])
     const upright = isUpright(group[0]!)
-    if (!mayWiden(upright) || missing <= 0 || (compact && !upright)) continue
+    if (!mayWiden(upright) || missing < LEAST_MISSING || (compact && !upright)) continue
     const { start, end } = group[0]!.joined
     if (widenGridGap(start, end, upright, Math.ceil(missing), baselines)) hasGrown = true
   }
