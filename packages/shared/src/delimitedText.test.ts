@@ -40,6 +40,13 @@ test('semicolons stand between cells whose numbers have commas', () => {
   })
 })
 
+test.each([';', ',', '\t', '|', '^'])('a first line may say that %j stands between the cells', mark => {
+  const table = { headers: ['a,b;c', 'day'], rows: [['1', 'mon']] }
+  const lines = [`"a,b;c"${mark}day`, `1${mark}mon`]
+  expect(parseDelimitedGrid(`\ufeffsep=${mark}\r\n${lines.join('\r\n')}`)).toEqual(table)
+  expect(parseDelimitedGrid('sep=x\n1').headers, 'a name like any other').toEqual(['sep=x'])
+})
+
 test('a table has one width, no blank rows, and tabs when its first line has one', () => {
   expect(parseDelimitedGrid('\n day\thigh, low\n\n mon\t1\tx\n')).toEqual({
     headers: ['day', 'high, low', ''],

@@ -5,9 +5,14 @@ export interface Grid {
   rows: string[][]
 }
 
+/** Some programs write what stands between the cells into a line of its own, before all others. */
+const SAID = /^sep=(\t|[^\w\s"])(\r?\n|$)/i
+
 /** The first line decides. Where commas stand in words and numbers, semicolons stand between cells. */
 export function parseDelimitedGrid(text: string): Grid {
   const body = text.trim()
+  const [line, said] = SAID.exec(body) ?? []
+  if (line !== undefined && said) return normalizeGrid(parseDelimitedText(body.slice(line.length), said))
   const [first = ''] = body.split(/\r?\n/, 1)
   const bare = first.replace(/"[^"]*"/g, '')
   const count = (mark: string) => bare.split(mark).length
@@ -15,10 +20,8 @@ export function parseDelimitedGrid(text: string): Grid {
   return normalizeGrid(parseDelimitedText(body, delimiter))
 }
 
-const MARKS = { '\t': /[\t\r\n]/g, ',': /[,\r\n]/g, ';': /[;\r\n]/g }
-
-/** Quotes enclose a cell only when they begin it; an unclosed one runs to the end. */
-export function parseDelimitedText(text: string, delimiter: keyof typeof MARKS): string[][] {
+/** Quotes enclose a cell only when they begin it; an unclosed one runs to the end. `delimiter` is one sign. */
+export function parseDelimitedText(text: string, delimiter: string): string[][] {
   const rows: string[][] = []
   let row: string[] = []
   let at = 0
@@ -33,7 +36,7 @@ export function parseDelimitedText(text: string, delimiter: keyof typeof MARKS):
     row = []
   }
   // Plain stretches are taken whole: long files have millions of characters and few marks.
-  const marks = MARKS[delimiter]
+  const marks = new RegExp(`[\\${delimiter}\\r\\n]`, 'g')
   while (at < text.length) {
     if (text[at] === '"' && field === '') at = quoted(at + 1)
     marks.lastIndex = at
