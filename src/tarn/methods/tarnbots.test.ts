@@ -92,6 +92,16 @@ test('a new Tarnbot is made once, has its chat, changes, and goes', async () => 
   await expect(say('tarnbot.profile', { tarnbotId })).rejects.toThrow('no longer on your computer')
 })
 
+test('a model that is chosen and taken back at once is the one before, in the open chat too', async () => {
+  const conversationId = chatOf('tarnbot-ada')
+  const { current } = await say('models.list', { conversationId })
+  const choose = (pick: object) => say('session.configure', { conversationId, ...pick })
+  await Promise.all([choose({ harness: 'codex', model: 'gpt-6.2-astra' }), choose(current)])
+  expect((await say('models.list', { conversationId })).current).toMatchObject(current)
+  const chat = (await desktop.threads()).find(({ title }) => title === 'Ada')
+  expect(chat?.modelSelection).toMatchObject({ model: current.model })
+})
+
 test('a hub is made the same way, and is no Tarnbot', async () => {
   const { tarnbotId } = await say('tarnbot.create', { kind: 'hub', name: 'Harbour' })
   expect(await desktop.ask('projectAgent.getOverview', { projectId: tarnbotId })).toMatchObject({

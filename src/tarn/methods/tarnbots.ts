@@ -58,12 +58,10 @@ export const tarnbotModule = {
       if (tarnbotId === null) return configureSession(computer, threadId, settings)
       const { harness, model, modelSettings, runtimeMode } = settings
       if (harness || model || modelSettings) {
-        const config = configOf(await overviewOf(computer, tarnbotId))
         const pick = { harness, model, modelSettings }
-        const modelSelection = nextModelSelection(config.coordinatorModelSelection, pick)
-        await configure(computer, config, { modelSelection }, commandId)
-        await followModel(computer, config, modelSelection)
-        stateOf(computer).agents.changed()
+        await edit(computer, tarnbotId, commandId, ({ coordinatorModelSelection }) => ({
+          modelSelection: nextModelSelection(coordinatorModelSelection, pick),
+        }))
       }
       return runtimeMode ? configureSession(computer, threadId, { runtimeMode }) : {}
     },
@@ -92,7 +90,6 @@ export const tarnbotModule = {
       { tarnbotId, addProject, removeProject, ...changes }: OfTarnbot & TarnbotChanges,
       commandId: string,
     ): Promise<Done> {
-      const { agents } = stateOf(computer)
       const links = [
         ['projectAgent.linkProject', addProject],
         ['projectAgent.unlinkProject', removeProject],
@@ -101,15 +98,8 @@ export const tarnbotModule = {
         if (linkedProjectId === undefined) continue
         await changeLife(computer, tag, tarnbotId, computer.phone.newId(), { linkedProjectId })
       }
-      const edit = editOf(computer, changes)
-      if (Object.keys(edit).length > 0) {
-        const config = configOf(await overviewOf(computer, tarnbotId))
-        await configure(computer, config, edit, commandId)
-        agents.changed()
-        if (edit.name !== undefined) await followName(computer, config, edit.name.trim())
-        if (edit.modelSelection) await followModel(computer, config, edit.modelSelection)
-      }
-      return {}
+      const wanted = editOf(computer, changes)
+      return Object.keys(wanted).length > 0 ? edit(computer, tarnbotId, commandId, () => wanted) : {}
     },
 
     async 'tarnbot.delete'(computer: Computer, { tarnbotId }: OfTarnbot, commandId: string): Promise<Done> {
@@ -202,8 +192,27 @@ export function configOf({ config }: ProjectAgentOverview): StoredAgentConfig {
   return config
 }
 
-function configure(computer: Computer, config: StoredAgentConfig, edit: AgentEdit, requestId: string) {
-  return setUp(computer, editTarnbotInput(config, edit, requestId))
+/** Each begins from what the last one has left: the computer refuses an edit of an older state. */
+function edit(
+  computer: Computer,
+  tarnbotId: string,
+  requestId: string,
+  changesOf: (config: StoredAgentConfig) => AgentEdit,
+): Promise<Done> {
+  const { agents, edits } = stateOf(computer)
+  const make = async (): Promise<Done> => {
+    const config = configOf(await overviewOf(computer, tarnbotId))
+    const changes = changesOf(config)
+    await setUp(computer, editTarnbotInput(config, changes, requestId))
+    agents.changed()
+    if (changes.name !== undefined) await followName(computer, config, changes.name.trim())
+    if (changes.modelSelection) await followModel(computer, config, changes.modelSelection)
+    return {}
+  }
+  const last = edits.get(tarnbotId)
+  const made = last ? last.then(make, make) : make()
+  edits.set(tarnbotId, made)
+  return made
 }
 
 /** Of a hub's agent too. */

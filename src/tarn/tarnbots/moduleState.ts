@@ -1,5 +1,6 @@
 // What the phone holds of one computer's Tarnbots and rooms, for as long as it works with that computer.
 import type { Computer } from '../adapter/computer'
+import type { Done } from '../link/ask'
 import type { UploadedRef } from '../live/records'
 import { AgentList } from './agentList'
 import { HeldRooms } from './heldRooms'
@@ -9,6 +10,8 @@ export interface TarnbotModuleState {
   readonly agents: AgentList
   readonly lines: LastLines
   readonly rooms: HeldRooms
+  /** The newest edit of each Tarnbot. */
+  readonly edits: Map<string, Promise<Done>>
   /** By command id: creations that may be tried again. */
   readonly pendingCreates: Map<string, PendingCreate>
   /** Command ids under which the computer refused one. */
@@ -35,6 +38,7 @@ export function stateOf(computer: Computer): TarnbotModuleState {
     agents: new AgentList(computer),
     lines: new LastLines(computer),
     rooms: new HeldRooms(),
+    edits: new Map(),
     pendingCreates: new Map(),
     refusedCreates: new Set(),
     refusedRoots: new Set(),
