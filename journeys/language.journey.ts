@@ -1,4 +1,5 @@
 // The app speaks the phone's language from its first frame, and another one as soon as it is chosen.
+import { goTo } from './addresses'
 import { expect, test } from './phone'
 
 test.use({ gallery: true, locale: 'zh-TW' })
@@ -32,4 +33,23 @@ test('a Chinese phone never sees English; another language needs no restart and 
 
   await page.reload()
   await expect(page.getByText('Scan the code').first()).toBeVisible()
+})
+
+test.describe('on an English phone', () => {
+  test.use({ locale: 'en-US' })
+
+  test('Chinese texts that come late leave none in English', async ({ phone, page }) => {
+    const { promise: late, resolve: come } = Promise.withResolvers<void>()
+    await page.route(/\/zh-\w+\.js$/, async route => {
+      await late
+      await route.continue()
+    })
+    await phone.pair()
+    await phone.seesWorkspace()
+    await goTo(page, '/gallery?section=usage')
+    await expect(page.getByText('Try again later.')).toBeVisible()
+    await page.getByRole('button', { name: 'zh', exact: true }).click()
+    come()
+    await expect(page.getByText('请稍后再试。')).toBeVisible()
+  })
 })

@@ -1,7 +1,7 @@
 // The front door of the app's texts: an English sentence is the key of its translation.
 import { useSyncExternalStore } from 'react'
-import { subscribeLanguage } from './language'
-import { type t, translatorNow } from './translate'
+import { type Language, subscribeLanguage } from './language'
+import { languageOfTexts, type t, translatorNow } from './translate'
 
 export {
   formatLocale,
@@ -21,4 +21,9 @@ export { fillPlaceholders, isKnownText, preloadChineseCatalog, preloadTexts, t, 
 /** Redraws the calling screen when the language changes. */
 export function useT(): typeof t {
   return useSyncExternalStore(subscribeLanguage, translatorNow, translatorNow)
+}
+
+/** Changes once everything that is read anew is read in another language. */
+export function useLanguageOfTexts(): Language {
+  return useSyncExternalStore(subscribeLanguage, languageOfTexts, languageOfTexts)
 }

@@ -1,7 +1,13 @@
 // Looks up texts by their English sentence, chooses the singular or the plural, and fills {name} placeholders.
 import { chineseNow } from './chineseNow'
 import { en } from './english'
-import { getLanguage, type InEachLanguage, notifyLanguageListeners, subscribeLanguage } from './language'
+import {
+  getLanguage,
+  type InEachLanguage,
+  type Language,
+  notifyLanguageListeners,
+  subscribeLanguage,
+} from './language'
 import { hostName, nameInQuotes, shortName } from './names'
 
 /**
@@ -76,6 +82,9 @@ let translators = newTranslators()
 
 /** Another function after each change: a text that was looked up before it is looked up again. */
 export const translatorNow = (): typeof t => translators[getLanguage()]
+
+/** The language that texts are read in: another one than the chosen as long as a browser still loads its table. */
+export const languageOfTexts = (): Language => (ways().table() === NOTHING ? 'en' : getLanguage())
 
 const translate = (text: string, variables?: TextVariables) =>
   worded(ways().table().get(text) ?? en.get(text) ?? text, variables)
