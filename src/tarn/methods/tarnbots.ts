@@ -9,7 +9,7 @@ import { configureSession, type SessionSettings } from '../adapter/sessionChange
 import { leavesNoTrace, nextStep } from '../adapter/untilKnown'
 import { inTime } from '../clock'
 import { type AskOptions, type Done, done, doneIf } from '../link/ask'
-import { HalfDone, TarnbotGone, TarnRpcError } from '../link/failures'
+import { deliveryAfter, HalfDone, TarnbotGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection } from '../live/records'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
 import { ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
@@ -209,9 +209,17 @@ function edit(
     if (changes.modelSelection) await followModel(computer, config, changes.modelSelection)
     return {}
   }
-  const last = edits.get(tarnbotId)
-  const made = last ? last.then(make, make) : make()
+  const afterFailure = (failure: unknown) => {
+    // It would leave late, onto a state that nobody saw.
+    if (deliveryAfter(failure) !== 'refused') throw failure
+    return make()
+  }
+  const made = edits.get(tarnbotId)?.then(make, afterFailure) ?? make()
   edits.set(tarnbotId, made)
+  const end = () => {
+    if (edits.get(tarnbotId) === made) edits.delete(tarnbotId)
+  }
+  made.then(end, end)
   return made
 }
 

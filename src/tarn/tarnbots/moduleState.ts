@@ -10,7 +10,7 @@ export interface TarnbotModuleState {
   readonly agents: AgentList
   readonly lines: LastLines
   readonly rooms: HeldRooms
-  /** The newest edit of each Tarnbot. */
+  /** The newest edit of each Tarnbot that is under way. */
   readonly edits: Map<string, Promise<Done>>
   /** By command id: creations that may be tried again. */
   readonly pendingCreates: Map<string, PendingCreate>
