@@ -1,6 +1,6 @@
 // Leads lines around what stands between their ends, for drawings whose boxes are placed before anything joins them.
 import { BoxRows } from '../layout/boxRows.ts'
-import { findWays, MANY_BOXES } from '../layout/wayFinder.ts'
+import { findWays, MANY_BOXES, type Way } from '../layout/wayFinder.ts'
 import { type Area, type Door, type Ends, KnownLines } from '../layout/ways.ts'
 import { runsThrough } from '../svg/polyline.ts'
 
@@ -98,20 +98,23 @@ export function leadAround(
   if (isRough || hidden.length === 0) return led
 
   const areaOf = ({ area }: Standing) => area
-  const ways = findWays(
-    hidden.map(index => {
-      const line = lines[index]!
-      return { ends: line, doors: line.doors(), known: knownWay(line) }
-    }),
-    {
-      boxes: boxes.map(areaOf),
-      groups: groups.map(areaOf),
-      titles,
-      lines: clear.map(line => ({ points: line.route, ends: line })),
-    },
-    isMany,
-    isSketch,
-  )
+  const sought = hidden.map(index => {
+    const line = lines[index]!
+    return { ends: line, doors: line.doors(), known: knownWay(line) }
+  })
+  const around = {
+    boxes: boxes.map(areaOf),
+    groups: groups.map(areaOf),
+    titles,
+    lines: clear.map(line => ({ points: line.route, ends: line })),
+  }
+  let ways = findWays(sought, around, isMany, isSketch)
+  const isAstray = (way: Way | undefined, at: number) => {
+    const { from, to } = sought[at]!.ends
+    return way !== undefined && meets({ route: way.points, from, to }, groupRows, true)
+  }
+  // Lines with tracks of their own may leave others no way but through a group that they have nothing to do with.
+  if (!isMany && ways.some(isAstray)) ways = findWays(sought, around, true)
   ways.forEach((way, at) => {
     const index = hidden[at]!
     led[index] = way

@@ -34,3 +34,11 @@ it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth'
   expect(untrue.length, text).toBeLessThanOrEqual(Math.ceil((most * all.length) / 12))
   expect(text).not.toMatch(/behind|through name|boxes overlap|cut off/)
 })
+
+it.each(['c4', 'architecture'])(
+  'lines of %s diagrams keep out of groups that hold neither of their ends',
+  type => {
+    const untrue = seeds(12).flatMap(seed => [18, 33, 35, 60].flatMap(size => look(type, seed, size)))
+    expect(JSON.stringify(untrue)).not.toMatch(/through group|behind/)
+  },
+)
