@@ -42,3 +42,7 @@ it.each(['c4', 'architecture'])(
     expect(JSON.stringify(untrue)).not.toMatch(/through group|behind/)
   },
 )
+
+it('labels of C4 relations leave the titles of boundaries free', () => {
+  expect([look('c4', 79, 36), look('c4', 30, 60)]).toEqual([[], []])
+})

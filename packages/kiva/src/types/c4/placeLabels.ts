@@ -59,6 +59,19 @@ export function placeBoundaryTitle(
   return { x: best, isCrossed: fewest > 0 }
 }
 
+/** Where each of a boundary's texts will stand, once it is known how all relations run. */
+export function titleAreas(box: C4BoundaryBox, relations: readonly RoutedRelation[]): Rect[] {
+  const left = box.x + placeBoundaryTitle(box, relations, new LabelObstacles()).x
+  let bottom = box.y + HEAD_TOP
+  return box.labels
+    .filter(({ height }) => height > 0)
+    .map(({ width, height }): Rect => {
+      const top = bottom
+      bottom += height
+      return [left, top, left + width, bottom]
+    })
+}
+
 /** Where it stands along its stretch, the best place first. */
 const labelSlotFractions = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
 const MOST_OFFSET = 2000

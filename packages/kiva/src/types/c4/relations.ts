@@ -10,7 +10,7 @@ import type { TextSizes } from './measureC4.ts'
 import type { C4Model } from './model.ts'
 import { ObstacleRows, type Obstacles } from './obstacles.ts'
 import { boxContains } from './outline.ts'
-import { measureRelationLabel } from './placeLabels.ts'
+import { measureRelationLabel, titleAreas } from './placeLabels.ts'
 import type { C4Rel } from './records.ts'
 import {
   type C4Route,
@@ -132,7 +132,7 @@ function leadPast(
   const places =
     sizes && leadsAllBends(relations.length, elements.length, MANY_SPACED_BOXES)
       ? new LabelPlaces(
-          standing.map(({ area }) => area),
+          [...standing.map(({ area }) => area), ...boundaries.flatMap(box => titleAreas(box, relations))],
           relations.map(({ route }) => route.points),
         )
       : undefined
