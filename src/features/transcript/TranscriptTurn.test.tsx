@@ -45,6 +45,10 @@ test('what can be done with the newest answer stands once, under its last words'
   await draw([said(), reply('1', 'Words')], { agent: FERN })
   expect(button('Retry')).toBeUndefined()
   await draw([said(), reply('1', 'Words')], { standing: 'past' })
+  expect(button('Copy response')?.closest('[style*="display: none"]')).not.toBeNull()
+  await act(async () => {
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  })
   expect(button('Copy response')).toBeUndefined()
 })
 

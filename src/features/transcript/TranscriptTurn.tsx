@@ -1,6 +1,6 @@
 // One turn of a transcript: each of its items goes to the row that draws its kind.
 
-import { type ComponentRef, memo, use, useState } from 'react'
+import { type ComponentRef, memo, use, useEffect, useState } from 'react'
 import { View } from 'react-native'
 import { MarkdownFileScope } from '@/features/markdown/contexts'
 import { HighlightedText, InChatItemContext } from '@/features/markdown/search/searchHighlight'
@@ -11,6 +11,7 @@ import { useT } from '@/i18n'
 import type { FileEntry, NoticeItem, TextItem, Turn, TurnItem } from '@/tarn/conversation/types'
 import { isSaidByUser } from '@/tarn/conversation/userText'
 import { messageIdOf } from '@/tarn/outgoing/deliveredMessages'
+import { afterPaint } from '@/ui/activity/afterPaint'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { PillButton } from '@/ui/forms/PillButton'
 import { AppText } from '@/ui/text/AppText'
@@ -139,8 +140,21 @@ function UnderMessage({ messageId }: { messageId: string | null }) {
   return Under && messageId && <Under messageId={messageId} gutter={sizes.screenPadding} />
 }
 
+/** It vanishes for the message that follows, and is taken apart once that one is seen. */
 function FooterOfNewest(props: TurnFooterProps) {
-  return use(TurnStanding) !== 'past' && <TurnFooter {...props} />
+  const isNewest = use(TurnStanding) !== 'past'
+  const [isKept, setKept] = useState(isNewest)
+  if (isNewest && !isKept) setKept(true)
+  useEffect(() => {
+    if (isKept && !isNewest) return afterPaint(() => setKept(false))
+  }, [isKept, isNewest])
+  return (
+    (isNewest || isKept) && (
+      <View style={!isNewest && vanished}>
+        <TurnFooter {...props} />
+      </View>
+    )
+  )
 }
 
 function isLive(item: TurnItem): boolean {
@@ -271,3 +285,4 @@ function Searched({ turnId, itemId, children }: React.PropsWithChildren<{ turnId
 }
 
 const line = { paddingHorizontal: sizes.screenPadding } as const
+const vanished = { display: 'none' } as const
