@@ -17,12 +17,19 @@ interface Begun {
   texts: unknown[]
 }
 
+interface Turn {
+  promise: Promise<void>
+  come: () => void
+}
+
 class BrowserShelf implements Shelf {
   readonly begun: Promise<WordChanges>
   found: WordChanges | null = null
   readonly left = leftHere()
   private readonly otherWindows = new BroadcastChannel(NAME)
   private database: Promise<IDBDatabase>
+  /** Of all that wait for the frame. */
+  private turn: Turn | null = null
 
   /** The page has begun to read before the app was there. */
   constructor(begun: Promise<Begun>) {
@@ -52,8 +59,8 @@ class BrowserShelf implements Shelf {
   ): Promise<void> {
     const keys = [...own.keys()]
     let left: IDBRequest<number> | undefined
-    noteEmpty(false)
     await this.transact('readwrite', (shelf, commit) => {
+      noteEmpty(false)
       const put = (changes: WordChanges) => {
         for (const [key, text] of changes) text === null ? shelf.delete(key) : shelf.put(text, key)
         left = shelf.count()
@@ -102,7 +109,32 @@ class BrowserShelf implements Shelf {
     })
   }
 
+  /**
+   * A browser draws what a touch has changed before it runs a timer, and to begin here takes part of the time that a
+   * message has for that. A page that is being left may get no other turn. All of them keep their order.
+   */
+  private afterFrame(): Promise<void> {
+    const turn = this.turn ?? this.newTurn()
+    if (document.visibilityState === 'hidden') turn.come()
+    return turn.promise
+  }
+
+  private newTurn(): Turn {
+    let come = () => {}
+    const promise = new Promise<void>(resolve => {
+      come = resolve
+    })
+    const turn = { promise, come }
+    this.turn = turn
+    setTimeout(come)
+    promise.then(() => {
+      if (this.turn === turn) this.turn = null
+    })
+    return turn
+  }
+
   private async begin(mode: IDBTransactionMode): Promise<IDBTransaction> {
+    await this.afterFrame()
     const begun = (database: IDBDatabase) => database.transaction(SHELF, mode)
     try {
       return begun(await this.database)
