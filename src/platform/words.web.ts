@@ -40,6 +40,11 @@ class BrowserShelf implements Shelf {
       return this.found
     })
     this.begun.catch(() => {})
+    // Timers of a hidden page may never run.
+    document.addEventListener(
+      'visibilitychange',
+      () => document.visibilityState === 'hidden' && this.turn?.come(),
+    )
   }
 
   async read(keys?: readonly string[]): Promise<WordChanges> {
@@ -111,7 +116,7 @@ class BrowserShelf implements Shelf {
 
   /**
    * A browser draws what a touch has changed before it runs a timer, and to begin here takes part of the time that a
-   * message has for that. A page that is being left may get no other turn. All of them keep their order.
+   * message has for that. All of them keep their order.
    */
   private afterFrame(): Promise<void> {
     const turn = this.turn ?? this.newTurn()
@@ -150,7 +155,10 @@ class BrowserShelf implements Shelf {
   }
 }
 
-/** Two windows may do so at once. Words that the first frame doesn't wait for stand there a moment later. */
+/**
+ * What was read may have changed since, and two windows may say so at once. Words that the first frame doesn't wait for
+ * stand there a moment later.
+ */
 function noteEmpty(isEmpty: boolean): void {
   try {
     if (isEmpty) localStorage.setItem(EMPTY, 'yes')
