@@ -9,7 +9,8 @@ import { configureSession, type SessionSettings } from '../adapter/sessionChange
 import { leavesNoTrace, nextStep } from '../adapter/untilKnown'
 import { inTime } from '../clock'
 import { type AskOptions, type Done, done, doneIf } from '../link/ask'
-import { deliveryAfter, HalfDone, TarnbotGone, TarnRpcError } from '../link/failures'
+import { HalfDone, NotDone, TarnbotGone, TarnRpcError } from '../link/failures'
+import { AT_ONCE_MS } from '../link/requestKinds'
 import type { ModelSelection } from '../live/records'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
 import { ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
@@ -209,12 +210,14 @@ function edit(
     if (changes.modelSelection) await followModel(computer, config, changes.modelSelection)
     return {}
   }
-  const afterFailure = (failure: unknown) => {
-    // It would leave late, onto a state that nobody saw.
-    if (deliveryAfter(failure) !== 'refused') throw failure
+  const { clock } = computer.phone
+  const asked = clock.now()
+  const next = () => {
+    // It would change what nobody has seen any more.
+    if (clock.now() - asked > AT_ONCE_MS) throw new NotDone()
     return make()
   }
-  const made = edits.get(tarnbotId)?.then(make, afterFailure) ?? make()
+  const made = edits.get(tarnbotId)?.then(next, next) ?? make()
   edits.set(tarnbotId, made)
   const end = () => {
     if (edits.get(tarnbotId) === made) edits.delete(tarnbotId)
