@@ -1,7 +1,7 @@
 // The one frame around every screen of the workspace. It stays while screens come and go, draws the focused
 // one's header and composer over it, and tells the screen how much room is left.
 import { usePathname } from 'expo-router'
-import { type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { FRAME_BODY, FRAME_FOOTER, HOME } from '@/features/shell/frame/frameNames'
@@ -70,6 +70,10 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const readFacts = () => (modal ? null : held.factsOf(sceneKey))
   const facts = useSyncExternalStore(held.subscribe, readFacts, readFacts)
   const hasComposer = facts?.hasComposer === true
+  // The store is heard once the first frame is painted. What the first page has handed over by then belongs into it.
+  const [, drawAgain] = useState(facts)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only then
+  useLayoutEffect(() => drawAgain(readFacts()), [])
 
   const footerShown = footer !== undefined && !modal && (isPersistentTabRoute(path) || hasComposer)
   const [footerHeight, setFooterHeight] = useState(lastFooterHeight)

@@ -76,7 +76,7 @@ export function isChromeShallowEqual(one: ScreenChrome, other: ScreenChrome): bo
 
 /** The frame, as a screen sees it. */
 export interface ChromeTaker {
-  /** While the first screen of the app is drawn for the first time: the frame's own pieces then come in the same go. */
+  /** While the home is drawn for the first time: the frame draws its pieces after it, in the same go, and isn't told. */
   begin: (sceneKey: string, chrome: ScreenChrome) => void
   register: (sceneKey: string, chrome: ScreenChrome) => void
 }
