@@ -58,7 +58,7 @@ test('a chat goes on after a tunnel, a restart of the computer, a pocket and ano
   await expect(page.getByText('The lamp flickers after sunset.')).toBeVisible()
   const arrives = async (text: string) => {
     await sayAtComputer(desktop, thread.id, text)
-    await expect(page.getByText(text, { exact: true }).first()).toBeVisible({ timeout: 3000 })
+    await expect(page.getByText(text, { exact: true }).first()).toBeVisible({ timeout: 3000 * patience })
   }
   await arrives('Before the tunnel')
 
