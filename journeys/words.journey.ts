@@ -169,6 +169,26 @@ test('half a sentence stands in the first frame after a reload', async ({ phone 
   }).toPass()
 })
 
+test('a message leaves although its page is hidden before its frame', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.write('Just before the pocket')
+  await page.waitForTimeout(DRAFT_SAVE_MS)
+  await page.evaluate(() => {
+    // As in a page that is put to sleep: what waits for its next turn gets none.
+    const { setTimeout: later } = window
+    const asleep = (act: () => void, ms = 0) => (ms === 0 ? 0 : later(act, ms))
+    Object.assign(window, { setTimeout: asleep })
+  })
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'visibilityState', { value: 'hidden' })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await desktop.untilReceived('Just before the pocket')
+})
+
 test('what was chosen for the words goes with them, through another tab, a reload and a second window', async ({
   phone,
   desktop,

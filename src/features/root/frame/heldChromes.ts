@@ -1,6 +1,6 @@
 // What the pages have handed the frame, the latest of each part of it.
 
-import type { ChromeFacts } from '@/features/shell/frame/layoutRules'
+import { type ChromeFacts, DEFAULT_STRIP_HEIGHT } from '@/features/shell/frame/layoutRules'
 import {
   type ChromeTaker,
   isChromeShallowEqual,
@@ -8,7 +8,7 @@ import {
 } from '@/features/shell/frame/screenChrome'
 import { createListeners } from '@/ui/listeners'
 
-export interface HeldChrome {
+interface HeldChrome {
   sceneKey: string
   chrome: ScreenChrome
   facts: ChromeFacts
@@ -58,9 +58,9 @@ export function createHeldChromes(partOf: (sceneKey: string) => string): HeldChr
   }
 }
 
-const factsIn = ({ composer, below, belowHeight = 22, belowPasses = false }: ScreenChrome): ChromeFacts => ({
+const factsIn = ({ composer, below, belowHeight, belowPasses = false }: ScreenChrome): ChromeFacts => ({
   hasComposer: composer !== undefined,
-  belowHeight: below ? belowHeight : null,
+  belowHeight: below ? (belowHeight ?? DEFAULT_STRIP_HEIGHT) : null,
   belowPasses,
 })
 

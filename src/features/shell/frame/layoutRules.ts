@@ -11,7 +11,7 @@ export const COMPOSER_INPUT_ID = 'composer-input'
 /** The floating bar, and the room below it. */
 export const TAB_BAR_HEIGHT = sizes.floatingTabBar + 4
 
-const DEFAULT_STRIP_HEIGHT = 22
+export const DEFAULT_STRIP_HEIGHT = 22
 const LEAST_BOTTOM_INSET = 12
 
 /** What of a screen's chrome decides how much room is left. */
