@@ -47,9 +47,10 @@ export function watchDrags(area: HTMLElement, current: () => Pan): () => void {
 /** Touches that became drags. Each moves one thing: the innermost that takes it. */
 const taken = new WeakSet<PointerEvent>()
 
+const NEWS = ['pointermove', 'pointerup', 'pointercancel'] as const
+
 function follow(touch: PointerEvent, area: HTMLElement, current: () => Pan): () => void {
-  const heard = new AbortController()
-  const stop = () => heard.abort()
+  let isHeard = true
   const trail: Place[] = [touch]
   let start: Place | null = null
 
@@ -89,11 +90,14 @@ function follow(touch: PointerEvent, area: HTMLElement, current: () => Pan): () 
     if (event.type === 'pointermove' && event.buttons > 0 && current().enabled) moved(event)
     else ended(event)
   }
-  for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
-    window.addEventListener(type, hear, { capture: true, signal: heard.signal })
+  // Every touch of the page comes by here, also one that sends a message: no more is set up than it takes.
+  for (const type of NEWS) window.addEventListener(type, hear, true)
+  const stop = () => {
+    isHeard = false
+    for (const type of NEWS) window.removeEventListener(type, hear, true)
   }
   return () => {
-    if (heard.signal.aborted) return
+    if (!isHeard) return
     stop()
     // Nobody told how it ended: what was dragged would stay where it is.
     if (start) current().onLost?.()

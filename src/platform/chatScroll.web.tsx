@@ -85,18 +85,22 @@ export function ChatScrollView(props: ChatScrollProps) {
   }, [standsAtBottom])
 
   return (
-    <div ref={scroller} style={SCROLLER}>
-      <div style={stands ? AT_BOTTOM : AT_TOP}>
-        {/* A plain block: in a flexible one, a row more lays out all the others again. */}
-        <div ref={rows} style={{ position: 'relative', paddingTop, paddingBottom }}>
-          <StaysAtEnd value={props.staysAtEnd}>{children}</StaysAtEnd>
+    // Directly in a flexible box, the list would be laid out together with the whole page.
+    <div style={BLOCK}>
+      <div ref={scroller} style={SCROLLER}>
+        <div style={stands ? AT_BOTTOM : AT_TOP}>
+          {/* A plain block: in a flexible one, a row more lays out all the others again. */}
+          <div ref={rows} style={{ position: 'relative', paddingTop, paddingBottom }}>
+            <StaysAtEnd value={props.staysAtEnd}>{children}</StaysAtEnd>
+          </div>
         </div>
+        <div ref={room} style={ROOM} />
       </div>
-      <div ref={room} style={ROOM} />
     </div>
   )
 }
 
+const BLOCK = { height: '100%' }
 const SCROLLER = {
   display: 'flex',
   flexDirection: 'column',

@@ -40,11 +40,12 @@ class BrowserShelf implements Shelf {
       return this.found
     })
     this.begun.catch(() => {})
-    // Timers of a hidden page may never run.
+    // Timers of a page that is hidden or left may never run.
     document.addEventListener(
       'visibilitychange',
       () => document.visibilityState === 'hidden' && this.turn?.come(),
     )
+    window.addEventListener('pagehide', () => this.turn?.come())
   }
 
   async read(keys?: readonly string[]): Promise<WordChanges> {
@@ -89,7 +90,8 @@ class BrowserShelf implements Shelf {
     document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && listener())
   }
 
-  leave(text: string): void {
+  async leave(text: string): Promise<void> {
+    await this.afterFrame()
     try {
       if (text) sessionStorage.setItem(LEFT, text)
       else sessionStorage.removeItem(LEFT)
