@@ -12,6 +12,11 @@ export const SERIES_COLORS = [
 ]
 export const SERIES_SLOTS = SERIES_COLORS.length
 
+/** Each is joined to one piece: drawings hold them many times. */
+const SERIES_VALUES = SERIES_COLORS.map((color, index) =>
+  ['var(--kiva-series-', index + 1, ',', color, ')'].join(''),
+)
+
 /** The place of a slot in a list of eight. */
 export function slotIndex(slot: number): number {
   return ((slot % SERIES_SLOTS) + SERIES_SLOTS) % SERIES_SLOTS
@@ -19,8 +24,7 @@ export function slotIndex(slot: number): number {
 
 /** The colour of a slot, as a variable that the page may set. Slots repeat after eight. */
 export function seriesColor(slot: number): string {
-  const index = slotIndex(slot)
-  return `var(--kiva-series-${index + 1},${SERIES_COLORS[index]})`
+  return SERIES_VALUES[slotIndex(slot)]!
 }
 
 const words = (list: string) => list.trim().split(/\s+/)

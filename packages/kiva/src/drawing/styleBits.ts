@@ -34,13 +34,12 @@ export function addFontAttrs(attrs: string, bits: number): string {
 export function commonStyleBits(block: LabelBlock): number {
   let shared = BOLD | ITALIC | MONOSPACE
   let hasText = false
-  block.lines.forEach(line => {
-    line.forEach(({ icon, text, style }) => {
-      if (icon !== undefined || text === '') return
+  for (const line of block.lines)
+    for (const { icon, text, style } of line) {
+      if (icon !== undefined || text === '') continue
       hasText = true
       shared &= style
-    })
-  })
+    }
   return hasText ? shared : 0
 }
 

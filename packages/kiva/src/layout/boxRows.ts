@@ -67,6 +67,10 @@ export class BoxRows<Box> {
   }
 }
 
+/** Of boxes that know where they stand. */
+export const rowsOf = <Box extends { area: Edges }>(boxes: readonly Box[]) =>
+  new BoxRows(boxes, ({ area }) => area)
+
 /** The farthest so far, of each. */
 function addUp<Each>(all: readonly Each[], endOf: (each: Each) => number, reach: number[]): number[] {
   let farthest = Number.NEGATIVE_INFINITY

@@ -1,14 +1,10 @@
 import { expect, it } from 'vitest'
-import { BoxRows } from './boxRows.ts'
+import { rowsOf } from './boxRows.ts'
 import { spreadLines } from './spreadLines.ts'
-import type { Area } from './ways.ts'
+import type { Placed } from './ways.ts'
 
-const rowsOf = (areas: readonly Area[]) => new BoxRows(areas, area => area)
 /** With 40 between them. */
-const walls: readonly Area[] = [
-  [0, 0, 80, 400],
-  [120, 0, 200, 400],
-]
+const walls: readonly Placed[] = [{ area: [0, 0, 80, 400] }, { area: [120, 0, 200, 400] }]
 const anywhere = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY] as const
 
 function spread(ways: readonly (readonly number[])[], fixed: readonly (readonly number[])[] = []) {

@@ -1,7 +1,7 @@
 // Lines that found their ways through the same corridors run on one another there. This moves them apart, over the width
 // of each corridor and in the order in which they leave it, so that they cross no more often than they must.
 import type { BoxRows } from './boxRows.ts'
-import { type Area, BEND_ROOM, type Ends, mayJoin, SLANT, TRACK } from './ways.ts'
+import { type Area, BEND_ROOM, type Ends, mayJoin, type Placed, SLANT, TRACK } from './ways.ts'
 
 type Reach = readonly [least: number, most: number]
 
@@ -46,8 +46,8 @@ interface Stretch {
 export function spreadLines(
   lines: readonly Spreadable[],
   fixed: readonly (readonly number[])[],
-  boxes: BoxRows<Area>,
-  groups: BoxRows<Area>,
+  boxes: BoxRows<Placed>,
+  groups: BoxRows<Placed>,
 ): { points: readonly number[]; isShared: boolean }[] {
   const routes = lines.map(({ way }) => [...way])
   const shared = new Set<number>()
@@ -104,19 +104,19 @@ function limit(
   stretch: Stretch,
   axis: Axis,
   { way, reach }: Spreadable,
-  boxes: BoxRows<Area>,
-  groups: BoxRows<Area>,
+  boxes: BoxRows<Placed>,
+  groups: BoxRows<Placed>,
 ): void {
   const { found, at } = stretch
   stretch.least -= MOST_SHIFT
   stretch.most += MOST_SHIFT
   const isEnd = at === 0 || at === way.length - 4
-  for (const box of near(stretch, axis, boxes)) {
+  for (const { area: box } of near(stretch, axis, boxes)) {
     if (!isBeside(stretch, axis, box, isEnd)) continue
     if (box[axis]! > found - TOUCH) stretch.most = Math.min(stretch.most, Math.max(found, box[axis]!))
     else keepOff(stretch, Math.min(found, box[axis + 2]!))
   }
-  for (const group of near(stretch, axis, groups)) {
+  for (const { area: group } of near(stretch, axis, groups)) {
     if (!isBeside(stretch, axis, group, isEnd)) continue
     keepOff(stretch, group[axis]!)
     keepOff(stretch, group[axis + 2]!)
@@ -139,7 +139,7 @@ function limit(
   stretch.most = most
 }
 
-const near = ({ low, high, least, most }: Stretch, axis: Axis, areas: BoxRows<Area>) =>
+const near = ({ low, high, least, most }: Stretch, axis: Axis, areas: BoxRows<Placed>) =>
   axis === 0 ? areas.near(least, low, most, high) : areas.near(low, least, high, most)
 
 /** Whether it runs past this area, or the next stretch would if this one moved. At its ends a line touches its boxes. */

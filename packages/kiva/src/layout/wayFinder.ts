@@ -1,10 +1,10 @@
 // Finds lines a way past what stands between their ends, in level and upright stretches.
-import { BoxRows } from './boxRows.ts'
+import type { BoxRows } from './boxRows.ts'
 import { PlainWays } from './plainWays.ts'
 import { SearchedWays } from './searchedWays.ts'
 import { type Spreadable, spreadLines } from './spreadLines.ts'
 import { FORCED, WayGrid } from './wayGrid.ts'
-import { type Area, type Door, type Ends, shared } from './ways.ts'
+import { type Area, type Door, type Ends, type Placed, shared } from './ways.ts'
 
 /** In drawings of so many boxes and more, lines share the corridors between them, and are spread over these at last. */
 export const MANY_BOXES = 24
@@ -15,9 +15,9 @@ export const MANY_SPACED_BOXES = 36
 const WIDENED = 60
 
 export interface Surroundings {
-  boxes: readonly Area[]
+  boxes: BoxRows<Placed>
   /** Each before those in it. */
-  groups: readonly Area[]
+  groups: BoxRows<Placed>
   titles: readonly Area[]
   /** Lines that stay as they are. */
   lines: readonly { points: readonly number[]; ends: Ends }[]
@@ -45,11 +45,10 @@ export function findWays(
   isSpread: boolean,
   isSketch = false,
 ): (Way | undefined)[] {
-  const boxes = new BoxRows(around.boxes, area => area)
   const isKnown = sought.every(({ known }) => known)
   const ways = isKnown
     ? sought.map(({ known }) => ({ points: known!, isShared: false }))
-    : searchWays(sought, around, boxes, isSpread, isSketch)
+    : searchWays(sought, around, isSpread, isSketch)
   if (!isSpread || isSketch) return ways
 
   const found: Spreadable[] = []
@@ -68,8 +67,8 @@ export function findWays(
   const spread = spreadLines(
     found,
     around.lines.map(({ points }) => points),
-    boxes,
-    new BoxRows(around.groups, area => area),
+    around.boxes,
+    around.groups,
   )
   let next = 0
   return ways.map(way => way && spread[next++])
@@ -77,8 +76,7 @@ export function findWays(
 
 function searchWays(
   sought: readonly Sought[],
-  { groups, titles, lines }: Surroundings,
-  boxes: BoxRows<Area>,
+  { boxes, groups, titles, lines }: Surroundings,
   isSpread: boolean,
   isSketch: boolean,
 ): (Way | undefined)[] {
@@ -86,7 +84,7 @@ function searchWays(
   const doors = sought.map(({ doors: [from, to] }) => ({ from: doorsOf(from), to: doorsOf(to) }))
   const all = new Set<readonly Door[]>()
   for (const { from, to } of doors) all.add(from).add(to)
-  const grid = new WayGrid(boxes, groups, [...all].flat(), titles, isSpread, isSketch ? WIDENED : 0)
+  const grid = new WayGrid(boxes, groups.all, [...all].flat(), titles, isSpread, isSketch ? WIDENED : 0)
   for (const { points, ends } of lines) grid.take(points, ends)
   const plain = new PlainWays(grid)
   /** Most drawings need no search. */

@@ -2,7 +2,17 @@
 // boxes, groups and each other.
 import type { BoxRows } from './boxRows.ts'
 import { Ruler } from './ruler.ts'
-import { type Area, BEND_ROOM, type Door, type Ends, mayJoin, NEAR, SLANT, TRACK } from './ways.ts'
+import {
+  type Area,
+  BEND_ROOM,
+  type Door,
+  type Ends,
+  mayJoin,
+  NEAR,
+  type Placed,
+  SLANT,
+  TRACK,
+} from './ways.ts'
 
 const ARROW_ROOM = 11
 /** So much longer a way may be before a line ends where its arrow has no room. */
@@ -56,19 +66,19 @@ const STARTS = 1
 const ENDS = 2
 
 /** Where boxes and groups begin and end, in order. */
-function sidesAlong(axis: 0 | 1, boxes: readonly Area[], groups: readonly Area[]) {
+function sidesAlong(axis: 0 | 1, boxes: readonly Placed[], groups: readonly Placed[]) {
   const places: [starts: number[], ends: number[]] = [[], []]
   // Boxes beside each other begin at the same height, and those of icons and their names in turn.
   const add = (side: 0 | 1, at: number) => {
     const known = places[side]
     if (known[known.length - 1] !== at && known[known.length - 2] !== at) known.push(at)
   }
-  for (const box of boxes) {
-    add(0, box[axis])
-    add(1, box[axis + 2]!)
+  for (const { area } of boxes) {
+    add(0, area[axis])
+    add(1, area[axis + 2]!)
   }
-  for (const group of groups)
-    for (const border of [group[axis], group[axis + 2]!]) {
+  for (const { area } of groups)
+    for (const border of [area[axis], area[axis + 2]!]) {
       add(0, border)
       add(1, border)
     }
@@ -90,8 +100,8 @@ function sidesAlong(axis: 0 | 1, boxes: readonly Area[], groups: readonly Area[]
 /** The x or the y at which lines may run: amid the gaps between sides, beyond them all, and at doors. */
 function linesAcross(
   axis: 0 | 1,
-  boxes: readonly Area[],
-  groups: readonly Area[],
+  boxes: readonly Placed[],
+  groups: readonly Placed[],
   doors: readonly Pick<Door, 'x' | 'y' | 'dx'>[],
   mostTracks: number,
 ): { lines: Float64Array; rooms: number[] } {
@@ -191,8 +201,8 @@ export class WayGrid {
   readonly columns: number
   /** Lines may run on each other: they are spread later. */
   readonly isSpread: boolean
-  private readonly boxes: BoxRows<Area>
-  private readonly groups: readonly Area[]
+  private readonly boxes: BoxRows<Placed>
+  private readonly groups: readonly Placed[]
   /** Of each row, and of each column. */
   private readonly room: readonly [readonly number[], readonly number[]]
   /** Of the stretch from a vertex to the next one, level and upright. Where it is 0, only the length counts. */
@@ -211,8 +221,8 @@ export class WayGrid {
 
   /** `doors` are all that will be asked for. Groups hold those that come after them. */
   constructor(
-    boxes: BoxRows<Area>,
-    groups: readonly Area[],
+    boxes: BoxRows<Placed>,
+    groups: readonly Placed[],
     doors: readonly Pick<Door, 'x' | 'y' | 'dx'>[],
     titles: readonly Area[],
     isSpread: boolean,
@@ -240,9 +250,9 @@ export class WayGrid {
     this.marks = [new Uint8Array(count), new Uint8Array(count)]
     this.taken = [new Int32Array(count), new Int32Array(count)]
     this.around = new Int32Array(count)
-    for (const box of boxes.all) this.mark(box, BOX_MARKS)
+    for (const { area } of boxes.all) this.mark(area, BOX_MARKS)
     for (const title of titles) this.mark(title, TITLE_MARKS)
-    groups.forEach(([left, top, right, bottom], group) => {
+    groups.forEach(({ area: [left, top, right, bottom] }, group) => {
       const [firstX, lastX] = [this.across.firstFrom(left), this.across.firstFrom(right)]
       const [firstY, lastY] = [this.down.firstFrom(top), this.down.firstFrom(bottom)]
       for (let y = firstY; y < lastY; y++) {
@@ -334,7 +344,7 @@ export class WayGrid {
     if (group === 0) return true
     const known = this.own[group]
     if (known !== undefined) return known
-    const area = this.groups[group - 1]!
+    const { area } = this.groups[group - 1]!
     const isOwn = this.ownDoors.some(door => holds(area, door))
     this.own[group] = isOwn
     return isOwn
@@ -387,7 +397,7 @@ export class WayGrid {
       const next = ahead + way
       if (next < 0 || next >= along.length || this.marks[axis][stretchBefore(next)]! & IS_BLOCKED) break
       const group = this.groups[around[line + next * step]! - 1]
-      if (group && !holds(group, door)) break
+      if (group && !holds(group.area, door)) break
       ahead = next
       stretches.push(stretchBefore(ahead))
     }
@@ -411,8 +421,8 @@ export class WayGrid {
     const right = Math.max(x, toX)
     const top = Math.min(y, toY)
     const bottom = Math.max(y, toY)
-    for (const box of this.boxes.near(left, top, right, bottom))
-      if (meets(box, left, top, right, bottom) && !meets(box, x, y, x, y)) return true
+    for (const { area } of this.boxes.near(left, top, right, bottom))
+      if (meets(area, left, top, right, bottom) && !meets(area, x, y, x, y)) return true
     return false
   }
 

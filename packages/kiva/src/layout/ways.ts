@@ -3,6 +3,11 @@
 
 export type Area = readonly [left: number, top: number, right: number, bottom: number]
 
+/** A box or a group that lines keep off. */
+export interface Placed {
+  area: Area
+}
+
 /** A place where a line may leave a box, and the direction in which it does. */
 export interface Door {
   x: number

@@ -1,13 +1,12 @@
 // Leads lines around what stands between their ends, for drawings whose boxes are placed before anything joins them.
-import { BoxRows } from '../layout/boxRows.ts'
+import { type BoxRows, rowsOf } from '../layout/boxRows.ts'
 import { findWays, MANY_BOXES, type Way } from '../layout/wayFinder.ts'
-import { type Area, type Door, type Ends, KnownLines } from '../layout/ways.ts'
+import { type Area, type Door, type Ends, KnownLines, type Placed } from '../layout/ways.ts'
 import { runsThrough } from '../svg/polyline.ts'
 
-/** A box or a group, under the number by which lines name it as their end. */
-export interface Standing {
+/** `id` is the number by which lines name it as their end. */
+export interface Standing extends Placed {
   id: number
-  area: Area
 }
 
 export interface Lead extends Ends {
@@ -57,7 +56,7 @@ export function leadAround(
 ): Led[] {
   const led = lines.map(({ route }): Led => ({ route, isLed: false, isShared: false, isPassing: false }))
   if (lines.length * boxes.length > MOST_TESTS) return led
-  const rows = new BoxRows(boxes, ({ area }) => area)
+  const rows = rowsOf(boxes)
   const isCrossing = (line: Run) => meets(line, rows)
   if (lines.length * Math.max(lines.length, boxes.length) > MOST_WAYS) {
     lines.forEach((line, index) => {
@@ -66,7 +65,7 @@ export function leadAround(
     return led
   }
 
-  const groupRows = new BoxRows(groups, ({ area }) => area)
+  const groupRows = rowsOf(groups)
   // An icon and its name are one box to those who look.
   const isMany = new Set(boxes.map(({ id }) => id)).size >= many
   const clear: Lead[] = []
@@ -97,14 +96,13 @@ export function leadAround(
   if (isRough) for (const index of hidden) led[index]!.isLed = true
   if (isRough || hidden.length === 0) return led
 
-  const areaOf = ({ area }: Standing) => area
   const sought = hidden.map(index => {
     const line = lines[index]!
     return { ends: line, doors: line.doors(), known: knownWay(line) }
   })
   const around = {
-    boxes: boxes.map(areaOf),
-    groups: groups.map(areaOf),
+    boxes: rows,
+    groups: groupRows,
     titles,
     lines: clear.map(line => ({ points: line.route, ends: line })),
   }

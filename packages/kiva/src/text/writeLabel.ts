@@ -28,10 +28,13 @@ export function writeLabelText(
   if (lines.length === 0) return ''
   const below = BASELINE * size
   let top = cy - height / 2
-  if (only && isPlainRun(only) && only.style === 0)
-    return `<text${attrs}${place(cx, top + lineHeight / 2 + below)} text-anchor="middle">${escapeXml(only.text)}</text>`
+  const start = only && isPlainRun(only) && place(cx, top + lineHeight / 2 + below)
+  if (start && only.style === 0)
+    return `<text${attrs}${start} text-anchor="middle">${escapeXml(only.text)}</text>`
 
   const common = commonStyleBits(block)
+  const textAttrs = `${addFontAttrs(attrs, common)} text-anchor="middle" xml:space="preserve"`
+  if (start) return `<text${textAttrs}>${span(only, start, common)}</text>`
   let spans = ''
   let beside = ''
   lines.forEach((line, index) => {
@@ -52,7 +55,6 @@ export function writeLabelText(
       x += run.width
     }
   })
-  const textAttrs = `${addFontAttrs(attrs, common)} text-anchor="middle" xml:space="preserve"`
   return `<text${textAttrs}>${spans}</text>${beside}`
 }
 

@@ -74,6 +74,8 @@ interface Frame {
 
 interface Sizes {
   name: number
+  /** Of all names, since engines look through a text in less time if they know it. */
+  nameAttrs: string
   /** Of lane names, notes and specifications. */
   lane: number
   data: number
@@ -86,6 +88,7 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
   const data = Math.round(0.75 * fontSize)
   const sizes = {
     name: basics.smallSize,
+    nameAttrs: ` class="kiva-label" font-size="${basics.smallSize}"${HEADING}`,
     lane: Math.round(0.8125 * fontSize),
     data,
     dataLine: Math.round(1.4 * data),
@@ -214,9 +217,10 @@ function writeBand({ lane, label, top, height }: Band, x: number, width: number,
 }
 
 function writeName({ name, x, y, w }: Frame, sizes: Sizes, hasHalo = false): string {
-  const attrs = ` class="kiva-label" font-size="${sizes.name}"${HEADING}`
-  const at = [x + w / 2, y + INSET_Y + name.height / 2] as const
-  return hasHalo ? writeTextWithHalo(name, ...at, attrs, 'var(--_bg)') : writeLabelText(name, ...at, attrs)
+  const [cx, cy] = [x + w / 2, y + INSET_Y + name.height / 2]
+  return hasHalo
+    ? writeTextWithHalo(name, cx, cy, sizes.nameAttrs, 'var(--_bg)')
+    : writeLabelText(name, cx, cy, sizes.nameAttrs)
 }
 
 function writeFrame(frame: Frame, sizes: Sizes): string {

@@ -189,6 +189,7 @@ export function dataBlockText(raw: string): string {
   const open = raw.indexOf('{')
   const close = raw.lastIndexOf('}')
   const inner = open < 0 ? raw.slice(1, -1) : raw.slice(open + 1, Math.max(open + 1, close))
+  if (!inner.includes('\n')) return inner.replaceAll('\r', '').trim()
   const lines = inner.replaceAll('\r', '').split('\n')
   const isWritten = (line: string) => line.trim() !== ''
   const written = lines.slice(lines.findIndex(isWritten), lines.findLastIndex(isWritten) + 1)

@@ -1,14 +1,22 @@
 // The words of an event model. Line breaks mean nothing between them.
-import { isBlankChar } from '../../reading/characters.ts'
+import { isBlankChar, isWordChar } from '../../reading/characters.ts'
 import { HIDDEN_TOKENS } from '../../reading/ownTexts.ts'
 import { ACC_DESCR, ACC_TITLE, guardedTitleToken, keywordToken } from '../../reading/sharedTokens.ts'
+import { skipSpace } from '../../reading/statements.ts'
 import { endOfMatch, type TokenDef, type TokenMatcher } from '../../reading/tokenize.ts'
 
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
 const EM_ID: TokenDef = {
   name: 'EM_ID',
-  pattern: /[A-Za-z_]\w*/,
+  match: endOfName,
   first: `_${LETTERS}${LETTERS.toUpperCase()}`,
+}
+
+/** Names are half of a text, and an expression takes several times as long for them. */
+function endOfName(text: string, position: number): number {
+  let end = position
+  while (isWordChar(text.charCodeAt(end))) end++
+  return end
 }
 
 const WORDS = [
@@ -66,7 +74,7 @@ export const EVENT_TOKENS: readonly TokenDef[] = [
     first: '{"\'',
   },
   { name: 'EM_DATA_BLOCK', match: endOfDataBlock, first: '{' },
-  { name: 'EM_WS', pattern: /\s+/, first: '\t\n\v\f\r \u00a0', hidden: true },
+  { name: 'EM_WS', match: skipSpace, first: '\t\n\v\f\r \u00a0', hidden: true },
   { name: 'EM_ML_COMMENT', match: endOfComment, first: '/', hidden: true },
   { name: 'EM_SL_COMMENT', pattern: /\/\/[^\n\r]*/, first: '/', hidden: true },
   ...HIDDEN_TOKENS,

@@ -46,6 +46,7 @@ export function writeTextLines(
   step: number,
   attrs: string,
 ): string {
+  if (lines.length === 0) return ''
   const spans = lines.map(
     (line, index) => line && `<tspan ${path`x="${x}" y="${y + index * step}"`}>${escapeXml(line)}</tspan>`,
   )
@@ -78,15 +79,15 @@ export function writeBoxGround(
   return `${paper}${rect} fill="${color}" stroke="${color}" fill-opacity="0.22"${ROUNDED}/>`
 }
 
-/** `tip` is where the arrow points, in a direction along one axis. */
+/** From its tip, an arrow points in a direction along one axis. */
 export function writeArrow(
   { source, target }: EmRelation,
   data: string,
-  tip: readonly [x: number, y: number],
-  direction: readonly [dx: number, dy: number],
+  [x, y]: readonly [x: number, y: number],
+  [dx, dy]: readonly [dx: number, dy: number],
 ): string {
   const id = `${decodeAndEscape(source.id)}-${decodeAndEscape(target.id)}`
-  const marker = writeMarker('arrow_point', ...tip, ...direction, 'var(--_l)')
+  const marker = writeMarker('arrow_point', x, y, dx, dy, 'var(--_l)')
   return `<g class="kiva-edge" data-id="${id}"><path d="${data}" fill="none" stroke="var(--_l)"/>${marker}</g>`
 }
 

@@ -1,6 +1,6 @@
 // Leads edges around what hides them, once all nodes stand: behind a node, or along an edge between others, they say
 // something untrue.
-import { BoxRows } from '../../layout/boxRows.ts'
+import { type BoxRows, rowsOf } from '../../layout/boxRows.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
@@ -49,7 +49,7 @@ class LostLines {
     this.graph = graph
     this.field = field
     this.boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: boxEdges(node) }]))
-    this.rows = new BoxRows(this.boxes, ({ area }) => area)
+    this.rows = rowsOf(this.boxes)
     this.edges = links.flatMap((link): Edge[] => {
       const { src: from, dst: to, route } = link
       if (route.length < 6) return []
@@ -94,8 +94,10 @@ class LostLines {
         known: edge.way,
       })),
       {
-        boxes: [...this.boxes.map(({ area }) => area), ...wallsAround(this.field)],
-        groups: nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [boxEdges(node)] : [])),
+        boxes: rowsOf([...this.boxes, ...wallsAround(this.field).map(area => ({ area }))]),
+        groups: rowsOf(
+          nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [{ area: boxEdges(node) }] : [])),
+        ),
         titles: clear.flatMap(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) =>
           w > 0 ? [boxEdges({ x, y, w, h })] : [],
         ),
