@@ -33,6 +33,8 @@ const MOST_PLACES = 100_000
 const MOST_REPETITIONS = 3
 /** Less is only what rounding left over, and no reason to route all edges again. */
 const LEAST_MISSING = 0.001
+/** So much of a line beside its label nobody misses, once gaps have grown. */
+const HARDLY_MISSING = 4
 
 export interface ArrangedBlocks {
   routed: readonly RoutedEdge[]
@@ -140,7 +142,8 @@ function routeAndSpread(
   for (const group of groupLabels(routed)) {
     const missing = spreadParallelLabels(group, obstacles, isFew ? headings : [])
     const upright = isUpright(group[0]!)
-    if (!mayWiden(upright) || missing < LEAST_MISSING || (compact && !upright)) continue
+    const least = isSketch || group.length > 1 ? LEAST_MISSING : HARDLY_MISSING
+    if (!mayWiden(upright) || missing < least || (compact && !upright)) continue
     const { start, end } = group[0]!.joined
     if (widenGridGap(start, end, upright, Math.ceil(missing), baselines)) hasGrown = true
   }
