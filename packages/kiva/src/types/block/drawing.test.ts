@@ -150,6 +150,12 @@ describe('edges', () => {
     expect(Math.abs(ly - y)).toBeGreaterThan(bh / 2)
   })
 
+  it.each(['b --> e', 'a --> f'])('have labels that can all be read at several loops, beside %s', other => {
+    const loops = ['reads', 'retries later'].map(label => `e -- "${label}" --> e`)
+    const svg = draw('columns 3', 'a b c d e f', ...loops, other)
+    expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+  })
+
   it('never run on as another one', () => {
     const [first, second] = linesOf('columns 3', 'a space b', 'space d space', 'a --> b', 'b --> d')
     const height = first!.split(',')[1]

@@ -77,7 +77,7 @@ export function placeEdgeLabel(
 
 /** Around the loop, or in the block, where no line runs. */
 function placeLoopLabel(
-  { start, label, place }: JoinedEdge,
+  { start, label, pair, place }: JoinedEdge,
   places: LabelPlaces | undefined,
 ): [number, number] {
   const { x, y, radius } = loopArc(start, place + 1)
@@ -96,7 +96,9 @@ function placeLoopLabel(
   const clear = around.find(([lx, ly]) => places.isClear(lx, ly, boxWidth(label), h))
   if (clear) return clear
   const nameTop = start.y + start.dy - start.label.height / 2
+  const isFirst = pair.edges.slice(0, place).every(other => other.label.width === 0)
   const isRoomy =
+    isFirst &&
     (start.shape === 'rect' || start.shape === 'rounded') &&
     y + h + 4 < nameTop &&
     label.width + radius + 12 < start.bw
@@ -116,25 +118,26 @@ const ON_BLOCK = 1
 const ON_HEADING = 2
 const ON_TEXT = 3
 
-/** Moves labels of edges between the same two blocks that still cover each other along their own lines. */
+/** Moves labels that still cover each other along their lines, where these join the same blocks, or around their loops. */
 export function partParallelLabels(routed: readonly RoutedEdge[], { blocks, headings }: BlockLayout): void {
   const labelled = routed.filter(({ joined }) => joined.label.width > 0)
   for (const edge of labelled) {
     const { pair, place, label } = edge.joined
-    if (place === 0 || edge.leg.length === 0) continue
+    if (place === 0) continue
     const isBeside = ({ joined }: RoutedEdge) => joined.pair === pair && joined.place < place
     if (!labelled.some(other => isBeside(other) && overlapOf(edge, other) > 0)) continue
     const names = blocks.map(({ x, y, dx, dy, label }) => {
       return { x: x + dx, y: y + dy, bw: label.width, bh: label.height }
     })
+    const isLoop = edge.route.length === 0
     let least = ON_TEXT
-    for (const [lx, ly] of placesAlong(edge.route)) {
+    for (const [lx, ly] of isLoop ? placesAround(edge) : placesAlong(edge.route)) {
       const isOn = (obstacles: readonly Obstacle[]) => obstacles.some(other => covers(lx, ly, label, other))
       const moved = { ...edge, lx, ly }
       let cost = 0
       if (isOn(names) || labelled.some(other => other !== edge && overlapOf(moved, other) > 0)) cost = ON_TEXT
       else if (isOn(headings)) cost = ON_HEADING
-      else if (isOn(blocks)) cost = ON_BLOCK
+      else if (!isLoop && isOn(blocks)) cost = ON_BLOCK
       if (cost >= least) continue
       least = cost
       edge.lx = lx
@@ -142,6 +145,12 @@ export function partParallelLabels(routed: readonly RoutedEdge[], { blocks, head
     }
   }
 }
+
+/** A little further from the loop, or above the labels of others at its block. */
+const placesAround = ({ lx, ly, joined: { label } }: RoutedEdge): [x: number, y: number][] => [
+  ...[0.5, 1].map((step): [number, number] => [lx + step * label.height, ly]),
+  ...[1, 2, 3].map((step): [number, number] => [lx, ly - step * label.height]),
+]
 
 function placesAlong(route: BlockRoute): [x: number, y: number][] {
   const places: [number, number][] = []

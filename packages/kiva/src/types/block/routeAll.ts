@@ -152,7 +152,7 @@ function squeezedLoops(edges: readonly JoinedEdge[], gap: number): Squeeze[] {
     const { parent } = block
     if (block !== end || !parent) return []
     const aside = loopArc(block, place + 1).radius + LOOP_ROOM - gap
-    const above = Math.max(aside, label.height + 2 * LOOP_ROOM - gap)
+    const above = Math.max(aside, (place + 1) * label.height + 2 * LOOP_ROOM - gap)
     return [
       { first: parent, second: block, upright: true, missing: above },
       { first: block, second: parent, upright: false, missing: aside },
