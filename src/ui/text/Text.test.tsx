@@ -65,6 +65,20 @@ test('a field lays out no endless word, and leaves what people write as it is', 
     expect(quickToEdit(text)).not.toMatch(/\S{2000}/)
   for (const text of [many('שלום עולם '), many('灯塔每晚亮起。'), many('c2VjcmV0'), 'ก'.repeat(9000)])
     expect(quickToEdit(text)).toBe(text)
+  const letterOfLove = `${'灯塔每晚亮起。'.repeat(70)}❤️`.repeat(30)
+  expect(quickToEdit(letterOfLove)).toBe(letterOfLove)
+})
+
+test('a field asks each letter of a long text once, however long its words are', () => {
+  const ask = (text: string) => {
+    const begin = performance.now()
+    quickToEdit(text)
+    return performance.now() - begin
+  }
+  const long = `${'灯'.repeat(999)}\n`.repeat(2000)
+  const short = `${'灯'.repeat(9)}\n`.repeat(200_000)
+  ask(short)
+  expect(ask(long)).toBeLessThan(10 * ask(short))
 })
 
 test('names from outside are marked, and what the app writes between them never is', async () => {

@@ -26,13 +26,20 @@ const DEAR = /\p{M}|[\u0590-\u1dff\u200f\u202a-\u202e\u2066-\u2069\ufb1d-\ufdff\
 /** Whatever it holds, a text of this length is laid out in a moment. */
 export const PORTION = 10_000
 
-const ENDLESS_WORD = new RegExp(`\\S{${LONG}}(?=\\S)`, 'g')
+/** Looked for from the begin of each word only: every letter asks for it. */
+const ENDLESS_WORD = new RegExp(`(?<!\\S)\\S{${LONG + 1},}`, 'g')
+/** So many in a thousand take no time, as the hearts in a Chinese letter. */
+const FEW = 100
 
 /** For fields, whose text is one piece: a word of so many letters, which nobody writes, has line ends in it. */
 export function quickToEdit(text: string): string {
   const written = withoutPiles(text)
   if (written.length <= PORTION) return written
-  return written.replace(ENDLESS_WORD, word => (word.search(DEAR) < 0 ? word : `${word}\n`))
+  return written.replace(ENDLESS_WORD, word => {
+    const pieces = word.match(PIECES) ?? []
+    const isDear = (piece: string) => (piece.match(DEAR)?.length ?? 0) > FEW
+    return pieces.map((piece, i) => (i > 0 && isDear(pieces[i - 1]!) ? `\n${piece}` : piece)).join('')
+  })
 }
 
 /** So much of a text as is drawn at once; the same text, where that is all of it. */
