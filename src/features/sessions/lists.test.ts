@@ -213,11 +213,10 @@ test('each change of a Tarnbot shows at once, and one that is refused takes only
   }
   expect(updates).toEqual(['Bea', 'Cleo'].map(name => ({ tarnbotId: 'bot', name: ` ${name} ` })))
 
-  outcome = () => Promise.reject(new Error('No'))
+  outcome = () => (updates.length < 4 ? Promise.reject(new Error('No')) : Promise.resolve({}))
   const refused = now().editTarnbot(shown(), { color: 'blue' })
   const later = now().editTarnbot(shown(), { addProject: 'home' })
   expect(shown()).toMatchObject({ color: '#718fa8', projectIds: ['shop', 'home'] })
-  outcome = () => (updates.length < 4 ? Promise.reject(new Error('No')) : Promise.resolve({}))
   await expect(refused).rejects.toThrow('No')
   await later
   expect(shown()).toMatchObject({ name: 'Cleo', color: 'red', projectIds: ['shop', 'home'] })

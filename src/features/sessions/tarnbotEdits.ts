@@ -1,4 +1,4 @@
-// Changes to Tarnbots: they show at once, and reach the computer one after the other.
+// Changes to Tarnbots, which show at once.
 import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { tarnbotInk } from '@/tarn/tarnbots/faces'
@@ -14,6 +14,7 @@ interface Edits {
 
 export class TarnbotEdits {
   private readonly edits = new Map<string, Edits>()
+  /** The newest of each Tarnbot that is under way. */
   private readonly updates = new Map<string, Promise<unknown>>()
   /** Tarnbots whose edits the computer had taken before the link was lost. */
   private readonly old = new Set<string>()
@@ -48,10 +49,7 @@ export class TarnbotEdits {
   async edit(tarnbot: Tarnbot, changes: TarnbotChanges): Promise<void> {
     const { id } = tarnbot
     const value = this.show(tarnbot, changes)
-    const before = this.updates.get(id) ?? Promise.resolve()
-    const update = before
-      .catch(() => {})
-      .then(() => this.core.command('tarnbot.update', { tarnbotId: id, ...changes }))
+    const update = this.core.command('tarnbot.update', { tarnbotId: id, ...changes })
     this.updates.set(id, update)
     try {
       await update

@@ -102,6 +102,19 @@ test('a model that is chosen and taken back at once is the one before, in the op
   expect(chat?.modelSelection).toMatchObject({ model: current.model })
 })
 
+test('a project that is given to a Tarnbot and taken back at once is not its own, however slow the link', async () => {
+  const tarnbotId = 'tarnbot-ada'
+  const { projectIds } = (await named('Ada'))!
+  await desktop.misbehave('projectAgent.linkProject', { kind: 'held', ms: 300 }, 1)
+  await Promise.all([
+    say('tarnbot.update', { tarnbotId, addProject: 'project-logbook' }),
+    say('tarnbot.update', { tarnbotId, removeProject: 'project-logbook' }),
+    say('tarnbot.update', { tarnbotId, name: 'Ada L.' }),
+    say('tarnbot.update', { tarnbotId, name: 'Ada' }),
+  ])
+  expect(await named('Ada')).toMatchObject({ projectIds })
+})
+
 test('a hub is made the same way, and is no Tarnbot', async () => {
   const { tarnbotId } = await say('tarnbot.create', { kind: 'hub', name: 'Harbour' })
   expect(await desktop.ask('projectAgent.getOverview', { projectId: tarnbotId })).toMatchObject({

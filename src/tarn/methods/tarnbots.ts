@@ -60,9 +60,11 @@ export const tarnbotModule = {
       const { harness, model, modelSettings, runtimeMode } = settings
       if (harness || model || modelSettings) {
         const pick = { harness, model, modelSettings }
-        await edit(computer, tarnbotId, commandId, ({ coordinatorModelSelection }) => ({
-          modelSelection: nextModelSelection(coordinatorModelSelection, pick),
-        }))
+        await inTurn(computer, tarnbotId, () =>
+          edit(computer, tarnbotId, commandId, ({ coordinatorModelSelection }) => ({
+            modelSelection: nextModelSelection(coordinatorModelSelection, pick),
+          })),
+        )
       }
       return runtimeMode ? configureSession(computer, threadId, { runtimeMode }) : {}
     },
@@ -86,22 +88,23 @@ export const tarnbotModule = {
     /** The same command id makes the same Tarnbot. */
     'tarnbot.create': create,
 
-    async 'tarnbot.update'(
+    'tarnbot.update': (
       computer: Computer,
       { tarnbotId, addProject, removeProject, ...changes }: OfTarnbot & TarnbotChanges,
       commandId: string,
-    ): Promise<Done> {
-      const links = [
-        ['projectAgent.linkProject', addProject],
-        ['projectAgent.unlinkProject', removeProject],
-      ] as const
-      for (const [tag, linkedProjectId] of links) {
-        if (linkedProjectId === undefined) continue
-        await changeLife(computer, tag, tarnbotId, computer.phone.newId(), { linkedProjectId })
-      }
-      const wanted = editOf(computer, changes)
-      return Object.keys(wanted).length > 0 ? edit(computer, tarnbotId, commandId, () => wanted) : {}
-    },
+    ): Promise<Done> =>
+      inTurn(computer, tarnbotId, async () => {
+        const links = [
+          ['projectAgent.linkProject', addProject],
+          ['projectAgent.unlinkProject', removeProject],
+        ] as const
+        for (const [tag, linkedProjectId] of links) {
+          if (linkedProjectId === undefined) continue
+          await changeLife(computer, tag, tarnbotId, computer.phone.newId(), { linkedProjectId })
+        }
+        const wanted = editOf(computer, changes)
+        return Object.keys(wanted).length > 0 ? edit(computer, tarnbotId, commandId, () => wanted) : {}
+      }),
 
     async 'tarnbot.delete'(computer: Computer, { tarnbotId }: OfTarnbot, commandId: string): Promise<Done> {
       await computer.live.whenShellReady()
@@ -193,37 +196,38 @@ export function configOf({ config }: ProjectAgentOverview): StoredAgentConfig {
   return config
 }
 
-/** Each begins from what the last one has left: the computer refuses an edit of an older state. */
-function edit(
-  computer: Computer,
-  tarnbotId: string,
-  requestId: string,
-  changesOf: (config: StoredAgentConfig) => AgentEdit,
-): Promise<Done> {
-  const { agents, edits } = stateOf(computer)
-  const make = async (): Promise<Done> => {
-    const config = configOf(await overviewOf(computer, tarnbotId))
-    const changes = changesOf(config)
-    await setUp(computer, editTarnbotInput(config, changes, requestId))
-    agents.changed()
-    if (changes.name !== undefined) await followName(computer, config, changes.name.trim())
-    if (changes.modelSelection) await followModel(computer, config, changes.modelSelection)
-    return {}
-  }
+/** Each change begins from what the last one has left: the computer refuses an edit of an older state. */
+function inTurn(computer: Computer, tarnbotId: string, change: () => Promise<Done>): Promise<Done> {
+  const { edits } = stateOf(computer)
   const { clock } = computer.phone
   const asked = clock.now()
   const next = () => {
     // It would change what nobody has seen any more.
     if (clock.now() - asked > AT_ONCE_MS) throw new NotDone()
-    return make()
+    return change()
   }
-  const made = edits.get(tarnbotId)?.then(next, next) ?? make()
+  const made = edits.get(tarnbotId)?.then(next, next) ?? change()
   edits.set(tarnbotId, made)
   const end = () => {
     if (edits.get(tarnbotId) === made) edits.delete(tarnbotId)
   }
   made.then(end, end)
   return made
+}
+
+async function edit(
+  computer: Computer,
+  tarnbotId: string,
+  requestId: string,
+  changesOf: (config: StoredAgentConfig) => AgentEdit,
+): Promise<Done> {
+  const config = configOf(await overviewOf(computer, tarnbotId))
+  const changes = changesOf(config)
+  await setUp(computer, editTarnbotInput(config, changes, requestId))
+  stateOf(computer).agents.changed()
+  if (changes.name !== undefined) await followName(computer, config, changes.name.trim())
+  if (changes.modelSelection) await followModel(computer, config, changes.modelSelection)
+  return {}
 }
 
 /** Of a hub's agent too. */
