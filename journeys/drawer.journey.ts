@@ -1,5 +1,6 @@
 // From the drawer a thumb reaches every project and every chat there ever was.
 import { randomUUID } from 'node:crypto'
+import type { Locator } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { expect, test } from './phone'
 
@@ -94,6 +95,32 @@ test('a swipe over a list opens the drawer, and moves what scrolls sideways', as
   await page.getByText('Saturday, 12 June').click({ trial: true })
   await phone.swipe([330, 400], [60, 410])
   await expect(page.getByText('2 / 4')).toBeVisible()
+})
+
+test('a swipe opens the drawer wherever it has nothing else to move', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('Everything that a reply can hold')
+  const close = page.getByRole('button', { name: 'Close sidebar' })
+  const swipeOver = async (thing: Locator) => {
+    await thing.scrollIntoViewIfNeeded()
+    // Once it stands still.
+    await thing.click({ trial: true })
+    const { x, y, height } = (await thing.boundingBox())!
+    await phone.swipe([x + 5, y + height / 2], [x + 200, y + height / 2 + 5])
+  }
+  // A table that fits, and the empty field.
+  for (const still of [page.getByText('Winter', { exact: true }), phone.field]) {
+    await swipeOver(still)
+    await expect(close).toBeAttached()
+    await close.click()
+    await expect(close).toHaveCount(0)
+  }
+  await phone.write('The caret goes along')
+  for (const moving of [phone.field, page.getByText('Below 5 lux the eye')]) {
+    await swipeOver(moving)
+    await expect(close).toHaveCount(0)
+  }
 })
 
 test('a project is pinned, muted and folded away, and stays so after a reload', async ({ phone }) => {

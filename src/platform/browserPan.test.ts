@@ -97,12 +97,23 @@ test('a drag is lost when its area no longer takes any', () => {
   expect(told).toEqual(['start', 'lost'])
 })
 
-test('a touch on what scrolls sideways itself is left to it', () => {
+test('a finger that moves something is left to it, and one on what moves sideways itself to the browser', () => {
   const { area, told } = areaIn(document.body)
-  const code = area.appendChild(document.createElement('pre'))
-  code.style.overflowX = 'auto'
-  Object.defineProperties(code, { scrollWidth: { value: 500 }, clientWidth: { value: 300 } })
-  point(code, 'pointerdown', 100, { pointerType: 'touch' })
-  point(code, 'pointermove', 120, { pointerType: 'touch' })
-  expect(told).toEqual([])
+  const on = (tag: string, scrollWidth: number, value = '') => {
+    const child = Object.assign(area.appendChild(document.createElement(tag)), { value })
+    child.style.overflowX = 'auto'
+    Object.defineProperties(child, { scrollWidth: { value: scrollWidth }, clientWidth: { value: 300 } })
+    point(child, 'pointerdown', 100, { pointerType: 'touch' })
+    point(child, 'pointermove', 120, { pointerType: 'touch' })
+    const browserMay = child.dispatchEvent(new Event('touchmove', { bubbles: true, cancelable: true }))
+    point(child, 'pointerup', 120, { pointerType: 'touch' })
+    return { begun: told.splice(0).length > 0, browserMay }
+  }
+  const [ours, theirs] = [
+    { begun: true, browserMay: false },
+    { begun: false, browserMay: true },
+  ]
+  expect([on('pre', 500), on('pre', 300)]).toEqual([theirs, ours])
+  expect([on('textarea', 300, 'a word'), on('textarea', 300)]).toEqual([theirs, ours])
+  expect(area.dispatchEvent(new Event('touchmove', { bubbles: true, cancelable: true }))).toBe(true)
 })

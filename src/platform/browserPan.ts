@@ -60,7 +60,7 @@ function follow(touch: PointerEvent, area: HTMLElement, current: () => Pan): () 
     const [dx, dy] = [now.x - touch.x, now.y - touch.y]
     const [along, across] = axis === 'x' ? [dx, dy] : [dy, dx]
     const drag = 'isDrag' in begins ? begins.isDrag(dx, dy) : reaches(along, across, begins)
-    return drag && !(axis === 'x' && touch.pointerType !== 'mouse' && scrollsSideways(touch.target, area))
+    return drag && !(axis === 'x' && touch.pointerType !== 'mouse' && movesSideways(touch.target, area))
   }
   const moved = (event: PointerEvent) => {
     const { axis, onStart, onMove } = current()
@@ -71,6 +71,8 @@ function follow(touch: PointerEvent, area: HTMLElement, current: () => Pan): () 
     if (!drag) return
     taken.add(touch)
     start = event
+    // Code that fits would scroll sideways all the same, by nothing, and the browser keep the finger for it.
+    window.addEventListener('touchmove', leaveToUs, { passive: false, signal: heard.signal })
     // From here on no button below hears of it.
     area.setPointerCapture(event.pointerId)
     onStart?.()
@@ -104,8 +106,13 @@ function follow(touch: PointerEvent, area: HTMLElement, current: () => Pan): () 
   }
 }
 
-/** The browser is about to take such a touch back, and whatever was dragged until then would jump. */
-function scrollsSideways(touched: EventTarget | null, area: HTMLElement): boolean {
+function leaveToUs(event: TouchEvent): void {
+  if (event.cancelable) event.preventDefault()
+}
+
+/** The browser scrolls there, or moves the caret: it is about to take the touch back, and what was dragged would jump. */
+function movesSideways(touched: EventTarget | null, area: HTMLElement): boolean {
+  if (touched instanceof HTMLTextAreaElement && touched.value) return true
   for (let at = touched as Element | null; at && at !== area; at = at.parentElement) {
     if (at.scrollWidth > at.clientWidth + 1 && /auto|scroll/.test(getComputedStyle(at).overflowX)) return true
   }
