@@ -3,7 +3,7 @@
 import { plainText } from '@/features/markdown/text/plainText'
 import { type TextKey, t } from '@/i18n'
 import { saidFailure } from '@/i18n/failures/saidFailure'
-import type { TarnbotRoom } from '@/tarn/adapter/records'
+import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { roomStanding } from '@/tarn/adapter/standing'
 import { ROOM_ERRORS, roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RosterSection } from '@/tarn/tarnbots/roster'
@@ -23,6 +23,13 @@ const LONGEST_LINE = 300
 
 /** What somebody said, as the second line of a list shows it. */
 export const lineOf = (message: string) => plainText(message.slice(0, LONGEST_LINE))
+
+/** The second line of a Tarnbot in lists. Empty until its chat was read. */
+export function tarnbotDetail({ status, lastMessage, lastActiveAt, harness }: Tarnbot): string {
+  if (status !== 'idle') return status === 'working' ? t('Working…') : t('Needs you')
+  const hasChat = harness !== undefined
+  return lineOf(lastMessage) || (hasChat && lastActiveAt === 0 ? '' : t('No messages yet'))
+}
 
 /** The second line of a room in lists. */
 export function roomDetail(room: TarnbotRoom): string {

@@ -8,14 +8,14 @@ import { Icon } from '@/ui/icons/Icon'
 import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 
 export const ROW_FIGURE_SIZE = 44
 
 interface DirectoryRowProps {
   figure: ReactElement
   name: string
-  /** The second line. */
+  /** The second line. It keeps its place while nothing stands there. */
   detail: string
   working: boolean
   pinned?: boolean
@@ -71,7 +71,12 @@ export function DirectoryRow(props: DirectoryRowProps) {
         {working ? (
           <Shimmer style={styles.working}>{detail}</Shimmer>
         ) : (
-          <AppText variant="secondary" tone={unread ? 'ink' : 'inkSecondary'} numberOfLines={1}>
+          <AppText
+            variant="secondary"
+            tone={unread ? 'ink' : 'inkSecondary'}
+            numberOfLines={1}
+            style={styles.detail}
+          >
             {detail}
           </AppText>
         )}
@@ -99,6 +104,7 @@ const useStyles = themedStyles(colors => ({
   gap: { flex: 1 },
   time: { flexShrink: 0 },
   working: { color: colors.inkSecondary },
+  detail: { minHeight: typography.secondary.lineHeight },
   divider: {
     position: 'absolute',
     left: space.md + ROW_FIGURE_SIZE + space.lg,

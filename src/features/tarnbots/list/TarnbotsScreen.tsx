@@ -36,7 +36,7 @@ import { CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useMinute } from '@/ui/time/useMinute'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { lineOf, roomDetail, rosterSectionTitle } from '../texts'
+import { roomDetail, rosterSectionTitle, tarnbotDetail } from '../texts'
 import { DirectoryRow, ROW_FIGURE_SIZE } from './DirectoryRow'
 import { OnboardingHero, TarnbotsLoadingSkeleton } from './NoTarnbots'
 import { rowTime } from './rowTime'
@@ -301,7 +301,6 @@ interface EntryRowProps {
 }
 
 function EntryRow({ entry, isLead, isArchived, isUnread, divided, onMenu }: EntryRowProps) {
-  const t = useT()
   const { paper } = useColors()
   const drawer = useOptionalDrawerActions()
   const now = useMinute()
@@ -326,20 +325,14 @@ function EntryRow({ entry, isLead, isArchived, isUnread, divided, onMenu }: Entr
       />
     )
   }
-  const { id: tarnbotId, name, mascot, color, status, lastMessage } = entry.tarnbot
+  const { id: tarnbotId, name, mascot, color, status } = entry.tarnbot
   const unread = isUnread || status === 'needs-you'
   return (
     <DirectoryRow
       {...shared}
       figure={<TarnbotAvatar {...figure} icon={mascot} color={color} status={status} unread={unread} />}
       name={name}
-      detail={
-        status === 'working'
-          ? t('Working…')
-          : status === 'needs-you'
-            ? t('Needs you')
-            : lineOf(lastMessage) || t('No messages yet')
-      }
+      detail={tarnbotDetail(entry.tarnbot)}
       working={status === 'working'}
       pinned={isLead}
       archived={isArchived}
