@@ -72,7 +72,7 @@ function follow(touch: PointerEvent, area: HTMLElement, current: () => Pan): () 
     taken.add(touch)
     start = event
     // Code that fits would scroll sideways all the same, by nothing, and the browser keep the finger for it.
-    window.addEventListener('touchmove', leaveToUs, { passive: false, signal: heard.signal })
+    window.addEventListener('touchmove', leaveToUs, { passive: false })
     // From here on no button below hears of it.
     area.setPointerCapture(event.pointerId)
     onStart?.()
@@ -97,6 +97,7 @@ function follow(touch: PointerEvent, area: HTMLElement, current: () => Pan): () 
   const stop = () => {
     isHeard = false
     for (const type of NEWS) window.removeEventListener(type, hear, true)
+    if (start) window.removeEventListener('touchmove', leaveToUs)
   }
   return () => {
     if (!isHeard) return
