@@ -63,9 +63,9 @@ export function spreadLines(
     })
     for (const route of fixed)
       for (let at = 0; at + 3 < route.length; at += 2) {
+        const lean = route[at + 2 + axis]! - route[at + axis]!
+        if (Math.abs(lean) > SLANT * Math.abs(route[at + 3 - axis]! - route[at + 1 - axis]!)) continue
         const stretch = stretchAt(route, at, axis, -1)
-        const lean = route[at + 2 + axis]! - stretch.found
-        if (Math.abs(lean) > SLANT * (stretch.high - stretch.low)) continue
         stretch.found += lean / 2
         stretch.least = stretch.found
         stretch.most = stretch.found
