@@ -14,6 +14,7 @@ export class Cells {
   /** Of each item, the search that found it last. */
   private readonly foundBy: number[] = []
   private searches = 0
+  private readonly found: number[] = []
 
   /** What lies outside of the area is kept at its border. */
   constructor([left, top, right, bottom]: readonly [number, number, number, number]) {
@@ -45,10 +46,10 @@ export class Cells {
       }
   }
 
-  /** All items in the cells that an area touches, in any order. */
-  near(left: number, top: number, right: number, bottom: number): number[] {
-    const { last, before, items, foundBy } = this
-    const found: number[] = []
+  /** All items in the cells that an area touches, in any order. The next search takes the same list. */
+  near(left: number, top: number, right: number, bottom: number): readonly number[] {
+    const { last, before, items, foundBy, found } = this
+    found.length = 0
     const search = ++this.searches
     const [firstColumn, lastColumn] = [this.columnAt(left), this.columnAt(right)]
     const lastRow = this.rowAt(bottom)

@@ -4,7 +4,7 @@ import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import { BEND_ROOM, type Ends, mostPassing, TRACK } from '../../layout/ways.ts'
 import { LaneFrame } from './laneFrame.ts'
 import { type LaneEdge, type LaneGraph, lowerEnd, upperEnd } from './laneGraph.ts'
-import { LANE_REROUTE_WORK_BUDGET, rerouteLaneEdges } from './laneRouter.ts'
+import { LANE_SEARCH_WORK_LIMIT, rerouteLaneEdges } from './laneRouter.ts'
 import { placeNestedGroups, routeGroupEdges } from './nestedGroups.ts'
 
 export interface LanePassResult {
@@ -20,6 +20,8 @@ export interface LanePassResult {
 const LANE_TITLE_BAND_MIN_PX = 34
 const LANE_ORDER_SWEEPS = 8
 const PLACE_SWEEPS = 4
+/** In longer layers, items may have to move past too many others. */
+const MOST_MOVED = 64
 const LANE_DUMMY_BUDGET = 20_000
 const LANE_CHANNEL_MARGIN_MIN_PX = 20
 const LANE_RANK_GAP_DIVISOR = 3
@@ -33,11 +35,13 @@ interface Placed {
   across: number
   along: number
   isDummy: boolean
+  /** How many were placed before it. */
+  index: number
   at: number
   key: number
   position: number
-  before: number[]
-  after: number[]
+  before: Placed[]
+  after: Placed[]
 }
 
 export function laneLayoutPass(
@@ -50,19 +54,17 @@ export function laneLayoutPass(
   const paddings = graph.paddings.map((padding, lane) =>
     marginsIn[lane] ? Math.max(padding, LANE_CHANNEL_MARGIN_MIN_PX) : padding,
   )
-  const placed = items.map(
-    ({ lane, rank, across, along }): Placed => ({
-      ...{ lane, rank, across, along, isDummy: false },
-      ...{ at: 0, key: 0, position: 0, before: [], after: [] },
-    }),
+  const placed = items.map(({ lane, rank, across, along }, index) =>
+    newPlaced(index, lane, rank, across, along, false),
   )
   const chains = linkItems(graph, placed, routedIn)
   const layers = layersOf(placed)
-  orderLayers(layers, placed)
+  orderLayers(layers)
 
   // ---- Across the lanes
   const gapBetween = (a: Placed, b: Placed) => (a.isDummy || b.isDummy ? options.edgeSep : options.nodeSep)
-  const runs = layers.flatMap(layer => runsOf(layer, placed))
+  const runsOfLayers = layers.map(runsOf)
+  const runs = runsOfLayers.flat()
   const inner = Array.from({ length: laneCount }, (_, lane) => {
     const node = nodes[lanes[lane] ?? -1]
     return node ? Math.max(0, node.minW - 2 * paddings[lane]!) : 0
@@ -102,16 +104,20 @@ export function laneLayoutPass(
       limit = item.at - item.across / 2 - (i > 0 ? gapBetween(run[i - 1]!, item) : 0)
     }
   }
-  sweepLayers(layers, PLACE_SWEEPS, (layer, neighboursOf) => {
-    const targets = layer.map(index => {
-      const item = placed[index]!
-      const near = neighboursOf(item).filter(other => placed[other]!.lane === item.lane)
-      return near.length > 0 ? near.reduce((sum, other) => sum + placed[other]!.at, 0) / near.length : item.at
-    })
-    layer.forEach((index, i) => {
-      placed[index]!.at = targets[i]!
-    })
-    for (const run of runsOf(layer, placed)) settle(run)
+  sweepLayers(runsOfLayers, PLACE_SWEEPS, (layer, side) => {
+    for (const run of layer) {
+      for (const item of run) {
+        let sum = 0
+        let count = 0
+        for (const { lane, at } of item[side]) {
+          if (lane !== item.lane) continue
+          sum += at
+          count++
+        }
+        if (count > 0) item.at = sum / count
+      }
+      settle(run)
+    }
   })
 
   // ---- Along the lanes
@@ -123,7 +129,7 @@ export function laneLayoutPass(
   let cursor = band + mostPadding
   layers.forEach((layer, rank) => {
     tops.push(cursor)
-    cursor += layer.reduce((deepest, index) => Math.max(deepest, placed[index]!.along), 0)
+    cursor += layer.reduce((deepest, { along }) => Math.max(deepest, along), 0)
     bottoms.push(cursor)
     cursor += gaps[rank] ?? 0
   })
@@ -145,141 +151,158 @@ export function laneLayoutPass(
   edges.forEach((edge, index) => {
     const [from, to] = [upperEnd(edge), lowerEnd(edge)]
     const [a, b] = [frame.places[from]!, frame.places[to]!]
-    const points: [number, number][] = [[a.across, a.along + items[from]!.along / 2]]
-    let label: [number, number] | undefined
-    for (const dummy of chains[index]!.dummies) {
-      const { at, rank } = placed[dummy]!
-      points.push([at, tops[rank]!])
-      if (bottoms[rank]! > tops[rank]!) points.push([at, bottoms[rank]!])
-      if (dummy === chains[index]!.label) label = [at, (tops[rank]! + bottoms[rank]!) / 2]
-    }
-    points.push([b.across, b.along - items[to]!.along / 2])
-    if (edge.reversed) points.reverse()
+    const [start, end] = [a.along + items[from]!.along / 2, b.along - items[to]!.along / 2]
+    const { dummies, label } = chains[index]!
     const link = links[edge.link]!
     const axis = graph.isLevel ? 1 : 0
-    link.route = points.flatMap(([across, along]) => [...frame.toScreen(across, along), axis])
-    const [start, end] = [points[0]!, points.at(-1)!]
-    const [x, y] = frame.toScreen(...(label ?? [(start[0] + end[0]) / 2, (start[1] + end[1]) / 2]))
-    link.labelX = x
-    link.labelY = y
+    const goTo = (across: number, along: number) => {
+      const [x, y] = frame.toScreen(across, along)
+      link.route.push(x, y, axis)
+    }
+    const [entered, left] = edge.reversed ? [bottoms, tops] : [tops, bottoms]
+    if (edge.reversed) goTo(b.across, end)
+    else goTo(a.across, start)
+    for (const { at, rank } of edge.reversed ? dummies.toReversed() : dummies) {
+      goTo(at, entered[rank]!)
+      if (bottoms[rank]! > tops[rank]!) goTo(at, left[rank]!)
+    }
+    if (edge.reversed) goTo(a.across, start)
+    else goTo(b.across, end)
+    ;[link.labelX, link.labelY] = label
+      ? frame.toScreen(label.at, (tops[label.rank]! + bottoms[label.rank]!) / 2)
+      : frame.toScreen((a.across + b.across) / 2, (start + end) / 2)
   })
   routeGroupEdges(graph)
 
   const routePoints = links.reduce((sum, { route }) => sum + route.length / 3, 0)
   const work = edges.length * (items.length + links.length + routePoints)
   const flags =
-    work <= LANE_REROUTE_WORK_BUDGET
-      ? rerouteLaneEdges(graph, frame, work)
+    work <= LANE_SEARCH_WORK_LIMIT
+      ? rerouteLaneEdges(graph, frame)
       : { routed: edges.map(() => false), margins: paddings.map(() => false) }
   return { ...frame.screenSize(), ...flags, work }
 }
 
 interface Chain {
-  dummies: number[]
+  dummies: Placed[]
   /** The one that keeps room for the edge's label. */
-  label?: number
+  label?: Placed
+}
+
+function newPlaced(
+  index: number,
+  lane: number,
+  rank: number,
+  across: number,
+  along: number,
+  isDummy: boolean,
+): Placed {
+  return { index, lane, rank, across, along, isDummy, at: 0, key: 0, position: 0, before: [], after: [] }
 }
 
 /** Joins the items by their edges, through a dummy on each rank between them. */
 function linkItems({ edges, step }: LaneGraph, placed: Placed[], routedIn: readonly boolean[]): Chain[] {
   const spanOf = (edge: LaneEdge) => placed[lowerEnd(edge)]!.rank - placed[upperEnd(edge)]!.rank
   const wanted = edges.reduce((sum, edge, i) => sum + (routedIn[i] ? 0 : spanOf(edge) - 1), 0)
-  const join = (from: number, to: number) => {
-    placed[from]!.after.push(to)
-    placed[to]!.before.push(from)
+  const join = (from: Placed, to: Placed) => {
+    from.after.push(to)
+    to.before.push(from)
   }
   return edges.map((edge, index) => {
-    const [from, to, span] = [upperEnd(edge), lowerEnd(edge), spanOf(edge)]
-    const [start, end] = [placed[from]!, placed[to]!]
+    const [start, end, span] = [placed[upperEnd(edge)]!, placed[lowerEnd(edge)]!, spanOf(edge)]
     if (wanted > LANE_DUMMY_BUDGET || span < 2 || routedIn[index]) {
-      join(from, to)
+      join(start, end)
       return { dummies: [] }
     }
     const middle = start.rank + Math.floor(span / 2)
     const labelRank = edge.labelW > 0 ? (step === 2 && middle % 2 === 0 ? middle - 1 : middle) : -1
     const chain: Chain = { dummies: [] }
-    let last = from
+    let last = start
     for (let rank = start.rank + 1; rank < end.rank; rank++) {
-      const dummy = placed.length
+      const lane = start.lane + Math.round(((end.lane - start.lane) * (rank - start.rank)) / span)
       const isLabel = rank === labelRank
-      placed.push({
-        lane: start.lane + Math.round(((end.lane - start.lane) * (rank - start.rank)) / span),
-        rank,
-        across: isLabel ? edge.labelW : 0,
-        along: isLabel ? edge.labelH : 0,
-        isDummy: true,
-        ...{ at: 0, key: 0, position: 0, before: [], after: [] },
-      })
+      const [across, along] = isLabel ? [edge.labelW, edge.labelH] : [0, 0]
+      const dummy = newPlaced(placed.length, lane, rank, across, along, true)
+      // Most of what is placed are these: a list that begins with its one item takes the least room.
+      dummy.before = [last]
+      if (last === start) start.after.push(dummy)
+      else last.after = [dummy]
+      placed.push(dummy)
       if (isLabel) chain.label = dummy
       chain.dummies.push(dummy)
-      join(last, dummy)
       last = dummy
     }
-    join(last, to)
+    join(last, end)
     return chain
   })
 }
 
 // ---- Ranks
 
-function layersOf(placed: readonly Placed[]): number[][] {
+function layersOf(placed: readonly Placed[]): Placed[][] {
   const last = placed.reduce((most, { rank }) => Math.max(most, rank), 0)
-  const layers = Array.from({ length: last + 1 }, (): number[] => [])
-  placed.forEach(({ rank }, index) => {
-    layers[rank]!.push(index)
-  })
+  const layers = Array.from({ length: last + 1 }, (): Placed[] => [])
+  for (const item of placed) layers[item.rank]!.push(item)
   return layers
 }
 
 /** Down and up again, layer by layer, each time with the neighbours on the side that was just done. */
-function sweepLayers(
-  layers: readonly number[][],
+function sweepLayers<Layer>(
+  layers: readonly Layer[],
   sweeps: number,
-  visit: (layer: number[], neighboursOf: (item: Placed) => readonly number[]) => void,
+  visit: (layer: Layer, side: 'before' | 'after') => void,
 ): void {
   if (layers.length < 2) return
   for (let sweep = 0; sweep < sweeps; sweep++) {
-    if (sweep % 2 === 0)
-      for (let rank = 1; rank < layers.length; rank++) visit(layers[rank]!, item => item.before)
-    else for (let rank = layers.length - 2; rank >= 0; rank--) visit(layers[rank]!, item => item.after)
+    if (sweep % 2 === 0) for (let rank = 1; rank < layers.length; rank++) visit(layers[rank]!, 'before')
+    else for (let rank = layers.length - 2; rank >= 0; rank--) visit(layers[rank]!, 'after')
+  }
+}
+
+const compare = (a: Placed, b: Placed) => a.lane - b.lane || a.key - b.key || a.index - b.index
+
+/** Most are nearly in order already, and each item only moves past a few. */
+function moveInOrder(layer: Placed[]): void {
+  for (let at = 1; at < layer.length; at++) {
+    const item = layer[at]!
+    let place = at
+    for (; place > 0 && compare(layer[place - 1]!, item) > 0; place--) layer[place] = layer[place - 1]!
+    layer[place] = item
   }
 }
 
 /** Lanes stand side by side in every layer; within each, items go where their neighbours are. */
-function orderLayers(layers: readonly number[][], placed: readonly Placed[]): void {
-  const sort = (layer: number[]) => {
-    layer.sort((a, b) => placed[a]!.lane - placed[b]!.lane || placed[a]!.key - placed[b]!.key || a - b)
-    layer.forEach((index, position) => {
-      placed[index]!.position = position
-    })
+function orderLayers(layers: readonly Placed[][]): void {
+  const sort = (layer: Placed[]) => {
+    if (layer.length > MOST_MOVED) layer.sort(compare)
+    else moveInOrder(layer)
+    for (let position = 0; position < layer.length; position++) layer[position]!.position = position
   }
   for (const layer of layers) {
-    layer.forEach((index, position) => {
-      placed[index]!.key = position
-    })
+    for (let position = 0; position < layer.length; position++) layer[position]!.key = position
     sort(layer)
   }
-  sweepLayers(layers, LANE_ORDER_SWEEPS, (layer, neighboursOf) => {
-    for (const index of layer) {
-      const item = placed[index]!
-      const near = neighboursOf(item)
-      item.key =
-        near.length > 0
-          ? near.reduce((sum, other) => sum + placed[other]!.position, 0) / near.length
-          : item.position
+  sweepLayers(layers, LANE_ORDER_SWEEPS, (layer, side) => {
+    for (const item of layer) {
+      const near = item[side]
+      let sum = 0
+      for (const { position } of near) sum += position
+      item.key = near.length > 0 ? sum / near.length : item.position
     }
     sort(layer)
   })
 }
 
 /** The items of a layer, lane by lane. */
-function runsOf(layer: readonly number[], placed: readonly Placed[]): Placed[][] {
+function runsOf(layer: readonly Placed[]): Placed[][] {
   const runs: Placed[][] = []
-  for (const index of layer) {
-    const item = placed[index]!
-    const run = runs.at(-1)
-    if (run?.[0]?.lane === item.lane) run.push(item)
-    else runs.push([item])
+  let run: Placed[] = []
+  for (const item of layer) {
+    if (run[0]?.lane === item.lane) run.push(item)
+    else {
+      run = [item]
+      runs.push(run)
+    }
   }
   return runs
 }
@@ -330,7 +353,7 @@ function rankGaps(
     } else if (dummies.length === 0 || span <= step * edge.minlen) {
       for (let rank = start; rank < end; rank++) widen(rank, whole)
     } else {
-      const chain = [from, ...dummies, to].map(point => placed[point]!)
+      const chain = [placed[from]!, ...dummies, placed[to]!]
       for (let i = 1; i < chain.length; i++) {
         const [before, after] = [chain[i - 1]!, chain[i]!]
         if (before.lane !== after.lane || Math.abs(before.at - after.at) >= SAME_PLACE)

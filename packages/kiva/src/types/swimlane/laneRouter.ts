@@ -4,8 +4,7 @@ import { easeCorners } from '../../layout/easeCorners.ts'
 import type { FramePlace, LaneFrame } from './laneFrame.ts'
 import type { LaneEdge, LaneGraph } from './laneGraph.ts'
 
-/** Up to this much work edges are given ways of their own at all, and up to the other they look for channels. */
-export const LANE_REROUTE_WORK_BUDGET = 2_000_000
+/** Up to this much work edges are given ways of their own, one by one. */
 export const LANE_SEARCH_WORK_LIMIT = 250_000
 
 /** One shared end or one crossing is worse than any detour. */
@@ -37,11 +36,11 @@ export interface RoutedEdges {
   margins: boolean[]
 }
 
-export function rerouteLaneEdges(graph: LaneGraph, frame: LaneFrame, work: number): RoutedEdges {
+export function rerouteLaneEdges(graph: LaneGraph, frame: LaneFrame): RoutedEdges {
   const router = new LaneRouter(graph, frame)
   const margins = frame.paddings.map(() => false)
   const routed = graph.edges.map(edge => {
-    const lane = router.reroute(edge, work <= LANE_SEARCH_WORK_LIMIT)
+    const lane = router.reroute(edge)
     if (typeof lane === 'number') margins[lane] = true
     return lane !== null
   })
@@ -89,7 +88,7 @@ class LaneRouter {
   }
 
   /** The lane whose margin the new route takes, "free" for one that needs none, null when the old one stays. */
-  reroute(edge: LaneEdge, mayUseChannels: boolean): number | 'free' | null {
+  reroute(edge: LaneEdge): number | 'free' | null {
     const { items } = this.graph
     const [t, h] = [items[edge.tail]!, items[edge.head]!]
     const { across: tx, along: ty } = this.frame.places[edge.tail]!
@@ -109,7 +108,6 @@ class LaneRouter {
       ],
     ]
     if (bends.some(points => this.commitOrthogonalRoute(edge, points, 2))) return 'free'
-    if (!mayUseChannels) return null
 
     const candidates: { points: FramePoint[]; cost: number; lane: number }[] = []
     for (const lane of [Math.max(t.lane, h.lane), Math.min(t.lane, h.lane)]) {
@@ -212,7 +210,8 @@ class LaneRouter {
       if (other === link) continue
       const { labelW, labelH } = this.links[other]!
       const { across, along } = this.labels[other]!
-      const [halfAcross, halfAlong] = this.graph.isLevel ? [labelH / 2, labelW / 2] : [labelW / 2, labelH / 2]
+      const halfAcross = (this.graph.isLevel ? labelH : labelW) / 2
+      const halfAlong = (this.graph.isLevel ? labelW : labelH) / 2
       if (across - halfAcross >= area[2] || across + halfAcross <= area[0]) continue
       if (along - halfAlong < area[3] && along + halfAlong > area[1]) return false
     }

@@ -3,11 +3,13 @@ import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import type { LayoutStrategy } from '../flowchart/layoutStrategy.ts'
 import { LANE_PADDING_PX, laneGraphOf } from './laneGraph.ts'
 import { type LanePassResult, laneLayoutPass } from './lanePass.ts'
-import { LANE_REROUTE_WORK_BUDGET, LANE_SEARCH_WORK_LIMIT } from './laneRouter.ts'
-import { leadLostLines } from './lostLines.ts'
+import { LANE_SEARCH_WORK_LIMIT } from './laneRouter.ts'
+import { leadAllLines, leadLostLines } from './lostLines.ts'
 import { partEnds } from './partEnds.ts'
 
 const LANE_RELAYOUT_PASSES = 3
+/** Up to this much work edges are led around what hides them. */
+const LANE_LEAD_WORK_BUDGET = 2_000_000
 
 const isSame = (a: readonly boolean[], b: readonly boolean[]) => a.every((flag, index) => flag === b[index])
 
@@ -30,7 +32,8 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
   }
   if (pass.given.routed.some((flag, edge) => flag && !pass.result.routed[edge])) pass = run(none)
   const { width, height, work } = pass.result
-  if (work <= LANE_REROUTE_WORK_BUDGET) leadLostLines(graph, width, height)
+  if (work <= LANE_SEARCH_WORK_LIMIT) leadLostLines(graph, width, height)
+  else if (work <= LANE_LEAD_WORK_BUDGET) leadAllLines(graph, width, height)
   if (graph.items.length >= MANY_SPACED_BOXES) partEnds(graph)
   return { width, height }
 }

@@ -28,26 +28,36 @@ interface Edge extends Line {
 }
 
 export function leadLostLines(graph: LaneGraph, width: number, height: number): void {
-  const lanes = new LostLines(graph, fieldOf(graph, width, height))
+  const isMany = graph.items.length >= MANY_SPACED_BOXES
+  const lanes = new LostLines(graph, fieldOf(graph, width, height), isMany)
   // A way may come to run beside a slant, which then takes one of its own.
   let rounds = 0
-  while (rounds < MOST_ROUNDS && lanes.leadAll()) rounds++
+  while (rounds < MOST_ROUNDS && lanes.leadLost()) rounds++
   if (rounds > 0) lanes.placeLabels()
+}
+
+/** For diagrams whose edges are too many to be held against each other: all find a way at once, with room for each. */
+export function leadAllLines(graph: LaneGraph, width: number, height: number): void {
+  const lanes = new LostLines(graph, fieldOf(graph, width, height), true)
+  lanes.leadTogether()
+  lanes.placeLabels()
 }
 
 class LostLines {
   private readonly graph: LaneGraph
   private readonly field: Area
+  private readonly isSpread: boolean
   private readonly boxes: readonly { id: number; area: Area }[]
   private readonly rows: BoxRows<{ id: number; area: Area }>
   private readonly edges: readonly Edge[]
   private readonly doorsOf: (id: number) => readonly Door[]
   private led: readonly Edge[] = []
 
-  constructor(graph: LaneGraph, field: Area) {
+  constructor(graph: LaneGraph, field: Area, isSpread: boolean) {
     const { nodes, links, looped, isLevel } = graph
     this.graph = graph
     this.field = field
+    this.isSpread = isSpread
     this.boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: boxEdges(node) }]))
     this.rows = rowsOf(this.boxes)
     this.edges = links.flatMap((link): Edge[] => {
@@ -56,27 +66,36 @@ class LostLines {
       return [{ link, from, to, route: [], leaving: 0, points: [], isNew: true, way: undefined }]
     })
     this.doorsOf = shared((id: number) => {
-      const doors = doorsAround(boxEdges(nodes[id]!), this.isMany)
+      const doors = doorsAround(boxEdges(nodes[id]!), isSpread)
       return looped.has(id) ? doors.filter(({ dx, dy }) => (isLevel ? dy : dx) <= 0) : doors
     })
   }
 
-  private get isMany(): boolean {
-    return this.boxes.length >= MANY_SPACED_BOXES
+  leadTogether(): void {
+    const clear = this.edges.filter(edge => this.joinsGroup(edge))
+    const others = this.edges.filter(edge => !this.joinsGroup(edge))
+    this.draw(clear)
+    this.lead(others, clear)
+    // To those that boxes leave no way at all, labels keep a distance, too.
+    this.draw(others.filter(({ way }) => !way))
+  }
+
+  private joinsGroup({ from, to }: Edge): boolean {
+    const { nodes } = this.graph
+    return nodes[from]!.isGroup || nodes[to]!.isGroup
   }
 
   /** Whether there were any. */
-  leadAll(): boolean {
-    const { graph, edges, doorsOf } = this
-    const { nodes } = graph
-    this.draw()
+  leadLost(): boolean {
+    const { edges } = this
+    this.draw(edges)
     const [clear, lost]: [Edge[], Edge[]] = [[], []]
-    const seen = new SeenLines(this.field)
+    const seen = new SeenLines(this.field, edges)
     let hasLost = false
     // Edges that have bends looked for a free place already.
     for (const edge of edges.filter(hasBends).concat(edges.filter(each => !hasBends(each)))) {
       const isLost = (edge.isNew && this.isHidden(edge)) || seen.hide(edge)
-      const isLed = isLost && !nodes[edge.from]!.isGroup && !nodes[edge.to]!.isGroup
+      const isLed = isLost && !this.joinsGroup(edge)
       if (isLed) {
         edge.way = undefined
         edge.route = []
@@ -84,8 +103,13 @@ class LostLines {
       hasLost ||= isLed
       ;(isLed || edge.way ? lost : clear).push(edge)
     }
-    if (!hasLost) return false
+    if (hasLost) this.lead(lost, clear)
+    return hasLost
+  }
 
+  private lead(lost: readonly Edge[], clear: readonly Edge[]): void {
+    const { doorsOf } = this
+    const { nodes } = this.graph
     this.led = lost
     const ways = findWays(
       lost.map(edge => ({
@@ -103,7 +127,7 @@ class LostLines {
         ),
         lines: clear.map(edge => ({ points: edge.points, ends: edge })),
       },
-      this.isMany,
+      this.isSpread,
     )
     lost.forEach((edge, index) => {
       const way = ways[index]?.points
@@ -111,16 +135,16 @@ class LostLines {
       edge.way = way
       edge.link.route = routeAlong(way)
     })
-    return true
   }
 
   /** With an arrow at each end, as most are. */
-  private draw(): void {
+  private draw(edges: readonly Edge[]): void {
+    if (edges.length === 0) return
     const { nodes } = this.graph
     const insets = createMarkerInsets()
     for (const { to, link } of this.edges)
       insets.add(to, nodeSideOfPoint(link.route, link.route.length - 3, nodes[to]!), ARROW)
-    for (const edge of this.edges) {
+    for (const edge of edges) {
       const { route } = edge.link
       const leaving = insets.of(edge.from, nodeSideOfPoint(route, 0, nodes[edge.from]!))
       edge.isNew = route !== edge.route || leaving !== edge.leaving

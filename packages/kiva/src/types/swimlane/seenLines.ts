@@ -19,30 +19,37 @@ const LONG_AT_NODE = 44
 const STEP = 4
 
 export class SeenLines {
-  private readonly cells: Cells
+  /** Those that stand as before, and the others. */
+  private readonly old: Cells
+  private readonly fresh: Cells
   /** Of each stretch, its line and where it begins there. Those of one line follow each other. */
   private readonly lines: Line[] = []
-  private readonly starts: number[] = []
+  private readonly starts: Int32Array
   /** Of each one that comes near the line that is asked about: between which shares of its length. */
-  private readonly enters: number[] = []
-  private readonly leaves: number[] = []
+  private readonly enters: Float64Array
+  private readonly leaves: Float64Array
 
-  constructor(field: Area) {
-    this.cells = new Cells(field)
+  /** `lines` are all that may be added. */
+  constructor(field: Area, lines: readonly Line[]) {
+    const most = lines.reduce((sum, { points }) => sum + points.length / 2, 0)
+    this.starts = new Int32Array(most)
+    this.enters = new Float64Array(most).fill(1)
+    this.leaves = new Float64Array(most)
+    this.old = new Cells(field)
+    this.fresh = new Cells(field)
   }
 
   add(line: Line): void {
-    const { points } = line
+    const { points, isNew } = line
+    const cells = isNew ? this.fresh : this.old
     for (let at = 0; at + 3 < points.length; at += 2) {
       const x1 = points[at]!
       const y1 = points[at + 1]!
       const x2 = points[at + 2]!
       const y2 = points[at + 3]!
       const stretch = this.lines.push(line) - 1
-      this.starts.push(at)
-      this.enters.push(1)
-      this.leaves.push(0)
-      this.cells.add(stretch, Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
+      this.starts[stretch] = at
+      cells.add(stretch, Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
     }
   }
 
@@ -91,8 +98,14 @@ export class SeenLines {
 
   /** In order. Those of lines that may run beside this one are left out. */
   private stretchesNear(line: Line): number[] {
-    const { lines, starts, enters, leaves } = this
     const near: number[] = []
+    this.findNear(line, this.fresh, near)
+    if (line.isNew) this.findNear(line, this.old, near)
+    return near.sort((a, b) => a - b)
+  }
+
+  private findNear(line: Line, cells: Cells, near: number[]): void {
+    const { lines, starts, enters, leaves } = this
     for (let at = 0; at + 3 < line.points.length; at += 2) {
       const x = line.points[at]!
       const y = line.points[at + 1]!
@@ -103,9 +116,9 @@ export class SeenLines {
       const top = Math.min(y, y + dy) - NEAR
       const right = Math.max(x, x + dx) + NEAR
       const bottom = Math.max(y, y + dy) + NEAR
-      for (const stretch of this.cells.near(left, top, right, bottom)) {
+      for (const stretch of cells.near(left, top, right, bottom)) {
         const other = lines[stretch]!
-        if ((!line.isNew && !other.isNew) || mayJoin(other, line) || isReturn(other, line)) continue
+        if (mayJoin(other, line) || isReturn(other, line)) continue
         const { points } = other
         const start = starts[stretch]!
         const otherX = points[start]!
@@ -128,6 +141,5 @@ export class SeenLines {
         leaves[stretch] = Math.max(leaves[stretch]!, leave)
       }
     }
-    return near.sort((a, b) => a - b)
   }
 }
