@@ -2,39 +2,30 @@
 
 const CORNER_EASE = 20
 
-type Point = readonly [number, number]
-
-/** Points beside the corners keep the curves there short. */
-export function easeCorners(points: readonly Point[]): Point[] {
-  const eased = [points[0]!]
-  for (let i = 1; i < points.length; i++) {
-    const [from, to] = [points[i - 1]!, points[i]!]
-    const length = Math.abs(to[0] - from[0]) + Math.abs(to[1] - from[1])
-    const before = i > 1 ? CORNER_EASE : 0
-    const after = i < points.length - 1 ? CORNER_EASE : 0
-    if (length > before + after + 1) {
-      if (before > 0) eased.push(between(from, to, before / length))
-      if (after > 0) eased.push(between(from, to, 1 - after / length))
-    }
-    eased.push(to)
-  }
-  return eased
-}
-
-const between = (from: Point, to: Point, share: number): Point => [
-  from[0] + (to[0] - from[0]) * share,
-  from[1] + (to[1] - from[1]) * share,
-]
-
 /** `way` has x and y in turn, the route also how the line flows into each point. */
 export function routeAlong(way: readonly number[]): number[] {
-  const corners: Point[] = []
-  for (let at = 0; at < way.length; at += 2) corners.push([way[at]!, way[at + 1]!])
   const route: number[] = []
   let beside = way[2]!
-  for (const [x, y] of easeCorners(corners)) {
+  const add = (x: number, y: number) => {
     route.push(x, y, x === beside ? 0 : 1)
     beside = x
+  }
+  add(way[0]!, way[1]!)
+  for (let at = 2; at < way.length; at += 2) {
+    const x = way[at - 2]!
+    const y = way[at - 1]!
+    const toX = way[at]!
+    const toY = way[at + 1]!
+    const length = Math.abs(toX - x) + Math.abs(toY - y)
+    const before = at > 2 ? CORNER_EASE : 0
+    const after = at < way.length - 2 ? CORNER_EASE : 0
+    const addBetween = (share: number) => add(x + (toX - x) * share, y + (toY - y) * share)
+    // Points beside the corners keep the curves there short.
+    if (length > before + after + 1) {
+      if (before > 0) addBetween(before / length)
+      if (after > 0) addBetween(1 - after / length)
+    }
+    add(toX, toY)
   }
   return route
 }

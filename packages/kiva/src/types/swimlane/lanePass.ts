@@ -196,8 +196,9 @@ function newPlaced(
   across: number,
   along: number,
   isDummy: boolean,
+  before: Placed[] = [],
 ): Placed {
-  return { index, lane, rank, across, along, isDummy, at: 0, key: 0, position: 0, before: [], after: [] }
+  return { index, lane, rank, across, along, isDummy, at: 0, key: 0, position: 0, before, after: [] }
 }
 
 /** Joins the items by their edges, through a dummy on each rank between them. */
@@ -222,9 +223,8 @@ function linkItems({ edges, step }: LaneGraph, placed: Placed[], routedIn: reado
       const lane = start.lane + Math.round(((end.lane - start.lane) * (rank - start.rank)) / span)
       const isLabel = rank === labelRank
       const [across, along] = isLabel ? [edge.labelW, edge.labelH] : [0, 0]
-      const dummy = newPlaced(placed.length, lane, rank, across, along, true)
       // Most of what is placed are these: a list that begins with its one item takes the least room.
-      dummy.before = [last]
+      const dummy = newPlaced(placed.length, lane, rank, across, along, true, [last])
       if (last === start) start.after.push(dummy)
       else last.after = [dummy]
       placed.push(dummy)

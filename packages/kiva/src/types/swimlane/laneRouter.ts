@@ -1,6 +1,6 @@
 // Gives edges between lanes a way with one or two bends that keeps clear of nodes, labels and other edges.
 import type { LayoutLink } from '../../layout/cluster/records.ts'
-import { easeCorners } from '../../layout/easeCorners.ts'
+import { routeAlong } from '../../layout/easeCorners.ts'
 import type { FramePlace, LaneFrame } from './laneFrame.ts'
 import type { LaneEdge, LaneGraph } from './laneGraph.ts'
 
@@ -163,12 +163,13 @@ class LaneRouter {
       link.labelY = y
       this.labels[edge.link] = { across: seat[0], along: seat[1] }
     }
-    const eased = easeCorners(points)
-    const alongAxis = this.graph.isLevel ? 1 : 0
-    link.route = eased.flatMap(([across, along], i) => {
-      const other = eased[i === 0 ? 1 : i - 1]!
-      return [...this.frame.toScreen(across, along), across === other[0] ? alongAxis : 1 - alongAxis]
-    })
+    link.route = routeAlong(points.flat())
+    for (let at = 0; at < link.route.length; at += 3) {
+      const [x, y] = this.frame.toScreen(link.route[at]!, link.route[at + 1]!)
+      link.route[at] = x
+      link.route[at + 1] = y
+      if (this.graph.isLevel) link.route[at + 2] = 1 - link.route[at + 2]!
+    }
     return true
   }
 
