@@ -4,6 +4,7 @@ import { expect, it } from 'vitest'
 import { fallbackMeasurer } from '../drawing/widths.ts'
 import { render } from '../index.ts'
 import { agentDiagram, TYPES_WITH_LINES } from '../testing/agentDiagrams.ts'
+import { c4Text } from '../testing/c4Text.ts'
 import { lineFaults } from '../testing/lineFaults.ts'
 import { seeds } from '../testing/random.ts'
 
@@ -14,8 +15,8 @@ const MOST = 1
 const MOST_LARGE = 1
 const NONE: readonly string[] = ['flowchart', 'agentflow', 'state', 'class', 'er', 'requirement']
 
-const look = (type: string, seed: number, size: number) => {
-  const { svg } = render(agentDiagram(type, seed, size), { measurer: fallbackMeasurer })
+const look = (type: string, seed: number, size: number, text = agentDiagram(type, seed, size)) => {
+  const { svg } = render(text, { measurer: fallbackMeasurer })
   const faults = lineFaults(svg, fallbackMeasurer)
   return faults.length > 0 ? [{ seed, size, faults }] : []
 }
@@ -45,4 +46,10 @@ it.each(['c4', 'architecture'])(
 
 it('labels of C4 relations leave the titles of boundaries free', () => {
   expect([look('c4', 79, 36), look('c4', 30, 60)]).toEqual([[], []])
+})
+
+it('where 60 C4 relations crowd between 35 elements, they can still be told apart', () => {
+  const all = seeds(12)
+  const untrue = all.flatMap(seed => look('c4', seed, 35, c4Text(35, 60, seed)))
+  expect(untrue.length, JSON.stringify(untrue)).toBeLessThanOrEqual(Math.ceil(all.length / 6))
 })

@@ -118,7 +118,7 @@ describe('routes', () => {
   it('end on the outlines of their elements and are found as by looking everywhere', () => {
     for (const seed of seeds(12)) {
       // Larger diagrams don't look for detours.
-      const model = modelOf(c4Text(seed % 4 === 0 ? 40 : 34, 50, seed, 3 + (seed % 9)))
+      const model = modelOf(c4Text(seed % 4 === 0 ? 40 : 25, 50, seed, 3 + (seed % 9)))
       const layout = layoutC4Boundaries(model, sizes)
       for (const { rel, route: found } of routeRelations(model, layout, true).relations) {
         const [from, to] = [rel.from, rel.to].map(alias => layout.boxes.get(model.getC4Shape(alias)!)!)

@@ -22,6 +22,12 @@ const HEAD_BOTTOM = 26
 /** Left and right of them. */
 export const HEAD_MARGIN = 16
 
+/** So many relations, times the elements that they run around, take long to find a track each, and lie close together. */
+const CROWDED = 1300
+
+/** In drawings of so many elements and more, relations share the corridors between them. */
+export const fewestSharing = (relations: number) => Math.min(MANY_SPACED_BOXES, CROWDED / relations)
+
 /** For a drawing that has to fit into `width`. */
 export interface CompactForm {
   width: number
@@ -102,7 +108,7 @@ export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: C
 function roomBetween(model: C4Model, order: readonly C4BoundaryBox[]): number {
   const places = new Map<unknown, number>()
   for (const { nodes } of order) for (const { shape } of nodes) places.set(shape, places.size)
-  if (places.size < MANY_SPACED_BOXES) return 0
+  if (places.size < fewestSharing(model.rels.length)) return 0
   const ends = model.rels.flatMap(({ from, to }) => {
     const [start, end] = [model.getC4Shape(from), model.getC4Shape(to)]
     const [a, b] = [places.get(start), places.get(end)]

@@ -1,11 +1,11 @@
 // Routes all relations of a diagram, each after those before it.
 import { KivaError } from '../../contract/error.ts'
-import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import { type Door, shared } from '../../layout/ways.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { leadAround, leadsAllBends } from '../../scene/leadAround.ts'
 import { markerLength } from '../../svg/edges.ts'
 import { type Axis, type C4Box, type C4Layout, endOf, otherAxis, sizeOf } from './boxes.ts'
+import { fewestSharing } from './layoutC4.ts'
 import type { TextSizes } from './measureC4.ts'
 import type { C4Model } from './model.ts'
 import { ObstacleRows, type Obstacles } from './obstacles.ts'
@@ -66,7 +66,7 @@ export function routeRelations(
   const tracks = search.tracks()
   for (const box of order) if (box.boundary.parent) tracks.frame(box)
   const elements = order.flatMap(({ nodes }) => nodes)
-  const isLed = leadsAllBends(model.rels.length, elements.length, MANY_SPACED_BOXES)
+  const isLed = leadsAllBends(model.rels.length, elements.length, fewestSharing(model.rels.length))
   const obstacles = walksAround && !isLed ? search.obstacles(elements) : undefined
   const relations = ends.map(([from, to], index): RoutedRelation => {
     const rel = model.rels[index]!
@@ -120,7 +120,7 @@ function leadPast(
     boundaries.map(standingAt),
     boundaries.map(({ x, y, head, headW }) => [x, y, x + headW, y + head] as const),
     false,
-    MANY_SPACED_BOXES,
+    fewestSharing(relations.length),
   )
   relations.forEach((relation, index) => {
     const { route, isLed, isPassing } = led[index]!
@@ -130,7 +130,7 @@ function leadPast(
     relation.route = ledRoute(points, insetsOf(relation.startArrow, relation.endArrow))
   })
   const places =
-    sizes && leadsAllBends(relations.length, elements.length, MANY_SPACED_BOXES)
+    sizes && leadsAllBends(relations.length, elements.length, fewestSharing(relations.length))
       ? new LabelPlaces(
           [...standing.map(({ area }) => area), ...boundaries.flatMap(box => titleAreas(box, relations))],
           relations.map(({ route }) => route.points),

@@ -1,7 +1,6 @@
 // Draws C4 diagrams, closer together where the drawing is wider than the caller's room.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import { writeLayer } from '../../scene/layers.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
@@ -11,7 +10,7 @@ import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { hasVisibleFill } from '../../svg/style.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import type { C4ElementBox, C4Layout } from './boxes.ts'
-import { HEAD_MARGIN, layoutC4Boundaries } from './layoutC4.ts'
+import { fewestSharing, HEAD_MARGIN, layoutC4Boundaries } from './layoutC4.ts'
 import type { C4Model } from './model.ts'
 import { LabelObstacles, placeBoundaryTitle, placeRelationLabel, type RelationLabel } from './placeLabels.ts'
 import { type RoutedRelation, type RouteSearch, routeRelations } from './relations.ts'
@@ -75,7 +74,7 @@ export function drawC4(
   )
   const labels: (RelationLabel | undefined)[] = relations.map(() => undefined)
   // Where there are few, the text's own order does.
-  const isMany = shapes.length >= MANY_SPACED_BOXES
+  const isMany = shapes.length >= fewestSharing(rels.length)
   for (const index of isMany ? shortestFirst(relations) : relations.keys()) {
     const relation = relations[index]!
     const { label } = relation.rel
