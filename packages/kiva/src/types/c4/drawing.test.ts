@@ -100,7 +100,7 @@ describe('routes', () => {
     const first = route(a, b, row, tracks)
     expect(first.points).toEqual([100, 45, 160, 45, 160, 255, 100, 255])
     expect(first).toMatchObject({ nx: 1, lean: 30, room: 88 })
-    expect(first.d).toBe('M100,45H152Q160,45 160,53V247Q160,255 152,255H107')
+    expect(first.d()).toBe('M100,45H152Q160,45 160,53V247Q160,255 152,255H107')
     expect(route(a, b, row, tracks).points[2]).toBe(167)
     expect(tracks.squeezed).toBe(0)
   })

@@ -87,7 +87,13 @@ export function polylineHitsBox(
   maxY: number,
 ): boolean {
   for (let at = 0; at + 4 <= points.length; at += 2) {
-    const [x0, y0, x1, y1] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
+    const x0 = points[at]!
+    const y0 = points[at + 1]!
+    const x1 = points[at + 2]!
+    const y1 = points[at + 3]!
+    // Most stretches lie far away.
+    if ((x0 < minX && x1 < minX) || (x0 > maxX && x1 > maxX)) continue
+    if ((y0 < minY && y1 < minY) || (y0 > maxY && y1 > maxY)) continue
     if (segmentBoxHit(minX, minY, maxX, maxY, x0, y0, x1 - x0, y1 - y0) <= 1) return true
   }
   return false

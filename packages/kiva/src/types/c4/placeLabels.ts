@@ -14,19 +14,22 @@ type Rect = readonly [x0: number, y0: number, x1: number, y1: number]
 
 /** What no label should cover. */
 export class LabelObstacles {
-  private readonly rects: Rect[] = []
+  /** Four sides of each. */
+  private readonly sides: number[] = []
 
   add(...rect: Rect): void {
-    this.rects.push(rect)
+    this.sides.push(...rect)
   }
 
   overlapArea(x0: number, y0: number, x1: number, y1: number): number {
+    const { sides } = this
     let area = 0
-    for (const rect of this.rects) {
-      const w = Math.min(x1, rect[2]) - Math.max(x0, rect[0])
-      if (w <= 0) continue
-      const h = Math.min(y1, rect[3]) - Math.max(y0, rect[1])
-      if (h > 0) area += w * h
+    for (let at = 0; at < sides.length; at += 4) {
+      const left = sides[at]!
+      const right = sides[at + 2]!
+      if (left >= x1 || right <= x0) continue
+      const h = Math.min(y1, sides[at + 3]!) - Math.max(y0, sides[at + 1]!)
+      if (h > 0) area += (Math.min(x1, right) - Math.max(x0, left)) * h
     }
     return area
   }
@@ -74,6 +77,8 @@ export function titleAreas(box: C4BoundaryBox, relations: readonly RoutedRelatio
 
 /** Where it stands along its stretch, the best place first. */
 const labelSlotFractions = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
+/** Where a place was found already, or only one is possible. */
+const ONLY_MIDDLE = [0.5]
 const MOST_OFFSET = 2000
 const LABEL_ROOM = 8
 const GAP = 2
@@ -142,8 +147,9 @@ export function placeRelationLabel(
     const lift = h / 2 - BESIDE_LOOP
     if (route.points.length === 0 && lift > 0)
       for (const way of [-lift, lift]) offsets.push([push[0], push[1] + way])
+    const fractions = route.x0 === route.x1 && route.y0 === route.y1 ? ONLY_MIDDLE : labelSlotFractions
     for (const offset of offsets)
-      for (const fraction of labelSlotFractions) {
+      for (const fraction of fractions) {
         if (least === 0) break
         const [x, y] = placeAt(fraction, offset)
         const isOnOther =

@@ -6,8 +6,8 @@ import { PERSON_HEAD } from './measureC4.ts'
 import { c4OutlineHit, polylineHitsBox } from './outline.ts'
 
 export interface C4Route {
-  /** Ends where its arrows begin. */
-  d: string
+  /** Writes its path, which ends where its arrows begin. Many routes are only tried. */
+  d: () => string
   /** Both ends, on the outlines, and where an arrow there points. */
   sx: number
   sy: number
@@ -70,6 +70,19 @@ export function orthogonalPath(
   insets: Insets,
   extra: Partial<C4Route> = {},
 ): C4Route {
+  const end = points.length - 2
+  const [sx, sy, ex, ey] = [points[0]!, points[1]!, points[end]!, points[end + 1]!]
+  return {
+    d: () => roundedPath(points, insets),
+    ...{ sx, sy, sdx: Math.sign(sx - points[2]!), sdy: Math.sign(sy - points[3]!) },
+    ...{ ex, ey, edx: Math.sign(ex - points[end - 2]!), edy: Math.sign(ey - points[end - 1]!) },
+    ...{ x0: points[2]!, y0: points[3]!, x1: points[4]!, y1: points[5]! },
+    ...{ nx: 0, ny: 0, lean: 0, room: LEVEL_ROOM, points },
+    ...extra,
+  }
+}
+
+function roundedPath(points: readonly number[], insets: Insets): string {
   const at = (index: number): [number, number] => [points[2 * index]!, points[2 * index + 1]!]
   const headingAt = (index: number): [number, number] => {
     const [[x0, y0], [x1, y1]] = [at(index), at(index + 1)]
@@ -99,13 +112,7 @@ export function orthogonalPath(
     d += inX !== 0 ? path`H${x - inX * corner}` : path`V${y - inY * corner}`
     d += path`Q${x},${y} ${x + outX * corner},${y + outY * corner}`
   }
-  d += lx !== 0 ? path`H${ex - lx * endInset}` : path`V${ey - ly * endInset}`
-  const [[x0, y0], [x1, y1]] = [at(1), at(2)]
-  return {
-    ...{ d, sx, sy, sdx: -fx, sdy: -fy, ex, ey, edx: lx, edy: ly },
-    ...{ x0, y0, x1, y1, nx: 0, ny: 0, lean: 0, room: LEVEL_ROOM, points },
-    ...extra,
-  }
+  return d + (lx !== 0 ? path`H${ex - lx * endInset}` : path`V${ey - ly * endInset}`)
 }
 
 /** `isPushed` puts the label to its side instead of on it. */
@@ -118,7 +125,8 @@ export function straightRoute(
   const length = Math.hypot(ex - sx, ey - sy) || 1
   const [ux, uy] = [(ex - sx) / length, (ey - sy) / length]
   return {
-    d: path`M${sx + ux * startInset},${sy + uy * startInset}L${ex - ux * endInset},${ey - uy * endInset}`,
+    d: () =>
+      path`M${sx + ux * startInset},${sy + uy * startInset}L${ex - ux * endInset},${ey - uy * endInset}`,
     ...{ sx, sy, sdx: -ux, sdy: -uy, ex, ey, edx: ux, edy: uy },
     ...{ x0: sx, y0: sy, x1: ex, y1: ey, nx: isPushed ? -uy : 0, ny: isPushed ? ux : 0, lean: 0 },
     room: Math.abs(ux) > Math.abs(uy) ? UPRIGHT_ROOM : LEVEL_ROOM,
@@ -168,7 +176,7 @@ export function loopRoute(box: C4Box, [startInset, endInset]: Insets, middle = b
   const start = path`M${right + ux * startInset},${top - uy * startInset}`
   const end = path`${right + ux * endInset},${bottom + uy * endInset}`
   return {
-    d: start + path`C${out},${middle - 2 * foot} ${out},${middle + 2 * foot} ` + end,
+    d: () => start + path`C${out},${middle - 2 * foot} ${out},${middle + 2 * foot} ` + end,
     ...{ sx: right, sy: top, sdx: -ux, sdy: uy, ex: right, ey: bottom, edx: -ux, edy: -uy },
     ...{ x0: label, y0: middle, x1: label, y1: middle, nx: 1, ny: 0, lean: 0, room: LOOP_ROOM },
     points: [],

@@ -59,7 +59,8 @@ export function writeRelation(
   { rel, route, startArrow, endArrow, isPassing }: RoutedRelation,
   filled: readonly FilledRegion[],
 ): { edge: string; casing: string } {
-  const { d, sx, sy, sdx, sdy, ex, ey, edx, edy } = route
+  const { sx, sy, sdx, sdy, ex, ey, edx, edy } = route
+  const d = route.d()
   const style = c4ColorStyle('', rel.lineColor)
   const arrows = (fill: string, stroke?: string) =>
     (startArrow ? writeMarker('arrow_point', sx, sy, sdx, sdy, fill, stroke) : '') +
