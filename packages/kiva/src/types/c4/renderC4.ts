@@ -17,6 +17,7 @@ import { type RoutedRelation, type RouteSearch, routeRelations } from './relatio
 import {
   type C4Writing,
   c4ColorStyle,
+  idOf,
   writeBoundary,
   writeElement,
   writePassed,
@@ -84,8 +85,18 @@ export function drawC4(
 
   const writing: C4Writing = { options, smallSize: sizes.smallSize, links: [], grounds: new Map() }
   const filled = filledRegions(layout)
-  const edges = relations.map(relation => writeRelation(relation, filled))
-  const labelTexts = labels.map((label, index) => label && writeRelationLabel(label, rels[index]!, writing))
+  let [casings, lines, passing, labelTexts] = ['', '', '', '']
+  relations.forEach((relation, index) => {
+    const id = idOf(relation.rel)
+    const { edge, casing } = writeRelation(relation, id, filled)
+    if (relation.isPassing) passing += writeCasings(casing) + edge
+    else {
+      casings += casing
+      lines += edge
+    }
+    const label = labels[index]
+    if (label) labelTexts += writeRelationLabel(label, relation.rel, id, writing)
+  })
   let [clusters, crossed, nodes] = ['', '', '']
   order.forEach((box, index) => {
     if (box.boundary.parent) {
@@ -100,22 +111,20 @@ export function drawC4(
   const [left, top, right, bottom] = boundsOf(layout, relations, labels)
   const bounds = { left, top, right, bottom }
   const { x, y, heading, ...size } = frameUnderTitle(title, BELOW_TITLE, padding, bounds)
-  const linesOf = (passing: boolean) => edges.filter((_, index) => relations[index]!.isPassing === passing)
-  const [below, above] = [linesOf(false), linesOf(true)]
-  const passing = relations.filter(({ isPassing }) => isPassing).map(({ route }) => route.points)
+  const above = relations.filter(({ isPassing }) => isPassing)
   const isPassed = ({ x, y, w, h }: C4ElementBox) =>
-    passing.some(points => polylineCrossesBox(points, x, y, x + w, y + h))
+    above.some(({ route }) => polylineCrossesBox(route.points, x, y, x + w, y + h))
   const passed = order.flatMap(({ nodes }) => nodes.filter(isPassed).map(node => writePassed(node, writing)))
   const content = [
     `${heading}<g transform="${path`translate(${x},${y})`}">`,
     writeLayer('clusters', clusters),
-    writeCasings(below.map(({ casing }) => casing).join('')),
-    writeLayer('edges', below.map(({ edge }) => edge).join(''), LINES),
+    writeCasings(casings),
+    writeLayer('edges', lines, LINES),
     writeLayer('cluster-titles', crossed),
     writeLayer('nodes', nodes),
-    writeLayer('passing', above.map(({ edge, casing }) => writeCasings(casing) + edge).join(''), LINES),
+    writeLayer('passing', passing, LINES),
     writeLayer('passed', passed.join('')),
-    writeLayer('edge-labels', labelTexts.join(''), ` font-size="${sizes.smallSize}"`),
+    writeLayer('edge-labels', labelTexts, ` font-size="${sizes.smallSize}"`),
     '</g>',
   ]
   const svg = writeSvgRoot('c4', size.width, size.height, fontSize, options, model, ...content)

@@ -52,11 +52,13 @@ function wrapC4Link(
   return link ? wrapLink(content, sanitizeUrl(restoreEntityMarkers(link)), id, links, options) : content
 }
 
-const idOf = ({ from, to }: C4Rel) => `${from}-${to}`
+/** Written, as both its line and its label name it. */
+export const idOf = ({ from, to }: C4Rel) => decodeAndEscape(`${from}-${to}`)
 
 /** `casing` lies under all relations, and keeps one that leaves a filled boundary apart from the fill. */
 export function writeRelation(
   { rel, route, startArrow, endArrow, isPassing }: RoutedRelation,
+  id: string,
   filled: readonly FilledRegion[],
 ): { edge: string; casing: string } {
   const { sx, sy, sdx, sdy, ex, ey, edx, edy } = route
@@ -69,7 +71,7 @@ export function writeRelation(
   const attrs = (ink ? ` stroke="${ink}"` : '') + style.line
   const fill = ink || (style.stroke && escapeXml(style.stroke)) || 'var(--_l)'
   return {
-    edge: `<g class="kiva-edge" data-id="${decodeAndEscape(idOf(rel))}"${attrs}><path d="${d}"/>${arrows(fill)}</g>`,
+    edge: `<g class="kiva-edge" data-id="${id}"${attrs}><path d="${d}"/>${arrows(fill)}</g>`,
     casing: ink === '' || isPassing ? writeEdgeStroke(d, arrows(CASING_INK, CASING_INK), style.line) : '',
   }
 }
@@ -77,10 +79,11 @@ export function writeRelation(
 export function writeRelationLabel(
   { label, techn, x, y, w, h }: RelationLabel,
   rel: C4Rel,
+  id: string,
   writing: C4Writing,
 ): string {
   const { text } = c4ColorStyle('', '', rel.textColor)
-  const [middle, id] = [x + w / 2, idOf(rel)]
+  const middle = x + w / 2
   const technTop = y + label.height
   const texts =
     writeLabelText(label, middle, y + label.height / 2, text) +
@@ -92,8 +95,8 @@ export function writeRelationLabel(
     )
   const title = rel.descr ? `<title>${decodeAndEscape(rel.descr)}</title>` : ''
   const plate = rectAt(x, y, w, h, ' rx="3" fill="var(--_bg)"')
-  const content = wrapC4Link(texts, rel.link, id, writing)
-  return `<g class="kiva-edge-label" data-id="${decodeAndEscape(id)}">${title}${plate}${content}</g>`
+  const content = wrapC4Link(texts, rel.link, `${rel.from}-${rel.to}`, writing)
+  return `<g class="kiva-edge-label" data-id="${id}">${title}${plate}${content}</g>`
 }
 
 /** What the texts of a boundary stand on: its own fill, or that of the next one around it. */
@@ -154,13 +157,14 @@ function writeTexts(
     ` class="kiva-c4-descr" font-size="${smallSize}"${ink}`,
   ]
   const ground = fillOf(style.shape)?.trim() ?? paperOf(kind)
-  const texts = textPlaces(box).map((place, index) => {
+  let texts = ''
+  textPlaces(box).forEach(({ x, y }, index) => {
     const [label, attrs] = [labels[index]!, looks[index]! + style.text]
-    return hasHalo
-      ? writeTextWithHalo(label, place.x, place.y, attrs, ground, icons)
-      : writeLabelText(label, place.x, place.y, attrs)
+    texts += hasHalo
+      ? writeTextWithHalo(label, x, y, attrs, ground, icons)
+      : writeLabelText(label, x, y, attrs)
   })
-  return texts.join('')
+  return texts
 }
 
 const isExternal = (kind: string) => kind.startsWith('external')
