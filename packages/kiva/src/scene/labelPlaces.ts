@@ -23,6 +23,7 @@ const OVER_LINE = 8
 const BESIDE = 2
 const AROUND_TITLE = 4
 const MOST_BANDS = 64
+const NO_LINE: readonly number[] = []
 
 /** The sides of some areas, one after the other, and the lines that run there. */
 interface Band {
@@ -58,7 +59,7 @@ class Bands {
   }
 
   /** Whether nothing is there, or only this line. To touch isn't enough. */
-  isFree([left, top, right, bottom]: Area, line: readonly number[] = []): boolean {
+  isFree([left, top, right, bottom]: Area, line = NO_LINE): boolean {
     const last = this.bandAt(bottom)
     for (let band = this.bandAt(top); band <= last; band++) {
       const known = this.bands[band]
@@ -105,7 +106,8 @@ export class LabelPlaces {
 
   /** Whether no line runs there, either. */
   isClear(x: number, y: number, w: number, h: number): boolean {
-    return this.isFree(x, y, w, h) && this.legs.isFree(around(x, y, w, h))
+    const area = around(x, y, w, h)
+    return this.taken.isFree(area) && this.legs.isFree(area)
   }
 
   /** `line` is the very one that the places know. Nothing where there is no room on it or beside it. */
@@ -128,8 +130,9 @@ export class LabelPlaces {
           if (Math.min(share, 1 - share) * length < hidden) continue
           const x = x1 + (x2 - x1) * share + lean * (w / 2 - OVER_LINE)
           const y = y1 + (y2 - y1) * share
-          if (!this.isFree(x, y, w, h)) continue
-          if (this.legs.isFree(around(x, y, w, h), line)) return { x, y, leg }
+          const area = around(x, y, w, h)
+          if (!this.taken.isFree(area)) continue
+          if (this.legs.isFree(area, line)) return { x, y, leg }
           crossing ??= { x, y, leg }
         }
       }
