@@ -170,7 +170,7 @@ export function placeRelationLabel(
 }
 
 /** Off its stretch, as far as the route asks for. */
-function pushOf({ nx, ny, lean }: C4Route, w: number, h: number): readonly [number, number] {
+export function pushOf({ nx, ny, lean }: C4Route, w: number, h: number): readonly [number, number] {
   const reach = (Math.abs(nx) * w) / 2 + (Math.abs(ny) * h) / 2 + GAP
   const distance = lean ? Math.max(0, Math.min(lean, reach - LEAN_OVERLAP)) : reach
   return [nx * distance, ny * distance]

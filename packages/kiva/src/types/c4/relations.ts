@@ -10,7 +10,7 @@ import type { TextSizes } from './measureC4.ts'
 import type { C4Model } from './model.ts'
 import { ObstacleRows, type Obstacles } from './obstacles.ts'
 import { boxContains } from './outline.ts'
-import { measureRelationLabel, titleAreas } from './placeLabels.ts'
+import { measureRelationLabel, pushOf, titleAreas } from './placeLabels.ts'
 import type { C4Rel } from './records.ts'
 import {
   type C4Route,
@@ -140,7 +140,8 @@ function leadPast(
     relations.forEach(({ rel, route }, index) => {
       if (led[index]!.isLed || route.points.length === 0) return
       const { w, h } = measureRelationLabel(rel.label, rel, sizes!, route.room)
-      places.take((route.x0 + route.x1) / 2, (route.y0 + route.y1) / 2, w, h)
+      const [dx, dy] = pushOf(route, w, h)
+      places.take((route.x0 + route.x1) / 2 + dx, (route.y0 + route.y1) / 2 + dy, w, h)
     })
   relations.forEach((relation, index) => {
     if (!led[index]!.isLed) return
