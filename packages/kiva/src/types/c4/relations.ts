@@ -47,6 +47,9 @@ const quickSearch: RouteSearch = {
   obstacles: boxes => new ObstacleRows(boxes),
 }
 
+/** Of a slanted line's length. */
+const LEAST_LEAN = 0.2
+
 /** Half the room between two relations that run there and back. */
 const PAIR_OFFSET = 7
 
@@ -105,6 +108,7 @@ function leadPast(
     ),
   ]
   const doorsAt = shared(doorsOf)
+  const isShared = leadsAllBends(relations.length, elements.length, fewestSharing(relations.length))
   const led = leadAround(
     relations.map(({ route }, index) => {
       const [from, to] = ends[index]!
@@ -113,6 +117,7 @@ function leadPast(
         from: ids.get(from)!,
         to: ids.get(to)!,
         route: isNested ? [] : route.points,
+        isRefused: isShared && leansLittle(route.points),
         doors: () => [doorsAt(from), doorsAt(to)] as const,
       }
     }),
@@ -130,7 +135,7 @@ function leadPast(
     relation.route = ledRoute(points, insetsOf(relation.startArrow, relation.endArrow))
   })
   const places =
-    sizes && leadsAllBends(relations.length, elements.length, fewestSharing(relations.length))
+    sizes && isShared
       ? new LabelPlaces(
           [...standing.map(({ area }) => area), ...boundaries.flatMap(box => titleAreas(box, relations))],
           relations.map(({ route }) => route.points),
@@ -150,6 +155,14 @@ function leadPast(
       (places && sizes && placeLabel(relation, places, sizes)) ?? keepLabelClear(route, relations)
   })
   return led.filter(({ isShared, isPassing }) => isShared || isPassing).length
+}
+
+/** Where it crosses a level or an upright line, the two would look like one for a while. */
+function leansLittle(points: readonly number[]): boolean {
+  if (points.length !== 4) return false
+  const w = Math.abs(points[2]! - points[0]!)
+  const h = Math.abs(points[3]! - points[1]!)
+  return w !== 0 && h !== 0 && Math.min(w, h) < LEAST_LEAN * Math.max(w, h)
 }
 
 /** Where many lines run side by side, a label belongs to a stretch that is alone. */
