@@ -107,8 +107,8 @@ function leadPast(
         : [],
     ),
   ]
-  const doorsAt = shared(doorsOf)
-  const isShared = leadsAllBends(relations.length, elements.length, fewestSharing(relations.length))
+  const areSharing = leadsAllBends(relations.length, elements.length, fewestSharing(relations.length))
+  const doorsAt = shared((box: C4Box) => doorsOf(box, areSharing))
   const led = leadAround(
     relations.map(({ route }, index) => {
       const [from, to] = ends[index]!
@@ -117,7 +117,7 @@ function leadPast(
         from: ids.get(from)!,
         to: ids.get(to)!,
         route: isNested ? [] : route.points,
-        isRefused: isShared && leansLittle(route.points),
+        isRefused: areSharing && leansLittle(route.points),
         doors: () => [doorsAt(from), doorsAt(to)] as const,
       }
     }),
@@ -135,7 +135,7 @@ function leadPast(
     relation.route = ledRoute(points, insetsOf(relation.startArrow, relation.endArrow))
   })
   const places =
-    sizes && isShared
+    sizes && areSharing
       ? new LabelPlaces(
           [...standing.map(({ area }) => area), ...boundaries.flatMap(box => titleAreas(box, relations))],
           relations.map(({ route }) => route.points),
@@ -224,21 +224,28 @@ const sideFoot = (box: C4Box, axis: Axis, isFar: boolean, at: number) =>
 
 /** Parts of a side. */
 const DOORS = [0.5, 0.25, 0.75]
+const MIDDLE = [0.5]
 
-function doorsOf(box: C4Box): Door[] {
+/** Relations that share corridors are spread along the sides afterwards. */
+function doorsOf(box: C4Box, isSpread: boolean): Door[] {
   const doors: Door[] = []
-  for (const axis of ['x', 'y'] as const)
+  for (const axis of ['x', 'y'] as const) {
+    const across = otherAxis(axis)
+    const size = sizeOf(box, across)
+    const slack = isSpread ? size / 4 : 0
     for (const far of [false, true])
-      for (const part of DOORS) {
-        const across = otherAxis(axis)
-        const at = box[across] + part * sizeOf(box, across)
+      for (const part of isSpread ? MIDDLE : DOORS) {
+        const at = box[across] + part * size
         const way = far ? 1 : -1
         const foot = sideFoot(box, axis, far, at)
-        const cost = Math.abs(part - 0.5) * sizeOf(box, across)
+        const cost = Math.abs(part - 0.5) * size
         doors.push(
-          axis === 'x' ? { x: foot, y: at, dx: way, dy: 0, cost } : { x: at, y: foot, dx: 0, dy: way, cost },
+          axis === 'x'
+            ? { x: foot, y: at, dx: way, dy: 0, cost, slack }
+            : { x: at, y: foot, dx: 0, dy: way, cost, slack },
         )
       }
+  }
   return doors
 }
 
