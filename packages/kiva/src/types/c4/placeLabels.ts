@@ -39,32 +39,38 @@ const TITLE_ROOM = 4
 /** Of a boundary's head, below its texts. */
 const BELOW_TITLE = 20
 
-/** How far from its left side a boundary's texts begin: left, centred or right, where the fewest relations run. */
+export interface TitlePlace {
+  /** How far from a boundary's left side its texts begin. */
+  x: number
+  isCrossed: boolean
+  band: Rect
+}
+
+/** Left, centred or right, where the fewest relations run. */
 export function placeBoundaryTitle(
   { x, y, w, head, headW }: C4BoundaryBox,
   relations: readonly RoutedRelation[],
-  obstacles: LabelObstacles,
-): { x: number; isCrossed: boolean } {
-  const bandAt = (offset: number): Rect => [
-    ...([x + offset - TITLE_ROOM, y + HEAD_TOP] as const),
-    ...([x + offset + headW + TITLE_ROOM, y + head - BELOW_TITLE] as const),
-  ]
-  let [best, fewest] = [HEAD_MARGIN, Number.POSITIVE_INFINITY]
+): TitlePlace {
+  let best: TitlePlace | undefined
+  let fewest = Number.POSITIVE_INFINITY
   for (const offset of [HEAD_MARGIN, (w - headW) / 2, w - HEAD_MARGIN - headW]) {
-    const band = bandAt(offset)
-    const count = relations.filter(({ route }) => polylineHitsBox(route.points, ...band)).length
+    const band: Rect = [
+      ...([x + offset - TITLE_ROOM, y + HEAD_TOP] as const),
+      ...([x + offset + headW + TITLE_ROOM, y + head - BELOW_TITLE] as const),
+    ]
+    let count = 0
+    for (const { route } of relations) if (polylineHitsBox(route.points, ...band)) count++
     if (count >= fewest) continue
-    best = offset
+    best = { x: offset, isCrossed: count > 0, band }
     fewest = count
     if (count === 0) break
   }
-  obstacles.add(...bandAt(best))
-  return { x: best, isCrossed: fewest > 0 }
+  return best!
 }
 
 /** Where each of a boundary's texts will stand, once it is known how all relations run. */
-export function titleAreas(box: C4BoundaryBox, relations: readonly RoutedRelation[]): Rect[] {
-  const left = box.x + placeBoundaryTitle(box, relations, new LabelObstacles()).x
+export function titleAreas(box: C4BoundaryBox, title: TitlePlace): Rect[] {
+  const left = box.x + title.x
   let bottom = box.y + HEAD_TOP
   return box.labels
     .filter(({ height }) => height > 0)

@@ -4,13 +4,27 @@ import { type Door, shared } from '../../layout/ways.ts'
 import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { leadAround, leadsAllBends } from '../../scene/leadAround.ts'
 import { markerLength } from '../../svg/edges.ts'
-import { type Axis, type C4Box, type C4Layout, endOf, otherAxis, sizeOf } from './boxes.ts'
+import {
+  type Axis,
+  type C4BoundaryBox,
+  type C4Box,
+  type C4Layout,
+  endOf,
+  otherAxis,
+  sizeOf,
+} from './boxes.ts'
 import { fewestSharing } from './layoutC4.ts'
 import type { TextSizes } from './measureC4.ts'
 import type { C4Model } from './model.ts'
 import { ObstacleRows, type Obstacles } from './obstacles.ts'
 import { boxContains } from './outline.ts'
-import { measureRelationLabel, pushOf, titleAreas } from './placeLabels.ts'
+import {
+  measureRelationLabel,
+  placeBoundaryTitle,
+  pushOf,
+  type TitlePlace,
+  titleAreas,
+} from './placeLabels.ts'
 import type { C4Rel } from './records.ts'
 import {
   type C4Route,
@@ -53,14 +67,16 @@ const LEAST_LEAN = 0.2
 /** Half the room between two relations that run there and back. */
 const PAIR_OFFSET = 7
 
-/** `squeezed` counts those that run through an element or on each other. */
+type TitleOf = (box: C4BoundaryBox) => TitlePlace
+
+/** `squeezed` counts those that run through an element or on each other. `titleOf` may be asked once all of them are known. */
 export function routeRelations(
   model: C4Model,
   layout: C4Layout,
   walksAround: boolean,
   sizes?: TextSizes,
   search = quickSearch,
-): { relations: RoutedRelation[]; squeezed: number } {
+): { relations: RoutedRelation[]; squeezed: number; titleOf: TitleOf } {
   const { order, boxes } = layout
   const ends = model.rels.map(rel => endsOf(rel, model, boxes))
   const targets = new Map<C4Box, Set<C4Box>>()
@@ -79,10 +95,11 @@ export function routeRelations(
     const route = c4RelationPath(from, to, offset, obstacles, tracks, insets)
     return { rel, startArrow, endArrow, route, isPassing: false }
   })
-  if (!walksAround) return { relations, squeezed: tracks.squeezed }
-  const squeezed = leadPast(relations, ends, layout, sizes)
+  const titleOf = shared((box: C4BoundaryBox) => placeBoundaryTitle(box, relations))
+  if (!walksAround) return { relations, squeezed: tracks.squeezed, titleOf }
+  const squeezed = leadPast(relations, ends, layout, sizes, titleOf)
   moveLoops(relations, ends, sizes)
-  return { relations, squeezed }
+  return { relations, squeezed, titleOf }
 }
 
 /** Relations that no simple way was free for are led around all that stands in theirs. Returns how many still don't run free. */
@@ -91,6 +108,7 @@ function leadPast(
   ends: readonly (readonly [C4Box, C4Box])[],
   { order }: C4Layout,
   sizes: TextSizes | undefined,
+  titleOf: TitleOf,
 ): number {
   const elements = order.flatMap(({ nodes }) => nodes)
   const boundaries = order.filter(({ boundary }) => boundary.parent)
@@ -137,7 +155,7 @@ function leadPast(
   const places =
     sizes && areSharing
       ? new LabelPlaces(
-          [...standing.map(({ area }) => area), ...boundaries.flatMap(box => titleAreas(box, relations))],
+          [...standing.map(({ area }) => area), ...boundaries.flatMap(box => titleAreas(box, titleOf(box)))],
           relations.map(({ route }) => route.points),
         )
       : undefined

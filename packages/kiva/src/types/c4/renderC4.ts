@@ -12,7 +12,7 @@ import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import type { C4ElementBox, C4Layout } from './boxes.ts'
 import { fewestSharing, HEAD_MARGIN, layoutC4Boundaries } from './layoutC4.ts'
 import type { C4Model } from './model.ts'
-import { LabelObstacles, placeBoundaryTitle, placeRelationLabel, type RelationLabel } from './placeLabels.ts'
+import { LabelObstacles, placeRelationLabel, type RelationLabel } from './placeLabels.ts'
 import { type RoutedRelation, type RouteSearch, routeRelations } from './relations.ts'
 import {
   type C4Writing,
@@ -65,14 +65,15 @@ export function drawC4(
   const { order } = layout
   const { rels, shapes } = model
   const hasTime = rels.length * (shapes.length + order.length + 3 * rels.length) <= MOST_WORK
-  const { relations, squeezed } = routeRelations(model, layout, hasTime, sizes, search)
+  const { relations, squeezed, titleOf } = routeRelations(model, layout, hasTime, sizes, search)
 
   const obstacles = hasTime ? labelObstacles(layout, relations) : undefined
-  const titles = order.map(box =>
-    obstacles && box.headW > 0
-      ? placeBoundaryTitle(box, relations, obstacles)
-      : { x: HEAD_MARGIN, isCrossed: false },
-  )
+  const titles = order.map(box => {
+    if (!obstacles || box.headW === 0) return { x: HEAD_MARGIN, isCrossed: false }
+    const title = titleOf(box)
+    obstacles.add(...title.band)
+    return title
+  })
   const labels: (RelationLabel | undefined)[] = relations.map(() => undefined)
   // Where there are few, the text's own order does.
   const isMany = shapes.length >= fewestSharing(rels.length)
