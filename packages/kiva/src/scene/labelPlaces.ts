@@ -22,7 +22,7 @@ const OVER_LINE = 8
 /** Between a line and a label that doesn't stand on it. */
 const BESIDE = 2
 const AROUND_TITLE = 4
-const MOST_BANDS = 64
+const MOST_BANDS = 32
 const NO_LINE: readonly number[] = []
 
 /** The sides of some areas, one after the other, and the lines that run there. */
