@@ -74,10 +74,23 @@ export function orthogonalPath(
   const [sx, sy, ex, ey] = [points[0]!, points[1]!, points[end]!, points[end + 1]!]
   return {
     d: () => roundedPath(points, insets),
-    ...{ sx, sy, sdx: Math.sign(sx - points[2]!), sdy: Math.sign(sy - points[3]!) },
-    ...{ ex, ey, edx: Math.sign(ex - points[end - 2]!), edy: Math.sign(ey - points[end - 1]!) },
-    ...{ x0: points[2]!, y0: points[3]!, x1: points[4]!, y1: points[5]! },
-    ...{ nx: 0, ny: 0, lean: 0, room: LEVEL_ROOM, points },
+    sx,
+    sy,
+    sdx: Math.sign(sx - points[2]!),
+    sdy: Math.sign(sy - points[3]!),
+    ex,
+    ey,
+    edx: Math.sign(ex - points[end - 2]!),
+    edy: Math.sign(ey - points[end - 1]!),
+    x0: points[2]!,
+    y0: points[3]!,
+    x1: points[4]!,
+    y1: points[5]!,
+    nx: 0,
+    ny: 0,
+    lean: 0,
+    room: LEVEL_ROOM,
+    points,
     ...extra,
   }
 }
@@ -124,11 +137,25 @@ export function straightRoute(
   const [sx, sy, ex, ey] = line
   const length = Math.hypot(ex - sx, ey - sy) || 1
   const [ux, uy] = [(ex - sx) / length, (ey - sy) / length]
+  // One by one: to put it together from parts takes longer than all else here.
   return {
     d: () =>
       path`M${sx + ux * startInset},${sy + uy * startInset}L${ex - ux * endInset},${ey - uy * endInset}`,
-    ...{ sx, sy, sdx: -ux, sdy: -uy, ex, ey, edx: ux, edy: uy },
-    ...{ x0: sx, y0: sy, x1: ex, y1: ey, nx: isPushed ? -uy : 0, ny: isPushed ? ux : 0, lean: 0 },
+    sx,
+    sy,
+    sdx: -ux,
+    sdy: -uy,
+    ex,
+    ey,
+    edx: ux,
+    edy: uy,
+    x0: sx,
+    y0: sy,
+    x1: ex,
+    y1: ey,
+    nx: isPushed ? -uy : 0,
+    ny: isPushed ? ux : 0,
+    lean: 0,
     room: Math.abs(ux) > Math.abs(uy) ? UPRIGHT_ROOM : LEVEL_ROOM,
     points: line,
   }
