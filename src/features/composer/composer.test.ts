@@ -100,6 +100,28 @@ test.each([
   },
 )
 
+test('a name that is taken out of its sentence is meant no more, unless it comes back', async () => {
+  composition.selectMention(care)
+  composition.type('ask @ma')
+  composition.selectMention(mail)
+  composition.type('ask')
+  expect([composition.now().chips.map(({ label }) => label), composition.mentionedApp]).toEqual([
+    ['Lens care'],
+    null,
+  ])
+  await send(composition)
+  composition.type('ask @ma')
+  composition.selectMention(mail)
+  const whole = composition.text
+  composition.type('')
+  composition.type(`Please ${whole}`)
+  await send(composition)
+  expect(handed).toEqual([
+    ['@“Lens care” ask', []],
+    ['Please ask @Mail', [], mail.appMention],
+  ])
+})
+
 test.each([
   ['The lamp\n\nturns', 'Why?\n\n> really?'],
   ['The lamp', ''],

@@ -16,7 +16,8 @@ import { Listeners } from '@/tarn/listeners'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { UploadWay } from '@/tarn/outgoing/uploads'
-import { id, list, oneOf, optional, readJson, record, type Shape, text } from '@/tarn/shapes/shapes'
+import { heldList } from '@/tarn/sameItems'
+import { flag, id, list, oneOf, optional, readJson, record, type Shape, text } from '@/tarn/shapes/shapes'
 import { noteWriting } from '@/ui/activity/writing'
 import type { IconName } from '@/ui/icons/Icon'
 import type { GoOn } from '@/ui/navigation/fromHere'
@@ -73,6 +74,8 @@ export interface MentionChip {
   label: string
   icon?: IconName
   appMention?: AppMention
+  /** Its name is a word of the sentence: whoever takes it out there means it no more. */
+  written?: boolean
 }
 
 const keptChips: Shape<MentionChip[]> = list(
@@ -82,6 +85,7 @@ const keptChips: Shape<MentionChip[]> = list(
     label: text,
     icon: optional(text as Shape<IconName>),
     appMention: optional(record({ name: text, path: text })),
+    written: optional(flag),
   }),
 )
 
@@ -117,8 +121,9 @@ export class Composition {
     closedSlash: null,
     keyboard: null,
   }
-  /** The chips as they are kept with the draft. */
+  /** The chips as they are kept with the draft, also those whose names are taken out of the sentence and may return. */
   private names = ''
+  private named: readonly MentionChip[] = []
   /** The app whose name the text begins with. It is stored with the draft. */
   private app: ChatApp | null = null
   private readonly listeners = new Listeners()
@@ -142,7 +147,14 @@ export class Composition {
     const names = this.outgoing.drafts.readMeaning(this.draftKey, '.names')
     if (names !== this.names) {
       this.names = names
-      this.state = { ...this.state, chips: readJson(keptChips, names, 'names in a draft') ?? [] }
+      this.named = eachOnce(readJson(keptChips, names, 'names in a draft') ?? [])
+    }
+    if (this.named.length + this.state.chips.length > 0) {
+      const meant = this.named.filter(
+        ({ label, written }) => !written || this.text.includes(mentioned(label)),
+      )
+      const chips = heldList(this.state.chips, meant)
+      if (chips !== this.state.chips) this.state = { ...this.state, chips }
     }
     return this.state
   }
@@ -150,6 +162,7 @@ export class Composition {
   change(change: Partial<CompositionState>): void {
     this.state = { ...this.now(), ...change }
     if (change.chips) {
+      this.named = change.chips
       this.names = change.chips.length > 0 ? JSON.stringify(change.chips) : ''
       this.outgoing.drafts.writeMeaning(this.draftKey, this.names, '.names')
     }
@@ -196,10 +209,8 @@ export class Composition {
 
   readonly type = (text: string): void => {
     noteWriting()
-    const { app } = this
-    const isNamed = app && (text.startsWith(mentionHead(app.label)) || this.hasChipOf(app.mention))
-    if (app && !isNamed) this.keepApp(null)
     this.write(text)
+    if (this.app && !this.isNamed(this.app)) this.keepApp(null)
     if (this.state.closedMention !== null) this.change({ closedMention: null })
   }
 
@@ -221,7 +232,7 @@ export class Composition {
 
   /** The app that the message calls, if any. */
   get mentionedApp(): ChatApp | null {
-    if (this.app) return this.app
+    if (this.app && this.isNamed(this.app)) return this.app
     const chip = this.now().chips.find(({ appMention }) => appMention)
     return chip?.appMention ? { label: chip.label, mention: chip.appMention } : null
   }
@@ -246,11 +257,12 @@ export class Composition {
     const isReplaced = (chip: MentionChip) => chip.id !== id && Boolean(appMention && chip.appMention)
     const first = this.now().chips.find(isReplaced)
     const lost = first && mentioned(first.label)
-    this.write(lost && text.endsWith(`${words} `) && !text.includes(lost) ? `${lost} ${text}` : text)
+    const written = text.endsWith(`${words} `)
+    this.write(lost && written && !text.includes(lost) ? `${lost} ${text}` : text)
     const others = this.now().chips.filter(chip => chip.id !== id && !isReplaced(chip))
     const chip = { id, category, label, ...(icon && { icon }), ...(appMention && { appMention }) }
     this.change({
-      chips: [...others, chip],
+      chips: [...others, { ...chip, ...(written && { written }) }],
       mentionsForced: false,
       closedMention: null,
       keyboard: { wanted: true },
@@ -277,6 +289,10 @@ export class Composition {
     this.change({ keyboard: { wanted: true } })
   }
 
+  private isNamed({ label, mention }: ChatApp): boolean {
+    return this.text.startsWith(mentionHead(label)) || this.hasChipOf(mention)
+  }
+
   private hasChipOf({ name, path }: AppMention): boolean {
     return this.now().chips.some(({ appMention }) => appMention?.path === path && appMention.name === name)
   }
@@ -289,5 +305,13 @@ function chipOf({ label, mention }: ChatApp): MentionChip {
     label,
     icon: 'plug',
     appMention: mention,
+    written: true,
   }
+}
+
+/** Of two drafts that became one. A message calls one app at most; another one is a name in it. */
+function eachOnce(chips: readonly MentionChip[]): MentionChip[] {
+  const first = chips.filter((chip, place) => chips.findIndex(({ id }) => id === chip.id) === place)
+  const called = first.find(({ appMention }) => appMention)
+  return first.map(chip => (chip === called ? chip : { ...chip, appMention: undefined }))
 }
