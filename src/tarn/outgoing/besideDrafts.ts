@@ -62,6 +62,12 @@ function fieldsOf(drafts: Drafts, fingerprint: string | null): Field[] {
   })
 }
 
+/** What the draft of this place is about, as words of the message. */
+export function takeQuote(drafts: Drafts, fingerprint: string | null, place: string): Written {
+  const { text } = drafts.take(fieldKey(fingerprint, quoteField(place)))
+  return { text: text && quoted(text, ''), attachments: [] }
+}
+
 export function placesWithWords(drafts: Drafts, fingerprint: string | null): string[] {
   return fieldsOf(drafts, fingerprint).flatMap(({ place, words }) => (words ? place : []))
 }

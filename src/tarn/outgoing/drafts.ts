@@ -3,6 +3,7 @@
 import { addressPart } from '@tarn/shared/addressPart'
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
+import { anything, readJson } from '../shapes/shapes'
 import type { Moved } from '../stores'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
 import { joinedFields, joinedTexts, leftOf } from './joinedWords'
@@ -53,6 +54,8 @@ export const MOST_FIELDS = 200
 export interface Written {
   readonly text: string
   readonly attachments: readonly Attachment[]
+  /** As `readMeaning` gives it. */
+  readonly meanings?: Readonly<Record<MeaningKind, string>>
 }
 
 export class Drafts {
@@ -165,9 +168,11 @@ export class Drafts {
    * has to be saved before.
    */
   take(key: string): Written {
-    const written = { text: this.readDraft(key), attachments: this.readDraftFiles(key) }
+    const meanings = { '.meaning': this.readMeaning(key), '.names': this.readMeaning(key, '.names') }
+    const written = { text: this.readDraft(key), attachments: this.readDraftFiles(key), meanings }
     this.store.claim(key)
     this.clearDraft(key)
+    for (const kind of MEANINGS) this.writeMeaning(key, '', kind)
     return written
   }
 
@@ -189,7 +194,7 @@ export class Drafts {
   }
 
   /** Puts what comes back, or comes from another screen, before what is written since. */
-  restoreToDraft(key: string, { text, attachments }: Written): void {
+  restoreToDraft(key: string, { text, attachments, meanings }: Written): void {
     const now = this.readDraft(key).trim()
     const earlier = this.returned.get(key)
     const cameBefore = earlier !== undefined && `${now}\n\n`.startsWith(`${earlier}\n\n`) ? earlier : ''
@@ -201,6 +206,8 @@ export class Drafts {
       text: paragraphs(returned, since),
       attachments: files.slice(0, MAX_ATTACHMENTS),
     })
+    for (const kind of meanings ? MEANINGS : [])
+      this.writeMeaning(key, joinedMeanings(this.readMeaning(key, kind), meanings![kind]), kind)
   }
 
   /** Saves every text now. */
@@ -322,6 +329,13 @@ const paragraphs = (...texts: readonly string[]) =>
     .map(text => text.trim())
     .filter(Boolean)
     .join('\n\n')
+
+/** Each is a record of choices, or a list of names. */
+function joinedMeanings(here: string, returned: string): string {
+  const [own, back] = [here, returned].map(text => readJson(anything, text, 'meaning of a draft'))
+  if (!own || !back) return here || returned
+  return JSON.stringify(Array.isArray(own) && Array.isArray(back) ? [...back, ...own] : { ...own, ...back })
+}
 
 type Files = readonly Attachment[]
 

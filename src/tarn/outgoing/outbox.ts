@@ -288,7 +288,7 @@ export class Outbox {
         const written = take()
         if (!written) return false
         const attachments = written.attachments.filter(({ id }) => id !== lost)
-        drafts.restoreToDraft(key, { text: written.text, attachments })
+        drafts.restoreToDraft(key, { ...written, attachments })
         return true
       }),
     )

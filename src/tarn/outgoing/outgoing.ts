@@ -3,7 +3,7 @@ import type { Clock, Stop } from '../clock'
 import { TarnRpcError } from '../link/failures'
 import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
 import type { KeyValueStore, WordStore } from '../stores'
-import { besideDraft, isBesideDraft } from './besideDrafts'
+import { besideDraft, isBesideDraft, takeQuote } from './besideDrafts'
 import { carryOver } from './carryOver'
 import type { Courier } from './courier'
 import { Drafts, draftKey } from './drafts'
@@ -105,6 +105,13 @@ export class Outgoing {
       outbox.giveBack(draftKey(fingerprint, chat), [take])
     }
     return sent.length + queued.length > 0
+  }
+
+  /** What is written in a chat and not sent goes to where the next one begins. */
+  takeToNewChat(fingerprint: string | null, chat: string): void {
+    const quote = () => takeQuote(this.drafts, fingerprint, chat)
+    const draft = () => this.drafts.take(draftKey(fingerprint, chat))
+    this.outbox.giveBack(draftKey(fingerprint), [quote, draft])
   }
 
   /** Whether something that was written for this computer has not been sent. */

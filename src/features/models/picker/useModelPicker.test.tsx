@@ -8,7 +8,8 @@ import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { outgoing } from '@/features/sessions/outgoing'
 import { type Workspace, WorkspaceContext, type WorkspaceValue } from '@/features/sessions/useWorkspace'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { draftKey } from '@/tarn/outgoing/drafts'
+import { quoteField } from '@/tarn/outgoing/besideDrafts'
+import { draftKey, fieldKey } from '@/tarn/outgoing/drafts'
 import { getActiveDialog, resolveDialogAction } from '@/ui/dialogs/dialogQueue'
 import { type ModelPickerState, useModelPicker } from './useModelPicker'
 import { type PickerActions, usePickerActions } from './usePickerActions'
@@ -91,7 +92,12 @@ afterEach(() => act(async () => root.render(null)))
 
 test('a running chat keeps its account: the next one starts with the other, and what was written goes there', async () => {
   const draftOf = (chat?: string) => draftKey('http://desk:1', chat)
-  outgoing.drafts.writeDraft(draftOf('chat'), 'Light it')
+  const { drafts } = outgoing
+  drafts.writeDraft(draftOf('chat'), 'Light it')
+  drafts.writeMeaning(draftOf('chat'), '{"image":{"ratio":"1:1"}}')
+  drafts.writeMeaning(draftOf('chat'), '[{"id":"mail"}]', '.names')
+  drafts.writeDraft(fieldKey('http://desk:1', quoteField('chat')), 'The lamp\nturns')
+  drafts.writeMeaning(draftOf(), '{"projectId":"p"}')
   await show('chat')
   expect(shown.picker).toMatchObject({ accountId: 'default', access: 'auto' })
   act(() => shown.actions.chooseModel(model('haiku')))
@@ -100,9 +106,16 @@ test('a running chat keeps its account: the next one starts with the other, and 
   expect(question.title).toBe('Start a new chat with this account?')
   resolveDialogAction(question.id, question.actions.find(({ tone }) => tone === 'primary')!)
   await selected
-  expect([outgoing.drafts.readDraft(draftOf('chat')), outgoing.drafts.readDraft(draftOf())]).toEqual([
-    '',
-    'Light it',
+  const written = (chat?: string) => [
+    drafts.readDraft(draftOf(chat)),
+    drafts.readMeaning(draftOf(chat)),
+    drafts.readMeaning(draftOf(chat), '.names'),
+  ]
+  expect(written('chat')).toEqual(['', '', ''])
+  expect(written()).toEqual([
+    '> The lamp\n> turns\n\nLight it',
+    '{"projectId":"p","image":{"ratio":"1:1"}}',
+    '[{"id":"mail"}]',
   ])
   expect(configured).toEqual([
     { harness: 'claude', model: 'haiku', modelSettings: {}, providerAccountId: 'home' },

@@ -1,10 +1,11 @@
 // The model, settings, access and account of one chat, or of one that is about to start: what they are, what else
 // there is, and how each is changed. Every picker of the app stands on it.
 
+import { useComputerId } from '@/features/connection/useConnection'
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { accessModes } from '@/features/sessions/choice/accessModes'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
-import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
+import { outgoing } from '@/features/sessions/outgoing'
 import { isTarnbotConversation, useInWorkspace } from '@/features/sessions/useWorkspace'
 import { openNewChat } from '@/features/shell/navigate'
 import { t as now, useT } from '@/i18n'
@@ -73,8 +74,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   const asked = place?.id ?? (isTarnbot ? sessionId : undefined)
   const { catalog, error, refresh } = useModelCatalog(asked, sessionId)
   const session = useSessionChoice(place, sessionId)
-  const ownDraft = useDraftKey(sessionId)
-  const nextDraft = useDraftKey()
+  const computerId = useComputerId()
 
   const facts = {
     catalog,
@@ -148,8 +148,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       if (sessionId !== undefined && !(await ask(aboutNextChat()))) return
       session.pickAccount(choice, model?.name ?? choice.model, account)
       if (sessionId === undefined) return
-      const { drafts } = outgoing
-      outgoing.store.together(() => drafts.restoreToDraft(nextDraft, drafts.take(ownDraft)))
+      outgoing.takeToNewChat(computerId ?? null, sessionId)
       openNewChat(place.container ? {} : { projectId: place.id })
     },
     resolvedProjectId: place?.id,
