@@ -31,6 +31,35 @@ test('the next turn runs with the model, effort and access chosen for the chat',
   })
 })
 
+test('the next chat runs with the account that was chosen for it, wherever it begins', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/?projectId=project-lighthouse')
+  await phone.write('Words that wait for the lighthouse')
+  await phone.openDrawer()
+  await page.getByRole('button', { name: /^Three eggs/ }).click()
+  await phone.write('What goes with it?')
+  await page.getByRole('button', { name: /^Model: / }).click()
+  await page.getByRole('button', { name: 'Account: Claude' }).click()
+  await page.getByRole('radio', { name: /^Claude \(work\)/ }).click()
+  await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'New chat' }).click()
+  await expect(phone.field).toHaveValue('What goes with it?\n\nWords that wait for the lighthouse')
+
+  await page.getByRole('button', { name: 'Choose project' }).click()
+  await page.getByRole('button', { name: 'Logbook' }).click()
+  await page.getByRole('button', { name: 'Remove Logbook' }).waitFor()
+  await phone.send()
+  await desktop.untilReceived('thread.create')
+  const [begun] = await desktop.received('thread.create')
+  expect(begun?.payload).toMatchObject({
+    projectId: 'project-logbook',
+    modelSelection: { provider: 'claudeAgent', instanceId: 'claude_work' },
+  })
+})
+
 test('a chat that plans first says so, whoever decided it', async ({ phone, desktop }) => {
   await phone.pair()
   const threadId = await phone.openChat('lamp flicker')

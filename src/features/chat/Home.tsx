@@ -1,8 +1,10 @@
 // The address of the chat home, which says where the next chat will work.
 import { useIsFocused, useNavigation, useRouter } from 'expo-router'
 import { useEffect, useSyncExternalStore } from 'react'
+import { useComputerId } from '@/features/connection/useConnection'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
+import { moveNewChat } from '@/features/sessions/choice/useSessionChoice'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import type { RouteParams } from '@/features/shell/navigate'
@@ -20,16 +22,19 @@ export function Home() {
   const project = homeProject(projects, projectId)
   const copy = useCopy(project?.id ?? '', asked)
   const draftKey = useDraftKey()
+  const computerId = useComputerId()
+  const standsIn = project?.id ?? NO_PROJECT_ID
   useEffect(
     () =>
       onProjectPick(id => {
+        moveNewChat(computerId, standsIn, id)
         const picked = id === NO_PROJECT_ID ? undefined : id
         changeMeaning(draftKey, { projectId: picked, copy: undefined })
         // The picker still lies on top, and the router would change its address instead of this one. A copy of one
         // project is none of another.
         navigation.setParams({ projectId: picked, copy: undefined })
       }),
-    [navigation, draftKey],
+    [navigation, draftKey, computerId, standsIn],
   )
   const pickProject = () => {
     const current = project && { current: project.id }

@@ -2,7 +2,7 @@
 // there is, and how each is changed. Every picker of the app stands on it.
 
 import { useComputerId } from '@/features/connection/useConnection'
-import { chatPlace } from '@/features/sessions/chatPlace'
+import { chatPlace, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { accessModes } from '@/features/sessions/choice/accessModes'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { outgoing } from '@/features/sessions/outgoing'
@@ -149,7 +149,8 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       session.pickAccount(choice, model?.name ?? choice.model, account)
       if (sessionId === undefined) return
       outgoing.takeToNewChat(computerId ?? null, sessionId)
-      openNewChat(place.container ? {} : { projectId: place.id })
+      // Said in any case: words that wait on the home may be meant for another project.
+      openNewChat({ projectId: place.container ? NO_PROJECT_ID : place.id })
     },
     resolvedProjectId: place?.id,
   }

@@ -122,6 +122,14 @@ export class ChoiceStore {
     return this.inFlight.get(chatId) ?? Promise.resolve()
   }
 
+  /** The same chat will begin in another place: what was chosen for it holds there. */
+  move(from: string, to: string): void {
+    const entry = this.entries.get(from)
+    if (!entry) return
+    this.entries.set(to, entry)
+    this.listeners.notify()
+  }
+
   forget(key: string): void {
     this.entries.delete(key)
   }

@@ -99,6 +99,11 @@ function wordOf(session: SessionSummary | undefined): ComputerWord {
   return { model: JSON.stringify([harness, model, modelSettings]), access: runtimeMode }
 }
 
+/** The next new chat begins in another project, or in none, with all else that was chosen for it. */
+export function moveNewChat(fingerprint: string | undefined, from: string, to: string): void {
+  choices.move(choiceKey(fingerprint, from), choiceKey(fingerprint, to))
+}
+
 /** Waits until the computer knows the latest pick, so that a message is answered with it. */
 export const flushSessionChoice = (chatId: string): Promise<void> => choices.flush(chatId)
 
