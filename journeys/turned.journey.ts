@@ -25,3 +25,13 @@ test('a turned phone keeps the chat and what is being written, with the drawer b
   await phone.send()
   await expect(page.getByText('Half a thought', { exact: true })).toBeVisible()
 })
+
+test('a turned phone greets above the field while an approval waits', async ({ phone }) => {
+  const { page } = phone
+  await page.setViewportSize({ width: 640, height: 320 })
+  await phone.pair()
+  await phone.sees(/^Awaiting approval/)
+  const greeting = await page.getByText('What should we build?').boundingBox()
+  const field = await phone.field.boundingBox()
+  expect(greeting!.y + greeting!.height).toBeLessThan(field!.y)
+})

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect } from 'react'
 import { Pressable, View } from 'react-native'
 import { useComposerOverlay } from '@/features/composer/seams/composerOverlay'
 import { GreetingPage } from '@/features/shell/frame/GreetingPage'
+import { useIsLow } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { TarnMark } from '@/ui/artwork/TarnMark'
@@ -26,10 +27,12 @@ export interface HomeMiddleProps extends NewChatPlace {
 export function HomeMiddle({ cards, colorOf, hasProjects, onPickProject, ...place }: HomeMiddleProps) {
   const t = useT()
   const styles = useStyles()
+  const isLow = useIsLow()
   return (
     <GreetingPage>
       <View style={[styles.greeting, cards.length === 0 && styles.alone]}>
-        <TarnMark size={48} />
+        {/* A turned phone has room for the words or for the mark. */}
+        {!isLow && <TarnMark size={48} />}
         <UnlessAdding>
           <AppText variant="hero" tone="ink" role="heading" style={styles.headline}>
             {homeGreetingHeadline(place.project?.name, t)}
