@@ -1,7 +1,7 @@
 // The front door of the app's texts: an English sentence is the key of its translation.
 import { useSyncExternalStore } from 'react'
-import { type Language, subscribeLanguage } from './language'
-import { languageOfTexts, type t, translatorNow } from './translate'
+import { subscribeLanguage } from './language'
+import { editionOfTexts, type t, translatorNow } from './translate'
 
 export {
   formatLocale,
@@ -23,7 +23,6 @@ export function useT(): typeof t {
   return useSyncExternalStore(subscribeLanguage, translatorNow, translatorNow)
 }
 
-/** Changes once everything that is read anew is read in another language. */
-export function useLanguageOfTexts(): Language {
-  return useSyncExternalStore(subscribeLanguage, languageOfTexts, languageOfTexts)
+export function useEditionOfTexts(): string {
+  return useSyncExternalStore(subscribeLanguage, editionOfTexts, editionOfTexts)
 }

@@ -56,3 +56,15 @@ test('an open screen changes with the language, and only then', async () => {
   expect(drawn).toEqual(['Cancel', 'system', '取消', 'zh', 'system', 'Cancel', 'en'])
   vi.unstubAllGlobals()
 })
+
+test('whoever turns back before the texts of another language have come gets every page anew', async () => {
+  vi.resetModules()
+  const { setLanguageSetting: choose } = await import('.')
+  const { editionOfTexts } = await import('./translate')
+  const editions = (['en', 'zh', 'en'] as const).map(language => {
+    choose(language)
+    return editionOfTexts()
+  })
+  expect(editions[1]).toBe(editions[0])
+  expect(editions[2]).not.toBe(editions[0])
+})

@@ -83,8 +83,18 @@ let translators = newTranslators()
 /** Another function after each change: a text that was looked up before it is looked up again. */
 export const translatorNow = (): typeof t => translators[getLanguage()]
 
-/** The language that texts are read in: another one than the chosen as long as a browser still loads its table. */
-export const languageOfTexts = (): Language => (ways().table() === NOTHING ? 'en' : getLanguage())
+const isMissing = (language: Language) => WAYS[language].table() === NOTHING
+
+/** Whoever turns back before a browser has the table of the other language has pages that say some things in it. */
+let turnedBack = 0
+let chosen = getLanguage()
+subscribeLanguage(() => {
+  if (chosen !== getLanguage() && isMissing(chosen)) turnedBack += 1
+  chosen = getLanguage()
+})
+
+/** Another one once everything that is read anew is read in another language than before. */
+export const editionOfTexts = (): string => `${isMissing(getLanguage()) ? 'en' : getLanguage()} ${turnedBack}`
 
 const translate = (text: string, variables?: TextVariables) =>
   worded(ways().table().get(text) ?? en.get(text) ?? text, variables)

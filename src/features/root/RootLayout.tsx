@@ -11,7 +11,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
 import { useNavigationLook } from '@/features/shell/stack/screenOptions'
 import { AppUpdateProvider } from '@/features/update/AppUpdateProvider'
-import { useLanguageOfTexts } from '@/i18n'
+import { useEditionOfTexts } from '@/i18n'
 import { EveryTouch } from '@/platform/everyTouch'
 import { KeyboardProvider } from '@/platform/keyboard'
 import { links } from '@/platform/links'
@@ -45,7 +45,7 @@ export function RootLayout() {
                 <ReducedMotion />
                 {/* Texts are read as screens are built: another language builds them all anew. */}
                 <AppUpdateProvider>
-                  <Shell key={useLanguageOfTexts()} />
+                  <Shell key={useEditionOfTexts()} />
                 </AppUpdateProvider>
                 <TextPromptHost />
                 <ConfirmSheetHost />
