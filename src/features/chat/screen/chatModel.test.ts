@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { noProject } from '@/features/sessions/chatPlace'
+import type { SessionSummary } from '@/tarn/adapter/records'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { type ChatModelFacts, chatModel } from './chatModel'
 
@@ -43,6 +44,12 @@ test('what was picked is shown, else the computer’s model, else the product', 
   expect(chatModel(facts({ choice: { chosen, session: undefined, accounts: new Map() } })).label).toBe(
     'Other',
   )
+})
+
+test('the model of a chat that waits for the computer has its name', () => {
+  const session = { id: 'new', harness: 'codex', model: 'gpt' } as SessionSummary
+  const choice = { chosen: undefined, session, accounts: new Map() }
+  expect(chatModel(facts({ isNewChat: false, choice })).label).toBe('GPT')
 })
 
 test('a model that is only called "default" goes by its agent’s name', () => {

@@ -57,6 +57,7 @@ export function chatModel(facts: ChatModelFacts): ChatModel {
       ? (entry?.name ?? effective)
       : (chosen?.name ??
         session?.modelName ??
+        (session && !isUnnamed ? entry?.name : undefined) ??
         session?.model ??
         nameOfCurrent() ??
         project.defaultModelName ??
