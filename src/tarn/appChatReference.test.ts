@@ -15,7 +15,9 @@ test('a connector is called by its server, an app by its own name at the apps se
     mention: { name: 'My Mail', path: 'connector://mail_2' },
   })
   const app = connector({ ref: { kind: 'app', connectionId: 'a', slug: 'GMAIL' } })
-  expect(chatApp(app)?.mention).toEqual({ name: 'GMAIL', path: 'connector://tarn_apps' })
+  const mention = { name: 'GMAIL', path: 'connector://tarn_apps' }
+  expect(chatApp(app)?.mention).toEqual({ ...mention, label: 'Mail' })
+  expect(appMentionFields(chatApp(app)?.mention)).toEqual({ mentions: [mention] })
 })
 
 test.each<Partial<Mentionable>>([

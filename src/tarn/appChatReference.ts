@@ -11,6 +11,8 @@ export interface AppMention {
   name: string
   /** "connector://" and the name of its server. */
   path: string
+  /** As a message says it, where that is another name. The computer doesn't ask for it. */
+  label?: string
 }
 
 const LONGEST_NAME = 100
@@ -47,6 +49,17 @@ export function chatApp({ name, state, serverName, ref }: Mentionable): ChatApp 
     return serverNameFromMcpConnectorMentionPath(path) ? { label, mention: { name: label, path } } : null
   }
   return ref.kind === 'app' && ref.connectionId && /^[\w-]{1,100}$/.test(ref.slug)
-    ? { label, mention: { name: ref.slug, path: mcpConnectorMentionPath(TARN_APPS_SERVER_NAME) } }
+    ? { label, mention: { name: ref.slug, path: mcpConnectorMentionPath(TARN_APPS_SERVER_NAME), label } }
     : null
 }
+
+/** As a draft keeps it, in whose words it stands. */
+export const namedApp = ({ label, mention }: ChatApp) =>
+  ({
+    id: `app:${mention.path}:${mention.name}`,
+    category: 'app',
+    label,
+    icon: 'plug',
+    appMention: mention,
+    written: true,
+  }) as const

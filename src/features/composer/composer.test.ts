@@ -3,9 +3,10 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { ownField } from '@/features/sessions/keptFields'
 import { outgoing } from '@/features/sessions/outgoing'
 import { quoteField } from '@/tarn/outgoing/besideDrafts'
+import { draftKey } from '@/tarn/outgoing/drafts'
 import { bindPairingScope } from '@/tarn/pairing/pairingScope'
 import { settle } from '@/tarn/testing/manualClock'
-import { file, OutgoingPhone, uploadedAs } from '@/tarn/testing/outgoingPhone'
+import { FINGERPRINT, file, OutgoingPhone, uploadedAs } from '@/tarn/testing/outgoingPhone'
 import { quoted, takenApart } from '@/tarn/words/quotes'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/pressOnce'
@@ -120,6 +121,22 @@ test('a name that is taken out of its sentence is meant no more, unless it comes
     ['@“Lens care” ask', []],
     ['Please ask @Mail', [], mail.appMention],
   ])
+})
+
+test('a message that is taken back before it left calls its app when it is sent again', async () => {
+  const appMention = { name: 'googledrive', path: 'connector://tarn_apps', label: 'Google Drive' }
+  const { outbox } = phone.outgoing
+  phone.online = false
+  composition = new Composition(draftKey(FINGERPRINT, 'chat'), phone.outgoing)
+  const onSend: ComposerHost['onSend'] = (text, attachments, mention) =>
+    outbox.submitMessage({ conversationId: 'chat', text, attachments, appMention: mention })
+  composition.lend({ ...host, sendsOffline: true, onSend })
+  composition.type('ask @dri')
+  composition.selectMention({ id: 'drive', category: 'app', label: 'Google Drive', appMention })
+  await send(composition)
+  expect([composition.text, composition.mentionedApp]).toEqual(['', null])
+  outbox.cancelOutgoing(outbox.messages.own()[0]?.id ?? '')
+  expect([composition.text, composition.mentionedApp?.mention]).toEqual(['ask @“Google Drive”', appMention])
 })
 
 test.each([

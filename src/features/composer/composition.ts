@@ -10,7 +10,7 @@ import {
   takeApp,
 } from '@/features/apps/appChatSelection'
 import { mentioned } from '@/i18n/names'
-import type { AppMention, ChatApp } from '@/tarn/appChatReference'
+import { type AppMention, type ChatApp, namedApp } from '@/tarn/appChatReference'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { Attachment } from '@/tarn/outgoing/attachments'
@@ -84,7 +84,7 @@ const keptChips: Shape<MentionChip[]> = list(
     category: oneOf('app', 'bot', 'skill', 'file'),
     label: text,
     icon: optional(text as Shape<IconName>),
-    appMention: optional(record({ name: text, path: text })),
+    appMention: optional(record({ name: text, path: text, label: optional(text) })),
     written: optional(flag),
   }),
 )
@@ -192,7 +192,7 @@ export class Composition {
     const app = isFirst ? readDraftApp(host.appTarget, this.text) : null
     if (!app) return
     this.app = app
-    if (!this.hasChipOf(app.mention)) this.change({ chips: [...this.now().chips, chipOf(app)] })
+    if (!this.hasChipOf(app.mention)) this.change({ chips: [...this.now().chips, namedApp(app)] })
   }
 
   // ---- Text
@@ -295,17 +295,6 @@ export class Composition {
 
   private hasChipOf({ name, path }: AppMention): boolean {
     return this.now().chips.some(({ appMention }) => appMention?.path === path && appMention.name === name)
-  }
-}
-
-function chipOf({ label, mention }: ChatApp): MentionChip {
-  return {
-    id: `app:${mention.path}:${mention.name}`,
-    category: 'app',
-    label,
-    icon: 'plug',
-    appMention: mention,
-    written: true,
   }
 }
 

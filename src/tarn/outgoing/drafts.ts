@@ -1,6 +1,7 @@
 // What the user is writing, chat by chat and field by field: its text, its files and how it is meant, there again after
 // a restart. Whoever shows a draft shows it as it is, whoever wrote it.
 import { addressPart } from '@tarn/shared/addressPart'
+import { type AppMention, namedApp } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
 import { anything, readJson } from '../shapes/shapes'
@@ -56,6 +57,8 @@ export interface Written {
   readonly attachments: readonly Attachment[]
   /** As `readMeaning` gives it. */
   readonly meanings?: Readonly<Record<MeaningKind, string>>
+  /** What a message calls, whose words come back. */
+  readonly appMention?: AppMention
 }
 
 export class Drafts {
@@ -194,7 +197,7 @@ export class Drafts {
   }
 
   /** Puts what comes back, or comes from another screen, before what is written since. */
-  restoreToDraft(key: string, { text, attachments, meanings }: Written): void {
+  restoreToDraft(key: string, { text, attachments, meanings, appMention }: Written): void {
     const now = this.readDraft(key).trim()
     const earlier = this.returned.get(key)
     const cameBefore = earlier !== undefined && `${now}\n\n`.startsWith(`${earlier}\n\n`) ? earlier : ''
@@ -206,8 +209,12 @@ export class Drafts {
       text: paragraphs(returned, since),
       attachments: files.slice(0, MAX_ATTACHMENTS),
     })
-    for (const kind of meanings ? MEANINGS : [])
-      this.writeMeaning(key, joinedMeanings(this.readMeaning(key, kind), meanings![kind]), kind)
+    const called = appMention && [
+      namedApp({ label: appMention.label ?? appMention.name, mention: appMention }),
+    ]
+    const back = { '.meaning': '', '.names': called ? JSON.stringify(called) : '', ...meanings }
+    for (const kind of MEANINGS)
+      this.writeMeaning(key, joinedMeanings(this.readMeaning(key, kind), back[kind]), kind)
   }
 
   /** Saves every text now. */
