@@ -121,8 +121,9 @@ export class Composition {
     closedSlash: null,
     keyboard: null,
   }
-  /** The chips as they are kept with the draft, also those whose names are taken out of the sentence and may return. */
+  /** The chips as they are kept with the draft. */
   private names = ''
+  /** Also those whose names were taken out of the sentence: they may come back, as with a cut that is pasted. */
   private named: readonly MentionChip[] = []
   /** The app whose name the text begins with. It is stored with the draft. */
   private app: ChatApp | null = null
