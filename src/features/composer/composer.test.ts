@@ -1,5 +1,6 @@
 // The composer's rules, without a screen.
 import { beforeEach, describe, expect, test } from 'vitest'
+import { chooseApp, selectionFor } from '@/features/apps/appChatSelection'
 import { ownField } from '@/features/sessions/keptFields'
 import { outgoing } from '@/features/sessions/outgoing'
 import { quoteField } from '@/tarn/outgoing/besideDrafts'
@@ -114,29 +115,74 @@ test('a name that is taken out of its sentence is meant no more, unless it comes
   composition.type('ask @ma')
   composition.selectMention(mail)
   const whole = composition.text
-  composition.type('')
+  composition.type('@le')
+  composition.selectMention(care)
   composition.type(`Please ${whole}`)
   await send(composition)
   expect(handed).toEqual([
     ['@“Lens care” ask', []],
-    ['Please ask @Mail', [], mail.appMention],
+    ['@“Lens care” Please ask @Mail', [], mail.appMention],
   ])
 })
 
-test('a message that is taken back before it left calls its app when it is sent again', async () => {
+describe('a message that is taken back before it left', () => {
   const appMention = { name: 'googledrive', path: 'connector://tarn_apps', label: 'Google Drive' }
-  const { outbox } = phone.outgoing
-  phone.online = false
+  const drive: MentionCandidate = { id: 'drive', category: 'app', label: 'Google Drive', appMention }
+  const apps = () => composition.now().chips.map(({ label }) => label)
+  const takeBack = () => {
+    const { outbox } = phone.outgoing
+    outbox.cancelOutgoing(outbox.messages.own()[0]?.id ?? '')
+  }
+
+  beforeEach(async () => {
+    phone.online = false
+    composition = new Composition(draftKey(FINGERPRINT, 'chat'), phone.outgoing)
+    const onSend: ComposerHost['onSend'] = (text, attachments, mention) =>
+      phone.outgoing.outbox.submitMessage({
+        conversationId: 'chat',
+        text,
+        attachments,
+        appMention: mention,
+      })
+    composition.lend({ ...host, sendsOffline: true, onSend })
+    composition.type('ask @dri')
+    composition.selectMention(drive)
+    await send(composition)
+    expect([composition.text, composition.mentionedApp]).toEqual(['', null])
+  })
+
+  test('calls its app when it is sent again', () => {
+    takeBack()
+    expect([composition.text, composition.mentionedApp?.mention]).toEqual(['ask @“Google Drive”', appMention])
+  })
+
+  test('leaves its app to what was written since', () => {
+    composition.type('read @ma')
+    composition.selectMention(mail)
+    takeBack()
+    expect([apps(), composition.mentionedApp?.label]).toEqual([['Google Drive', 'Mail'], 'Mail'])
+    composition.type('read @Mail')
+    expect([apps(), composition.mentionedApp?.label]).toEqual([['Mail'], 'Mail'])
+  })
+
+  test('names an app once that is named again', () => {
+    composition.type('read @dri')
+    composition.selectMention(drive)
+    takeBack()
+    expect(apps()).toEqual(['Google Drive'])
+  })
+})
+
+test('an app that was chosen on its own screen is called wherever its words go', () => {
   composition = new Composition(draftKey(FINGERPRINT, 'chat'), phone.outgoing)
-  const onSend: ComposerHost['onSend'] = (text, attachments, mention) =>
-    outbox.submitMessage({ conversationId: 'chat', text, attachments, appMention: mention })
-  composition.lend({ ...host, sendsOffline: true, onSend })
-  composition.type('ask @dri')
-  composition.selectMention({ id: 'drive', category: 'app', label: 'Google Drive', appMention })
-  await send(composition)
-  expect([composition.text, composition.mentionedApp]).toEqual(['', null])
-  outbox.cancelOutgoing(outbox.messages.own()[0]?.id ?? '')
-  expect([composition.text, composition.mentionedApp?.mention]).toEqual(['ask @“Google Drive”', appMention])
+  chooseApp('chat', { label: 'Mail', mention: mail.appMention! })
+  composition.receiveApp(selectionFor('chat')!)
+  composition.type(`${composition.text}news?`)
+  phone.outgoing.drafts.restoreToDraft(composition.draftKey, { text: 'Hello', attachments: [] })
+  expect(composition.mentionedApp?.label).toBe('Mail')
+  phone.outgoing.takeToNewChat(FINGERPRINT, 'chat')
+  const next = new Composition(draftKey(FINGERPRINT), phone.outgoing)
+  expect([next.text, next.mentionedApp?.label]).toEqual(['Hello\n\n@Mail news?', 'Mail'])
 })
 
 test.each([
@@ -192,10 +238,11 @@ test('a message that was not sent is taken apart again, before what was written 
   const sending = send(composition)
   await settle()
   composition.type('and the other one')
+  composition.selectMention(care)
   refuse(new Error('No.'))
   await sending
   expect(composition.text).toBe('Light it\n\nand the other one')
-  expect(composition.now().chips).toMatchObject([{ label: 'Mail' }])
+  expect(composition.now().chips).toMatchObject([{ label: 'Mail' }, { label: 'Lens care' }])
   expect([readInbox('chat').quote, told()]).toEqual(['The lamp', 'Message not sent'])
   clearQuote('chat')
 })

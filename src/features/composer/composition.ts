@@ -163,8 +163,8 @@ export class Composition {
   change(change: Partial<CompositionState>): void {
     this.state = { ...this.now(), ...change }
     if (change.chips) {
-      this.named = change.chips
-      this.names = change.chips.length > 0 ? JSON.stringify(change.chips) : ''
+      this.named = eachOnce(change.chips)
+      this.names = this.named.length > 0 ? JSON.stringify(this.named) : ''
       this.outgoing.drafts.writeMeaning(this.draftKey, this.names, '.names')
     }
     this.listeners.tell()
@@ -234,7 +234,7 @@ export class Composition {
   /** The app that the message calls, if any. */
   get mentionedApp(): ChatApp | null {
     if (this.app && this.isNamed(this.app)) return this.app
-    const chip = this.now().chips.find(({ appMention }) => appMention)
+    const chip = this.now().chips.findLast(({ appMention }) => appMention)
     return chip?.appMention ? { label: chip.label, mention: chip.appMention } : null
   }
 
@@ -260,7 +260,7 @@ export class Composition {
     const lost = first && mentioned(first.label)
     const written = text.endsWith(`${words} `)
     this.write(lost && written && !text.includes(lost) ? `${lost} ${text}` : text)
-    const others = this.now().chips.filter(chip => chip.id !== id && !isReplaced(chip))
+    const others = this.namedBut(chip => chip.id === id || isReplaced(chip))
     const chip = { id, category, label, ...(icon && { icon }), ...(appMention && { appMention }) }
     this.change({
       chips: [...others, { ...chip, ...(written && { written }) }],
@@ -272,7 +272,7 @@ export class Composition {
 
   readonly removeChip = (chip: MentionChip): void => {
     if (chip.appMention && this.app?.mention.path === chip.appMention.path) this.keepApp(null)
-    this.change({ chips: this.now().chips.filter(({ id }) => id !== chip.id) })
+    this.change({ chips: this.namedBut(({ id }) => id === chip.id) })
   }
 
   readonly closeMentions = (): void => {
@@ -287,21 +287,30 @@ export class Composition {
     const text = head && this.text.startsWith(head) ? this.text.slice(head.length) : this.text
     this.keepApp(selection.app)
     this.write(addAppToDraft(text, selection.app.label))
-    this.change({ keyboard: { wanted: true } })
+    const others = this.namedBut(({ appMention }) => appMention !== undefined)
+    this.change({ chips: [...others, namedApp(selection.app)], keyboard: { wanted: true } })
   }
 
   private isNamed({ label, mention }: ChatApp): boolean {
     return this.text.startsWith(mentionHead(label)) || this.hasChipOf(mention)
   }
 
-  private hasChipOf({ name, path }: AppMention): boolean {
-    return this.now().chips.some(({ appMention }) => appMention?.path === path && appMention.name === name)
+  private hasChipOf(app: AppMention): boolean {
+    return this.now().chips.some(({ appMention }) => isSameApp(appMention, app))
+  }
+
+  private namedBut(isGone: (chip: MentionChip) => boolean): MentionChip[] {
+    this.now()
+    return this.named.filter(chip => !isGone(chip))
   }
 }
 
-/** Of two drafts that became one. A message calls one app at most; another one is a name in it. */
-function eachOnce(chips: readonly MentionChip[]): MentionChip[] {
-  const first = chips.filter((chip, place) => chips.findIndex(({ id }) => id === chip.id) === place)
-  const called = first.find(({ appMention }) => appMention)
-  return first.map(chip => (chip === called ? chip : { ...chip, appMention: undefined }))
+const isSameApp = (one: AppMention | undefined, other: AppMention | undefined) =>
+  one !== undefined && one.path === other?.path && one.name === other.name
+
+/** Two drafts that became one may name the same. */
+function eachOnce(chips: readonly MentionChip[]): readonly MentionChip[] {
+  const placeOf = ({ id, appMention }: MentionChip) =>
+    chips.findIndex(other => other.id === id || isSameApp(other.appMention, appMention))
+  return chips.filter((chip, place) => placeOf(chip) === place)
 }

@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { mentioned } from '@/i18n/names'
 import { onlyVisible } from '@/i18n/visibleText'
-import { type ChatApp, namedApp } from '@/tarn/appChatReference'
+import type { ChatApp } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { letGoOf } from '@/tarn/outgoing/keptFiles'
 import { MessageRefused } from '@/tarn/outgoing/outbox'
@@ -181,9 +181,7 @@ function bringBack(composition: Composition, content: Written, inDraft: string |
     if (!text.startsWith(message)) return
     const since = text.slice(message.length).trim()
     composition.write([typed, since].filter(Boolean).join('\n\n'))
-    // The app that the message calls may have come back with its words.
-    const returned = app && namedApp(app).id
-    if (composition.now().chips.every(({ id }) => id === returned)) composition.change({ chips })
+    composition.change({ chips: [...chips, ...composition.now().chips] })
     if (app && !composition.mentionedApp) composition.keepApp(app)
     if (quote !== null && host.inboxKey && readInbox(host.inboxKey).quote === null)
       quoteInto(host.inboxKey, quote)
