@@ -118,14 +118,16 @@ test('a connected app is taken into the chat that the user came from, and its ag
   await page.getByRole('button', { name: 'GitHub', exact: true }).click()
   await phone.tap('Add to this conversation')
   await expect(phone.field).toHaveValue(/^@GitHub /)
+  await expect(phone.field).toBeFocused()
   await page.keyboard.press('End')
   await page.keyboard.type('what is open?')
   await phone.send()
   await phone.sees(/I looked into/)
   const thread = await desktop.thread(id)
-  expect(thread?.messages.findLast(({ role }) => role === 'user')?.mentions).toEqual([
-    { name: 'github', path: 'connector://tarn_apps' },
-  ])
+  expect(thread?.messages.findLast(({ role }) => role === 'user')).toMatchObject({
+    text: '@GitHub what is open?',
+    mentions: [{ name: 'github', path: 'connector://tarn_apps' }],
+  })
 })
 
 test.describe('in Chinese', () => {

@@ -40,11 +40,6 @@ export function useCompositionWork(work: CompositionWork) {
     if (!compact) recover(composition)
   }, [])
 
-  const chosen = useSelectedApp(active ? host.appTarget : undefined)
-  useEffect(() => {
-    if (chosen) composition.receiveApp(chosen)
-  }, [chosen, composition])
-
   // At once: browsers bring the keyboard only while the touch lasts that asks for it.
   useEffect(() => {
     let { keyboard } = composition.now()
@@ -64,6 +59,11 @@ export function useCompositionWork(work: CompositionWork) {
       stopListening()
     }
   }, [composition, take, leave])
+  // After the keyboard is listened for: this composer may be drawn anew for the app, and wishes for it.
+  const chosen = useSelectedApp(active ? host.appTarget : undefined)
+  useEffect(() => {
+    if (chosen) composition.receiveApp(chosen)
+  }, [chosen, composition])
   useChanged(wish, composition, take)
   useChanged(reply ?? null, composition, () => {
     if (reply) take()
