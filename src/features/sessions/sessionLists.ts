@@ -3,6 +3,7 @@
 import type { Catalog, HubChat, HubWish, SessionSummary } from '@/tarn/adapter/records'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { selectedWorkspace } from '@/tarn/pairing/selection'
 import { heldList, sameItems } from '@/tarn/sameItems'
 import { startRow } from './startRow'
@@ -42,6 +43,8 @@ export class SessionLists {
   /** Deleted and archived chats. One that is gone and that the computer names again is back. */
   private readonly removed = new Map<string, 'asked' | 'done' | 'gone'>()
   private readonly remembered = new Map<string, SessionSummary>()
+  /** The first messages whose chats the lists show. */
+  private starting: readonly OutgoingMessage[] = []
   private edited: WorkspaceLists['edited'] = row => this.withEdits(row)
   private readonly tarnbotEdits: TarnbotEdits
   private readonly listeners = new Listeners()
@@ -89,7 +92,7 @@ export class SessionLists {
     return this.lists
   }
 
-  /** After a change of the computer's lists, of what is hidden, of the outbox or of an edit. */
+  /** After a change of the computer's lists, of what is hidden, of the chats that begin or of an edit. */
   rebuild(): void {
     const { catalog, catalogIsCurrent, selection } = this.core.connection.value()
     this.tarnbotEdits.forgetOld(catalogIsCurrent)
@@ -116,13 +119,25 @@ export class SessionLists {
     this.listeners.tell()
   }
 
+  /** Chats that begin with a message that waits stand in the lists. Any other message leaves these as they are. */
+  followNewChats(): Stop {
+    return this.core.outgoing.outbox.messages.subscribe(() => {
+      if (heldList(this.starting, this.startingNow()) !== this.starting) this.rebuild()
+    })
+  }
+
+  private startingNow(): readonly OutgoingMessage[] {
+    return this.core.outgoing.outbox.messages.own().filter(({ start }) => start)
+  }
+
   private sessionsOf(catalog: Catalog, shown: Catalog): SessionSummary[] {
     this.forgetEdits(catalog)
     const shownIds = new Set(shown.sessions.map(({ id }) => id))
     const remembered = [...this.remembered.values()].filter(({ id }) => !shownIds.has(id))
-    const starting = this.core.outgoing.outbox.messages
-      .own()
-      .filter(({ start, conversationId: id }) => start && !shownIds.has(id) && !this.remembered.has(id))
+    this.starting = this.startingNow()
+    const starting = this.starting.filter(
+      ({ conversationId: id }) => !shownIds.has(id) && !this.remembered.has(id),
+    )
     return [...starting.map(startRow), ...shown.sessions, ...remembered].flatMap(
       row => this.withEdits(row) ?? [],
     )

@@ -59,7 +59,7 @@ export class WorkspaceStore implements Workspace {
     const courier = courierOf(core, this.operations)
     const stops = [
       core.connection.subscribe(rebuild),
-      core.outgoing.outbox.messages.subscribe(rebuild),
+      lists.followNewChats(),
       core.app.onChange(state => {
         if (state !== 'background') return
         core.keeping.writeNow()
