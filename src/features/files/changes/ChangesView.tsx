@@ -36,7 +36,12 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const { data } = changes
   const error = changes.error && plainFailure(changes.error)
   const git = useProjectGit(folder)
-  const { files, busy, stage, stageAll } = useStaging(data?.files ?? NO_FILES, git.run, changes.refresh)
+  const { files, busy, stage, stageAll } = useStaging(
+    data?.files ?? NO_FILES,
+    changes.error !== null,
+    git.run,
+    changes.refresh,
+  )
   const [commits, setCommits] = useState(false)
   const staged = files.filter(isStaged)
   const others = files.filter(file => !isStaged(file))

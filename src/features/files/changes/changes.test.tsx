@@ -28,10 +28,10 @@ const file = (relative: string, staged = false, unstaged = !staged): WorkingFile
 const running: { action: object; done: () => void; fail: (failure: Error) => void }[] = []
 const run: RunGit = action =>
   new Promise((resolve, reject) => running.push({ action, done: () => resolve({}), fail: reject }))
-const reload = vi.fn()
+const reload = vi.fn(async () => {})
 let staging: Staging
-function Probe({ told }: { told: readonly WorkingFile[] }) {
-  staging = useStaging(told, run, reload)
+function Probe({ told, isOld = false }: { told: readonly WorkingFile[]; isOld?: boolean }) {
+  staging = useStaging(told, isOld, run, reload)
   return null
 }
 const root = createRoot(document.createElement('div'))
@@ -74,6 +74,17 @@ test('what git refuses goes back to where it was; what it did is left to the nex
   await act(async () => running[1]?.done())
   await tell([file('a'), file('b')])
   expect(staged()).toEqual([])
+})
+
+test('what somebody took back at the computer before the list was read again is as it was', async () => {
+  const told = [file('a')]
+  await tell(told)
+  await press('a')
+  await act(async () => running[0]?.done())
+  expect(staged()).toEqual([])
+  // Unread, it still counts as done.
+  await act(async () => root.render(<Probe told={told} isOld />))
+  expect(staged()).toEqual(['a'])
 })
 
 const branches = { defaultBranch: 'main', remote: true, aheadOfDefault: 1 }

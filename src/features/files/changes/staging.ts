@@ -14,7 +14,8 @@ interface Wish {
   staged: boolean
   /** The request that it came with: an older one no longer has a say. */
   request: number
-  done: boolean
+  /** Once git was at it, the files are read again. */
+  state: 'asked' | 'done' | 'read'
 }
 
 export interface Staging {
@@ -25,7 +26,13 @@ export interface Staging {
   stageAll: (staged: boolean) => void
 }
 
-export function useStaging(told: readonly WorkingFile[], run: RunGit, reload: () => void): Staging {
+/** `reload` resolves when `told` has what git says now, or when that can't be read and `isOld`. */
+export function useStaging(
+  told: readonly WorkingFile[],
+  isOld: boolean,
+  run: RunGit,
+  reload: () => Promise<void>,
+): Staging {
   const [wishes, setWishes] = useState<ReadonlyMap<string, Wish>>(new Map())
   const [busy, setBusy] = useState(false)
   const requests = useRef(0)
@@ -33,11 +40,13 @@ export function useStaging(told: readonly WorkingFile[], run: RunGit, reload: ()
   const [seen, setSeen] = useState(told)
   if (seen !== told) {
     setSeen(told)
-    setWishes(new Map([...wishes].filter(([, { done }]) => !done)))
+    setWishes(new Map([...wishes].filter(([, { state }]) => state === 'asked')))
   }
   const files = told.map(file => {
     const wish = wishes.get(file.relative)
-    return wish ? { ...file, staged: wish.staged, unstaged: !wish.staged } : file
+    // Taken back at the computer meanwhile, the list is the same as before.
+    const isOver = wish?.state === 'read' && !isOld
+    return wish && !isOver ? { ...file, staged: wish.staged, unstaged: !wish.staged } : file
   })
 
   const request = async (paths: readonly string[], staged: boolean, all: boolean) => {
@@ -52,7 +61,7 @@ export function useStaging(told: readonly WorkingFile[], run: RunGit, reload: ()
         }
         return next
       })
-    const wish = { staged, request: own, done: false }
+    const wish: Wish = { staged, request: own, state: 'asked' }
     setWishes(now => new Map([...now, ...paths.map(path => [path, wish] as const)]))
     try {
       await run(
@@ -60,12 +69,12 @@ export function useStaging(told: readonly WorkingFile[], run: RunGit, reload: ()
           ? { action: staged ? 'stageAll' : 'unstageAll' }
           : { action: staged ? 'stage' : 'unstage', paths },
       )
-      settle({ ...wish, done: true })
+      settle({ ...wish, state: 'done' })
     } catch (failure) {
       settle(null)
       tell(staged ? t("Couldn't stage") : t("Couldn't unstage"), failure)
     }
-    reload()
+    void reload().then(() => settle({ ...wish, state: 'read' }))
   }
 
   return {
