@@ -37,7 +37,7 @@ test('a browser that signs out forgets the computer in every window', async ({ p
   await expect(beside.page.getByText('The dimmer read the clock in UTC').last()).toBeVisible()
   await beside.write('Not sent yet')
   await phone.open('/tarnbots')
-  await expect(page.getByText('Moth').first()).toBeVisible()
+  await phone.sees('Moth')
   await expect.poll(() => stored(page)).toMatch(OF_THE_COMPUTER)
 
   await phone.open('/settings')
