@@ -38,9 +38,9 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const git = useProjectGit(folder)
   const { files, busy, stage, stageAll } = useStaging(
     data?.files ?? NO_FILES,
-    changes.error !== null,
     git.run,
     changes.refresh,
+    kept => data && changes.set({ ...data, files: [...kept] }),
   )
   const [commits, setCommits] = useState(false)
   const staged = files.filter(isStaged)

@@ -28,10 +28,10 @@ const file = (relative: string, staged = false, unstaged = !staged): WorkingFile
 const running: { action: object; done: () => void; fail: (failure: Error) => void }[] = []
 const run: RunGit = action =>
   new Promise((resolve, reject) => running.push({ action, done: () => resolve({}), fail: reject }))
-const reload = vi.fn(async () => {})
+const reload = vi.fn()
 let staging: Staging
-function Probe({ told, isOld = false }: { told: readonly WorkingFile[]; isOld?: boolean }) {
-  staging = useStaging(told, isOld, run, reload)
+function Probe({ told }: { told: readonly WorkingFile[] }) {
+  staging = useStaging(told, run, reload, kept => root.render(<Probe told={kept} />))
   return null
 }
 const root = createRoot(document.createElement('div'))
@@ -76,15 +76,19 @@ test('what git refuses goes back to where it was; what it did is left to the nex
   expect(staged()).toEqual([])
 })
 
-test('what somebody took back at the computer before the list was read again is as it was', async () => {
+test('what git did counts also when no list can be read, and until one says that somebody took it back', async () => {
   const told = [file('a')]
   await tell(told)
   await press('a')
   await act(async () => running[0]?.done())
-  expect(staged()).toEqual([])
-  // Unread, it still counts as done.
-  await act(async () => root.render(<Probe told={told} isOld />))
   expect(staged()).toEqual(['a'])
+  await tell(told)
+  expect(staged()).toEqual([])
+  await press('a')
+  await press('a')
+  await act(async () => running[2]?.done())
+  await act(async () => running[1]?.done())
+  expect(staged()).toEqual([])
 })
 
 const branches = { defaultBranch: 'main', remote: true, aheadOfDefault: 1 }

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react'
 import { t } from '@/i18n'
 import type { ReplyOf } from '@/tarn/methods/vocabulary'
 import { tell } from '@/ui/dialogs/dialogQueue'
+import { useStableCallback } from '@/ui/useStableCallback'
 import type { RunGit } from './useProjectGit'
 
 export type WorkingFile = ReplyOf<'project.changes'>['files'][number]
@@ -10,12 +11,12 @@ export type WorkingFile = ReplyOf<'project.changes'>['files'][number]
 /** A file that was changed again after it was staged is not staged whole. */
 export const isStaged = ({ staged, unstaged }: WorkingFile) => staged && !unstaged
 
+const withStaged = (file: WorkingFile, staged: boolean) => ({ ...file, staged, unstaged: !staged })
+
 interface Wish {
   staged: boolean
   /** The request that it came with: an older one no longer has a say. */
   request: number
-  /** Once git was at it, the files are read again. */
-  state: 'asked' | 'done' | 'read'
 }
 
 export interface Staging {
@@ -26,42 +27,32 @@ export interface Staging {
   stageAll: (staged: boolean) => void
 }
 
-/** `reload` resolves when `told` has what git says now, or when that can't be read and `isOld`. */
+/** `keep` puts what git has done into `told`: a reading that follows may fail, or find that somebody took it back. */
 export function useStaging(
   told: readonly WorkingFile[],
-  isOld: boolean,
   run: RunGit,
-  reload: () => Promise<void>,
+  reload: () => void,
+  keep: (files: readonly WorkingFile[]) => void,
 ): Staging {
   const [wishes, setWishes] = useState<ReadonlyMap<string, Wish>>(new Map())
   const [busy, setBusy] = useState(false)
   const requests = useRef(0)
-  // A new list has what is done.
-  const [seen, setSeen] = useState(told)
-  if (seen !== told) {
-    setSeen(told)
-    setWishes(new Map([...wishes].filter(([, { state }]) => state === 'asked')))
-  }
   const files = told.map(file => {
     const wish = wishes.get(file.relative)
-    // Taken back at the computer meanwhile, the list is the same as before.
-    const isOver = wish?.state === 'read' && !isOld
-    return wish && !isOver ? { ...file, staged: wish.staged, unstaged: !wish.staged } : file
+    return wish ? withStaged(file, wish.staged) : file
   })
+  const keepDone = useStableCallback((request: number) =>
+    keep(
+      told.map(file => {
+        const wish = wishes.get(file.relative)
+        return wish?.request === request ? withStaged(file, wish.staged) : file
+      }),
+    ),
+  )
 
   const request = async (paths: readonly string[], staged: boolean, all: boolean) => {
     const own = ++requests.current
-    const settle = (wish: Wish | null) =>
-      setWishes(now => {
-        const next = new Map(now)
-        for (const path of paths) {
-          if (now.get(path)?.request !== own) continue
-          if (wish) next.set(path, wish)
-          else next.delete(path)
-        }
-        return next
-      })
-    const wish: Wish = { staged, request: own, state: 'asked' }
+    const wish = { staged, request: own }
     setWishes(now => new Map([...now, ...paths.map(path => [path, wish] as const)]))
     try {
       await run(
@@ -69,12 +60,12 @@ export function useStaging(
           ? { action: staged ? 'stageAll' : 'unstageAll' }
           : { action: staged ? 'stage' : 'unstage', paths },
       )
-      settle({ ...wish, state: 'done' })
+      keepDone(own)
     } catch (failure) {
-      settle(null)
       tell(staged ? t("Couldn't stage") : t("Couldn't unstage"), failure)
     }
-    void reload().then(() => settle({ ...wish, state: 'read' }))
+    setWishes(now => new Map([...now].filter(([, { request }]) => request !== own)))
+    reload()
   }
 
   return {
