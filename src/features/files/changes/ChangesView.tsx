@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
+import { useConnected } from '@/features/connection/useConnection'
 import type { PageReading } from '@/features/connection/useReading'
 import { PageBottomBlur, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
@@ -38,9 +39,9 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const git = useProjectGit(folder)
   const { files, busy, stage, stageAll } = useStaging(
     data?.files ?? NO_FILES,
+    !useConnected() || changes.error !== null,
     git.run,
     changes.refresh,
-    kept => data && changes.set({ ...data, files: [...kept] }),
   )
   const [commits, setCommits] = useState(false)
   const staged = files.filter(isStaged)

@@ -28,10 +28,10 @@ const file = (relative: string, staged = false, unstaged = !staged): WorkingFile
 const running: { action: object; done: () => void; fail: (failure: Error) => void }[] = []
 const run: RunGit = action =>
   new Promise((resolve, reject) => running.push({ action, done: () => resolve({}), fail: reject }))
-const reload = vi.fn()
+const reload = vi.fn(async () => {})
 let staging: Staging
-function Probe({ told }: { told: readonly WorkingFile[] }) {
-  staging = useStaging(told, run, reload, kept => root.render(<Probe told={kept} />))
+function Probe({ told, isOld = false }: { told: readonly WorkingFile[]; isOld?: boolean }) {
+  staging = useStaging(told, isOld, run, reload)
   return null
 }
 const root = createRoot(document.createElement('div'))
@@ -76,18 +76,17 @@ test('what git refuses goes back to where it was; what it did is left to the nex
   expect(staged()).toEqual([])
 })
 
-test('what git did counts also when no list can be read, and until one says that somebody took it back', async () => {
+test('what somebody took back at the computer before the list was read again is as it was', async () => {
   const told = [file('a')]
-  await tell(told)
+  await act(async () => root.render(<Probe told={told} isOld />))
   await press('a')
   await act(async () => running[0]?.done())
+  // Unread, it counts as done.
   expect(staged()).toEqual(['a'])
   await tell(told)
-  expect(staged()).toEqual([])
   await press('a')
   await press('a')
   await act(async () => running[2]?.done())
-  await act(async () => running[1]?.done())
   expect(staged()).toEqual([])
 })
 

@@ -11,12 +11,11 @@ export type WorkingFile = ReplyOf<'project.changes'>['files'][number]
 /** A file that was changed again after it was staged is not staged whole. */
 export const isStaged = ({ staged, unstaged }: WorkingFile) => staged && !unstaged
 
-const withStaged = (file: WorkingFile, staged: boolean) => ({ ...file, staged, unstaged: !staged })
-
 interface Wish {
   staged: boolean
   /** The request that it came with: an older one no longer has a say. */
   request: number
+  done: boolean
 }
 
 export interface Staging {
@@ -27,32 +26,42 @@ export interface Staging {
   stageAll: (staged: boolean) => void
 }
 
-/** `keep` puts what git has done into `told`: a reading that follows may fail, or find that somebody took it back. */
+/** `reload` resolves when `told` has what git says now, or when that can't be read and `isOld`. */
 export function useStaging(
   told: readonly WorkingFile[],
+  isOld: boolean,
   run: RunGit,
-  reload: () => void,
-  keep: (files: readonly WorkingFile[]) => void,
+  reload: () => Promise<void>,
 ): Staging {
   const [wishes, setWishes] = useState<ReadonlyMap<string, Wish>>(new Map())
   const [busy, setBusy] = useState(false)
   const requests = useRef(0)
+  // A new list has what is done.
+  const [seen, setSeen] = useState(told)
+  if (seen !== told) {
+    setSeen(told)
+    setWishes(new Map([...wishes].filter(([, { done }]) => !done)))
+  }
   const files = told.map(file => {
     const wish = wishes.get(file.relative)
-    return wish ? withStaged(file, wish.staged) : file
+    return wish ? { ...file, staged: wish.staged, unstaged: !wish.staged } : file
   })
-  const keepDone = useStableCallback((request: number) =>
-    keep(
-      told.map(file => {
-        const wish = wishes.get(file.relative)
-        return wish?.request === request ? withStaged(file, wish.staged) : file
-      }),
-    ),
-  )
+
+  const isRead = useStableCallback(() => !isOld)
 
   const request = async (paths: readonly string[], staged: boolean, all: boolean) => {
     const own = ++requests.current
-    const wish = { staged, request: own }
+    const settle = (wish: Wish | null) =>
+      setWishes(now => {
+        const next = new Map(now)
+        for (const path of paths) {
+          if (now.get(path)?.request !== own) continue
+          if (wish) next.set(path, wish)
+          else next.delete(path)
+        }
+        return next
+      })
+    const wish = { staged, request: own, done: false }
     setWishes(now => new Map([...now, ...paths.map(path => [path, wish] as const)]))
     try {
       await run(
@@ -60,12 +69,13 @@ export function useStaging(
           ? { action: staged ? 'stageAll' : 'unstageAll' }
           : { action: staged ? 'stage' : 'unstage', paths },
       )
-      keepDone(own)
+      settle({ ...wish, done: true })
     } catch (failure) {
+      settle(null)
       tell(staged ? t("Couldn't stage") : t("Couldn't unstage"), failure)
     }
-    setWishes(now => new Map([...now].filter(([, { request }]) => request !== own)))
-    reload()
+    // Taken back at the computer meanwhile, the list is the same as before.
+    void reload().then(() => isRead() && settle(null))
   }
 
   return {
