@@ -44,7 +44,7 @@ test('new files stand behind those that git knows', () => {
     { path: 'query.sql', insertions: 2, deletions: 1 },
     { path: 'notes.md', insertions: 12, deletions: 0 },
   ]
-  const files = withStatusOnly(known, status)
+  const files = withStatusOnly([...known, known[0]!], status)
   expect(files.slice(0, -1)).toEqual(known)
   expect(files.at(-1)).toMatchObject({ relative: 'notes.md', status: 'untracked', additions: 12 })
 })

@@ -73,13 +73,16 @@ interface StatusFile {
 
 /**
  * With the files that only git's status names: they are new, and git keeps no earlier text of them. Some computers'
- * status also names what a moved file was called before; no file is there any more.
+ * status also names what a moved file was called before; no file is there any more. One that was staged or taken back
+ * while the computer compared may be told twice.
  */
 export function withStatusOnly(files: readonly ChangedFile[], status: readonly StatusFile[]): ChangedFile[] {
   const known = new Set(files.flatMap(({ relative, movedFrom }) => [relative, movedFrom]))
   const others = status.filter(({ path }) => !known.has(path))
+  const told = new Map<string, ChangedFile>()
+  for (const file of files) if (!told.has(file.relative)) told.set(file.relative, file)
   return [
-    ...files,
+    ...told.values(),
     ...others.map(
       ({ path, insertions, deletions }): ChangedFile => ({
         relative: path,
