@@ -132,7 +132,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       settingsArea(settings, providers.statuses),
       reportsArea(),
       filesArea(workspace, openFiles),
-      previewsArea(disk, openFiles),
+      previewsArea(workspace, openFiles),
       libraryArea(memory, workspace, clock),
       mediaArea({ folder: place.folder, memory, workspace, clock, speed: place.speed }),
       devServersArea(workspace.websites, clock, pairing),

@@ -119,6 +119,13 @@ test('a paired phone that sends nonsense gets its refusals, and the others their
   expect(await again.request('orchestration.getThreadDetailSnapshot', { threadId })).toHaveProperty('thread')
 })
 
+test('a frame that would hold up everybody ends the link of whoever sends it', async () => {
+  const [guest, other] = [await TestPhone.pair(desktop), await TestPhone.pair(desktop)]
+  guest.say(`[${'0,'.repeat(10_000_000)}0]`)
+  await guest.until(() => !guest.open)
+  expect(await other.request('server.getConfig')).toHaveProperty('homeDir')
+})
+
 test('only an address that was used is followed by another one', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-run-'))
   const lines: string[] = []

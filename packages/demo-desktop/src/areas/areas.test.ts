@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -109,6 +109,22 @@ test('files are read in projects only, and nothing leads out of the home folder'
   const { grant } = await phone.request('projects.createLocalFilePreviewGrant', { path: outside })
   expect((await read(outside, { previewGrant: grant })).contents).toContain('lamp oil')
   await expect(phone.request('git.status', { cwd: '/' })).rejects.toThrow('not a folder of this computer')
+})
+
+test('whatever way to it a phone writes, a folder of another project stays, and none outside of projects is searched', async () => {
+  const groups = '/home/demo/tarn/groups'
+  const remove = async (projectId: string, workspaceRoot: string) => {
+    const place = { kind: 'group', title: 'Mine', workspaceRoot, createWorkspaceRootIfMissing: true }
+    await phone.command('project.create', { projectId, ...place })
+    await phone.request('projectAgent.delete', { projectId, confirmName: 'Mine', requestId: projectId })
+  }
+  await expect(remove('beside', `${groups}/../../lighthouse`)).rejects.toThrow('already uses')
+  for (const inside of [`${groups}/../../lighthouse/docs`, `${groups}/ada/library`, `${groups}/mine`])
+    await remove(inside, inside)
+  const isThere = (folder: string) => existsSync(onDisk(folder))
+  expect([`${cwd}/docs`, `${groups}/ada/library`, `${groups}/mine`].map(isThere)).toEqual([true, true, false])
+  for (const tag of ['projects.searchEntries', 'projects.searchContent', 'projects.listDirectories'])
+    await expect(phone.request(tag, { cwd: `${cwd}/../notes`, query: 'oil' })).rejects.toThrow('outside')
 })
 
 test('an attachment is taken, given back, and can be cancelled until it was sent', async () => {

@@ -10,15 +10,17 @@ import { fileAnswer } from './attachments.ts'
 
 const TEXT_LIMIT = 1_000_000
 
-export function filesArea({ disk }: Workspace, open: OpenFiles): Area {
-  const foldersOf = (payload: Fields) =>
-    path.posix.join(text(payload, 'cwd'), optionalText(payload, 'relativePath') ?? '')
+export function filesArea(workspace: Workspace, open: OpenFiles): Area {
+  const { disk } = workspace
+  const folderOf = (payload: Fields) => workspace.folder(text(payload, 'cwd'))
+  const folderBelow = (payload: Fields) =>
+    workspace.folder(path.posix.join(text(payload, 'cwd'), optionalText(payload, 'relativePath') ?? ''))
 
   return {
     requests: {
       'projects.listDirectories': payload => ({
         entries: disk
-          .list(foldersOf(payload))
+          .list(folderBelow(payload))
           .filter(entry => entry.kind === 'directory' || payload.includeFiles === true),
       }),
       'projects.readFile'(payload) {
@@ -36,14 +38,14 @@ export function filesArea({ disk }: Workspace, open: OpenFiles): Area {
       },
       'projects.searchEntries'(payload) {
         const words = text(payload, 'query').toLowerCase()
-        const found = disk.files(text(payload, 'cwd')).filter(file => file.toLowerCase().includes(words))
+        const found = disk.files(folderOf(payload)).filter(file => file.toLowerCase().includes(words))
         const entries = found
           .slice(0, numberOr(payload, 'limit', 50))
           .map(file => ({ path: file, kind: 'file' }))
         return { entries, truncated: found.length > entries.length }
       },
       'projects.searchContent'(payload) {
-        const cwd = text(payload, 'cwd')
+        const cwd = folderOf(payload)
         const words = text(payload, 'query').toLowerCase()
         const limit = numberOr(payload, 'limit', 60)
         const matches = disk.files(cwd).flatMap(file => {
@@ -58,7 +60,7 @@ export function filesArea({ disk }: Workspace, open: OpenFiles): Area {
         return { matches: matches.slice(0, limit), truncated: matches.length > limit }
       },
       'projects.resolveWorkspaceFileReferences'(payload) {
-        const cwd = text(payload, 'cwd')
+        const cwd = folderOf(payload)
         const relativePaths = list(payload, 'relativePaths').map(each => {
           const file = path.posix.resolve(cwd, String(each))
           return file.startsWith(`${cwd}/`) && disk.isFile(file) ? file.slice(cwd.length + 1) : null

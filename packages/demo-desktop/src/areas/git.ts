@@ -16,7 +16,7 @@ const scopes = new Map([
 
 export function gitArea(git: Git, workspace: Workspace, repositoryIn: RepositoryIn): Area {
   const { disk } = workspace
-  const folderOf = (payload: Fields) => repositoryIn(text(payload, 'cwd'))
+  const folderOf = (payload: Fields) => repositoryIn(workspace.folder(text(payload, 'cwd')))
 
   async function branches(cwd: string) {
     const format = '--format=%(refname)%00%(HEAD)%00%(worktreepath)'

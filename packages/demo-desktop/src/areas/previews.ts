@@ -5,10 +5,10 @@ import { createRequire } from 'node:module'
 import path from 'node:path'
 import { guardedPage } from '@tarn/shared/pagesOfOthers'
 import { readApart } from '../documents/readApart.ts'
-import type { Disk } from '../machine/disk.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
 import type { Area, HttpAnswer } from '../service/area.ts'
 import type { OpenFiles } from '../workspace/openFiles.ts'
+import type { Workspace } from '../workspace/workspace.ts'
 
 const HTML = '/api/local-html/'
 const PDF = '/api/local-pdf-viewer/'
@@ -19,7 +19,8 @@ const PAGE_POLICY =
   "default-src 'none'; script-src 'self' 'unsafe-inline' 'unsafe-eval' blob:; style-src 'self' 'unsafe-inline'; " +
   "font-src 'self' data:; img-src 'self' data: blob:; media-src 'self' data: blob:; worker-src blob:; form-action 'none'"
 
-export function previewsArea(disk: Disk, open: OpenFiles): Area {
+export function previewsArea(workspace: Workspace, open: OpenFiles): Area {
+  const { disk } = workspace
   return {
     routes: [
       {
@@ -38,7 +39,7 @@ export function previewsArea(disk: Disk, open: OpenFiles): Area {
           const page = open.granted(grant)
           if (!page) return { status: 404 }
           const file = path.posix.join(path.posix.dirname(page), ...names)
-          const isBeside = open.isInProject(file) && file.startsWith(`${path.posix.dirname(page)}/`)
+          const isBeside = workspace.isInProject(file) && file.startsWith(`${path.posix.dirname(page)}/`)
           if (file !== page && !isBeside) return { status: 404 }
           const bytes = disk.bytes(file)
           const isPage = mimeTypeOf(file).startsWith('text/html')

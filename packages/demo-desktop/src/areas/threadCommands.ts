@@ -46,6 +46,10 @@ export function threadCommands(
       return
     kept.record({ type: 'thread.meta-updated', payload: { ...change, updatedAt: workspace.at() } })
   }
+  const copyOf = (command: Fields) => {
+    const path = optionalText(command, 'worktreePath')
+    return path ? workspace.folder(path) : null
+  }
   const newThread = (command: Fields, project: DesktopProject): Thread => ({
     ...emptyThread({
       id: text(command, 'threadId'),
@@ -56,7 +60,7 @@ export function threadCommands(
     }),
     ...settings(command),
     branch: optionalText(command, 'branch') ?? null,
-    worktreePath: optionalText(command, 'worktreePath') ?? null,
+    worktreePath: copyOf(command),
     sidechatSourceThreadId: optionalText(command, 'sidechatSourceThreadId') ?? null,
   })
   const projectOf = (command: Fields): DesktopProject => {
@@ -73,7 +77,8 @@ export function threadCommands(
   return {
     commands: {
       'project.create'(command) {
-        const workspaceRoot = text(command, 'workspaceRoot').replace(/(.)\/+$/, '$1')
+        const { disk } = workspace
+        const workspaceRoot = disk.shown(disk.real(text(command, 'workspaceRoot')))
         const used = workspace.projects.now.find(project => project.workspaceRoot === workspaceRoot)
         if (used) {
           // Phones read the other project's id out of exactly these words.
@@ -81,8 +86,8 @@ export function threadCommands(
             `Orchestration command invariant failed (project.create): Project '${used.id}' already uses workspace root '${workspaceRoot}'.`,
           )
         }
-        if (command.createWorkspaceRootIfMissing === true) workspace.disk.makeFolder(workspaceRoot)
-        if (!workspace.disk.isFolder(workspaceRoot)) throw new Refusal(`There is no folder ${workspaceRoot}.`)
+        if (command.createWorkspaceRootIfMissing === true) disk.makeFolder(workspaceRoot)
+        if (!disk.isFolder(workspaceRoot)) throw new Refusal(`There is no folder ${workspaceRoot}.`)
         const at = workspace.at()
         const project: DesktopProject = {
           id: text(command, 'projectId'),

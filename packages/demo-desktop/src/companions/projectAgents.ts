@@ -134,7 +134,14 @@ export class ProjectAgents {
     const { workspaceRoot } = this.workspace.project(projectId)!
     if (this.find(projectId)) this.kept.record({ type: 'removed', projectId })
     this.workspace.projects.record({ type: 'project.removed', projectId })
-    if (workspaceRoot.startsWith(`${GROUPS_ROOT}/`)) this.workspace.disk.remove(workspaceRoot)
+    // One of another project may lie in it, or around it.
+    const isShared = this.workspace.projects.now.some(
+      other =>
+        other.kind !== 'chat' &&
+        (`${other.workspaceRoot}/`.startsWith(`${workspaceRoot}/`) ||
+          workspaceRoot.startsWith(`${other.workspaceRoot}/`)),
+    )
+    if (workspaceRoot.startsWith(`${GROUPS_ROOT}/`) && !isShared) this.workspace.disk.remove(workspaceRoot)
   }
 }
 

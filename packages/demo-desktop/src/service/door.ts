@@ -11,6 +11,9 @@ import type { webApp } from './webApp.ts'
 // Taken through Node itself: bundlers that prefer browser code would hand out a stub.
 const { WebSocketServer } = createRequire(import.meta.url)('ws') as typeof import('ws')
 
+/** Larger than anything that phones say. A frame is read in one go, and everybody waits for that. */
+const LARGEST_FRAME = 8 * 1_048_576
+
 interface Doorkeeper {
   callerOf(request: IncomingMessage): Caller | null
   callerOfSocket(request: IncomingMessage, url: URL): Caller | null
@@ -36,7 +39,7 @@ export interface Door {
 
 export async function takePort(host: string, port: number): Promise<Door> {
   const server = createServer()
-  const sockets = new WebSocketServer({ noServer: true })
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_FRAME })
   const connections = new Set<Socket>()
   server.on('connection', connection => {
     connections.add(connection)

@@ -32,18 +32,10 @@ export class OpenFiles {
     return this.grants.get(grant)?.file
   }
 
-  isInProject(file: string): boolean {
-    return (
-      this.workspace.projects.now.some(
-        project => project.kind !== 'chat' && file.startsWith(`${project.workspaceRoot}/`),
-      ) || file.startsWith(`${HOME}/.worktrees/`)
-    )
-  }
-
   /** A file is read in a project, or with a grant for exactly that file. */
   readable(cwd: string | undefined, asked: string, grant: string | undefined): string {
     const file = path.posix.resolve(cwd ?? HOME, asked)
-    if ((grant && this.granted(grant) === file) || this.isInProject(file)) return file
+    if ((grant && this.granted(grant) === file) || this.workspace.isInProject(file)) return file
     throw new Refusal(`${asked} is outside of the workspace.`, { code: 'FORBIDDEN', status: 403 })
   }
 

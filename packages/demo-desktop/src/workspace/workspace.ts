@@ -1,11 +1,12 @@
 // The projects and threads of this desktop, and what its lists hear when one of them changes.
 import type { Clock, Stop } from '../clock.ts'
 import type { Kept, Memory } from '../keep.ts'
-import type { Disk } from '../machine/disk.ts'
+import { type Disk, HOME } from '../machine/disk.ts'
 import { Websites } from '../machine/websites.ts'
 import { sampleSpace } from '../samples/space.ts'
 import { AgentBrowsers } from '../screen/agentBrowsers.ts'
 import { ComputerScreen } from '../screen/computerScreen.ts'
+import { Refusal } from '../service/refusal.ts'
 import type { DesktopProject, ShellChange, SidebarOrder, SidebarOrderItem, Thread } from './records.ts'
 import { followForReplay } from './replay.ts'
 import { Space } from './space.ts'
@@ -90,6 +91,22 @@ export class Workspace {
 
   project(id: string): DesktopProject | undefined {
     return this.projects.now.find(project => project.id === id)
+  }
+
+  /** Of a project, or of a copy of one. */
+  isInProject(file: string): boolean {
+    return (
+      this.projects.now.some(
+        project => project.kind !== 'chat' && file.startsWith(`${project.workspaceRoot}/`),
+      ) || file.startsWith(`${HOME}/.worktrees/`)
+    )
+  }
+
+  /** One that phones may look into and have something done in, whatever way to it they write. */
+  folder(asked: string): string {
+    const folder = this.disk.shown(this.disk.real(asked))
+    if (this.isInProject(`${folder}/`)) return folder
+    throw new Refusal(`${asked} is outside of the workspace.`, { code: 'FORBIDDEN', status: 403 })
   }
 
   putProject(project: DesktopProject): void {
