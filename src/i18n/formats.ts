@@ -18,9 +18,8 @@ function madeOnce<Value, Formatter extends { format(value: Value): string }>(
 export const numberFormat = (options?: Intl.NumberFormatOptions): ((value: number) => string) =>
   madeOnce(locale => new Intl.NumberFormat(locale, options), formatLocale)
 
-/** A formatter keeps the time zone it was made in, and phones travel. */
+/** What a time is written for. Whoever keeps what was written keeps it under this, since phones travel. */
+export const writtenFor = () => `${formatLocale()} ${new Date().getTimezoneOffset()}`
+
 export const dateFormat = (options: Intl.DateTimeFormatOptions): ((time: number) => string) =>
-  madeOnce(
-    locale => new Intl.DateTimeFormat(locale, options),
-    () => `${formatLocale()} ${new Date().getTimezoneOffset()}`,
-  )
+  madeOnce(locale => new Intl.DateTimeFormat(locale, options), writtenFor)

@@ -94,7 +94,7 @@ export function TasksSection() {
             <TaskRow
               key={each.id}
               task={each}
-              detail={taskDetail(each)}
+              detail={taskDetail(each, Date.now())}
               latest={index === 0 ? RUNS.at(-1) : undefined}
               unread={index === 0}
               target="Lighthouse"
@@ -123,7 +123,7 @@ export function TasksSection() {
       <Specimen name="To-dos">
         <ChoiceCard>
           {TODOS.map(todo => {
-            const { text, late } = todoDetail(todo, () => undefined)
+            const { text, late } = todoDetail(todo, () => undefined, Date.now())
             return (
               <TodoRow
                 key={todo.id}

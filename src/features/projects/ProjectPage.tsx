@@ -1,4 +1,5 @@
 // One project: its chats, what lies in its folder and changed there, and the copies in which a chat can work apart.
+
 import { router, Stack } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
@@ -20,6 +21,7 @@ import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
 import { chatTime } from '@/ui/time/timeWords'
+import { useMinute } from '@/ui/time/useMinute'
 import { useSessionPages, visibleSessions } from './sessionPages'
 import { useProjectWorktrees } from './useProjectWorktrees'
 
@@ -120,11 +122,12 @@ function Chats({ projectId }: { projectId: string }) {
 
 function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void }) {
   const t = useT()
+  const now = useMinute()
   const status = chatStanding(chat)
   const words = {
     waiting: () => t('Needs you'),
     working: () => t('Working…'),
-    idle: () => chatTime(chat.updatedAt),
+    idle: () => chatTime(chat.updatedAt, now),
   }
   return (
     <SettingsRow

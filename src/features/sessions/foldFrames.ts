@@ -2,7 +2,7 @@
 import type { OlderTurns } from '@/tarn/adapter/conversations'
 import type { Turn } from '@/tarn/conversation/types'
 import { applyFrames, type WatchFrame } from '@/tarn/turns/frames'
-import { noteHeard } from './computerClock'
+import { noteHeard } from '@/ui/time/computerClock'
 import type { ConversationState } from './conversations'
 import { countUserItems, stillPending } from './pendingTurn'
 import type { WorkspaceCore } from './workspaceCore'

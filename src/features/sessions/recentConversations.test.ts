@@ -31,12 +31,13 @@ test.each([
   expect(recentConversations({ chats, projects, query, ...companions, limit: 0 })).toEqual([])
 })
 
+const now = new Date(2026, 2, 4, 12).getTime()
+
 test.each([
   [{ busy: true, waiting: 'approval' }, 'waiting', 'Needs you'],
   [{ busy: true }, 'working', 'Working…'],
   [{}, 'idle', 'Yesterday'],
 ] as const)('a chat with %j is %s: “%s”', (fields, status, text) => {
-  const now = new Date(2026, 2, 4, 12).getTime()
   const [row] = recentConversations({
     chats: [chat('a', new Date(2026, 2, 3, 9).getTime(), fields)],
     projects,
@@ -48,12 +49,12 @@ test.each([
 test('a room says that it waits for the user, whoever else works there', () => {
   const rooms = [{ ...room, waiting: true } as TarnbotRoom]
   const [row] = recentConversations({ chats: [], projects, tarnbots: [], rooms })
-  expect(recentLine(row!)).toEqual({ status: 'waiting', text: 'Needs you' })
+  expect(recentLine(row!, now)).toEqual({ status: 'waiting', text: 'Needs you' })
 })
 
 test('a room at work says so, and a Tarnbot that was never active says nothing', () => {
   const [working, silent] = recentConversations({ chats: [], projects, ...companions })
-  expect([recentLine(working!).text, recentLine(silent!).text]).toEqual(['Working…', ''])
+  expect([recentLine(working!, now).text, recentLine(silent!, now).text]).toEqual(['Working…', ''])
 })
 
 test('dated headings follow the calendar', () => {

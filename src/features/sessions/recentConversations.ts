@@ -136,7 +136,7 @@ interface RecentLine {
 }
 
 /** What goes on in it, or when something last did. */
-export function recentLine(row: RecentConversation, now = Date.now()): RecentLine {
+export function recentLine(row: RecentConversation, now: number): RecentLine {
   const status = standingOf(row)
   if (status === 'waiting') return { status, text: t('Needs you') }
   if (status === 'working') return { status, text: t('Working…') }

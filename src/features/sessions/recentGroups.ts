@@ -32,7 +32,7 @@ function weekStart(time: number): number {
   return dayStart(time, -((new Date(time).getDay() + 6) % 7))
 }
 
-export function groupRecents(rows: readonly RecentConversation[], now = Date.now()): RecentGroup[] {
+export function groupRecents(rows: readonly RecentConversation[], now: number): RecentGroup[] {
   const [today, yesterday, week] = [dayStart(now), dayStart(now, -1), weekStart(now)]
   const named = (kind: NamedGroup['kind']): NamedGroup => ({ id: kind, kind, rows: [] })
   const groups = {

@@ -37,7 +37,9 @@ const linkWords = messagesFrom({
   failure: { en: 'Could not revoke the pairing link', zh: '无法撤销配对链接' },
 })
 
-const dayAndTime = dateFormat({ month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' })
+const DAY_AND_TIME = { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
+const dayAndTime = dateFormat(DAY_AND_TIME)
+const dayOfAnotherYear = dateFormat({ ...DAY_AND_TIME, year: 'numeric' })
 
 export function DevicesScreen() {
   const language = useLanguage()
@@ -164,7 +166,8 @@ function PairingLink({ link: { label, subject, expiresAt }, busy, onRevoke }: Pa
   const { ink } = useColors()
   const name = label ?? subject
   const expiry = Date.parse(expiresAt)
-  const time = Number.isNaN(expiry) ? expiresAt : dayAndTime(expiry)
+  const isThisYear = new Date(expiry).getFullYear() === new Date().getFullYear()
+  const time = Number.isNaN(expiry) ? expiresAt : (isThisYear ? dayAndTime : dayOfAnotherYear)(expiry)
   return (
     <DetailRow
       icon={<Icon name="connectors" size={sizes.icon} color={ink} />}

@@ -1,4 +1,5 @@
 // A row of the settings' home, with the value that it has now.
+
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import { NavBarSheet } from '@/features/navigation/tabs/NavBarSheet'
@@ -13,6 +14,7 @@ import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { textColor } from '@/ui/text/textColor'
 import { useReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { useColors } from '@/ui/theme/theme'
+import { useMinute } from '@/ui/time/useMinute'
 import { PhoneCameraRow } from './PhoneCameraRow'
 import { ReportProblemSheet } from './report/ReportProblemSheet'
 import { SettingsSwitchRow } from './SettingsSwitchRow'
@@ -64,7 +66,7 @@ function ServicesRow({ row }: { row: SettingRow }) {
 
 function UsageRow({ row }: { row: SettingRow }) {
   const snapshots = useRemote('account.usage').data?.snapshots ?? []
-  return <PageRow row={row} value={usageSummary(usageCards(snapshots)) ?? undefined} />
+  return <PageRow row={row} value={usageSummary(usageCards(snapshots, useMinute())) ?? undefined} />
 }
 
 function DevicesRow({ row }: { row: SettingRow }) {

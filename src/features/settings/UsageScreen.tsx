@@ -1,4 +1,5 @@
 // What is used of every account's limits.
+
 import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
@@ -13,6 +14,7 @@ import { shouldShowUsageCard, usageCards } from '@/tarn/usage/usageRows'
 import { haptics } from '@/ui/haptics'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { useMinute } from '@/ui/time/useMinute'
 
 export function UsageScreen() {
   const t = useT()
@@ -24,7 +26,7 @@ export function UsageScreen() {
     haptics.selection()
     again()
   }
-  const cards = usageCards((data?.snapshots ?? []).filter(shouldShowUsageCard))
+  const cards = usageCards((data?.snapshots ?? []).filter(shouldShowUsageCard), useMinute())
   return (
     <>
       <Stack.Screen

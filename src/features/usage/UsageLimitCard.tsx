@@ -1,4 +1,5 @@
 // Stands in a chat whose agent has used up its limit: when it can go on, and what can be done meanwhile.
+
 import { router } from 'expo-router'
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
@@ -13,6 +14,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { useMinute } from '@/ui/time/useMinute'
 import { UsageSheet } from './UsageSheet'
 
 interface UsageLimitCardProps {
@@ -26,6 +28,7 @@ interface UsageLimitCardProps {
 export function UsageLimitCard({ conversationId, projectId, state, onSwitchModel }: UsageLimitCardProps) {
   const t = useT()
   const styles = useStyles()
+  const now = useMinute()
   const connected = useConnected()
   const ownProject = useInWorkspace(
     ({ sessions }) => sessions.find(({ id }) => id === conversationId)?.projectId,
@@ -52,7 +55,7 @@ export function UsageLimitCard({ conversationId, projectId, state, onSwitchModel
         {t('Usage limit reached')}
       </AppText>
       <AppText variant="secondary" tone="inkSecondary">
-        {state.resetLabel || limitText(state.resetsAt)}
+        {state.resetLabel || limitText(state.resetsAt, now)}
       </AppText>
       {state.limitation ? <Hint>{state.limitation}</Hint> : null}
       {resumes && !connected && <Hint>{t('Reconnect to resume')}</Hint>}

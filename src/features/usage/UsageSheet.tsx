@@ -1,4 +1,5 @@
 // What is used of every limit, over the current screen. It keeps its figures once it was opened.
+
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
@@ -7,6 +8,7 @@ import { shouldShowUsageCard, type UsageSnapshot, usageCards } from '@/tarn/usag
 import { haptics } from '@/ui/haptics'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { PageSheet } from '@/ui/sheets/PageSheet'
+import { useMinute } from '@/ui/time/useMinute'
 import { MeterDetail, type SelectedMeter } from './MeterDetail'
 import { RefreshButton } from './RefreshButton'
 import type { UsageMeter } from './UsageMeterCard'
@@ -65,7 +67,7 @@ export function UsageSheetView(props: UsageSheetViewProps) {
     setWasOpen(open)
     if (open) setSelected(null)
   }
-  const cards = usageCards(snapshots.filter(shouldShowUsageCard))
+  const cards = usageCards(snapshots.filter(shouldShowUsageCard), useMinute())
   return (
     <PageSheet
       open={open}

@@ -98,7 +98,7 @@ test(`an odd answer to any question is a plain failure at worst (seed ${seed})`,
       const reply = await (STOPS.has(name) ? Promise.race([asked, settle()]) : asked)
       if (!reply) continue
       if (name === 'account.devices') deviceRows((reply as ReplyOf<'account.devices'>).devices)
-      if (name === 'account.usage') usageCards((reply as ReplyOf<'account.usage'>).snapshots)
+      if (name === 'account.usage') usageCards((reply as ReplyOf<'account.usage'>).snapshots, Date.now())
     }
     adapter.dispose()
   }

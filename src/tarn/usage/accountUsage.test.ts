@@ -13,7 +13,7 @@ test.each([
   [{ limits: [] }, 'unknown', 'No usage data', null],
   [{ limits: left(50), status: 'needs-auth' }, 'unknown', 'Sign in on the computer', null],
 ])('%j is %s', (snapshot, tone, label, detail) => {
-  expect(accountUsageOf({ provider: 'codex', ...snapshot }).status).toEqual({ tone, label, detail })
+  expect(accountUsageOf({ provider: 'codex', ...snapshot }, 0).status).toEqual({ tone, label, detail })
 })
 
 test('usage is told by account', async () => {
@@ -43,5 +43,5 @@ test('usage is told by account', async () => {
 test('a malformed reply is a failure, not an empty list', async () => {
   const { adapter, link } = new ScriptedComputer()
   link.answer(LIST, () => ({ snapshots: [] }))
-  await expect(accountUsage(adapter)).rejects.toThrow('Tarn could not do that.')
+  await expect(accountUsage(adapter, { now: 0 })).rejects.toThrow('Tarn could not do that.')
 })

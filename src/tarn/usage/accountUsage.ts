@@ -31,7 +31,7 @@ const LIMIT_MS = 45_000
 /** `harness` asks for the accounts of one agent; only Claude and Codex have several. */
 export async function accountUsage(
   computer: Pick<CheckedLink, 'ask'>,
-  { harness, refresh, now }: { harness?: string | null; refresh?: boolean; now?: number } = {},
+  { harness, refresh, now }: { harness?: string | null; refresh?: boolean; now: number },
 ): Promise<AccountUsages> {
   const provider = harness === 'claude' ? 'claudeAgent' : harness === 'codex' ? harness : null
   const snapshots = await usageSnapshots(computer, { refresh, provider })
@@ -54,7 +54,7 @@ export async function usageSnapshots(
   return computer.ask('server.listProviderUsage', payload, list(usageSnapshot), { timeoutMs: LIMIT_MS })
 }
 
-export function accountUsageOf(snapshot: UsageSnapshot, now: number = Date.now()): AccountUsage {
+export function accountUsageOf(snapshot: UsageSnapshot, now: number): AccountUsage {
   const rows = usageRows(snapshot, now)
   return {
     status: statusOf(snapshot, rows),

@@ -51,7 +51,7 @@ export interface UsageCard {
 const WINDOW_ORDER = ['5h', 'Daily', 'Weekly']
 
 /** One row for each window; reported twice, the higher figure counts. */
-export function usageRows({ limits }: UsageSnapshot, now: number = Date.now()): UsageRow[] {
+export function usageRows({ limits }: UsageSnapshot, now: number): UsageRow[] {
   const windows = new Map<string, { window: UsageWindow; label: string; used: number }>()
   for (const window of limits ?? []) {
     if (typeof window.usedPercent !== 'number' || Number.isNaN(window.usedPercent)) continue
@@ -86,7 +86,7 @@ export function shouldShowUsageCard(snapshot: UsageSnapshot): boolean {
 }
 
 /** Accounts that nobody signed in to are left out, unless there are no others. */
-export function usageCards(snapshots: readonly UsageSnapshot[], now: number = Date.now()): UsageCard[] {
+export function usageCards(snapshots: readonly UsageSnapshot[], now: number): UsageCard[] {
   const signedIn = snapshots.filter(shouldShowUsageCard)
   return (signedIn.length > 0 ? signedIn : snapshots).map(snapshot => {
     const rows = usageRows(snapshot, now)

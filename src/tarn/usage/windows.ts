@@ -53,7 +53,7 @@ export function usageWindowWords(label: string): string {
 }
 
 /** Null without a time. */
-export function resetWords(resetsAt: string | null | undefined, now: number = Date.now()): string | null {
+export function resetWords(resetsAt: string | null | undefined, now: number): string | null {
   const minutes = Math.floor((Date.parse(resetsAt ?? '') - now) / 60_000)
   if (Number.isNaN(minutes)) return null
   if (minutes <= 0) return t('Resets soon')

@@ -39,17 +39,17 @@ test('the next run is told as far as it lies ahead', () => {
     'in 1 d',
     'in 3 d',
   ])
-  expect(nextRunWords('soon')).toBeNull()
+  expect(nextRunWords('soon', 0)).toBeNull()
 })
 
 test('a task says how it stands, and a run what came of it', () => {
   const task = { schedule: { type: 'manual' }, enabled: true } as AutomationTask
   const once = { ...task, schedule: { type: 'once', runAt: 'x' } }
   expect([
-    taskDetail(task),
-    taskDetail({ ...task, enabled: false }),
-    taskDetail({ ...once, proposalState: 'pending' }),
-    taskDetail(once),
+    taskDetail(task, 0),
+    taskDetail({ ...task, enabled: false }, 0),
+    taskDetail({ ...once, proposalState: 'pending' }, 0),
+    taskDetail(once, 0),
   ]).toEqual(['Manual only', 'Manual only · Paused', 'Once, x · Suggested', 'Once, x · Done'])
   const daily = { ...task, schedule: { type: 'interval', everySeconds: 60 }, nextRunAt: '2026-01-01' }
   const ada = { name: 'Ada', rests: 'paused' } as const

@@ -23,7 +23,7 @@ export function dateTimeWords(time: string | null | undefined): string {
 }
 
 /** How far a time lies ahead. Null when there is none. */
-export function nextRunWords(time: string | null | undefined, now = Date.now()): string | null {
+export function nextRunWords(time: string | null | undefined, now: number): string | null {
   const at = Date.parse(time ?? '')
   if (Number.isNaN(at)) return null
   const seconds = Math.round((at - now) / 1000)
@@ -149,7 +149,7 @@ export function restingWords({ nextRunAt }: AutomationTask, place: Place | undef
 }
 
 /** The second line of a task in a list: when it runs, and how it stands. */
-export function taskDetail(task: AutomationTask, now = Date.now(), place?: Place): string {
+export function taskDetail(task: AutomationTask, now: number, place?: Place): string {
   const state = taskState(task)
   const rest =
     state === 'suggested'

@@ -1,9 +1,13 @@
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
 import { formatMetricCount, groupDigits, hasTurnMetrics, turnMetricsSheet } from './metrics'
 import { dayStamp, formatClockTime, formatElapsed } from './times'
 
+const zone = process.env.TZ
 beforeEach(() => setLanguageSetting('en'))
+afterEach(() => {
+  process.env.TZ = zone
+})
 
 test.each([
   [-5, '1s'],
@@ -28,6 +32,21 @@ test('a day is named against now, and against the next day once it has begun', (
   expect(dayStamp(new Date(2024, 0, 5).getTime(), at(10))[0]).toBe('Fri, Jan 5, 2024')
   setLanguageSetting('zh')
   expect(dayStamp(at(11), at(10))[0]).toMatch(/3月11日/)
+})
+
+test('a phone that has travelled says day and hour of the new place', () => {
+  const now = Date.UTC(2026, 0, 15, 23)
+  const said = (place: string) => {
+    process.env.TZ = place
+    return dayStamp(now - 4 * 3_600_000, now)
+      .join(' ')
+      .replace(/\s/g, ' ')
+  }
+  expect(['Europe/Berlin', 'Asia/Shanghai', 'Europe/Berlin'].map(said)).toEqual([
+    'Yesterday 8:00 PM',
+    'Today 3:00 AM',
+    'Yesterday 8:00 PM',
+  ])
 })
 
 test.each([

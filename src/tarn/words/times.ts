@@ -1,6 +1,6 @@
 // How long something took and when it was, in the current language. Rows ask on every drawing.
-import { formatLocale, getLanguage, t } from '@/i18n'
-import { dateFormat } from '@/i18n/formats'
+import { getLanguage, t } from '@/i18n'
+import { dateFormat, writtenFor } from '@/i18n/formats'
 import { memoOf } from '@/tarn/memo'
 
 const REMEMBERED = 256
@@ -27,7 +27,7 @@ export function formatElapsed(ms: number | null | undefined): string | undefined
 }
 
 export function formatClockTime(time: number): string {
-  return clockTexts(`${formatLocale()}:${Math.floor(time / 60_000)}`, () => clock(time))
+  return clockTexts(`${writtenFor()}:${Math.floor(time / 60_000)}`, () => clock(time))
 }
 
 interface Days {
@@ -35,21 +35,23 @@ interface Days {
   today: number
   tomorrow: number
   year: number
+  zone: number
 }
 
-let days: Days = { yesterday: 0, today: 0, tomorrow: 0, year: 0 }
+let days: Days = { yesterday: 0, today: 0, tomorrow: 0, year: 0, zone: 0 }
 
 function daysAround(now: number): Days {
-  if (now >= days.today && now < days.tomorrow) return days
   const date = new Date(now)
+  const zone = date.getTimezoneOffset()
+  if (zone === days.zone && now >= days.today && now < days.tomorrow) return days
   const startOf = (offset: number) =>
     new Date(date.getFullYear(), date.getMonth(), date.getDate() + offset).getTime()
-  days = { yesterday: startOf(-1), today: startOf(0), tomorrow: startOf(1), year: date.getFullYear() }
+  days = { yesterday: startOf(-1), today: startOf(0), tomorrow: startOf(1), year: date.getFullYear(), zone }
   return days
 }
 
 /** The day as "Today", "Yesterday" or a date, and the clock time. */
-export function dayStamp(time: number, now = Date.now()): [day: string, clock: string] {
+export function dayStamp(time: number, now: number): [day: string, clock: string] {
   return [dayOf(time, daysAround(now)), formatClockTime(time)]
 }
 
@@ -59,7 +61,7 @@ function dayOf(time: number, { yesterday, today, tomorrow, year }: Days): string
   const date = new Date(time)
   const showsYear = date.getFullYear() !== year
   const day = `${date.getFullYear()}-${date.getMonth()}-${date.getDate()}`
-  return dayTexts(`${formatLocale()}:${showsYear}:${day}`, () =>
+  return dayTexts(`${writtenFor()}:${showsYear}:${day}`, () =>
     (showsYear ? dayMonthAndYear : dayAndMonth)(time),
   )
 }

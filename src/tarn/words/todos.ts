@@ -25,7 +25,7 @@ function localDay(date: Date): string {
 
 export function dueWords(
   dueDate: string | null | undefined,
-  now = Date.now(),
+  now: number,
 ): { label: string; late: boolean } | null {
   if (!dueDate) return null
   const date = new Date(now)
@@ -40,7 +40,7 @@ export function dueWords(
 export function todoDetail(
   todo: Todo,
   projectName: (id: string) => string | undefined,
-  now = Date.now(),
+  now: number,
 ): { text: string; late: boolean } {
   const due = dueWords(todo.dueDate, now)
   const parts = [

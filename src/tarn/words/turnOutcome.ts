@@ -59,11 +59,11 @@ export function interruptedText(elapsedMs?: number | null): string {
 
 interface WhenAndHow {
   retryAt?: number
-  now?: number
+  now: number
   elapsedMs?: number
 }
 
-export function outcomeText(state: OutcomeState, { retryAt, now = Date.now(), elapsedMs }: WhenAndHow = {}) {
+export function outcomeText(state: OutcomeState, { retryAt, now, elapsedMs }: WhenAndHow) {
   switch (state) {
     case 'rate-limited': {
       if (retryAt === undefined || retryAt <= now)
@@ -90,7 +90,7 @@ export function outcomeText(state: OutcomeState, { retryAt, now = Date.now(), el
 /** One sentence for a card: the failure's own words where they say more than that something failed. */
 export function errorOutcomeSentence(
   { state, retryAt, detail }: Pick<OutcomeItem, 'state' | 'retryAt' | 'detail'>,
-  now = Date.now(),
+  now: number,
 ): string {
   if (state === 'failed' && detail?.trim()) {
     const { message } = sessionErrorContent(detail)
@@ -105,7 +105,7 @@ export function retryLabel(state: OutcomeState): string {
 }
 
 /** When work can go on after a usage limit. */
-export function limitText(resetsAt?: number | null, now = Date.now()): string {
+export function limitText(resetsAt: number | null | undefined, now: number): string {
   if (resetsAt == null || !Number.isFinite(resetsAt) || resetsAt <= now) return t('Try again later.')
   const [day, time] = dayStamp(resetsAt, now)
   if (day === t('Today')) return t('Tarn can continue at {time}.', { time: formatClockTime(resetsAt) })

@@ -21,7 +21,7 @@ function remembered(words: Map<string, string>, key: string, make: () => string)
 }
 
 /** "now", "5m", "3h", "2d". A moment still to come counts as now. */
-export function relativeTime(timestamp: number, now = Date.now()): string {
+export function relativeTime(timestamp: number, now: number): string {
   const age = now - timestamp
   if (age < MINUTE) return remembered(ages, `${getLanguage()}:now`, () => t('now'))
   const [unit, text, size] =
@@ -64,7 +64,7 @@ function startOfToday(now: number): number {
 }
 
 /** A clock time for today, "Yesterday", a weekday within the last week, else month and day. */
-export function chatTime(timestamp: number, now = Date.now()): string {
+export function chatTime(timestamp: number, now: number): string {
   const start = startOfToday(now)
   if (timestamp >= start) return formatted('t', Math.floor(timestamp / MINUTE), timestamp)
   if (timestamp >= start - DAY) return t('Yesterday')

@@ -1,25 +1,63 @@
-// The time for what grows old on a page that stays open.
-import { useEffect, useState } from 'react'
+// The time for what grows old on a page that stays open. Words that depend on it are made from this time alone, so that
+// they are made anew when it is another minute, and when the app comes back from wherever it was.
+import { useSyncExternalStore } from 'react'
+import { onAppActiveChange } from '../activity/appActive'
+import { computerNow } from './computerClock'
 
 const MINUTE = 60_000
 
-function useEachMinute<Value>(read: () => Value): Value {
-  const [value, setValue] = useState(read)
-  useEffect(() => {
-    const timer = setInterval(() => setValue(read), MINUTE)
-    return () => clearInterval(timer)
-  }, [read])
-  return value
+let minute = Number.NaN
+const readers = new Set<() => void>()
+let stop = () => {}
+
+/** Stays the same for a minute: who reads it twice is told one time. */
+function thisMinute(): number {
+  const now = computerNow()
+  if (Math.floor(now / MINUTE) !== Math.floor(minute / MINUTE)) minute = now
+  return minute
 }
 
-/** For words like "in 5 min". */
+/** Ends with the clock's minute, as days do. */
+function startTicking(): () => void {
+  const tellAll = () => {
+    for (const tell of [...readers]) tell()
+  }
+  let timer: ReturnType<typeof setTimeout>
+  const wait = () => {
+    timer = setTimeout(
+      () => {
+        tellAll()
+        wait()
+      },
+      MINUTE - (computerNow() % MINUTE),
+    )
+  }
+  wait()
+  // A phone's timers stand still while it sleeps.
+  const stopWatching = onAppActiveChange(tellAll)
+  return () => {
+    clearTimeout(timer)
+    stopWatching()
+  }
+}
+
+function subscribe(tell: () => void): () => void {
+  if (readers.size === 0) stop = startTicking()
+  readers.add(tell)
+  return () => {
+    readers.delete(tell)
+    if (readers.size === 0) stop()
+  }
+}
+
+/** What time it is on the computer, which dates all that is shown. */
 export function useMinute(): number {
-  return useEachMinute(Date.now)
+  return useSyncExternalStore(subscribe, thisMinute, thisMinute)
 }
 
 /** The phone's date, as a text that says nothing but whether it is another day. */
 export const dayNow = () => new Date().toDateString()
 
 export function useDay(): string {
-  return useEachMinute(dayNow)
+  return useSyncExternalStore(subscribe, dayNow, dayNow)
 }

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { useT } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
 import { tabularNums } from '@/ui/theme/theme'
+import { computerNow } from '@/ui/time/computerClock'
 
 const COUNTED_MS = 60_000
 
@@ -20,11 +21,11 @@ export function TimeLeft({ until }: { until: number }) {
 
 /** The present time, renewed each second until the given one. */
 function useTimeUpTo(end: number): number {
-  const [now, setNow] = useState(Date.now)
+  const [now, setNow] = useState(() => computerNow())
   useEffect(() => {
-    if (Date.now() >= end) return
+    if (computerNow() >= end) return
     const timer = setInterval(() => {
-      const time = Date.now()
+      const time = computerNow()
       setNow(time)
       if (time >= end) clearInterval(timer)
     }, 1000)

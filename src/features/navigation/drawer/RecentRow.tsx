@@ -1,4 +1,5 @@
 // A chat, a Tarnbot or a room in the drawer; in search results also what was said there.
+
 import { memo } from 'react'
 import { View } from 'react-native'
 import { plainExcerpt } from '@/features/markdown/text/plainText'
@@ -12,6 +13,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useMinute } from '@/ui/time/useMinute'
 import type { ThreadSearchHit } from './conversationSearch'
 import { StatusMark, useRowStyles } from './rowParts'
 
@@ -43,7 +45,7 @@ export const RecentRow = memo(function RecentRow({
   const rows = useRowStyles()
   const styles = useStyles()
   const name = useNameOf(row)
-  const line = recentLine(row)
+  const line = recentLine(row, useMinute())
   const excerpt = plainExcerpt(searchHit?.excerpt)
   const emphasised = unread || line.status === 'waiting'
   const mark = line.status === 'working' ? 'working' : emphasised ? 'waiting' : 'idle'

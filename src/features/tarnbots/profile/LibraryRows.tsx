@@ -1,4 +1,5 @@
 // Files and notes that a Tarnbot keeps, as rows that open them.
+
 import { Missing } from '@/features/connection/Missing'
 import { useT } from '@/i18n'
 import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
@@ -6,6 +7,7 @@ import { isUnread, type OrUnread } from '@/tarn/unread'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { relativeTime } from '@/ui/time/timeWords'
+import { useMinute } from '@/ui/time/useMinute'
 import { openLibraryItem } from './openLibraryItem'
 
 interface LibraryRowsProps {
@@ -18,6 +20,7 @@ interface LibraryRowsProps {
 }
 
 export function LibraryRows({ tarnbotId, items, root = '', notes = false }: LibraryRowsProps) {
+  const now = useMinute()
   return (
     <SettingsCard>
       {items.map(item => (
@@ -25,7 +28,7 @@ export function LibraryRows({ tarnbotId, items, root = '', notes = false }: Libr
           key={item.id}
           icon={notes ? 'note' : item.isDir ? 'folder' : 'file'}
           label={notes ? item.name.replace(/\.md$/, '') : item.name}
-          value={item.isDir || !item.updatedAt ? undefined : relativeTime(item.updatedAt)}
+          value={item.isDir || !item.updatedAt ? undefined : relativeTime(item.updatedAt, now)}
           onPress={() => openLibraryItem(item, { tarnbotId, root, items })}
         />
       ))}

@@ -5,6 +5,7 @@ import type { OutcomeItem } from '@/tarn/conversation/types'
 import { type OutcomeState, outcomeText, retryLabel } from '@/tarn/words/turnOutcome'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
+import { useMinute } from '@/ui/time/useMinute'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import type { InspectError } from '../contexts'
 import { useTranscriptActions } from '../transcriptActions'
@@ -27,7 +28,7 @@ export function OutcomeNotice({ item, onError }: OutcomeNoticeProps) {
     })
   }
   return (
-    <NoticeRow text={outcomeText(state, { retryAt })}>
+    <NoticeRow text={outcomeText(state, { retryAt, now: useMinute() })}>
       {retry && actions && (
         <PillButton label={retryLabel(state)} disabled={busy} onPress={() => tryAgain(retry)} />
       )}

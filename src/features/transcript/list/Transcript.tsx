@@ -1,4 +1,5 @@
 // The turns of one conversation, to read and to scroll through.
+
 import { useIsFocused } from 'expo-router'
 import { type ComponentRef, memo, type Ref, useImperativeHandle, useState } from 'react'
 import { Keyboard, View } from 'react-native'
@@ -8,6 +9,7 @@ import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
 import type { NoticeItem, Turn } from '@/tarn/conversation/types'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { sizes, space, widths } from '@/ui/theme/theme'
+import { useMinute } from '@/ui/time/useMinute'
 import { type RetryTurn, TurnOutcomeOverlay, type TurnOverlay } from '../cards/TurnOutcomeOverlay'
 import { DrawnItems, type InspectError, TranscriptOpened, TurnStanding } from '../contexts'
 import { useDeletedMessageIds } from '../menus/deletedMessages'
@@ -94,7 +96,11 @@ function OpenTranscript(props: TranscriptProps) {
   })
   const isTail = range.end === turns.length
   // Only what is drawn: turns are built when they are looked into.
-  const { turns: drawn, overlays } = prepareTurnsForDisplay(turns.slice(range.start, range.end), isTail)
+  const { turns: drawn, overlays } = prepareTurnsForDisplay(
+    turns.slice(range.start, range.end),
+    isTail,
+    useMinute(),
+  )
   const newest = isTail && drawn.length > 0 ? wholeTurn(drawn.at(-1)!) : undefined
   const [error, setError] = useState<{ notice: NoticeItem; shown: boolean }>()
   const [inspect] = useState<InspectError>(() => (notice: NoticeItem) => {

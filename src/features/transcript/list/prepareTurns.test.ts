@@ -20,8 +20,9 @@ const ended = (state: OutcomeItem['state'], fields: Partial<OutcomeItem> = {}): 
   ...fields,
 })
 
+const prepared = (turns: readonly Turn[]) => prepareTurnsForDisplay(turns, true, 0)
 const sentences = (turns: Turn[]) => {
-  const { overlays } = prepareTurnsForDisplay(turns)
+  const { overlays } = prepared(turns)
   return turns.map(({ id }) => {
     const overlay = overlays.get(id)
     return overlay && 'error' in overlay ? overlay.error.sentence : overlay && 'stopped'
@@ -31,14 +32,14 @@ const BUSY = 'The service is busy right now.'
 
 test('turns without trouble come back as they were given', () => {
   const turns = [turn(said, reply), turn(said)]
-  expect(prepareTurnsForDisplay(turns).turns).toBe(turns)
+  expect(prepared(turns).turns).toBe(turns)
 })
 
 test('a turn that ended badly stays the same object until something in it changed', () => {
   const failed = turn(said, ended('failed'))
-  const first = prepareTurnsForDisplay([failed, turn(said)]).turns[0]
+  const first = prepared([failed, turn(said)]).turns[0]
   expect(first?.items).toEqual([said])
-  expect(prepareTurnsForDisplay([failed, turn(said), turn(said)]).turns[0]).toBe(first)
+  expect(prepared([failed, turn(said), turn(said)]).turns[0]).toBe(first)
 })
 
 test.each<[string, Turn[], unknown[]]>([
@@ -71,7 +72,7 @@ test.each<[string, Turn[], unknown[]]>([
   ],
 ])('%s', (_, turns, expected) => {
   expect(sentences(turns)).toEqual(expected)
-  for (const { items } of prepareTurnsForDisplay(turns).turns) {
+  for (const { items } of prepared(turns).turns) {
     expect(items.some(item => item.type === 'outcome' || (item.type === 'notice' && item.error))).toBe(false)
   }
 })
@@ -79,7 +80,7 @@ test.each<[string, Turn[], unknown[]]>([
 test('where a turn was stopped stands between what the user said and what came of it', () => {
   const work = { type: 'header', id: 'h', live: false, durationMs: 120_000 } as TurnItem
   const stopped = turn(files, said, work, reply, ended('stopped', { retry: 'continue', byUser: true }))
-  const { turns, overlays } = prepareTurnsForDisplay([stopped])
+  const { turns, overlays } = prepared([stopped])
   expect(turns[0]?.items.map(item => (item.type === 'notice' ? item.text : item.type))).toEqual([
     'files',
     'user',
@@ -93,14 +94,14 @@ test('where a turn was stopped stands between what the user said and what came o
 test('why a turn failed can be read at once, and it is tried again where it ended the chat', () => {
   const old = turn(error(OVERLOADED))
   const last = turn(ended('failed', { detail: REMOVED, retry: 'continue' }))
-  const { overlays } = prepareTurnsForDisplay([old, last])
+  const { overlays } = prepared([old, last])
   expect(overlays.get(old.id)).toMatchObject({ error: { notice: error(OVERLOADED) } })
   expect(overlays.get(old.id)).not.toHaveProperty('error.retry')
   expect(overlays.get(last.id)).toMatchObject({
     error: { turnId: 'desktop', retry: 'continue', notice: { text: REMOVED } },
   })
   const plain = turn(ended('failed', { detail: 'Disk full' }))
-  expect(prepareTurnsForDisplay([plain]).overlays.get(plain.id)).toMatchObject({
+  expect(prepared([plain]).overlays.get(plain.id)).toMatchObject({
     error: { notice: { text: 'Disk full' } },
   })
 })

@@ -24,11 +24,7 @@ interface Prepared {
 const NO_OVERLAYS: ReadonlyMap<string, TurnOverlay> = new Map()
 
 /** `isTail` when the last of them is the conversation's last one. */
-export function prepareTurnsForDisplay(
-  turns: readonly Turn[],
-  isTail = true,
-  now = Date.now(),
-): PreparedTurns {
+export function prepareTurnsForDisplay(turns: readonly Turn[], isTail: boolean, now: number): PreparedTurns {
   const told = new Set<string>()
   const prepared = new Map<number, Prepared>()
   for (let i = turns.length - 1; i >= 0; i--) {

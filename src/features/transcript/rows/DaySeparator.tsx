@@ -1,7 +1,9 @@
 // When a turn began, above it.
+
 import { dayStamp } from '@/tarn/words/times'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
+import { useMinute } from '@/ui/time/useMinute'
 
 export function DaySeparator({ at }: { at: number }) {
   return (
@@ -10,7 +12,7 @@ export function DaySeparator({ at }: { at: number }) {
       tone="inkHint"
       style={{ textAlign: 'center', paddingVertical: space.md, ...tabularNums }}
     >
-      {dayStamp(at).join(' ')}
+      {dayStamp(at, useMinute()).join(' ')}
     </AppText>
   )
 }

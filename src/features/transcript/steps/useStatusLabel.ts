@@ -1,12 +1,12 @@
 // What a turn says of its work. Only the row that asks is drawn again each second, never the turn.
 import { use, useEffect, useState } from 'react'
 import { useWithinReach } from '@/features/connection/useConnection'
-import { computerNow } from '@/features/sessions/computerClock'
 import type { HeaderItem, WorkItem } from '@/tarn/conversation/types'
 import { formatLiveStatusLine } from '@/tarn/words/liveStatus'
 import { foldLabel } from '@/tarn/words/workFold'
 import { useAppActive } from '@/ui/activity/appActive'
 import { AnimationsPaused } from '@/ui/activity/frameToggle'
+import { computerNow } from '@/ui/time/computerClock'
 
 const TICK_MS = 1000
 
