@@ -32,3 +32,12 @@ test('a phone that pairs shows the computer and its lists, and keeps them over a
   await desktop.comeBack()
   await phone.until(now => now.connected)
 })
+
+test('what is asked in the first frame is answered, and nothing is asked of a computer that there is none of', async () => {
+  await expect(phone.now.command('account.devices', {})).rejects.toThrow('Pair this phone')
+  await phone.now.pair(await desktop.newPairingLink())
+  phone.restart()
+  const answer = phone.now.command('account.devices', {})
+  expect(phone.now.pairing).toBe(null)
+  expect((await answer).devices).toHaveLength(1)
+})

@@ -214,8 +214,11 @@ function operationsOf(connection: Connection): ConnectionOperations {
     },
     // The adapter hands on what the method of this very name gave.
     command: (async (name, params, commandId) => {
-      if (!pairing.current) throw new OwnFailure(NOT_PAIRED)
-      return phone.adapters.adapterFor(pairing.current).request(name, params as object, commandId)
+      const { era } = connection.value()
+      // The first frame asks before the credential was read. The answer to a question is never another computer's.
+      const paired = pairing.current ?? (await pairing.known())
+      if (!paired || connection.value().era !== era) throw new OwnFailure(NOT_PAIRED)
+      return phone.adapters.adapterFor(paired).request(name, params as object, commandId)
     }) as Command,
   }
 }

@@ -7,7 +7,7 @@ import { type Question, questionsOf } from './question'
 import type { Reading } from './reading'
 import { useConnected } from './useConnection'
 import { useWhyMissing } from './useConnectionLine'
-import { useWhenBack } from './useWhenBack'
+import { useWhenOnline } from './useWhenBack'
 
 /** What has to be said with a method, if anything. Null asks nothing. */
 type Params<Name extends CommandName> =
@@ -58,7 +58,7 @@ export function useAnswer<Reply>(question: Question<Reply>, news?: unknown): Rea
     last.current = { look, news }
     if (connected && news !== null) void (isNews ? refresh() : look())
   }, [connected, look, refresh, news])
-  useWhenBack(failure !== null, look)
+  useWhenOnline(failure !== null, look)
   const whyMissing = useWhyMissing(data !== null, failure)
   const error = isAsked ? whyMissing : null
   return { data, error, loading: isAsked && data === null && error === null, refresh }

@@ -3,6 +3,8 @@ import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as codeFence from '@/features/code/codeFence'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import { Listeners } from '@/tarn/listeners'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { clearHighlightCache } from './blocks/codeColors'
 import {
@@ -313,7 +315,9 @@ test('copied is said only of the text that was copied', async () => {
 })
 
 test('a visual is fetched once, and says when it cannot be shown', async () => {
-  const load = vi.fn(async (_thread: string, id: string) => (id === 'a' ? "Text('hello')" : null))
+  const load = vi.fn(
+    async (_: string, id: string): Promise<string | null> => (id === 'a' ? "Text('hello')" : null),
+  )
   const card = (props: Parameters<typeof InlineVisualCard>[0]) => (
     <InlineVisualLoader value={load}>
       <InlineVisualCard {...props} />
@@ -331,4 +335,28 @@ test('a visual is fetched once, and says when it cannot be shown', async () => {
   expect(ids(host)).toEqual(['inline-visual-fallback'])
   await draw(card({ visualId: 'new' }))
   expect(host.textContent).toBe('')
+  load.mockResolvedValue('<!doctype html><p>Sales</p>')
+  await draw(card({ visualId: 'page', threadId: 't' }))
+  expect(ids(host)).toEqual(['inline-visual-fallback'])
+})
+
+test('a visual that failed for want of the computer comes once that is back', async () => {
+  let answer = () => {}
+  const load = vi.fn(() => new Promise<string>((_, refuse) => (answer = () => refuse(new Error('away')))))
+  const listeners = new Listeners()
+  let connected = false
+  const value = () => ({ connected, deviceKey: 'phone' }) as ConnectionValue
+  const { host } = await show(
+    <ConnectionContext value={{ subscribe: listener => listeners.add(listener), value }}>
+      <InlineVisualLoader value={load}>
+        <InlineVisualCard visualId="late" threadId="t" />
+      </InlineVisualLoader>
+    </ConnectionContext>,
+  )
+  connected = true
+  await act(async () => listeners.tell())
+  load.mockResolvedValue("Text('hello')")
+  // The computer is back before the question to the old way has failed.
+  await act(async () => answer())
+  expect(host.textContent).toBe('hello')
 })

@@ -41,13 +41,13 @@ export function RemoteImage(props: RemoteImageProps) {
   const direct = useResolvedUriSource(directSource ?? null, reload, isNear)
   const own = useMediaSource((!directSource && mediaRef) || null, reload, true, isNear)
   const { source, error } = directSource ? direct : own
-  const failed = error !== null || (source !== null && source.uri === broken)
+  const isBroken = source !== null && source.uri === broken
+  const failed = error !== null || isBroken
   const retry = () => {
     setBroken('')
     setReload(reload + 1)
   }
-  // Most pictures fail for want of a computer.
-  useWhenBack(failed, retry)
+  useWhenBack(isBroken, retry)
   const isAway = !useConnected()
 
   if (failed && variant === 'viewer') return <FailedInViewer style={style} onRetry={retry} />

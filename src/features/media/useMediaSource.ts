@@ -10,6 +10,7 @@ import {
   sources,
 } from '@/features/connection/mediaCaches'
 import { useConnected, useConnectionSource } from '@/features/connection/useConnection'
+import { useWhenBack } from '@/features/connection/useWhenBack'
 import { isOnDisk, type MediaRef } from '@/tarn/files/mediaRef'
 import type { UriSource } from '@/tarn/media/computerAddresses'
 import type { Answer, SharedAnswers } from '@/tarn/media/sharedAnswers'
@@ -101,6 +102,8 @@ function useAnswer<Value>(
     if (reload > 0) cache.forget(key)
     return cache.view(key, latestAsk, namedBy)
   }, [cache, isWanted, key, reload, latestAsk, namedBy])
+  const failed = isWanted && answer !== null && 'failure' in answer
+  useWhenBack(failed, () => cache.get(key, latestAsk).catch(() => {}))
   // The old one stays where a newer one couldn't be had for want of the computer: it is asked for once that is back.
   const connected = useConnected()
   const mayBeOld = isWanted && namedBy !== '' && answer !== null && 'value' in answer

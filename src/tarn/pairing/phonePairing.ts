@@ -83,10 +83,7 @@ export class PhonePairing {
     this.needs = needs
     this.incoming = new IncomingPairings({
       pair: (text, again) => this.join(text, !again),
-      paired: async () => {
-        await this.restoring
-        return this.live?.desktop ?? this.stranded
-      },
+      paired: async () => (await this.known())?.desktop ?? this.stranded,
       confirmPairing: needs.confirmPairing,
       appOrigin: needs.appOrigin,
       isPairedBy: link => needs.stored.isPairedBy(link),
@@ -96,6 +93,12 @@ export class PhonePairing {
 
   /** What every call to the computer goes through; null while unpaired. */
   get current(): Pairing | null {
+    return this.live
+  }
+
+  /** The same, once it is known whether there is one. */
+  async known(): Promise<Pairing | null> {
+    await this.restoring
     return this.live
   }
 

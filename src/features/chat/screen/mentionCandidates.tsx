@@ -47,11 +47,15 @@ export function useMentionCandidates(
     const timer = setTimeout(async () => {
       const before = remembered.get(projectId) ?? NOTHING
       remembered.set(projectId, { ...before, askedAt: Date.now() })
+      let isAnswered = false
       const ask = async (source: AppSource) => {
         const known = before.lists[source]
         const asked = command('apps.list', { source, ...(projectId && { projectId }) })
         const list = await asked.then(
-          fresh => withKnown(fresh, known),
+          fresh => {
+            isAnswered = true
+            return withKnown(fresh, known)
+          },
           () => known,
         )
         return list && { [source]: list }
@@ -60,7 +64,9 @@ export function useMentionCandidates(
       const merged = firstOfEach(SOURCES.flatMap(source => lists[source]?.items ?? []))
       const known = remembered.get(projectId) ?? NOTHING
       const apps = merged.length === 0 || isSameList(merged, known.apps) ? known.apps : merged
-      remembered.set(projectId, { ...known, lists, apps })
+      // What nobody answered is asked again with the next link.
+      const askedAt = isAnswered ? known.askedAt : 0
+      remembered.set(projectId, { askedAt, lists, apps })
       if (apps !== known.apps) listeners.notify()
     }, ASK_AFTER_MS)
     return () => clearTimeout(timer)

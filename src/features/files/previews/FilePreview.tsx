@@ -4,7 +4,6 @@ import { use, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useConnected } from '@/features/connection/useConnection'
-import { useWhenBack } from '@/features/connection/useWhenBack'
 import { RemotePlayer } from '@/features/media/InlineVideoCard'
 import { openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
@@ -73,14 +72,11 @@ function StructuredDocPreview({ file, kind }: PreviewProps) {
   return <LocalDocPreviewView doc={data} {...room} />
 }
 
-/** What could not be found for want of a computer is looked for again once it is back. */
 function useSource({ ref }: MediaFile, asFile = false) {
   const connected = useConnected()
   const [reload, setReload] = useState(0)
   const { source, error } = useMediaSource(ref, reload, asFile)
-  const retry = () => setReload(reload + 1)
-  useWhenBack(error !== null, retry)
-  return { source, error: connected ? error : null, retry }
+  return { source, error: connected ? error : null, retry: () => setReload(reload + 1) }
 }
 
 function ImagePreview({ file, kind }: PreviewProps) {

@@ -6,7 +6,7 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
-import { parseVisualTreeSource } from './parseVisualTree'
+import { isPage, parseVisualTreeSource } from './parseVisualTree'
 import { VisualTree } from './VisualTree'
 import { useVisualSource, type WantedVisual } from './visualSource'
 
@@ -26,7 +26,7 @@ export function InlineVisualCard(props: InlineVisualCardProps) {
   const title = props.title ?? meta?.title
   const loaded = useVisualSource({ inlineSource, visualId, threadId, format })
 
-  if (format === 'html') {
+  if (isPage(loaded.state === 'ready' ? loaded.source : '', format)) {
     const hint = t('Open this chat on your computer to see it.')
     return <Notice testID="inline-visual-fallback" icon="computer" title={title} hint={hint} />
   }

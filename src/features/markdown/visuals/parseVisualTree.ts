@@ -5,10 +5,14 @@ import { parseOpenUILines } from './lineSyntax'
 import { convertSpecBlock } from './specBlocks'
 import { textNode, type VisualNode } from './tree'
 
-/** Null when there is nothing to draw, as for "html": such a visual is a page that only the computer shows. */
+/** Only the computer shows a visual that is a page. Where nobody has told its format, its source does. */
+export const isPage = (source: string, format?: string) =>
+  format === 'html' || /^\s*<(?:!doctype\b|!--|[a-z])/i.test(source)
+
+/** Null when there is nothing to draw. */
 export function parseVisualTreeSource(source: string, format?: string): VisualNode | null {
   const text = source.trim()
-  if (text === '' || format === 'html') return null
+  if (text === '' || isPage(text, format)) return null
   const json = /^[{[]/.test(text) ? parseJson(text) : undefined
   if (Array.isArray(json)) return boundedTree(blocksNode(json))
   if (isRecord(json)) {

@@ -1,6 +1,7 @@
 // Fetches the source of a visual from the computer, once for each that is shown.
 import { createContext, use, useEffect, useState } from 'react'
 import { ConnectionContext } from '@/features/connection/useConnection'
+import { useWhenBack } from '@/features/connection/useWhenBack'
 import { memoOf } from '@/tarn/memo'
 
 /** Null where no open chat surrounds the text. Resolves to null when there is no such visual. */
@@ -25,8 +26,10 @@ export function useVisualSource({ inlineSource, visualId, threadId, format }: Wa
   const key = JSON.stringify([computer, threadId, visualId])
   const [answer, setAnswer] = useState<{ key: string; source: string | null } | null>(null)
   const known = inlineSource ?? sources(key, () => undefined)
+  const [tries, setTries] = useState(0)
   const asks = known === undefined && format !== 'html' && load !== null
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another try asks again
   useEffect(() => {
     if (!asks || !threadId || !visualId) return
     let wanted = true
@@ -38,10 +41,14 @@ export function useVisualSource({ inlineSource, visualId, threadId, format }: Wa
     return () => {
       wanted = false
     }
-  }, [asks, load, threadId, visualId, key])
+  }, [asks, load, threadId, visualId, key, tries])
+  const failed = asks && answer?.key === key && answer.source === null
+  useWhenBack(failed, () => setTries(tries + 1))
 
   if (known !== undefined) return { state: 'ready', source: known }
   if (!asks || !threadId || !visualId) return { state: 'none' }
-  if (answer?.key !== key) return { state: 'loading' }
-  return answer.source === null ? { state: 'failed' } : { state: 'ready', source: answer.source }
+  if (failed) return { state: 'failed' }
+  return answer?.key === key && answer.source
+    ? { state: 'ready', source: answer.source }
+    : { state: 'loading' }
 }

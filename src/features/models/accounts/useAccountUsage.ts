@@ -1,6 +1,7 @@
 // How much the accounts of a chat's agent have used, while a picker shows them.
 import { useEffect, useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { useWhenBack } from '@/features/connection/useWhenBack'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { ModelPickerState } from '../picker/useModelPicker'
 import { AccountUsageReads, type AccountUsageState } from './accountUsageReads'
@@ -38,6 +39,7 @@ export function useAccountUsage(projectId?: string | null, provider?: string | n
     void reads.current?.fetch(true)
   })
   const state = shown?.key === key ? shown?.state : undefined
+  useWhenBack(Boolean(state?.error), () => void reads.current?.fetch(false))
   return { ...(state ?? { accounts: NO_ACCOUNTS, error: null, refreshing: enabled }), refresh }
 }
 

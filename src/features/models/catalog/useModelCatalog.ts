@@ -52,8 +52,6 @@ export function useModelCatalog(
   const { pairing, computer } = useConnection()
   const listModels = useInWorkspace(workspace => workspace.listModels)
   const fingerprint = computer?.id
-  // The pairing is read a moment after the app has started.
-  const isStarting = computer !== null && pairing === null
   const view = useMemo(
     () => (projectId ? { fingerprint, projectId, chatId } : null),
     [fingerprint, projectId, chatId],
@@ -72,7 +70,7 @@ export function useModelCatalog(
   const revision = useModelsRevision(pairing) + retries
   const [firstRevision] = useState(revision)
   useEffect(() => {
-    if (!view || isStarting) return
+    if (!view) return
     let wanted = true
     const ask = () =>
       catalogs
@@ -91,7 +89,7 @@ export function useModelCatalog(
       wanted = false
       clearTimeout(timer)
     }
-  }, [view, isStarting, revision, firstRevision, listModels, deferRefreshMs])
+  }, [view, revision, firstRevision, listModels, deferRefreshMs])
 
   const error = view && failure?.view === view ? failure.message : null
   return { catalog: seen ?? remembered, error, refresh }

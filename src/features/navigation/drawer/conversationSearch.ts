@@ -41,16 +41,24 @@ export function debounceSearch<Result>(
   return { update, cancel: () => update('') }
 }
 
-/** The answer to this very query, else `nothing`. `search` must stay the same function while it means the same. */
+/**
+ * The answer to this very query, else `nothing`, also while the computer is away: it is asked once that is back. `search`
+ * must stay the same function while it means the same.
+ */
 function useSearch<Result>(
   query: string,
   search: (query: string) => Promise<Result>,
   nothing: Result,
 ): Result {
+  const connected = useConnected()
   const [answer, setAnswer] = useState({ query: '', result: nothing })
   const debounced = useMemo(
-    () => debounceSearch(search, (answered, result) => setAnswer({ query: answered, result })),
-    [search],
+    () =>
+      debounceSearch(
+        async words => (connected ? search(words) : nothing),
+        (answered, result) => setAnswer({ query: answered, result }),
+      ),
+    [search, connected, nothing],
   )
   useEffect(() => debounced.update(query), [debounced, query])
   useEffect(() => debounced.cancel, [debounced])
@@ -59,17 +67,15 @@ function useSearch<Result>(
 
 const NO_HITS: readonly ThreadSearchHit[] = []
 
-/** The chats in which this was said, as the computer found them. None while it can't be reached. */
+/** The chats in which this was said, as the computer found them. */
 export function useThreadFullTextSearch(query: string): readonly ThreadSearchHit[] {
   const source = useConnectionSource()
-  const connected = useConnected()
   const search = useMemo(
     () => async (words: string) => {
-      if (!connected) return NO_HITS
       const { hits } = await source.value().command('sessions.search', { query: words, limit: MOST_HITS })
       return hits
     },
-    [source, connected],
+    [source],
   )
   return useSearch(query, search, NO_HITS)
 }
