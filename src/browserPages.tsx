@@ -89,9 +89,15 @@ export const pages = Object.assign(pageOf, {
 
 /** Once the first frame is seen, the other pages come: a tab that is tapped then stands at once. */
 export function LaterPages() {
-  useEffect(() => {
-    // Failures are known by the Chinese table too, whatever language they are told in.
-    return afterPaint(() => Promise.all([loadLaterPages(), preloadChineseCatalog()]).catch(() => {}))
-  }, [])
+  useEffect(
+    () =>
+      afterPaint(async () => {
+        // Failures are known by the Chinese table too, whatever language they are told in.
+        await Promise.allSettled([loadLaterPages(), preloadChineseCatalog()])
+        // Who changes the computer often does so because this one is gone.
+        await Promise.allSettled([import('./features/root/pairing/ConnectScreen'), import('jsqr')])
+      }),
+    [],
+  )
   return null
 }

@@ -15,7 +15,6 @@ import {
   MarkdownFileScope,
   MarkdownMediaImage,
 } from './contexts'
-import { onFirstUse } from './lazyViews'
 import { Markdown } from './Markdown'
 import { InChatItemContext, SearchHighlightContext } from './search/searchHighlight'
 import { createTransitionGate, TranscriptTransitionGate } from './transitionGate'
@@ -83,16 +82,6 @@ test('a reply with more drawings than a chat can hold ends in a button, and goes
     </SearchHighlightContext>,
   )
   expect(drawings()).toBe(70)
-})
-
-test('a view whose code failed to load is asked for again by the next text that needs it', async () => {
-  const load = vi.fn(async () => () => 'drawn').mockRejectedValueOnce(new Error('offline'))
-  const View = onFirstUse(load)
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  const { host, draw } = await show(<View key="1" whileLoading="written" />)
-  expect(host.textContent).toBe('written')
-  await draw(<View key="2" whileLoading="written" />)
-  expect(host.textContent).toBe('drawn')
 })
 
 test.each([

@@ -1,5 +1,5 @@
 // A video among a message's files. Nothing of it is fetched, nor its player loaded, before it is started.
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { ActivityIndicator, Platform, Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/types'
@@ -10,11 +10,10 @@ import { AppText } from '@/ui/text/AppText'
 import { withAlpha } from '@/ui/theme/color'
 import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
+import { MediaPlayer } from './LaterPlayer'
 import { MediaFailed } from './MediaFailed'
 import { useMediaInfo } from './useMediaInfo'
 import { useMediaSource } from './useMediaSource'
-
-const MediaPlayer = lazy(async () => ({ default: (await import('./MediaPlayer')).MediaPlayer }))
 
 interface InlineVideoCardProps {
   file: FileEntry
@@ -87,14 +86,15 @@ export function RemotePlayer({ file, audio = false, onOpenInSystem }: RemotePlay
     return <MediaFailed onRetry={() => setTries(tries + 1)} onOpenInSystem={onOpenInSystem} />
   }
   const waiting = <ActivityIndicator color={inkSecondary} />
+  if (!source) return waiting
   return (
-    <Suspense fallback={waiting}>
-      {source ? (
-        <MediaPlayer source={source} audio={audio} autoPlay onOpenInSystem={onOpenInSystem} />
-      ) : (
-        waiting
-      )}
-    </Suspense>
+    <MediaPlayer
+      source={source}
+      audio={audio}
+      autoPlay
+      onOpenInSystem={onOpenInSystem}
+      whileLoading={waiting}
+    />
   )
 }
 

@@ -1,5 +1,4 @@
 // The workspace of a paired phone: drawer, frame and screens. It stays mounted while screens come and go.
-import { lazy, Suspense } from 'react'
 import { useWindowDimensions } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { LinkNotice } from '@/features/connection/ConnectionBand'
@@ -14,18 +13,17 @@ import { WorkspaceStack } from '@/features/shell/stack/WorkspaceStack'
 import { VisitWatch } from '@/features/shell/VisitWatch'
 import { Timed } from '@/ui/activity/Timed'
 import { Boundary } from '@/ui/faults/Boundary'
+import { onFirstUse } from '@/ui/onFirstUse'
 import { SessionFrame } from './frame/SessionFrame'
 import { SpaceWarmer } from './SpaceWarmer'
 
-const SessionNotifications = lazy(async () => ({
-  default: (await import('@/features/notifications/SessionNotifications')).SessionNotifications,
-}))
-const TarnbotNotifications = lazy(async () => ({
-  default: (await import('@/features/tarnbots/TarnbotNotifications')).TarnbotNotifications,
-}))
-const StopNotice = lazy(async () => ({
-  default: (await import('@/features/stopping/StopNotice')).StopNotice,
-}))
+const SessionNotifications = onFirstUse(
+  async () => (await import('@/features/notifications/SessionNotifications')).SessionNotifications,
+)
+const TarnbotNotifications = onFirstUse(
+  async () => (await import('@/features/tarnbots/TarnbotNotifications')).TarnbotNotifications,
+)
+const StopNotice = onFirstUse(async () => (await import('@/features/stopping/StopNotice')).StopNotice)
 
 export function LinkedWorkspace() {
   const painted = usePostFirstPaint()
@@ -38,10 +36,8 @@ export function LinkedWorkspace() {
       {painted && (
         <Boundary>
           <SpaceWarmer />
-          <Suspense fallback={null}>
-            <SessionNotifications />
-            <TarnbotNotifications />
-          </Suspense>
+          <SessionNotifications />
+          <TarnbotNotifications />
           <ComputerWarmUp />
         </Boundary>
       )}
@@ -58,13 +54,7 @@ export function LinkedWorkspace() {
           </Timed>
         </DrawerHost>
       </WorkspaceLayout>
-      {painted && (
-        <Boundary>
-          <Suspense fallback={null}>
-            <StopNotice />
-          </Suspense>
-        </Boundary>
-      )}
+      {painted && <StopNotice />}
     </>
   )
 }

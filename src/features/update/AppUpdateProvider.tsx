@@ -1,5 +1,5 @@
 // Looks for updates as long as the app runs.
-import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import { t } from '@/i18n'
 import { appInfo } from '@/platform/appInfo'
@@ -9,13 +9,14 @@ import { store } from '@/platform/store'
 import { systemClock } from '@/tarn/clock'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { Boundary } from '@/ui/faults/Boundary'
+import { onFirstUse } from '@/ui/onFirstUse'
 import { AppUpdates } from './appUpdates'
 import { AppUpdateContext, useAppUpdate } from './useAppUpdate'
 
 const CHANNEL = 'app-updates'
 const UPDATE_NEWS = 'app-update'
 
-const AppUpdateSheet = lazy(async () => ({ default: (await import('./AppUpdateSheet')).AppUpdateSheet }))
+const AppUpdateSheet = onFirstUse(async () => (await import('./AppUpdateSheet')).AppUpdateSheet)
 
 function makeUpdates(): AppUpdates {
   return new AppUpdates({
@@ -59,9 +60,7 @@ export function AppUpdateProvider({ children }: { children: ReactNode }) {
       {children}
       {painted && (
         <Boundary>
-          <Suspense fallback={null}>
-            <AppUpdateSheet />
-          </Suspense>
+          <AppUpdateSheet />
           {notifications.available && <OpenedNews />}
         </Boundary>
       )}

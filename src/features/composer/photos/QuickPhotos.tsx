@@ -1,11 +1,12 @@
 // The strip of recent photos as the composer opens it, by holding its plus button.
-import { lazy, type RefObject, Suspense, useState } from 'react'
+import { type RefObject, useState } from 'react'
 import { Keyboard } from 'react-native'
 import { type LibraryPhoto, photoLibrary } from '@/platform/photoLibrary'
 import { haptics } from '@/ui/haptics'
 import { onKeyboardDidHide } from '@/ui/keyboard/keyboardHide'
 import { measureAnchor, type ViewHandle } from '@/ui/menus/measureAnchor'
 import type { AnchorRect } from '@/ui/menus/popoverPosition'
+import { onFirstUse } from '@/ui/onFirstUse'
 import { attach, removeAttachment } from '../attaching/attach'
 import { pickPhotos } from '../attaching/pick'
 import { RECENT_PHOTO_COUNT, recentPhoto } from '../attaching/recentPhoto'
@@ -13,9 +14,7 @@ import type { Composition } from '../composition'
 import { useWritten } from '../useComposition'
 
 // Few hold the button, and browsers have no photos to show.
-const QuickPhotoPicker = lazy(async () => ({
-  default: (await import('./QuickPhotoPicker')).QuickPhotoPicker,
-}))
+const QuickPhotoPicker = onFirstUse(async () => (await import('./QuickPhotoPicker')).QuickPhotoPicker)
 
 interface Strip {
   photos: readonly LibraryPhoto[]
@@ -75,25 +74,23 @@ interface QuickPhotosProps extends ReturnType<typeof useQuickPhotos> {
 export function QuickPhotos({ composition, strip, open, close }: QuickPhotosProps) {
   const attachments = useWritten(composition, written => written.attachments)
   return (
-    <Suspense fallback={null}>
-      <QuickPhotoPicker
-        open={open}
-        {...strip}
-        attached={attachments.flatMap(({ photoId }) => photoId ?? [])}
-        onPick={photo => {
-          close()
-          attach(composition, recentPhoto(photo), false)
-        }}
-        onUnpick={photo => {
-          const attached = attachments.find(({ photoId }) => photoId === photo.id)
-          if (attached) removeAttachment(composition, attached)
-        }}
-        onLibrary={() => {
-          close()
-          attach(composition, pickPhotos, false)
-        }}
-        onClose={close}
-      />
-    </Suspense>
+    <QuickPhotoPicker
+      open={open}
+      {...strip}
+      attached={attachments.flatMap(({ photoId }) => photoId ?? [])}
+      onPick={photo => {
+        close()
+        attach(composition, recentPhoto(photo), false)
+      }}
+      onUnpick={photo => {
+        const attached = attachments.find(({ photoId }) => photoId === photo.id)
+        if (attached) removeAttachment(composition, attached)
+      }}
+      onLibrary={() => {
+        close()
+        attach(composition, pickPhotos, false)
+      }}
+      onClose={close}
+    />
   )
 }

@@ -1,13 +1,12 @@
 // Shows the visual of a link in a sheet. It stands beside the text, not in it: text can't hold a window.
-import { createContext, lazy, type ReactNode, Suspense, use, useState } from 'react'
+import { createContext, type ReactNode, use, useState } from 'react'
 import { View } from 'react-native'
+import { onFirstUse } from '@/ui/onFirstUse'
 import { space } from '@/ui/theme/theme'
 import { MarkdownFileScope } from '../contexts'
 import { InlineVisualCard } from '../lazyViews'
 
-const BottomSheet = lazy(() =>
-  import('@/ui/sheets/BottomSheet').then(module => ({ default: module.BottomSheet })),
-)
+const BottomSheet = onFirstUse(async () => (await import('@/ui/sheets/BottomSheet')).BottomSheet)
 
 interface LinkedVisual {
   visualId: string
@@ -25,13 +24,11 @@ export function VisualSheetHost({ children }: { children: ReactNode }) {
     <VisualSheetOpener value={open}>
       {children}
       {visual && (
-        <Suspense fallback={null}>
-          <BottomSheet open={visual !== closed} onClose={() => setClosed(visual)} title={visual.title}>
-            <View style={{ padding: space.lg }}>
-              <InlineVisualCard visualId={visual.visualId} threadId={threadId} />
-            </View>
-          </BottomSheet>
-        </Suspense>
+        <BottomSheet open={visual !== closed} onClose={() => setClosed(visual)} title={visual.title}>
+          <View style={{ padding: space.lg }}>
+            <InlineVisualCard visualId={visual.visualId} threadId={threadId} />
+          </View>
+        </BottomSheet>
       )}
     </VisualSheetOpener>
   )

@@ -1,5 +1,5 @@
 // Plays one video of the gallery over the whole screen.
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { ActivityIndicator, Platform, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
@@ -15,11 +15,10 @@ import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, VIEWER_COLORS } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
+import { MediaPlayer } from '../LaterPlayer'
 import { MediaFailed } from '../MediaFailed'
 import { shareSource } from '../openInSystem'
 import { useResolvedUriSource } from '../useMediaSource'
-
-const MediaPlayer = lazy(async () => ({ default: (await import('../MediaPlayer')).MediaPlayer }))
 
 interface VideoWindowProps {
   client: MediaClient
@@ -55,9 +54,11 @@ export function VideoWindow({ client, job, onClose }: VideoWindowProps) {
           <CircleButton light icon="share" label={t('Open in…')} disabled={busy} onPress={share} />
         </View>
         {copy.error === null ? (
-          <Suspense fallback={waiting}>
-            {source ? <MediaPlayer source={source} audio={false} onOpenInSystem={share} /> : waiting}
-          </Suspense>
+          source ? (
+            <MediaPlayer source={source} audio={false} onOpenInSystem={share} whileLoading={waiting} />
+          ) : (
+            waiting
+          )
         ) : (
           <View style={{ flex: 1 }}>
             <MediaFailed onRetry={() => setTries(tries + 1)} onOpenInSystem={share} />

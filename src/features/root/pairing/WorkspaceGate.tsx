@@ -1,11 +1,12 @@
 // Decides whether the user sees the workspace, the way to pair, or a moment of waiting.
-import { lazy, type ReactNode, Suspense } from 'react'
+import type { ReactNode } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { shellScreen } from '@/tarn/pairing/connectionLine'
+import { onFirstUse } from '@/ui/onFirstUse'
 import { themedStyles, useColors } from '@/ui/theme/theme'
 
-const ConnectScreen = lazy(async () => ({ default: (await import('./ConnectScreen')).ConnectScreen }))
+const ConnectScreen = onFirstUse(async () => (await import('./ConnectScreen')).ConnectScreen)
 
 export function WorkspaceGate({ children }: { children: ReactNode }) {
   const { restoring, computer, pairingOpen, closePairing } = useConnection()
@@ -15,11 +16,7 @@ export function WorkspaceGate({ children }: { children: ReactNode }) {
     case 'workspace':
       return children
     case 'pairing':
-      return (
-        <Suspense fallback={<Waiting />}>
-          <ConnectScreen onCancel={computer ? closePairing : undefined} />
-        </Suspense>
-      )
+      return <ConnectScreen onCancel={computer ? closePairing : undefined} whileLoading={<Waiting />} />
   }
 }
 

@@ -5,6 +5,7 @@ import { useRemote } from '@/features/connection/useRemote'
 import { isPlainName } from '@/i18n/names'
 import type { AppItem, AppRef, AppSource } from '@/tarn/apps/records'
 import type { PluginSuggestion } from '@/tarn/conversation/types'
+import { untilThere } from '@/ui/onFirstUse'
 import type { SuggestionTarget } from '../menus/suggestionTarget'
 
 export interface SuggestedApp {
@@ -20,7 +21,7 @@ export function useSuggestedApp(suggestion: PluginSuggestion): SuggestedApp | nu
   const [found, setFound] = useState<{ of: PluginSuggestion; target: SuggestionTarget } | null>(null)
   useEffect(() => {
     let isShown = true
-    void import('../menus/suggestionTarget').then(({ resolveMobileSuggestionTarget }) => {
+    void untilThere(() => import('../menus/suggestionTarget')).then(({ resolveMobileSuggestionTarget }) => {
       if (isShown) setFound({ of: suggestion, target: resolveMobileSuggestionTarget(suggestion) })
     })
     return () => {
