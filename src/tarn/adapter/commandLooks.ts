@@ -3,6 +3,7 @@
 import type { Look } from '../link/ask'
 import type { Thread } from '../live/records'
 import { shellSnapshot, threadReply } from '../live/shapes'
+import { asItCame } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { recordOf } from '../tools/payload'
 import type { Computer } from './computer'
@@ -28,7 +29,7 @@ const THREAD_LOOKS: {
     thread !== null &&
     ('title' in change
       ? thread.title === change.title
-      : structuralEqual(thread.modelSelection, change.modelSelection)),
+      : structuralEqual(asItCame(thread.modelSelection), asItCame(change.modelSelection))),
   'thread.archive': thread => !thread || !!thread.archivedAt,
   'thread.delete': thread => !thread,
   'thread.runtime-mode.set': (thread, { runtimeMode }) => thread?.runtimeMode === runtimeMode,

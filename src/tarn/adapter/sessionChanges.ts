@@ -3,7 +3,7 @@ import { providerOf, tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
 import { type Done, doneIf } from '../link/ask'
 import type { Thread } from '../live/records'
-import { explicitAccount, type ModelPick, optionsOf } from '../models/modelChoices'
+import { explicitAccount, type ModelPick, optionsOf, overHeld } from '../models/modelChoices'
 import type { Computer } from './computer'
 import type { DesktopCommand } from './desktopCommands'
 import { runSettings } from './sending'
@@ -98,7 +98,7 @@ function changesOf(computer: Computer, thread: Thread, settings: SessionSettings
   return changes
 }
 
-/** Settings of the earlier model are dropped: they may mean nothing to the new one. */
+/** Earlier settings are dropped: they may mean nothing to another model. */
 function repicked(computer: Computer, { modelSelection: held, projectId }: Thread, pick: SessionSettings) {
   const provider = pick.harness ? providerOf(pick.harness) : held.provider
   const instanceId =
@@ -106,10 +106,10 @@ function repicked(computer: Computer, { modelSelection: held, projectId }: Threa
     (provider === held.provider
       ? held.instanceId
       : computer.choices.selectedAccountFor(provider, computer.live.projects.get(projectId)))
-  return {
+  return overHeld(held, {
     provider,
     ...(instanceId && { instanceId }),
     model: pick.model ?? held.model,
     ...optionsOf(pick.modelSettings),
-  }
+  })
 }

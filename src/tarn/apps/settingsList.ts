@@ -1,8 +1,9 @@
 // A list in the computer's settings. It can only be written whole, so that a change begins with reading it.
 import type { Computer } from '../adapter/computer'
 import { type Done, done, doneIf } from '../link/ask'
-import { anything, id, ifAbsent, list, record, type Shape, text } from '../shapes/shapes'
+import { anything, id, ifAbsent, list, record, returned, type Shape, text } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
+import { isRecord } from '../tools/payload'
 import type { DismissedPluginSuggestion } from './official/officialPlugin'
 
 /** A list that was read longer ago may take back what somebody changed in it since. */
@@ -19,19 +20,24 @@ class SettingsList<Item> {
     this.area = area
     this.name = name
     // Read as an empty one, an odd list would be replaced by one that forgets everything.
-    this.shape = record({ [area]: ifAbsent(record({ [name]: ifAbsent(list(item), []) })) })
+    const own = returned(record({ [name]: ifAbsent(list(item), []) }))
+    this.shape = record({ [area]: ifAbsent(value => own(isRecord(value) ? { [name]: value[name] } : value)) })
   }
 
   async read(computer: Computer): Promise<Item[]> {
-    const settings = await computer.ask('server.getSettings', {}, this.shape)
-    return settings[this.area]?.[this.name] ?? []
+    return (await this.held(computer))[this.name] ?? []
+  }
+
+  /** The settings of the area without those that aren't changed here. */
+  private async held(computer: Computer): Promise<Record<string, Item[]>> {
+    return (await computer.ask('server.getSettings', {}, this.shape))[this.area] ?? {}
   }
 
   /** Changes are made one after the other: of two at once, the second would undo the first. */
   change(computer: Computer, changed: (list: readonly Item[]) => readonly Item[]): Promise<Done> {
     const make = async () => {
-      const next = changed(await this.read(computer))
-      const settings = { [this.area]: { [this.name]: next } }
+      const held = await this.held(computer)
+      const settings = { [this.area]: { ...held, [this.name]: changed(held[this.name] ?? []) } }
       const look = async () => {
         // It may have changed in other ways since: what counts is that nothing of this change is missing.
         const now = await this.read(computer)

@@ -1,6 +1,6 @@
 // What the computer answers comes in here, and nowhere else: every question names the shape of its answer.
 import type { Stop } from '../clock'
-import { list, read, type Shape } from '../shapes/shapes'
+import { asItCame, list, read, type Shape } from '../shapes/shapes'
 import type { ActionEnd, DesktopLink, RequestOptions } from './desktopLink'
 import { deliveryAfter, isLate, senseless } from './failures'
 import type { Making, Reading, Setting } from './requestKinds'
@@ -90,7 +90,7 @@ export async function answerTo<Answer>(
   shape: Shape<Answer>,
   { timeoutMs, ...options }: AskOptions = {},
 ): Promise<Answer> {
-  const answer = read(shape, await link.request(tag, payload, timeoutMs, options), tag)
+  const answer = read(shape, await link.request(tag, asItCame(payload), timeoutMs, options), tag)
   if (answer === null) throw senseless()
   return answer
 }

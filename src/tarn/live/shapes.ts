@@ -12,6 +12,7 @@ import {
   optional,
   or,
   record,
+  returned,
   type Shape,
   type Shaped,
   text,
@@ -37,12 +38,14 @@ const fields = record({})
 const optionValue: Shape<string | boolean> = value =>
   typeof value === 'string' || typeof value === 'boolean' ? value : ODD
 
-export const modelSelection = record<ModelSelection>({
-  provider: id,
-  instanceId: optional(text),
-  model: or(text, 'default'),
-  options: optional(entries(optionValue)),
-})
+export const modelSelection = returned(
+  record<ModelSelection>({
+    provider: id,
+    instanceId: optional(text),
+    model: or(text, 'default'),
+    options: optional(entries(optionValue)),
+  }),
+)
 
 // ---- Agents
 

@@ -21,6 +21,7 @@ import {
   optional,
   or,
   record,
+  returned,
   type Shape,
   type Shaped,
   text,
@@ -28,15 +29,17 @@ import {
 } from '../shapes/shapes'
 import { modelSelection } from './shapes'
 
-const schedule = record<TaskSchedule>({
-  type: text,
-  runAt: optional(text),
-  everySeconds: optional(number),
-  timeOfDay: optional(text),
-  dayOfWeek: optional(number),
-  expression: optional(text),
-  timezone: optional(text),
-})
+const schedule = returned(
+  record<TaskSchedule>({
+    type: text,
+    runAt: optional(text),
+    everySeconds: optional(number),
+    timeOfDay: optional(text),
+    dayOfWeek: optional(number),
+    expression: optional(text),
+    timezone: optional(text),
+  }),
+)
 
 const watchSource = variant('type', {
   folder: record({ type: oneOf('folder'), path: text }),
@@ -83,17 +86,19 @@ const stateRule = variant('op', {
   stale: record({ op: oneOf('stale'), timeField: text, olderThan: text }),
 })
 
-const watch = record<TaskWatch>({
-  mode: or(text, 'on-change'),
-  sources: or(list(watchSource), []),
-  state: nullable(stateRule),
-  eventFilter: nullable(
-    record({
-      filter: nullable(list(predicate)),
-      classify: nullable(record({ fire: text, minConfidence: optional(number) })),
-    }),
-  ),
-})
+const watch = returned(
+  record<TaskWatch>({
+    mode: or(text, 'on-change'),
+    sources: or(list(watchSource), []),
+    state: nullable(stateRule),
+    eventFilter: nullable(
+      record({
+        filter: nullable(list(predicate)),
+        classify: nullable(record({ fire: text, minConfidence: optional(number) })),
+      }),
+    ),
+  }),
+)
 
 export const automationTask = record<AutomationTask>({
   id,

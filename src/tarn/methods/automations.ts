@@ -9,13 +9,25 @@ import { expectOffered } from '../adapter/expectOffered'
 import type { FeatureModule } from '../adapter/featureModule'
 import { modelName } from '../adapter/rows'
 import { stopKey, stopsOf } from '../adapter/stops'
-import { harnessOf } from '../agentProviders'
+import { harnessOf, providerOf } from '../agentProviders'
 import { type Done, done, doneIf } from '../link/ask'
 import { deliveryAfter, ProjectGone } from '../link/failures'
 import { automationRun, automationTask, todo } from '../live/taskShapes'
 import { isRunActive, type TarnbotScope } from '../live/tasks'
-import type { ModelPick } from '../models/modelChoices'
-import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import { type ModelPick, overHeld } from '../models/modelChoices'
+import {
+  asItCame,
+  flag,
+  id,
+  list,
+  nullable,
+  number,
+  optional,
+  or,
+  record,
+  type Shaped,
+  text,
+} from '../shapes/shapes'
 import { holds } from '../structuralEqual'
 import { agentSummaries } from '../tarnbots/summaries'
 
@@ -96,7 +108,7 @@ async function taskThat(
 const changeTask = (computer: Computer, changes: { id: string } & Partial<AutomationTask>) =>
   showTask(computer, () =>
     computer.set('automation.update', changes, automationTask, () =>
-      taskThat(computer, changes.id, task => holds(task, changes)),
+      taskThat(computer, changes.id, task => holds(asItCame(task), asItCame(changes))),
     ),
   )
 
@@ -215,9 +227,13 @@ export const automationsModule = {
       const project = computer.live.projects.get(projectId ?? before?.projectId ?? '')
       const choice = async () => {
         if (!project) throw new ProjectGone()
-        const modelSelection = computer.choices.selectionFor(model ?? {}, project)
-        await expectOffered(computer, modelSelection, model ?? {})
-        return { modelSelection }
+        const held = before?.modelSelection
+        const isOwn =
+          held && typeof model?.harness === 'string' && providerOf(model.harness) === held.provider
+        const pick = { ...(isOwn && { providerAccountId: held.instanceId }), ...model }
+        const modelSelection = computer.choices.selectionFor(pick, project)
+        await expectOffered(computer, modelSelection, pick)
+        return { modelSelection: overHeld(held, modelSelection) }
       }
       if (taskId) {
         return changeTask(computer, { id: taskId, ...fields, ...(model && (await choice())) })

@@ -16,7 +16,7 @@ import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLine
 import type { AskOptions, Done } from '../link/ask'
 import { deliveryAfter, HalfDone, ProjectGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection, Thread } from '../live/records'
-import { ifAbsent, list, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import { ifAbsent, list, number, optional, or, record, type Shaped, text, unreadOf } from '../shapes/shapes'
 import { type StoredAgentConfig, storedAgentConfig } from '../tarnbots/configuration'
 import { type LibraryItem, libraryItems, libraryListing } from '../tarnbots/libraryItems'
 import { stateOf } from '../tarnbots/moduleState'
@@ -353,6 +353,9 @@ async function configure(
   }
 }
 
+const withFields = (held: unknown, changes: object) =>
+  Object.keys(changes).length > 0 ? { ...recordOf(held), ...changes } : (held ?? {})
+
 /** What isn't changed goes back as the computer has it. */
 async function setUpHub(
   computer: Computer,
@@ -374,18 +377,17 @@ async function setUpHub(
     ...(config.coordinatorProviderOptions !== undefined && {
       coordinatorProviderOptions: config.coordinatorProviderOptions,
     }),
-    workerRouting: {
-      ...recordOf(config.workerRouting),
+    workerRouting: withFields(config.workerRouting, {
       ...(modelSelection && { modelSelection }),
       ...(runtimeMode && { runtimeMode }),
-    },
-    limits: {
-      ...recordOf(config.limits),
+    }),
+    limits: withFields(config.limits, {
       ...(continueOnUsageLimitReset !== undefined && { continueOnUsageLimitReset }),
-    },
-    goal: changes.goal === undefined ? (config.goal ?? '') : onlyVisible(changes.goal),
+    }),
+    goal: changes.goal === undefined ? config.goal : onlyVisible(changes.goal),
     coordinatorIcon: coordinatorIcon ?? null,
     coordinatorColor: coordinatorColor ?? null,
+    ...unreadOf(config, 'coordinatorName', 'goal', 'coordinatorIcon', 'coordinatorColor'),
   }
   return setUp(computer, wanted, options)
 }

@@ -13,7 +13,7 @@ import { HalfDone, NotDone, TarnbotGone, TarnRpcError } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
 import type { ModelSelection } from '../live/records'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
-import { ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
+import { asItCame, ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
 import { holds, structuralEqual } from '../structuralEqual'
 import {
   type AgentEdit,
@@ -238,7 +238,7 @@ export function setUp(
 ): Promise<Done> {
   const look = async () => {
     const { config } = await overviewOf(computer, wanted.projectId)
-    return doneIf(!!config && holds(config, wanted))
+    return doneIf(!!config && holds(asItCame(config), asItCame(wanted)))
   }
   return computer.set('projectAgent.configure', wanted, done, look, options)
 }

@@ -97,7 +97,8 @@ export class ModelChoices {
     const provider = providerOf(harness)
     const presetAccount = preset?.provider === provider ? preset.instanceId : undefined
     const account = explicitAccount(pick) ?? presetAccount ?? this.selectedAccountFor(provider, project)
-    return { provider, ...(account && { instanceId: account }), model, ...optionsOf(modelSettings) }
+    const chosen = { provider, ...(account && { instanceId: account }), model, ...optionsOf(modelSettings) }
+    return overHeld(preset, chosen)
   }
 
   /** The very same selection unless a managed account runs another model in its place. */
@@ -127,6 +128,13 @@ export function optionsOf(settings: ModelPick['modelSettings']): Pick<ModelSelec
   const entries = Object.entries(settings ?? {})
   if (entries.length === 0) return {}
   return { options: Object.fromEntries(entries.map(([id, value]) => [id, optionValue(value)])) }
+}
+
+/** As long as the model is the same, its account goes on, and what the phone can't read of the choice. */
+export function overHeld(held: ModelSelection | null | undefined, chosen: ModelSelection): ModelSelection {
+  if (held?.provider !== chosen.provider || held.model !== chosen.model) return chosen
+  const { options: _, ...rest } = held
+  return { ...rest, ...chosen }
 }
 
 function optionValue(value: string): string | boolean {

@@ -3,6 +3,8 @@
 //
 //   const todo = record({ id: text, title: or(text, ''), done: optional(flag) })
 //   type Todo = Shaped<typeof todo>
+import { heldList } from '../sameItems'
+import { structuralEqual } from '../structuralEqual'
 
 /** Stands for a value that can't be used at all. */
 export const ODD: unique symbol = Symbol('odd')
@@ -86,6 +88,7 @@ export function record<Value extends object>(fields: Fields<Value>): Shape<Loose
       if (sound === ODD) return ODD
       mended ??= { ...value }
       mended[name] = sound
+      if (goesBack) mended[UNREAD] = { ...unreadIn(mended), [name]: { came: given, read: sound } }
     }
     return (mended ?? value) as Loose<Value>
   }
@@ -154,6 +157,71 @@ export function variant<Kinds extends Readonly<Record<string, Shape<unknown>>>>(
 
 function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+// ---- What the user changes, and the computer is told again
+
+/** Where such a record holds those of its fields that the phone can't read whole. Whoever copies it takes them along. */
+const UNREAD = 'asItCame'
+
+interface HalfRead {
+  came: unknown
+  read?: unknown
+}
+
+let goesBack = false
+
+/** What can't be read of it stays in it, out of sight, and goes back as it came. */
+export function returned<Value>(shape: Shape<Value>): Shape<Value> {
+  return value => {
+    const around = goesBack
+    goesBack = true
+    const sound = shape(value)
+    goesBack = around
+    return sound
+  }
+}
+
+function unreadIn(held: Readonly<Record<string, unknown>>): Readonly<Record<string, HalfRead>> {
+  const unread = held[UNREAD]
+  return isRecord(unread) ? (unread as Record<string, HalfRead>) : {}
+}
+
+/** For who sends only these fields of such a record. */
+export function unreadOf<Held extends object>(held: Held, ...names: (keyof Held & string)[]): object {
+  const halves = Object.entries(unreadIn(held as Record<string, unknown>))
+  const own = halves.filter(([name]) => names.some(sent => sent === name))
+  return own.length > 0 ? { [UNREAD]: Object.fromEntries(own) } : {}
+}
+
+/** What is sent: as it came, with what was changed since. The very same value where all of it could be read. */
+export function asItCame<Value>(value: Value): Value
+export function asItCame(value: unknown): unknown {
+  if (Array.isArray(value)) return heldList(value, value.map(asItCame))
+  if (!isRecord(value)) return value
+  const fields = Object.entries(value).map(([name, held]) => [name, asItCame(held)] as const)
+  if (!(UNREAD in value) && fields.every(([name, held]) => held === value[name])) return value
+  const { [UNREAD]: _, ...now } = Object.fromEntries<unknown>(fields)
+  for (const [name, half] of Object.entries(unreadIn(value))) {
+    if (!isRecord(half)) continue
+    const { came, read } = half
+    const isUntouched = structuralEqual(value[name] ?? null, read ?? null)
+    now[name] = isUntouched ? came : withUnread(now[name], came, asItCame(read))
+  }
+  return now
+}
+
+/** What was left out of a list or of a record of any names stands where it stood. */
+function withUnread(now: unknown, came: unknown, read: unknown): unknown {
+  if (Array.isArray(came) && Array.isArray(read) && Array.isArray(now)) {
+    const whole = [...now]
+    for (const [place, item] of came.entries())
+      if (!read.some(known => structuralEqual(known, item))) whole.splice(place, 0, item)
+    return whole
+  }
+  if (!isRecord(came) || !isRecord(read) || !(now === undefined || isRecord(now))) return now
+  const left = Object.entries(came).filter(([name]) => !(name in read))
+  return left.length > 0 ? { ...Object.fromEntries(left), ...now } : now
 }
 
 // ---- Reading, and what was lost by it

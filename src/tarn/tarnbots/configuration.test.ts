@@ -53,6 +53,7 @@ test('an edit gives back what the phone doesn’t know, and changes only what wa
     coordinatorProviderOptions: { odd: [1] },
     workerRouting: 'as it came',
     limits: null,
+    goal: '',
   }
   expect(editTarnbotInput(held, { color: null }, 'r')).toEqual({
     agentKind: 'tarnbot',

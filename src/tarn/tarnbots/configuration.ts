@@ -7,7 +7,7 @@ import { harnessOf, providerOf } from '../agentProviders'
 import { TarnRpcError } from '../link/failures'
 import type { ModelSelection } from '../live/records'
 import { modelSelection } from '../live/shapes'
-import { type ModelPick, optionsOf, settingsOf } from '../models/modelChoices'
+import { type ModelPick, optionsOf, overHeld, settingsOf } from '../models/modelChoices'
 import {
   anything,
   flag,
@@ -17,8 +17,10 @@ import {
   optional,
   or,
   record,
+  returned,
   type Shaped,
   text,
+  unreadOf,
 } from '../shapes/shapes'
 import { faceOf } from './faces'
 
@@ -45,26 +47,28 @@ export const DEFAULT_AGENT_LIMITS: Readonly<AgentLimits> = {
 export const HUB_MAX_CONCURRENT_WORKERS = 3
 
 /** As the computer keeps it. */
-export const storedAgentConfig = record({
-  agentKind: optional(text),
-  projectId: id,
-  /** Goes back with an edit, so that the computer refuses one that knows only an older state. */
-  revision: number,
-  coordinatorThreadId: nullable(text),
-  coordinatorName: or(text, ''),
-  coordinatorModelSelection: modelSelection,
-  coordinatorProviderOptions: anything,
-  /** How its workers run; `environment` is one of its fields. */
-  workerRouting: anything,
-  limits: anything,
-  goal: optional(text),
-  coordinatorIcon: nullable(text),
-  coordinatorColor: nullable(text),
-  autoMemoryEnabled: optional(flag),
-  captureEnabled: optional(flag),
-  pausedAt: nullable(text),
-  archivedAt: nullable(text),
-})
+export const storedAgentConfig = returned(
+  record({
+    agentKind: optional(text),
+    projectId: id,
+    /** Goes back with an edit, so that the computer refuses one that knows only an older state. */
+    revision: number,
+    coordinatorThreadId: nullable(text),
+    coordinatorName: or(text, ''),
+    coordinatorModelSelection: modelSelection,
+    coordinatorProviderOptions: anything,
+    /** How its workers run; `environment` is one of its fields. */
+    workerRouting: anything,
+    limits: anything,
+    goal: or(text, ''),
+    coordinatorIcon: nullable(text),
+    coordinatorColor: nullable(text),
+    autoMemoryEnabled: optional(flag),
+    captureEnabled: optional(flag),
+    pausedAt: nullable(text),
+    archivedAt: nullable(text),
+  }),
+)
 export type StoredAgentConfig = Shaped<typeof storedAgentConfig>
 
 /** The payload of "projectAgent.configure". What is left out stays as it is on the computer. */
@@ -167,18 +171,20 @@ export function editTarnbotInput(
   { name, face, color, modelSelection }: AgentEdit,
   requestId: string,
 ): ProjectAgentConfig {
-  const { coordinatorProviderOptions, workerRouting, autoMemoryEnabled, captureEnabled } = held
+  const { coordinatorModelSelection: runsWith, coordinatorProviderOptions, workerRouting } = held
+  const { autoMemoryEnabled, captureEnabled } = held
   return {
     agentKind: held.agentKind ?? 'tarnbot',
     requestId,
     projectId: held.projectId,
     expectedRevision: held.revision,
     ...(name !== undefined && { coordinatorName: checkedName(name) }),
-    coordinatorModelSelection: modelSelection ?? held.coordinatorModelSelection,
+    coordinatorModelSelection: modelSelection ? overHeld(runsWith, modelSelection) : runsWith,
     ...(coordinatorProviderOptions !== undefined && { coordinatorProviderOptions }),
     ...(workerRouting !== undefined && { workerRouting }),
     limits: held.limits,
-    goal: held.goal ?? '',
+    goal: held.goal,
+    ...unreadOf(held, 'goal'),
     ...(face && { coordinatorIcon: faceOf(face).key }),
     ...(color !== undefined && { coordinatorColor: color }),
     ...(autoMemoryEnabled !== undefined && { autoMemoryEnabled }),
@@ -206,12 +212,12 @@ export function nextModelSelection(
   const isSameProvider = provider === held.provider
   const isSameModel = isSameProvider && model === held.model
   const heldOptions = isSameModel && held.options && Object.keys(held.options).length > 0
-  return {
+  return overHeld(held, {
     provider,
     ...(isSameProvider && held.instanceId && { instanceId: held.instanceId }),
     model,
     ...(modelSettings ? optionsOf(modelSettings) : heldOptions && { options: held.options }),
-  }
+  })
 }
 
 /** The same choice in the phone's words. */

@@ -145,9 +145,12 @@ function WatchFields({ form, onChange, onPick, hasTitles = false }: WhenFieldsPr
   return (
     <>
       <SettingsCard inset={space.xl}>
-        {isForeign && source ? (
+        {isForeign ? (
           // What only the computer can set is shown and stays as it is.
-          <SettingsRow label={t('Watch source')} value={formatWatchSourceHuman(source, language)} />
+          <SettingsRow
+            label={t('Watch source')}
+            value={(source && formatWatchSourceHuman(source, language)) ?? t('Set on your computer')}
+          />
         ) : (
           <FieldRow field="watchSource" value={t(kind.label)} onPick={onPick} />
         )}

@@ -21,7 +21,20 @@ export function scheduleFromForm(form: TaskForm): TaskSchedule {
   const { original, originalWatch } = form
   if (!original) return made
   const asItCame = { ...scheduleFields(original, new Date()), ...watchFields(originalWatch, original) }
-  return structuralEqual(made, madeSchedule({ ...form, ...asItCame })) ? original : made
+  const before = madeSchedule({ ...form, ...asItCame })
+  return structuralEqual(made, before) ? original : changedIn(original, before, made)
+}
+
+/** What a form made of something, without what it would have made anyway: the rest stays as it came. */
+function changedIn<Held extends object>(held: Held, before: Held, made: Held): Held {
+  const gone = Object.keys(before).filter(name => !(name in made))
+  const isNew = ([name, value]: [string, unknown]) =>
+    !(name in held) || !structuralEqual(value, Reflect.get(before, name))
+  return {
+    ...held,
+    ...Object.fromEntries(gone.map(name => [name, undefined])),
+    ...Object.fromEntries(Object.entries(made).filter(isNew)),
+  }
 }
 
 function madeSchedule(form: TaskForm): TaskSchedule {
@@ -53,9 +66,9 @@ function madeSchedule(form: TaskForm): TaskSchedule {
 
 // ---- What it watches
 
-/** The task watches something that only the computer can set, such as a connector. */
+/** The task watches something that only the computer can set, such as a connector or what the phone can't read. */
 export const watchesForeignSource = ({ originalWatch }: Pick<TaskForm, 'originalWatch'>): boolean =>
-  !!originalWatch?.sources[0] && !isWatchSourceKind(originalWatch.sources[0].type)
+  originalWatch !== null && !isWatchSourceKind(originalWatch.sources[0]?.type)
 
 /** Null takes a watch away; undefined says nothing of one. */
 export function watchFromForm(form: TaskForm): TaskWatch | null | undefined {
@@ -63,17 +76,27 @@ export function watchFromForm(form: TaskForm): TaskWatch | null | undefined {
   if (form.triggerMode !== 'watch') return before ? null : undefined
   const asItCame = before && { ...form, ...watchFields(before, { type: '' }) }
   const source = madeSource(form)
-  const keepsSource =
-    watchesForeignSource(form) || (asItCame !== null && structuralEqual(source, madeSource(asItCame)))
-  const keepsRule = keepsSource || (before?.state && before.sources[0]?.type === source.type)
-  const eventFilter = madeFilter(form, asItCame)
+  const madeBefore = asItCame && madeSource(asItCame)
+  const keepsSource = watchesForeignSource(form) || structuralEqual(source, madeBefore)
+  const [held, ...others] = before?.sources ?? []
+  const isSameKind = held?.type === source.type
+  const isRule = !keepsSource && !isSameKind
   return {
     mode: 'on-change',
     ...before,
-    sources: keepsSource ? before!.sources : [source, ...(before?.sources.slice(1) ?? [])],
-    ...(!keepsRule && { state: source.type === 'web' ? { op: 'diff' } : { op: 'new_items' } }),
-    eventFilter,
+    sources: keepsSource
+      ? before!.sources
+      : [isSameKind ? changedIn(withoutPlace(held), madeBefore!, source) : source, ...others],
+    ...(isRule && { state: source.type === 'web' ? { op: 'diff' } : { op: 'new_items' } }),
+    eventFilter: madeFilter(form, asItCame),
   }
+}
+
+/** Its pull request and its branch are those of the repository that was watched before. */
+function withoutPlace(source: WatchSource): WatchSource {
+  if (source.type !== 'github') return source
+  const { pullRequest: _, ciBranch: __, ...left } = source
+  return left
 }
 
 function madeSource(form: TaskForm): WatchSource {
@@ -97,7 +120,8 @@ function madeFilter(form: TaskForm, asItCame: TaskForm | null): TaskWatch['event
     return before
   const { classify, ...rest } = before ?? {}
   if (fire) return { ...rest, classify: { ...classify, fire, minConfidence } }
-  return rest.filter?.length ? rest : undefined
+  const { filter, ...unknown } = rest
+  return filter?.length || Object.keys(unknown).length > 0 ? rest : undefined
 }
 
 // ---- Whether it can be saved

@@ -31,9 +31,9 @@ export function WatchFacts({ watch, name }: { watch: TaskWatch; name: string }) 
       <SettingsCard inset={space.xl}>
         <LongFact
           label={pageWords(language, 'summary')}
-          value={summarizeAutomationWatchHuman(watch, language) || sources}
+          value={(sources && summarizeAutomationWatchHuman(watch, language)) || t('Set on your computer')}
         />
-        <LongFact label={pageWords(language, 'watches')} value={sources} />
+        {sources !== '' && <LongFact label={pageWords(language, 'watches')} value={sources} />}
         {conditions.length > 0 && (
           <LongFact
             label={pageWords(language, 'onlyWhen')}
