@@ -1,6 +1,7 @@
 // A video among a message's files. Nothing of it is fetched, nor its player loaded, before it is started.
 import { useState } from 'react'
 import { ActivityIndicator, Platform, Pressable, View } from 'react-native'
+import { useWithinReach } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/types'
 import { fileCaption } from '@/tarn/files/fileCaption'
@@ -76,14 +77,21 @@ interface RemotePlayerProps {
   onOpenInSystem: () => void
 }
 
-/** Plays a video or sound of the computer as soon as it is there. */
+/** Plays a video or sound of the computer as soon as it is there, unless that had to come back first. */
 export function RemotePlayer({ file, audio = false, onOpenInSystem }: RemotePlayerProps) {
   const { inkSecondary } = useColors()
   // A browser's player can't send the credential, so there the video comes whole before it plays.
   const [tries, setTries] = useState(0)
   const { source, error } = useMediaSource(file.ref, tries, Platform.OS === 'web')
+  const isAway = !useWithinReach()
+  const [isLate, setLate] = useState(false)
+  if (isAway && !source && !isLate) setLate(true)
   if (error !== null) {
-    return <MediaFailed onRetry={() => setTries(tries + 1)} onOpenInSystem={onOpenInSystem} />
+    const retry = () => {
+      setTries(tries + 1)
+      setLate(false)
+    }
+    return <MediaFailed onRetry={retry} onOpenInSystem={onOpenInSystem} />
   }
   const waiting = <ActivityIndicator color={inkSecondary} />
   if (!source) return waiting
@@ -91,7 +99,7 @@ export function RemotePlayer({ file, audio = false, onOpenInSystem }: RemotePlay
     <MediaPlayer
       source={source}
       audio={audio}
-      autoPlay
+      autoPlay={!isLate}
       onOpenInSystem={onOpenInSystem}
       whileLoading={waiting}
     />

@@ -2,6 +2,7 @@
 import { useVideoPlayer, type VideoPlayer, type VideoPlayerStatus, VideoView } from 'expo-video'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import { useWhenBack } from '@/features/connection/useWhenBack'
 import { useT } from '@/i18n'
 import type { UriSource } from '@/tarn/media/computerAddresses'
 import { onAppActiveChange } from '@/ui/activity/appActive'
@@ -24,15 +25,14 @@ interface MediaPlayerProps {
 
 /** Another try begins with a player of its own: one that failed may never say so again. */
 export function MediaPlayer({ autoPlay = false, ...props }: MediaPlayerProps) {
-  const [tries, setTries] = useState(0)
-  return (
-    <Player key={tries} {...props} autoPlay={autoPlay || tries > 0} onRetry={() => setTries(tries + 1)} />
-  )
+  const [{ tries, plays }, setTry] = useState({ tries: 0, plays: autoPlay })
+  const retry = (plays: boolean) => setTry({ tries: tries + 1, plays })
+  return <Player key={tries} {...props} autoPlay={plays} onRetry={retry} />
 }
 
 interface PlayerProps extends MediaPlayerProps {
   autoPlay: boolean
-  onRetry: () => void
+  onRetry: (plays: boolean) => void
 }
 
 function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProps) {
@@ -45,6 +45,8 @@ function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProp
   const view = useRef<VideoView>(null)
   const state = usePlayerState(player, view, autoPlay)
   usePausedWhenAway(player)
+  // Who waited for the computer may have put the phone away: nothing begins to sound by itself.
+  useWhenBack(state === 'failed', () => onRetry(false))
   return (
     <View style={[styles.whole, audio && styles.audio]}>
       {audio && <FileBadge kind="audio" size={96} />}
@@ -57,7 +59,7 @@ function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProp
         style={audio ? styles.strip : styles.video}
       />
       {state === 'buffering' && <Buffering />}
-      {state === 'failed' && <MediaFailed onRetry={onRetry} onOpenInSystem={onOpenInSystem} />}
+      {state === 'failed' && <MediaFailed onRetry={() => onRetry(true)} onOpenInSystem={onOpenInSystem} />}
     </View>
   )
 }

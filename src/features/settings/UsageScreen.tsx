@@ -4,6 +4,7 @@ import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
+import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { MeterSheet, type SelectedMeter } from '@/features/usage/MeterDetail'
 import { RefreshButton } from '@/features/usage/RefreshButton'
@@ -19,7 +20,7 @@ import { useMinute } from '@/ui/time/useMinute'
 export function UsageScreen() {
   const t = useT()
   const { data, error, loading, refresh } = useRemote('account.usage')
-  const { catalog } = useModelCatalog(useInWorkspace(({ projects }) => projects[0]?.id))
+  const { catalog } = useModelCatalog(useInWorkspace(({ projects }) => projects[0]?.id ?? NO_PROJECT_ID))
   const [selected, setSelected] = useState<SelectedMeter | null>(null)
   const again = () => void refresh({ refresh: true })
   const againByButton = () => {

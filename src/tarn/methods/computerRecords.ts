@@ -6,7 +6,10 @@ import { flag, id, list, number, optional, or, record, type Shaped, text } from 
  * would be a guess.
  */
 const availability = record({
-  /** "available", "unsupported-platform", "permission-required", "backend-unavailable", or a newer word. */
+  /**
+   * "available", "unsupported-platform", "permission-required", "backend-unavailable", or a newer word. "outdated" is the
+   * phone's own: the computer's Tarn is older than the question.
+   */
   kind: text,
 })
 
@@ -23,6 +26,11 @@ export const computerStatus = record({
   capabilities: or(record({ input: or(flag, false) }), { input: false }),
 })
 export type ComputerStatus = Shaped<typeof computerStatus>
+export const OUTDATED: ComputerStatus = {
+  availability: { kind: 'outdated' },
+  health: { status: '', captureAvailable: false },
+  capabilities: { input: false },
+}
 
 const computerWindow = record({ id, title: or(text, ''), appName: or(text, '') })
 export type ComputerWindow = Shaped<typeof computerWindow>

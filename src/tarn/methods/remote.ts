@@ -3,12 +3,14 @@
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { done } from '../link/ask'
+import { ifUnsupported } from '../link/failures'
 import {
   computerHistory,
   computerState,
   computerStatus,
   computerSuggestions,
   computerWindows,
+  OUTDATED,
 } from './computerRecords'
 
 /** On the computer's screen, in its points. */
@@ -51,7 +53,8 @@ const NOW = { atOnce: true } as const
 
 export const remoteModule = {
   methods: {
-    'computer.getStatus': (computer: Computer) => computer.ask('computer.getStatus', {}, computerStatus),
+    'computer.getStatus': (computer: Computer) =>
+      computer.ask('computer.getStatus', {}, computerStatus).catch(ifUnsupported(OUTDATED)),
     'computer.listWindows': (computer: Computer) => computer.ask('computer.listWindows', {}, computerWindows),
     'computer.getState': (computer: Computer, wanted: { includeScreenshot: boolean; windowId?: string }) =>
       computer.ask('computer.getState', wanted, computerState),

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SessionSummary } from '@/tarn/adapter/records'
+import { OUTDATED } from '@/tarn/methods/computerRecords'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { ODD, type Shape } from '@/tarn/shapes/shapes'
 import { ComputerFactsStore } from './computerFacts'
@@ -57,6 +58,7 @@ test.each([
   [null, 'Checking computer status…', false],
   [ready, 'Screen control ready', false],
   [{ ...ready, availability: { kind: 'unsupported-platform' } }, 'Screen control not enabled', true],
+  [OUTDATED, 'Screen control not enabled', true],
   [
     { ...ready, health: { status: 'unavailable', captureAvailable: true } },
     'Screen control not enabled',

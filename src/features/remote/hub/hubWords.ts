@@ -1,6 +1,7 @@
 // What the page of the computer says about it.
 import { type TextKey, t } from '@/i18n'
 import { outdated, removed, unreachable } from '@/i18n/failures/sentences'
+import { UPDATE_TARN } from '@/i18n/failures/signs'
 import { dateFormat } from '@/i18n/formats'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import { type ComputerStatus, isComputerControlReady } from '@/tarn/methods/computerRecords'
@@ -53,6 +54,8 @@ export function controlWords(status: ComputerStatus | null): ControlWords {
       state: t('Screen capture unavailable'),
       guidance: t('Tarn needs screen capture permission on your computer to show the screen.'),
     }
+  if (availability.kind === 'outdated')
+    return { state: t('Screen control not enabled'), guidance: t(UPDATE_TARN) }
   return {
     state: t('Screen control not enabled'),
     guidance:

@@ -261,6 +261,26 @@ describe('the computer’s own screen', () => {
     await until(view => view.hasFrame && !view.desktopBlockedText)
   })
 
+  test('what was missing at the computer is found out without anybody asking', async () => {
+    await desktop.ask('server.updateSettings', { computerUse: { capture: false } })
+    phone.show('background')
+    phone.show('active')
+    await until(view => view.desktopBlockedText?.includes('permission'))
+    await desktop.ask('server.updateSettings', { computerUse: { capture: true } })
+    await until(view => view.hasFrame && !view.desktopBlockedText)
+
+    // An older computer, until Tarn is updated there.
+    await desktop.misbehave(
+      'computer.getStatus',
+      { kind: 'refused', message: 'Unknown method', details: {} },
+      1,
+    )
+    phone.show('background')
+    phone.show('active')
+    await until(view => view.desktopBlockedText?.includes('Update Tarn'))
+    await until(view => view.hasFrame && !view.desktopBlockedText)
+  })
+
   test('a lost answer is no “not enabled”', async () => {
     await desktop.misbehave('computer.getStatus', { kind: 'refused', message: 'Busy', details: {} }, 1)
     phone.show('background')

@@ -1,6 +1,6 @@
-// What new chats can start with: in the project that the page was opened for, else in the first one.
+// What new chats can start with: in the project that the page was opened for, else in the first one, else as at home.
 import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
-import { homeProject } from '@/features/sessions/chatPlace'
+import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 
@@ -9,5 +9,5 @@ export function useProjectCatalog() {
   /** Only this one's default is that of the chats that are meant. */
   const project = useInWorkspace(({ projects }) => homeProject(projects, projectId))
   const first = useInWorkspace(({ projects }) => projects[0])
-  return { project, ...useModelCatalog((project ?? first)?.id) }
+  return { project, ...useModelCatalog((project ?? first)?.id ?? NO_PROJECT_ID) }
 }

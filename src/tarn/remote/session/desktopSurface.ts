@@ -3,7 +3,7 @@ import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { Clock, Stop } from '../../clock'
 import type { CheckedLink } from '../../link/ask'
-import { deliveryAfter } from '../../link/failures'
+import { deliveryAfter, UPDATE_TARN } from '../../link/failures'
 import { type ComputerState, type ComputerStatus, computerState } from '../../methods/computerRecords'
 import type { Command } from '../../methods/vocabulary'
 import * as commands from '../computerCommands'
@@ -156,7 +156,7 @@ export class DesktopSurface implements Surface {
       this.stage.lease.handBack()
       this.stage.showToast(viewOnly())
     }
-    if (canInputToDesktop) this.stopLooking()
+    if (canInputToDesktop && !desktopBlockedText) this.stopLooking()
     else this.lookAgain()
   }
 
@@ -307,6 +307,8 @@ function desktopUnavailableNotice({ availability, health }: ComputerStatus): str
   switch (availability.kind) {
     case 'unsupported-platform':
       return t('This computer does not support remote screen control.')
+    case 'outdated':
+      return t(UPDATE_TARN)
     case 'permission-required':
     case 'backend-unavailable':
       return notEnabled()
