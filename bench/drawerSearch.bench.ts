@@ -32,6 +32,9 @@ compare(
   `a letter more in a search through ${CHATS} chats, against one look at each title`,
   () => sessions.filter(({ title }) => title.toLowerCase().includes(queries[letters++ % 2] ?? '')),
   () =>
-    resultRows(searchResults({ ...nothing, query: queries[letters++ % 2] ?? '', sessions, hits, projects })),
+    resultRows(
+      searchResults({ ...nothing, query: queries[letters++ % 2] ?? '', sessions, hits, projects }),
+      true,
+    ),
   { atMost: 15 },
 )

@@ -179,6 +179,10 @@ test('the oldest chat of a project is found on its page, and a new one works on 
   await buryChats(desktop)
   const { page } = phone
   await phone.pair()
+  // A project whose chats are all too old for the drawer leads to them.
+  await phone.openDrawer()
+  await page.getByTestId('drawer-project-toggle-project-logbook').click()
+  await expect(page).toHaveURL(/\/projects\/project-logbook$/)
   await phone.open('/projects/project-lighthouse')
   await page.getByText('All chats', { exact: true }).click()
   const earlier = page.getByRole('button', { name: 'Show earlier chats' })

@@ -110,8 +110,14 @@ test('a watch is set up in a chat, whose composer has the first words', async ({
   await expect(phone.field).toHaveValue(/^Watch this repository every 5 minutes/)
 })
 
-test('a to-do is written on one phone and ticked on another', async ({ phone, desktop, browser }) => {
+test('a to-do is written on one phone, in sight above many others, and ticked on another', async ({
+  phone,
+  desktop,
+  browser,
+}) => {
   const { page } = phone
+  for (let n = 1; n <= 30; n++)
+    await desktop.ask('todo.create', { id: `urgent-${n}`, title: `Lamp ${n}`, priority: 'urgent' })
   await phone.pair()
   await phone.open('/tasks')
   const other = new Phone(await browser.newPage(), desktop)
@@ -122,6 +128,7 @@ test('a to-do is written on one phone and ticked on another', async ({ phone, de
   await page.keyboard.press('Enter')
   await page.keyboard.type('Sweep the stairs')
   await page.keyboard.press('Enter')
+  await expect(page.getByRole('checkbox', { name: 'Sweep the stairs' })).toBeInViewport()
   await expect(other.page.getByRole('checkbox', { name: 'Sweep the stairs' })).toBeVisible()
   await other.page.getByRole('checkbox', { name: 'Wind the clock' }).click()
   await expect(page.getByRole('checkbox', { name: 'Wind the clock' })).toBeChecked()

@@ -164,7 +164,7 @@ function FilesAndChanges({ project: { id: projectId, branch } }: { project: Proj
         value={changed === undefined ? undefined : changed > 0 ? t('{n} files', { n: changed }) : t('None')}
         onPress={() => router.push({ pathname: '/changes', params: { projectId } })}
       />
-      {shownBranch && <SettingsRow icon="branch" label={t('Branch')} value={shownBranch} />}
+      {shownBranch !== '' && <SettingsRow icon="branch" label={t('Branch')} value={shownBranch} />}
     </SettingsCard>
   )
 }

@@ -1,6 +1,7 @@
 // The computer's projects: to look into one, or to choose where the next chat starts.
 import { Stack, useRouter } from 'expo-router'
-import { type ReactNode, useState } from 'react'
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { type ReactNode, useContext, useState } from 'react'
 import { View } from 'react-native'
 import { OnceTold } from '@/features/connection/OnceTold'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
@@ -16,7 +17,7 @@ import { pickProject } from '@/ui/projects/projectPick'
 import { SearchField } from '@/ui/search/SearchField'
 import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
-import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { PAGE_COLUMN, SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -27,6 +28,7 @@ export function ProjectsScreen() {
   const picking = pick === '1'
   const projects = useInWorkspace(workspace => workspace.projects)
   const chosen = homeProject(projects, current)?.id ?? NO_PROJECT_ID
+  const headerHeight = useContext(HeaderHeightContext) ?? 0
   const [search, setSearch] = useState('')
   const filter = search.trim().toLowerCase()
   const listed = projects.filter(({ name }) => name.toLowerCase().includes(filter))
@@ -45,13 +47,10 @@ export function ProjectsScreen() {
   return (
     <>
       <Stack.Screen options={{ title, ...(picking ? androidBackHeader(title) : tabHeader(title)) }} />
-      <SettingsPage>
-        <SearchField
-          value={search}
-          onChangeText={setSearch}
-          placeholder={t('Search projects')}
-          style={{ marginVertical: space.md }}
-        />
+      <View style={[PAGE_COLUMN, { paddingTop: headerHeight + space.lg }]}>
+        <SearchField value={search} onChangeText={setSearch} placeholder={t('Search projects')} />
+      </View>
+      <SettingsPage top={space.lg}>
         {(offersNone || listed.length > 0) && (
           <SettingsCard>
             {offersNone && (

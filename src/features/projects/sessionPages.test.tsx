@@ -5,12 +5,16 @@ import { expect, test, vi } from 'vitest'
 import { ConnectionContext } from '@/features/connection/useConnection'
 import { WorkspaceContext } from '@/features/sessions/useWorkspace'
 import type { SessionPage, SessionSummary } from '@/tarn/adapter/records'
-import { type SessionPages, useSessionPages, visibleSessions } from './sessionPages'
+import { acceptFirstPage, type SessionPages, useSessionPages, visibleSessions } from './sessionPages'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-const chat = (id: string, fields: Partial<SessionSummary> = {}) =>
-  ({ id, projectId: 'p', title: id, model: '', branch: '', ...fields }) as SessionSummary
+/** From "new" on, each is older than the one before. */
+const NEWEST_FIRST = ['new', 'a', 'b', 'c', 'd']
+const chat = (id: string, fields: Partial<SessionSummary> = {}) => {
+  const updatedAt = -NEWEST_FIRST.indexOf(id)
+  return { id, projectId: 'p', title: id, model: '', branch: '', updatedAt, ...fields } as SessionSummary
+}
 const page = (hasMore: boolean, ...ids: string[]): SessionPage => {
   return { sessions: ids.map(id => chat(id)), hasMore }
 }
@@ -93,7 +97,17 @@ test('older pages stay while nothing is new, and are shown at once at the next v
   second.list('new')
   await second.draw()
   await second.asked[1]?.answer(page(true, 'new', 'a'))
-  expect(second.ids()).toEqual(['new', 'a'])
+  expect(second.ids()).toEqual(['new', 'a', 'b', 'c'])
+})
+
+test.each([
+  ['one that was deleted is gone', ['a', 'b', 'c'], ['a', 'c'], ['a', 'c']],
+  ['one that moved up stands there alone', ['a', 'b', 'c', 'd'], ['c', 'a'], ['c', 'a', 'b', 'd']],
+  ['a gap is not bridged', ['c', 'd'], ['new', 'a'], ['new', 'a']],
+] as const)('of the chats that were shown, %s', (_, held, fresh, shown) => {
+  expect(acceptFirstPage(page(false, ...held), page(true, ...fresh)).sessions.map(({ id }) => id)).toEqual(
+    shown,
+  )
 })
 
 test('a late older page leaves no gap behind a first page that is new', async () => {
@@ -105,9 +119,9 @@ test('a late older page leaves no gap behind a first page that is new', async ()
   await draw()
   await asked[2]?.answer(page(true, 'new', 'a'))
   await asked[1]?.answer(page(false, 'c'))
-  expect(ids()).toEqual(['new', 'a'])
+  expect(ids()).toEqual(['new', 'a', 'b'])
   await more()
-  await asked[3]?.answer(page(false, 'b', 'c'))
+  await asked[3]?.answer(page(false, 'c'))
   expect(ids()).toEqual(['new', 'a', 'b', 'c'])
 })
 

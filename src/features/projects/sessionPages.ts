@@ -7,16 +7,22 @@ import { useAnswer } from '@/features/connection/useRemote'
 import { SESSION_PAGE } from '@/features/sessions/sessionLists'
 import { useInWorkspace, type WorkspaceLists } from '@/features/sessions/useWorkspace'
 import type { SessionPage, SessionSummary } from '@/tarn/adapter/records'
-import { structuralEqual } from '@/tarn/structuralEqual'
+import { sameItems } from '@/tarn/sameItems'
 import { useAfterPause } from '@/ui/useAfterPause'
 
 /** So long nothing is typed before the computer is asked. */
 const TYPING_PAUSE_MS = 250
 
-/** A fresh first page. One that says nothing new leaves the older pages in place. */
-function acceptFirstPage(held: SessionPage | null, fresh: SessionPage): SessionPage {
-  const isKnown = (session: SessionSummary, at: number) => structuralEqual(session, held?.sessions[at])
-  return held && fresh.sessions.length <= held.sessions.length && fresh.sessions.every(isKnown) ? held : fresh
+/** A fresh first page, and behind it the older ones, unless so much is new that there may be a gap. */
+export function acceptFirstPage(held: SessionPage | null, fresh: SessionPage): SessionPage {
+  const last = fresh.sessions.at(-1)
+  if (!held || !last || !fresh.hasMore) return fresh
+  const isFresh = new Set(fresh.sessions.map(({ id }) => id))
+  if (!held.sessions.some(({ id }) => isFresh.has(id))) return fresh
+  const older = held.sessions.filter(({ id, updatedAt }) => !isFresh.has(id) && updatedAt <= last.updatedAt)
+  const sessions = sameItems(held.sessions, [...fresh.sessions, ...older])
+  const hasMore = older.length === 0 || held.hasMore
+  return sessions === held.sessions && hasMore === held.hasMore ? held : { sessions, hasMore }
 }
 
 /** New chats may have pushed some of the next page's from the one before it. */

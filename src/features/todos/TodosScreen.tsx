@@ -1,8 +1,8 @@
 // What is to be done, for people and agents alike, and the way to what the computer does by itself.
 import type { Todo } from '@tarn/shared/automations/todo'
-import { useRouter } from 'expo-router'
+import { useFocusEffect, useRouter } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { useContext, useMemo, useState } from 'react'
+import { useCallback, useContext, useMemo, useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useUnseenRuns } from '@/features/automations/unseenRuns'
@@ -32,6 +32,7 @@ import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { radii, sizes, space, tabularNums, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import { computerNow } from '@/ui/time/computerClock'
 import { useMinute } from '@/ui/time/useMinute'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TodoRow } from './TodoRow'
@@ -58,10 +59,14 @@ export function TodosScreen() {
       throw failure
     }),
   )
-  const lines = useMemo(
-    () => [...linesOf(groups.open, t('To do')), ...linesOf(groups.done, t(DONE))],
-    [groups, t],
-  )
+  // What is new stands first until the user leaves: among hundreds, it would seem to be gone.
+  const [leftAt, setLeftAt] = useState(() => computerNow())
+  useFocusEffect(useCallback(() => () => setLeftAt(computerNow()), []))
+  const lines = useMemo(() => {
+    const isNew = ({ createdAt }: Todo) => Date.parse(createdAt) > leftAt
+    const open = [...groups.open.filter(isNew), ...groups.open.filter(todo => !isNew(todo))]
+    return [...linesOf(open, t('To do')), ...linesOf(groups.done, t(DONE))]
+  }, [groups, t, leftAt])
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const now = useMinute()
   const { bottom } = useSafeAreaInsets()

@@ -1,5 +1,6 @@
 // Moving about: recent conversations, the drawer and its menus, and a project's own page.
 export const zh_drawer: Readonly<Record<string, string>> = {
+  'More may match. Write more to find them.': '可能还有更多结果。多输入几个字即可找到。',
   '{title}, in {project}, {state}': '{title}，位于 {project}，{state}',
   'Earlier this week': '本周早些时候',
   Earlier: '更早',

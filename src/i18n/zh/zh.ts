@@ -13,13 +13,13 @@ import { zh_files } from './files'
 import { zh_hubs } from './hubs'
 import { zh_login } from './login'
 import { zh_media } from './media'
+import { zh_phone } from './phone'
 import { zh_plugins } from './plugins'
 import { zh_remote } from './remote'
 import { zh_remoteScreen } from './remoteScreen'
 import { zh_schedules } from './schedules'
 import { zh_shared } from './shared'
 import { zh_shell } from './shell'
-import { zh_shell2 } from './shell2'
 import { zh_simple } from './simple'
 import { zh_space } from './space'
 import { zh_tarnbot } from './tarnbot'
@@ -38,7 +38,7 @@ export const TABLES: Readonly<Record<string, Readonly<Record<string, string>>>> 
   simple: zh_simple,
   update: zh_update,
   shell: zh_shell,
-  shell2: zh_shell2,
+  phone: zh_phone,
   chat: zh_chat,
   composer: zh_composer,
   media: zh_media,

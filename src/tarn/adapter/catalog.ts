@@ -9,6 +9,8 @@ import { wishOf } from './standing'
 
 export const NEWEST_CHATS = 60
 const ORDER_FRESH_MS = 20_000
+/** The computer tells the order of pins only with all of its chats: on a phone's data plan, some 2 kB a second will do. */
+const ORDER_MS_PER_CHAT = 500
 
 /** `earlier` are the Tarnbots as the phone shows them. */
 export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[] = []): Promise<Catalog> {
@@ -16,7 +18,8 @@ export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[
   await live.whenShellReady()
   // Neither keeps this list waiting: the next one shows what they bring.
   if (!models.snapshot()) models.loadModels().catch(() => {})
-  if (live.sidebarOrderOlderThan(ORDER_FRESH_MS)) live.refreshSidebarOrder().catch(() => {})
+  const orderFreshMs = Math.max(ORDER_FRESH_MS, live.threads.size * ORDER_MS_PER_CHAT)
+  if (live.sidebarOrderOlderThan(orderFreshMs)) live.refreshSidebarOrder().catch(() => {})
   const [tarnbots] = await Promise.all([computer.tarnbots(earlier), places.readForLists()])
 
   const now = phone.clock.now()
@@ -25,6 +28,7 @@ export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[
   const busy = new Set(listed.filter(thread => isBusy(thread, now)).map(thread => thread.projectId))
   const shownIds = new Set([...own, ...containers].map(({ id }) => id))
   const shown = newestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
+  const used = new Set(shown.map(thread => thread.projectId))
   const older = shown
     .slice(NEWEST_CHATS)
     .filter(
@@ -33,7 +37,10 @@ export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[
 
   return {
     projects: [
-      ...pinnedFirst(own).map(project => projectRow(computer, project, busy.has(project.id))),
+      ...pinnedFirst(own).map(project => ({
+        ...projectRow(computer, project, busy.has(project.id)),
+        ...(used.has(project.id) && { hasChats: true as const }),
+      })),
       ...containers.map(project => containerRow(computer, project, busy.has(project.id))),
     ],
     // The chat of one that seems to be gone would close.

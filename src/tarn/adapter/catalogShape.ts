@@ -13,6 +13,7 @@ const project = record<Project>({
   deletions: or(number, 0),
   busy: or(flag, false),
   container: optional(oneOf(true)),
+  hasChats: optional(oneOf(true)),
   defaultHarness: optional(text),
   defaultModel: optional(text),
   defaultModelName: optional(text),

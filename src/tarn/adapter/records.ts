@@ -32,6 +32,8 @@ export interface Project {
   busy: boolean
   /** It holds chats without a project. */
   container?: true
+  /** It has chats, though lists may hold none of them: those name the newest of all projects. */
+  hasChats?: true
   /** The agent and model that new chats of the project begin with; absent when it has no choice of its own. */
   defaultHarness?: string
   defaultModel?: string

@@ -60,11 +60,15 @@ export function DrawerList(props: DrawerListProps) {
   const current = rowKeyOf(path)
 
   const startIn = useStableCallback((projectId: string) => ways.leave(() => openNewChat({ projectId })))
-  const toggleProject = useStableCallback((projectId: string, threadCount: number) => {
-    if (threadCount === 0) return startIn(projectId)
-    haptics.selection()
-    setFolding({ ...folding, collapsedProjects: toggled(folding.collapsedProjects, projectId) })
-  })
+  const toggleProject = useStableCallback(
+    ({ id: projectId, hasChats }: DrawerProject, threadCount: number) => {
+      if (threadCount === 0 && hasChats)
+        return ways.leave(() => router.push({ pathname: '/projects/[projectId]', params: { projectId } }))
+      if (threadCount === 0) return startIn(projectId)
+      haptics.selection()
+      setFolding({ ...folding, collapsedProjects: toggled(folding.collapsedProjects, projectId) })
+    },
+  )
   const holdChat = useStableCallback((row: RecentConversation) => {
     if (row.kind !== 'chat' || !row.chat.modelName) return
     haptics.present()
@@ -112,6 +116,12 @@ export function DrawerList(props: DrawerListProps) {
       }
       case 'pinned':
         return <PinnedRow item={row.item} active={false} onPress={openPinned} onLongPress={holdPinned} />
+      case 'cut':
+        return (
+          <AppText variant="secondary" tone="inkSecondary" style={{ padding: space.md }}>
+            {t('More may match. Write more to find them.')}
+          </AppText>
+        )
       case 'more':
         return (
           <MoreButton

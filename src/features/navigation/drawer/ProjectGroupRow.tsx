@@ -20,7 +20,7 @@ interface ProjectGroupRowProps {
   /** One of its chats can't go on without the user. */
   hasWaiting: boolean
   muted: boolean
-  onToggle: (projectId: string, threadCount: number) => void
+  onToggle: (project: DrawerProject, threadCount: number) => void
   onNewChat: (projectId: string) => void
   onLongPress: (project: DrawerProject) => void
 }
@@ -49,7 +49,7 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
         accessibilityRole="button"
         accessibilityLabel={name}
         {...(threadCount > 0 && { accessibilityState: { expanded } })}
-        onPress={() => onToggle(id, threadCount)}
+        onPress={() => onToggle(project, threadCount)}
         {...holdForMenu(() => onLongPress(project))}
         style={[rows.row, styles.main]}
       >

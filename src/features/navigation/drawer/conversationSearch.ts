@@ -7,7 +7,7 @@ import type { SearchHit } from '@/tarn/adapter/sessionLists'
 
 /** So long nothing is typed before the computer is asked. */
 export const REMOTE_SEARCH_DELAY = 250
-const MOST_HITS = 30
+export const MOST_HITS = 30
 const MOST_PROJECTS = 12
 
 export type ThreadSearchHit = SearchHit

@@ -13,6 +13,8 @@ export type DrawerRow =
   | ({ entryKind: 'recent'; key: string } & SearchResult)
   /** Shows the rest of what stands above it, or puts it away again. */
   | { entryKind: 'more'; key: string; of: MoreOf; expanded: boolean }
+  /** The computer names no more results than these. */
+  | { entryKind: 'cut'; key: string }
 
 type MoreOf = 'project' | 'pinned' | 'recents'
 
@@ -89,8 +91,9 @@ function rowsOfGroup(group: ProjectDrawerGroup, folding: Folding): DrawerRow[] {
   return [header, ...firstOf(rows, 'project', `more:project:${id}`, folding)]
 }
 
-export function resultRows(results: readonly SearchResult[]): DrawerRow[] {
-  return headed('results', results.length, () =>
-    results.map(({ row, searchHit }) => ({ entryKind: 'recent', key: row.key, row, searchHit })),
-  )
+export function resultRows(results: readonly SearchResult[], isCut: boolean): DrawerRow[] {
+  return headed('results', results.length, () => [
+    ...results.map(({ row, searchHit }) => ({ entryKind: 'recent' as const, key: row.key, row, searchHit })),
+    ...(isCut ? [{ entryKind: 'cut' as const, key: 'cut' }] : []),
+  ])
 }

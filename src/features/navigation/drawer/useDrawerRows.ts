@@ -5,7 +5,7 @@ import { noProject } from '@/features/sessions/chatPlace'
 import { recentConversations } from '@/features/sessions/recentConversations'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import type { Project } from '@/tarn/adapter/records'
-import { useChatSearch, useThreadFullTextSearch } from './conversationSearch'
+import { MOST_HITS, useChatSearch, useThreadFullTextSearch } from './conversationSearch'
 import { buildDrawerPinnedItems, buildProjectDrawerGroups, type DrawerPage } from './drawerData'
 import { browseRows, type DrawerRow, type Folding, resultRows } from './drawerRows'
 import { searchResults } from './searchResults'
@@ -26,7 +26,10 @@ export function useDrawerRows(
   const found = useChatSearch(query, places)
   const hits = useThreadFullTextSearch(query)
   const lists = { projects: places, tarnbots, rooms }
-  if (query) return resultRows(searchResults({ ...lists, query, sessions, found, hits, edited }))
+  if (query) {
+    const results = searchResults({ ...lists, query, sessions, found, hits, edited })
+    return resultRows(results, hits.length >= MOST_HITS)
+  }
 
   const recents = recentConversations({ ...lists, chats: sessions, limit: MOST_RECENTS })
   const { projectGroups, standaloneRows } = buildProjectDrawerGroups({ projects, recents })

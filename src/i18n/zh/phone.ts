@@ -1,5 +1,5 @@
 // What the phone itself decides: permissions, notifications, the tab bar.
-export const zh_shell2: Readonly<Record<string, string>> = {
+export const zh_phone: Readonly<Record<string, string>> = {
   Customize: '自定义',
   'Chats and apps': '对话与应用',
   'On your computer': '在你的电脑上',
