@@ -77,6 +77,17 @@ export const zh_files: Readonly<Record<string, string>> = {
   'Other files are staged by now. Look at them and try again.': '已暂存的文件有变化。请查看后重试。',
   'The branch has changed on your computer. Look at it and try again.':
     '电脑上的分支已有变化。请查看后重试。',
+  '“{name}” is staged with another content by now. Look at it and try again.':
+    '“{name}”已暂存的内容有变化。请查看后重试。',
+  'It goes to {remote}.': '将推送到 {remote}。',
+  'It would go to {remote} by now. Try again if that is right.': '现在会推送到 {remote}。如果没错，请重试。',
+  'This is a link now, and leads to another file': '现在是链接，指向另一个文件',
+  'This can be run as a program now': '现在可以作为程序运行',
+  'This is an ordinary file now': '现在是普通文件',
+  'This was called {name}': '原名 {name}',
+  Staged: '已暂存',
+  'Staged, though the file is as it was before': '已暂存，但文件本身已恢复原样',
+  'As the file is now': '文件现在的内容',
   'The git action took too long.': 'Git 操作用时过长。',
   'Tarn stopped before the git action finished. Check Changes.': 'Git 操作完成前 Tarn 已停止。请查看“更改”。',
   'The connection dropped during the git action. Check Changes.': 'Git 操作过程中连接已断开。请查看“更改”。',

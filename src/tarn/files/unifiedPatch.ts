@@ -9,6 +9,10 @@ export interface ChangedFile {
   /** The name that a moved file had before. */
   movedFrom?: string
   status: ChangeStatus
+  /** What a file is since then, where it was something else before. */
+  became?: 'link' | 'program' | 'plain'
+  /** Git's name for what the file holds, which says more than no lines do. */
+  blob?: string
   additions: number
   deletions: number
   /** Empty for a file that is no text, or not known to git yet. */
@@ -23,46 +27,74 @@ export interface DiffLine {
   newNumber: number | null
 }
 
-const HUNK = /^@@ -(\d+)(?:,\d+)? \+(\d+)(?:,\d+)? @@/
-const NEW_FILE = 'diff --git '
+/** A file in conflict is compared with both sides at once, and its lines have a sign for each. */
+const HUNK = /^@@+ -(\d+)(?:,\d+)? .*?\+(\d+)(?:,\d+)? @@/
+const NEW_FILE = /^diff --(?:git|(cc|combined)) /
+const BLOB = /^index [\da-f,]+\.\.([\da-f]+)/
+const MODE = /^new (file )?mode (\d+)/
+const KINDS = new Map([
+  ['120000', 'link'],
+  ['100755', 'program'],
+  ['100644', 'plain'],
+] as const)
 const MOVED_FROM = 'rename from '
 const MOVED = 'rename to '
+/** Among what is staged, all that is said of a file in conflict. */
+const UNMERGED = '* Unmerged path '
 
 export function parseUnifiedPatch(patch: string): ChangedFile[] {
   const files: ChangedFile[] = []
   let isHead = true
   let [oldNumber, newNumber] = [0, 0]
+  let signs = 1
   for (const line of patch.split('\n')) {
-    if (line.startsWith(NEW_FILE)) {
-      const relative = newNameOf(line.slice(NEW_FILE.length))
-      files.push({ relative, status: 'modified', additions: 0, deletions: 0, lines: [] })
+    const next = NEW_FILE.exec(line)
+    if (next) {
+      const names = line.slice(next[0].length)
+      const relative = next[1] ? plainName(names) : newNameOf(names)
       isHead = true
+      // What became a link, or one no more, is told as a file that went and another that came.
+      if (files.at(-1)?.relative !== relative)
+        files.push({ relative, status: 'modified', additions: 0, deletions: 0, lines: [] })
       continue
     }
     const file = files.at(-1)
-    if (!file || line === '' || line.startsWith('\\')) continue
+    if (!file || line === '' || line.startsWith('\\') || line.startsWith(UNMERGED)) continue
     if (line.startsWith('@@')) {
       const [, from = 0, to = 0] = HUNK.exec(line) ?? []
       ;[oldNumber, newNumber] = [Number(from), Number(to)]
+      signs = line.search(/[^@]/) - 1
       file.lines.push({ kind: 'hunk', text: line, oldNumber: null, newNumber: null })
       isHead = false
     } else if (isHead) {
-      if (line.startsWith('new file mode')) file.status = 'added'
-      if (line.startsWith('deleted file mode')) file.status = 'deleted'
-      if (line.startsWith(MOVED_FROM)) file.movedFrom = plainName(line.slice(MOVED_FROM.length))
-      if (line.startsWith(MOVED)) file.relative = plainName(line.slice(MOVED.length))
-    } else if (line.startsWith('+')) {
-      file.additions++
-      file.lines.push({ kind: 'add', text: line.slice(1), oldNumber: null, newNumber: newNumber++ })
-    } else if (line.startsWith('-')) {
-      file.deletions++
-      file.lines.push({ kind: 'del', text: line.slice(1), oldNumber: oldNumber++, newNumber: null })
+      readHead(file, line)
     } else {
-      const text = line.slice(1)
-      file.lines.push({ kind: 'context', text, oldNumber: oldNumber++, newNumber: newNumber++ })
+      const sign = line.slice(0, signs)
+      const text = line.slice(signs)
+      if (sign.includes('+')) {
+        file.additions++
+        file.lines.push({ kind: 'add', text, oldNumber: null, newNumber: newNumber++ })
+      } else if (sign.includes('-')) {
+        file.deletions++
+        file.lines.push({ kind: 'del', text, oldNumber: oldNumber++, newNumber: null })
+      } else file.lines.push({ kind: 'context', text, oldNumber: oldNumber++, newNumber: newNumber++ })
     }
   }
   return files
+}
+
+function readHead(file: ChangedFile, line: string): void {
+  const [, isNew, mode = ''] = MODE.exec(line) ?? []
+  const kind = KINDS.get(mode as never)
+  if (isNew) {
+    const isAnother = file.status === 'deleted'
+    file.status = isAnother ? 'modified' : 'added'
+    if (kind !== 'plain' || isAnother) file.became = kind
+  } else if (kind) file.became = kind
+  if (line.startsWith('deleted file mode')) file.status = 'deleted'
+  if (line.startsWith(MOVED_FROM)) file.movedFrom = plainName(line.slice(MOVED_FROM.length))
+  if (line.startsWith(MOVED)) file.relative = plainName(line.slice(MOVED.length))
+  file.blob = BLOB.exec(line)?.[1] ?? file.blob
 }
 
 interface StatusFile {

@@ -5,6 +5,23 @@ import { or, record, text } from '../shapes/shapes'
 
 const diff = record({ patch: or(text, '') })
 
+/** A new file that only git's status names says nothing of what is in it. */
+export function isSameChange(seen: ChangedFile, now: ChangedFile): boolean {
+  if (seen.status === 'untracked') return true
+  const [a, b] = [seen, now].map(({ blob = '' }) => blob) as [string, string]
+  // How much of a name git writes depends on how many there are.
+  if (a && b && !a.startsWith(b) && !b.startsWith(a)) return false
+  // Once all of it is staged, a file that came and one that went may be one that was moved.
+  if (seen.movedFrom !== now.movedFrom) return true
+  return seen.became === now.became && changedText(seen) === changedText(now)
+}
+
+const changedText = ({ lines }: ChangedFile) =>
+  lines
+    .filter(({ kind }) => kind === 'add' || kind === 'del')
+    .map(({ kind, text }) => kind + text)
+    .join('\n')
+
 export async function changedFiles(
   computer: Computer,
   cwd: string,

@@ -5,28 +5,35 @@ import { onlyVisible } from '@/i18n/visibleText'
 import { branchesOf, forgetBranches } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
-import { withStatusOnly } from '../files/unifiedPatch'
+import { type ChangedFile, withStatusOnly } from '../files/unifiedPatch'
 import { done, doneIf } from '../link/ask'
 import { deliveryAfter, HalfDone, TarnRpcError, Unconfirmed } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
+import { structuralEqual } from '../structuralEqual'
 import { commitMessageFromSummary } from '../words/git'
 import type { GitOperation } from '../words/gitFailures'
-import { changedFiles } from './changedFiles'
+import { changedFiles, isSameChange } from './changedFiles'
 import { gitFailure } from './gitFailure'
+import { type PushPlace, pushPlace } from './pushPlace'
 import { runStackedAction } from './stackedAction'
 
-/** The branch as it was on display. An agent may have left it since, or committed something more. */
-interface SeenBranch {
+/** The branch as it was on display. An agent may have left it since, or have another commit pushed, or elsewhere. */
+export interface SeenBranch {
   branch: string
+  upstream: boolean
   ahead: number
+  behind: number
+  /** Null while it wasn't read. */
+  place: PushPlace | null
 }
 
 export type GitAction =
-  | { action: 'stage' | 'unstage'; paths: readonly string[] }
-  | { action: 'stageAll' | 'unstageAll' | 'generate' }
+  /** For all, `paths` are those that were shown, and some may have changed back. */
+  | { action: 'stage' | 'unstage' | 'stageAll' | 'unstageAll'; paths: readonly string[] }
+  | { action: 'generate' }
   | { action: 'sync' | 'pr'; seen: SeenBranch }
-  /** `files` are those that were shown as staged, and no others are committed. */
-  | { action: 'commit'; message: string; seen: SeenBranch; files: readonly string[] }
+  /** `files` are what was shown as staged, and nothing else is committed. */
+  | { action: 'commit'; message: string; seen: SeenBranch; files: readonly ChangedFile[] }
   | { action: 'checkout' | 'createBranch'; branch: string }
 
 export interface GitActionResult {
@@ -74,13 +81,12 @@ export async function runGitAction(
     case 'stage':
     case 'unstage':
       return move(`git.${request.action}Files`, request.paths)
-    case 'stageAll': {
-      const paths = await unstagedPaths(computer, cwd)
-      return paths.length > 0 ? move('git.stageFiles', paths) : {}
-    }
+    case 'stageAll':
     case 'unstageAll': {
-      const paths = await stagedPaths(computer, cwd)
-      return paths.length > 0 ? move('git.unstageFiles', paths) : {}
+      const stages = request.action === 'stageAll'
+      const left = await (stages ? unstagedPaths : stagedPaths)(computer, cwd)
+      const paths = left.filter(path => request.paths.includes(path))
+      return paths.length > 0 ? move(stages ? 'git.stageFiles' : 'git.unstageFiles', paths) : {}
     }
     case 'generate': {
       const question = { cwd, scope: 'staged', ...textModel(computer, projectId) }
@@ -89,13 +95,11 @@ export async function runGitAction(
       return { message: commitMessageFromSummary(summary.trim()) || summary.trim() }
     }
     case 'commit': {
-      await standsAsSeen(computer, cwd, request.seen)
-      const filePaths = await stagedPaths(computer, cwd)
-      if (filePaths.length === 0) throw refused('Nothing is staged to commit.')
-      const seen = new Set(request.files)
-      if (seen.size !== filePaths.length || !filePaths.every(path => seen.has(path))) {
-        throw refused('Other files are staged by now. Look at them and try again.')
-      }
+      await branchAsSeen(computer, cwd, request.seen)
+      const staged = await changedFiles(computer, cwd, 'staged')
+      if (staged.length === 0) throw refused('Nothing is staged to commit.')
+      expectSeen(staged, request.files)
+      const filePaths = staged.map(({ relative }) => relative)
       const commitMessage = onlyVisible(request.message).trim()
       const { commit } = await runStackedAction(computer, 'commit', {
         ...stacked,
@@ -110,18 +114,19 @@ export async function runGitAction(
       return { message: commit?.subject?.trim() ?? '' }
     }
     case 'sync': {
-      const status = await standsAsSeen(computer, cwd, request.seen)
-      const { hasUpstream, aheadCount: ahead, behindCount: behind } = status
-      if (hasUpstream && behind > 0) {
+      const { upstream, ahead, behind } = request.seen
+      await pushAsSeen(computer, { cwd, projectId }, request.seen)
+      if (upstream && behind > 0) {
         await git('git.pull', 'pull', {}, async () => (await statusOf(computer, cwd)).behindCount === 0)
+        if ((await statusOf(computer, cwd)).branch !== request.seen.branch) throw changedBranch()
       }
-      if (!hasUpstream || ahead > 0) {
+      if (!upstream || ahead > 0) {
         await runStackedAction(computer, 'push', { ...stacked, allowDirtyWorkingTree: true })
       }
       return {}
     }
     case 'pr': {
-      await standsAsSeen(computer, cwd, request.seen)
+      await pushAsSeen(computer, { cwd, projectId }, request.seen)
       const { pr } = await runStackedAction(computer, 'create_pr', {
         ...stacked,
         allowDirtyWorkingTree: true,
@@ -163,10 +168,44 @@ const summarised = record({ summary: or(text, '') })
 const statusOf = (computer: Computer, cwd: string): Promise<GitStatus> =>
   computer.ask('git.status', { cwd }, gitStatus)
 
-async function standsAsSeen(computer: Computer, cwd: string, seen: SeenBranch): Promise<GitStatus> {
+const changedBranch = () => refused('The branch has changed on your computer. Look at it and try again.')
+
+async function branchAsSeen(computer: Computer, cwd: string, seen: SeenBranch): Promise<GitStatus> {
   const status = await statusOf(computer, cwd)
   if ((status.branch ?? '') === seen.branch && status.aheadCount === seen.ahead) return status
-  throw refused('The branch has changed on your computer. Look at it and try again.')
+  throw changedBranch()
+}
+
+/** The same commits go the same way. */
+async function pushAsSeen(
+  computer: Computer,
+  { cwd, projectId }: Pick<GitPlace, 'cwd' | 'projectId'>,
+  seen: SeenBranch,
+): Promise<void> {
+  const [status, place] = await Promise.all([
+    branchAsSeen(computer, cwd, seen),
+    seen.place && pushPlace(computer, projectId, seen.branch),
+  ])
+  if (place && !structuralEqual(place.remotes, seen.place?.remotes)) {
+    const remote = place.remotes.join(', ')
+    throw new TarnRpcError(t('It would go to {remote} by now. Try again if that is right.', { remote }))
+  }
+  const isSame = status.hasUpstream === seen.upstream && status.behindCount === seen.behind
+  if (!isSame || !structuralEqual(place, seen.place)) throw changedBranch()
+}
+
+function expectSeen(staged: readonly ChangedFile[], seen: readonly ChangedFile[]): void {
+  const shown = new Map(seen.map(file => [file.relative, file]))
+  // Once all of it is staged, a file that went and one that came may be one that was moved.
+  for (const { movedFrom } of staged) if (movedFrom) shown.delete(movedFrom)
+  if (shown.size !== staged.length || !staged.every(({ relative }) => shown.has(relative)))
+    throw refused('Other files are staged by now. Look at them and try again.')
+  const changed = staged.find(file => !isSameChange(shown.get(file.relative)!, file))
+  if (!changed) return
+  const name = changed.relative
+  throw new TarnRpcError(
+    t('“{name}” is staged with another content by now. Look at it and try again.', { name }),
+  )
 }
 
 /** What was committed differs from nothing any more. */

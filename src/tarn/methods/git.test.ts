@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { parseUnifiedPatch } from '../files/unifiedPatch'
 import { unreachable } from '../link/failures'
 import { sampleProject } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -10,9 +11,13 @@ let computer: ScriptedComputer
 
 const ask = (name: string, params: object = {}, id?: string) =>
   computer.adapter.request(name, { projectId: 'p', ...params }, id)
-const seen = { branch: 'sale', ahead: 0 }
+const seen = { branch: 'sale', upstream: false, ahead: 0, behind: 0, place: null }
 const act = (action: string, fields: object = {}, id?: string) =>
-  ask('project.gitAction', { action, seen, files: ['in'], ...fields }, id)
+  ask(
+    'project.gitAction',
+    { action, seen, files: parseUnifiedPatch(patchOf('in')), paths: ['in'], ...fields },
+    id,
+  )
 const sent = (tag: string) => computer.link.requests.filter(each => each.tag === tag)
 const running = () => computer.link.following('git.runStackedAction')
 const patchOf = (...names: string[]) =>
@@ -127,7 +132,8 @@ describe('actions', () => {
     [{ hasUpstream: true }, 0, 0],
   ])('a branch that stands at %j is pulled and pushed as it needs', async (status, pulls, pushes) => {
     computer.link.answer('git.status', () => ({ branch: 'sale', ...status }))
-    const done = act('sync', { seen: { branch: 'sale', ahead: status.aheadCount ?? 0 } })
+    const { hasUpstream: upstream, aheadCount: ahead = 0, behindCount: behind = 0 } = status
+    const done = act('sync', { seen: { ...seen, upstream, ahead, behind } })
     await computer.clock.advance(0)
     expect([sent('git.pull').length, running().length]).toEqual([pulls, pushes])
     computer.link.push('git.runStackedAction', { kind: 'action_finished', result: {} })
@@ -137,12 +143,13 @@ describe('actions', () => {
   test.each([
     ['a push after an agent went to another branch', 'sync', { branch: 'main', aheadCount: 1 }, 'branch'],
     ['a push after an agent committed more', 'sync', { branch: 'sale', aheadCount: 2 }, 'branch'],
+    ['a push that would pull first', 'sync', { branch: 'sale', aheadCount: 1, behindCount: 1 }, 'branch'],
     ['a pull request of another branch', 'pr', { branch: 'main', aheadCount: 1 }, 'branch'],
     ['a commit with a file that nobody saw', 'commit', { branch: 'sale', aheadCount: 1 }, 'Other files'],
   ])('%s is refused', async (_, action, status, words) => {
     computer.link.answer('git.status', () => status)
     computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: patchOf('in', '.env') }))
-    const shown = { seen: { branch: 'sale', ahead: 1 }, files: ['in'], message: 'Sell lamps' }
+    const shown = { seen: { ...seen, ahead: 1 }, message: 'Sell lamps' }
     await expect(act(action, shown)).rejects.toThrow(words)
     expect([sent('git.pull').length, running().length]).toEqual([0, 0])
   })

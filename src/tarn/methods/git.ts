@@ -4,10 +4,11 @@ import { type BranchRecord, branchesOf } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
-import { withStatusOnly } from '../files/unifiedPatch'
+import { type ChangedFile, withStatusOnly } from '../files/unifiedPatch'
 import { changedFiles } from '../git/changedFiles'
 import { type GitAction, runGitAction } from '../git/gitActions'
 import { gitFailure } from '../git/gitFailure'
+import { pushPlace } from '../git/pushPlace'
 import { joinAction } from '../git/runningActions'
 import { isUnread, type OrUnread, orUnread } from '../unread'
 import { defaultBranchOf, withStaging, worktreesOf } from '../words/git'
@@ -16,6 +17,13 @@ export interface WorkingFolder {
   projectId: string
   /** Of a working copy beside the project's own folder. */
   worktreePath?: string
+}
+
+export interface WorkingFile extends ChangedFile {
+  staged: boolean
+  unstaged: boolean
+  /** What is staged of it, which may be less or other than what the folder holds. */
+  inCommit: ChangedFile | null
 }
 
 /** How a branch stands to the remote and to the default branch. */
@@ -65,9 +73,16 @@ export const gitModule = {
       ]).catch(failure => {
         throw gitFailure(failure, 'changes')
       })
-      const files = withStatusOnly(changed, status.workingTree.files)
-      const paths = (list: readonly { relative: string }[]) => list.map(({ relative }) => relative)
-      return { branch: status.branch ?? '', files: withStaging(files, paths(staged), paths(unstaged)) }
+      // What is staged is there also when the folder holds again what it held before.
+      const files = withStatusOnly([...changed, ...staged], status.workingTree.files)
+      const inCommit = new Map(staged.map(file => [file.relative, file]))
+      const notInIt = unstaged.map(({ relative }) => relative)
+      return {
+        branch: status.branch ?? '',
+        files: withStaging(files, [...inCommit.keys()], notInIt).map((file): WorkingFile => {
+          return { ...file, inCommit: inCommit.get(file.relative) ?? null }
+        }),
+      }
     },
 
     async 'project.git'(
@@ -98,6 +113,10 @@ export const gitModule = {
         pr: openPullRequest(status.pr),
       }
     },
+
+    /** What a push would take, and where to. */
+    'project.pushPlace': (computer: Computer, { projectId, branch }: { projectId: string; branch: string }) =>
+      pushPlace(computer, projectId, branch),
 
     /** Asked again under the same id for as long as the reply is pending. */
     'project.gitAction'(

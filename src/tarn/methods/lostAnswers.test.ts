@@ -7,6 +7,7 @@ import { ComputerMemory } from '../computerMemory'
 import { Unconfirmed } from '../link/failures'
 import { pairedAdapter } from '../testing/pairedAdapter'
 import { storeIn } from '../testing/storeIn'
+import type { WorkingFile } from './git'
 import type { CommandName, ParamsOf } from './vocabulary'
 
 /** Waits are short: some of these computers never answer. */
@@ -274,14 +275,12 @@ test.each(GOES_ON)('"%s" %j makes another one when the first has gone on', async
 
 test('a commit is named as made when the link breaks in the middle of it', async () => {
   const { projectId } = lighthouse
-  await phone.request('project.gitAction', { projectId, action: 'stageAll' })
-  const { files, branch } = (await phone.request('project.changes', { projectId })) as {
-    files: { relative: string }[]
-    branch: string
-  }
-  const { ahead } = (await phone.request('project.git', { projectId })) as { ahead: number }
-  const commit = { projectId, action: 'commit', message: 'Light it', seen: { branch, ahead } }
-  const made = phone.request('project.gitAction', { ...commit, files: files.map(({ relative }) => relative) })
+  const { files } = (await phone.request('project.changes', { projectId })) as { files: WorkingFile[] }
+  const paths = files.map(({ relative }) => relative)
+  await phone.request('project.gitAction', { projectId, action: 'stageAll', paths })
+  const seen = await phone.request('project.git', { projectId })
+  const commit = { projectId, action: 'commit', message: 'Light it', seen, files }
+  const made = phone.request('project.gitAction', commit)
   await desktop.untilReceived('git.runStackedAction')
   // By the time that the phone looks, git is done.
   await desktop.misbehave('git.status', { kind: 'held', ms: 1000 }, 1)

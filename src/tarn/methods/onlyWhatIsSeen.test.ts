@@ -44,13 +44,14 @@ test.each([
 })
 
 test('a commit says what was seen', async () => {
-  await adapter.request('project.gitAction', { projectId, action: 'stageAll' }, 'stage')
-  const seen = await adapter.request('project.git', { projectId })
   const changes = await adapter.request('project.changes', { projectId })
   const { files } = changes as ReplyOf<'project.changes'>
+  const paths = files.map(({ relative }) => relative)
+  await adapter.request('project.gitAction', { projectId, action: 'stageAll', paths }, 'stage')
+  const seen = await adapter.request('project.git', { projectId })
   const made = await adapter.request(
     'project.gitAction',
-    { projectId, action: 'commit', message: text, seen, files: files.map(({ relative }) => relative) },
+    { projectId, action: 'commit', message: text, seen, files },
     'commit',
   )
   expect(made).toMatchObject({ message: 'Oil the hinges' })

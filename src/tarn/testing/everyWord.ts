@@ -17,7 +17,8 @@ export function everyWord(
 ): [CommandName, object][] {
   const chat = { conversationId }
   const inChat = { threadId: conversationId }
-  const onMain = { branch: 'main', ahead: 0 }
+  const lamp = { relative: 'lamp.ts', status: 'modified', additions: 0, deletions: 0, lines: [] } as const
+  const onMain = { branch: 'main', upstream: true, ahead: 0, behind: 0, place: null }
   const path = { ref: { path: 'README.md', projectId } }
   const report = {
     id: 'report',
@@ -69,6 +70,7 @@ export function everyWord(
     'project.worktrees': [{ projectId }],
     'project.changes': [{ projectId }],
     'project.git': [{ projectId }],
+    'project.pushPlace': [{ projectId, branch: 'main' }],
     'project.resolveFiles': [{ projectId, paths: ['README.md', 'none'] }],
     'project.file': [path, { ref: { path: '/etc/hostname' } }],
     'project.files': [{ projectId }, { projectId, path: 'src' }],
@@ -182,13 +184,13 @@ export function everyWord(
     'guestShare.resolveMessage': [{ ...inChat, guestMessageId: 'm', decision: 'dismiss' }],
     'guestShare.close': [inChat],
     'project.gitAction': [
-      { projectId, action: 'stageAll' },
+      { projectId, action: 'stageAll', paths: ['docs/灯塔.txt'] },
       { projectId, action: 'generate' },
-      { projectId, action: 'commit', message: 'Light it', seen: onMain, files: ['lamp.ts'] },
+      { projectId, action: 'commit', message: 'Light it', seen: onMain, files: [{ ...lamp, lines: [] }] },
       { projectId, action: 'sync', seen: onMain },
       { projectId, action: 'pr', seen: onMain },
       { projectId, action: 'createBranch', branch: 'lamp' },
-      { projectId, action: 'unstageAll' },
+      { projectId, action: 'unstageAll', paths: ['docs/灯塔.txt'] },
     ],
     'account.setProviderEnabled': [{ provider: 'codex', enabled: true }],
     'session.configure': [{ ...chat, interactionMode: 'plan' }],

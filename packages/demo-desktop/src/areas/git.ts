@@ -1,4 +1,6 @@
 // Git in the sample projects, for real: what phones see and do here happens in repositories on disk.
+import { createHash } from 'node:crypto'
+import { statSync } from 'node:fs'
 import type { Git } from '../machine/git.ts'
 import type { Area, Subscriber } from '../service/area.ts'
 import { type Fields, list, optionalText, text } from '../service/fields.ts'
@@ -74,9 +76,9 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
   /** What git would take of a new file: of a link, where it leads. */
   function asAdded(file: string): Added {
     const link = disk.linkAt(file)
-    return link === null
-      ? { mode: '100644', content: disk.bytes(file) }
-      : { mode: '120000', content: Buffer.from(link) }
+    if (link !== null) return { mode: '120000', content: Buffer.from(link) }
+    const isProgram = statSync(disk.real(file)).mode & 0o100
+    return { mode: isProgram ? '100755' : '100644', content: disk.bytes(file) }
   }
 
   async function diff(cwd: string, scope: string): Promise<string> {
@@ -252,13 +254,15 @@ function branchName(payload: Fields, field: string): string {
 }
 
 interface Added {
-  mode: '100644' | '120000'
+  mode: '100644' | '100755' | '120000'
   content: Buffer
 }
 
 function newFileDiff({ mode, content: bytes }: Added, path: string): string {
   const name = quoted(`b/${path}`)
-  const head = `diff --git ${quoted(`a/${path}`)} ${name}\nnew file mode ${mode}\n`
+  const blob = createHash('sha1').update(`blob ${bytes.length}\0`).update(bytes).digest('hex')
+  const kind = `diff --git ${quoted(`a/${path}`)} ${name}\nnew file mode ${mode}\n`
+  const head = `${kind}index 0000000..${blob.slice(0, 7)}\n`
   if (bytes.includes(0)) return `${head}Binary files /dev/null and ${name} differ\n`
   const content = bytes.toString()
   if (!content) return head

@@ -7,7 +7,7 @@ import type { PageReading } from '@/features/connection/useReading'
 import { PageBottomBlur, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
-import type { WorkingFolder } from '@/tarn/methods/git'
+import type { WorkingFile, WorkingFolder } from '@/tarn/methods/git'
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
@@ -20,10 +20,11 @@ import { CommitSheet } from './CommitSheet'
 import { FileChange } from './FileChange'
 import { type NextStep, nextStep } from './nextStep'
 import { Section } from './Section'
-import { isStaged, useStaging, type WorkingFile } from './staging'
+import { isStaged, useStaging } from './staging'
 import { useProjectGit } from './useProjectGit'
 
 const NO_FILES: WorkingFile[] = []
+const NONE: ReadonlyMap<string, WorkingFile> = new Map()
 const ACTION_HEIGHT = 50
 
 interface ChangesViewProps {
@@ -37,24 +38,34 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const { data } = changes
   const error = changes.error && plainFailure(changes.error)
   const git = useProjectGit(folder)
-  const { files, busy, stage, stageAll } = useStaging(
+  const { files, standsStaged, busy, stage, stageAll } = useStaging(
     data?.files ?? NO_FILES,
     !useConnected() || changes.error !== null,
     git.run,
     changes.refresh,
   )
   const [commits, setCommits] = useState(false)
-  const staged = files.filter(isStaged)
-  const others = files.filter(file => !isStaged(file))
+  /** The files whose diffs were opened, as they were then. */
+  const [read, setRead] = useState(NONE)
+  const staged = files.filter(standsStaged)
+  const others = files.filter(file => !standsStaged(file))
   // A file that was changed again after it was staged goes into the commit as it was then.
   const inCommit = files.filter(file => file.staged)
   // What is not known yet is not empty: nothing is offered that rests on it.
   const step = data && nextStep(files.length, inCommit.length, git.data)
-  const reload = () => Promise.all([changes.refresh(), git.refresh()])
+  const reload = () => {
+    setRead(NONE)
+    return Promise.all([changes.refresh(), git.refresh()])
+  }
 
   const rows = (list: readonly WorkingFile[]) =>
     list.map(file => (
-      <FileChange key={file.relative} file={file} onToggle={() => stage(file, !isStaged(file))} />
+      <FileChange
+        key={file.relative}
+        file={file}
+        onToggle={() => stage(file, !isStaged(file))}
+        onOpen={() => setRead(new Map([...read, [file.relative, file]]))}
+      />
     ))
   return (
     <View style={{ flex: 1 }}>
@@ -110,6 +121,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
           git={git}
           staged={inCommit}
           changed={files}
+          read={read}
           onChanged={reload}
         />
       )}

@@ -1,7 +1,7 @@
 // Where a commit gets its message, and goes on to the remote and into a pull request.
 import { ActivityIndicator, View } from 'react-native'
 import { t } from '@/i18n'
-import type { GitStatusSummary } from '@/tarn/methods/git'
+import type { GitStatusSummary, WorkingFile } from '@/tarn/methods/git'
 import { ifRead } from '@/tarn/unread'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { PageSheet } from '@/ui/sheets/PageSheet'
@@ -12,29 +12,16 @@ import { aheadAndBehind } from './branchWords'
 import { ChangedLineCounts, formatCount } from './counts'
 import { MessageBox } from './MessageBox'
 import { RemoteActions } from './RemoteActions'
-import type { WorkingFile } from './staging'
-import { useCommit } from './useCommit'
-import type { ProjectGit } from './useProjectGit'
+import { type CommitNeeds, useCommit } from './useCommit'
 
-interface CommitSheetProps {
-  open: boolean
+interface CommitSheetProps extends CommitNeeds {
   onClose: () => void
-  draftScope: string
-  git: ProjectGit
-  staged: readonly WorkingFile[]
-  /** Staged or not. */
-  changed: readonly WorkingFile[]
-  onChanged: () => Promise<unknown>
 }
 
 export function CommitSheet(props: CommitSheetProps) {
-  const { open, onClose, draftScope, git, staged, changed, onChanged } = props
+  const { open, onClose, git, staged, changed } = props
   const status = git.data
-  const [inCommit, all] = [staged, changed].map(files => files.map(({ relative }) => relative)) as [
-    string[],
-    string[],
-  ]
-  const commit = useCommit({ draftScope, status, staged: inCommit, changed: all, run: git.run, onChanged })
+  const commit = useCommit(props)
   const canCommit = staged.length > 0 && commit.busy === null
   return (
     <PageSheet
@@ -79,7 +66,8 @@ interface SummaryProps {
 
 function Summary({ staged, changed, subject, status }: SummaryProps) {
   const branches = ifRead(status?.branches, null)
-  const sum = (count: 'additions' | 'deletions') => staged.reduce((total, file) => total + file[count], 0)
+  const sum = (count: 'additions' | 'deletions') =>
+    staged.reduce((total, { inCommit }) => total + (inCommit?.[count] ?? 0), 0)
   const n = staged.length
   const words = subject
     ? t('Committed “{subject}”', { subject })

@@ -3,6 +3,7 @@ import { useRouter } from 'expo-router'
 import { Pressable, View } from 'react-native'
 import { useDiffTheme } from '@/features/code/diffTheme'
 import { useT } from '@/i18n'
+import type { WorkingFile } from '@/tarn/methods/git'
 import { RowButton } from '@/ui/choices/RowButton'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { haptics } from '@/ui/haptics'
@@ -14,21 +15,30 @@ import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/t
 import { splitPath } from '../splitPath'
 import { ChangedLineCounts, STATUS_LETTER } from './counts'
 import { handDiff } from './handedDiffs'
-import { isStaged, type WorkingFile } from './staging'
+import { isStaged } from './staging'
+import { wholeDiff } from './wholeDiff'
 
-interface FileChangeProps {
+interface StageBoxProps {
   file: WorkingFile
   onToggle: () => void
 }
 
-export function FileChange({ file, onToggle }: FileChangeProps) {
+interface FileChangeProps extends StageBoxProps {
+  /** Its diff is looked at. */
+  onOpen: () => void
+}
+
+export function FileChange({ file, onToggle, onOpen }: FileChangeProps) {
   const styles = useStyles()
   const router = useRouter()
   const { status } = useDiffTheme()
   const { inkHint } = useColors()
   const { name, dir } = splitPath(file.relative)
-  const hasDiff = file.lines.length > 0
-  const open = () => router.push({ pathname: '/diff', params: { id: handDiff(file) } })
+  const hasDiff = file.lines.length > 0 || Boolean(file.became || file.movedFrom)
+  const open = () => {
+    onOpen()
+    router.push({ pathname: '/diff', params: { id: handDiff({ ...file, lines: wholeDiff(file) }) } })
+  }
   return (
     <View style={styles.row}>
       <StageBox file={file} name={name} onToggle={onToggle} />
@@ -60,11 +70,7 @@ export function FileChange({ file, onToggle }: FileChangeProps) {
   )
 }
 
-interface StageBoxProps extends FileChangeProps {
-  name: string
-}
-
-function StageBox({ file, name, onToggle }: StageBoxProps) {
+function StageBox({ file, name, onToggle }: StageBoxProps & { name: string }) {
   const t = useT()
   const styles = useStyles()
   const { paper } = useColors()

@@ -63,8 +63,8 @@ export function RemoteActions(props: RemoteActionsProps) {
 }
 
 /** Null while branch and remote are the same, or no remote is known. */
-export function syncLabel({ branches, upstream, ahead, behind }: GitStatusSummary): string | null {
-  if (!upstream) return ifRead(branches, null)?.remote ? t('Publish Branch') : null
+export function syncLabel({ branch, branches, upstream, ahead, behind }: GitStatusSummary): string | null {
+  if (!upstream) return branch && ifRead(branches, null)?.remote ? t('Publish Branch') : null
   if (ahead > 0 && behind > 0) return `${t('Sync')} ↓${behind} ↑${ahead}`
   if (ahead > 0) return t('Push {n} commits', { n: ahead })
   return behind > 0 ? t('Pull {n} commits', { n: behind }) : null

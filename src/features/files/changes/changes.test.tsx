@@ -3,12 +3,12 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { highlightDiff } from '@/features/code/highlightDiff'
-import { type DiffLine, parseUnifiedPatch } from '@/tarn/files/unifiedPatch'
-import type { GitStatusSummary } from '@/tarn/methods/git'
+import { type ChangedFile, type DiffLine, parseUnifiedPatch } from '@/tarn/files/unifiedPatch'
+import type { GitStatusSummary, WorkingFile } from '@/tarn/methods/git'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { nextStep } from './nextStep'
 import { canCreatePullRequest, syncLabel } from './RemoteActions'
-import { isStaged, type Staging, useStaging, type WorkingFile } from './staging'
+import { isStaged, type Staging, useStaging } from './staging'
 import { type ColoredLine, useColoredLines } from './useColoredLines'
 import { useCommit } from './useCommit'
 import type { RunGit } from './useProjectGit'
@@ -23,6 +23,7 @@ const file = (relative: string, staged = false, unstaged = !staged): WorkingFile
   additions: 1,
   deletions: 0,
   lines: [],
+  inCommit: null,
 })
 
 const running: { action: object; done: () => void; fail: (failure: Error) => void }[] = []
@@ -106,6 +107,7 @@ test.each<[Partial<GitStatusSummary>, string | undefined, string | null, boolean
   [{}, 'Create PR', null, true],
   [{ branches: { ...branches, remote: false }, upstream: false }, undefined, null, false],
   [{ upstream: false }, 'Publish Branch', 'Publish Branch', true],
+  [{ branch: '', upstream: false, branches: { ...branches, aheadOfDefault: 0 } }, undefined, null, false],
   [{ ahead: 1 }, 'Sync', 'Push 1 commit', true],
   [{ behind: 2 }, 'Sync', 'Pull 2 commits', false],
   [{ ahead: 1, behind: 2 }, 'Sync', 'Sync ↓2 ↑1', false],
@@ -129,13 +131,22 @@ function Diff({ lines }: { lines: DiffLine[] }) {
 
 let commit: ReturnType<typeof useCommit>
 const lists = Promise.withResolvers<void>()
-function Committing({ changed = ['lamp.ts'] }: { changed?: string[] }) {
+interface CommittingProps {
+  changed?: string[]
+  /** What is staged of them, and was when a diff was opened. */
+  blob?: string
+  read?: string
+}
+function Committing({ changed = ['lamp.ts'], blob = 'a1', read }: CommittingProps) {
+  const holding = (name: string, blob: string) => ({ ...file(name, true), blob })
+  const files = changed.map(name => ({ ...file(name, true), inCommit: holding(name, blob) }))
   commit = useCommit({
+    open: true,
     draftScope: 'here',
-    status: level,
-    staged: changed,
-    changed,
-    run,
+    git: { data: level, place: null, error: null, run },
+    staged: files,
+    changed: files,
+    read: new Map(read ? [['lamp.ts', holding('lamp.ts', read)]] : []),
     onChanged: () => lists.promise,
   })
   return null
@@ -148,6 +159,33 @@ test('a commit is at work until the lists show it, so that nobody makes it twice
   expect(commit.busy).toBe('commit')
   await act(async () => lists.resolve())
   expect(commit.busy).toBe(null)
+})
+
+test('a commit is asked for with what stood there when the sheet opened, or was read before', async () => {
+  const asked = async () => {
+    await act(async () => commit.commit())
+    const { files } = running.at(-1)!.action as { files: ChangedFile[] }
+    await act(async () => running.at(-1)!.fail(new Error('changed')))
+    return files.map(({ blob }) => blob)
+  }
+  await act(async () => root.render(<Committing />))
+  await act(async () => root.render(<Committing blob="b2" />))
+  expect(await asked()).toEqual(['a1'])
+  // It was told, and the lists have it now.
+  expect(await asked()).toEqual(['b2'])
+  await act(async () => root.render(null))
+  await act(async () => root.render(<Committing blob="b2" read="a1" />))
+  expect(await asked()).toEqual(['a1'])
+})
+
+test('a message that was refused stays, also when nothing is changed for a moment', async () => {
+  await act(async () => root.render(<Committing />))
+  await act(async () => commit.write('Mend the lamp'))
+  await act(async () => commit.commit())
+  await act(async () => running.at(-1)!.fail(new Error('hook')))
+  await act(async () => root.render(<Committing changed={[]} />))
+  expect(commit.message).toBe('Mend the lamp')
+  await act(async () => commit.write(''))
 })
 
 test('a message whose commit was made while the app ended is not offered for the next one', async () => {

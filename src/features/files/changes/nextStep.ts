@@ -17,7 +17,8 @@ export function nextStep(changed: number, staged: number, status: GitStatusSumma
   if (!status) return null
   const { upstream, ahead, behind, pr, branch } = status
   const branches = ifRead(status.branches, null)
-  if (!upstream) return branches?.remote ? { icon: 'send', label: t('Publish Branch') } : null
+  // Where no branch is checked out, there is none to publish.
+  if (!upstream) return branch && branches?.remote ? { icon: 'send', label: t('Publish Branch') } : null
   if (ahead > 0 || behind > 0) return { icon: 'send', label: t('Sync') }
   if (pr) return { icon: 'branch', label: `PR #${pr.number}` }
   const isAhead = branches && branches.aheadOfDefault > 0 && branch !== branches.defaultBranch

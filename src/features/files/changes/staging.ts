@@ -1,12 +1,10 @@
 // Which files are staged: as git says, and already as the user wants it while git is at it.
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { t } from '@/i18n'
-import type { ReplyOf } from '@/tarn/methods/vocabulary'
+import type { WorkingFile } from '@/tarn/methods/git'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { RunGit } from './useProjectGit'
-
-export type WorkingFile = ReplyOf<'project.changes'>['files'][number]
 
 /** A file that was changed again after it was staged is not staged whole. */
 export const isStaged = ({ staged, unstaged }: WorkingFile) => staged && !unstaged
@@ -18,8 +16,13 @@ interface Wish {
   done: boolean
 }
 
+/** Somebody who goes through the list has pressed the next one by then. */
+const REST_MS = 600
+
 export interface Staging {
   files: readonly WorkingFile[]
+  /** Among which its row stands: it moves once the finger rests, or the next tap would fall on another one. */
+  standsStaged: (file: WorkingFile) => boolean
   /** All of them are being staged or unstaged. */
   busy: boolean
   stage: (file: WorkingFile, staged: boolean) => void
@@ -36,6 +39,13 @@ export function useStaging(
   const [wishes, setWishes] = useState<ReadonlyMap<string, Wish>>(new Map())
   const [busy, setBusy] = useState(false)
   const requests = useRef(0)
+  const [places, setPlaces] = useState<ReadonlyMap<string, boolean>>(new Map())
+  useEffect(() => {
+    if (places.size === 0) return
+    const timer = setTimeout(() => setPlaces(new Map()), REST_MS)
+    return () => clearTimeout(timer)
+  }, [places])
+  const standsStaged = (file: WorkingFile) => places.get(file.relative) ?? isStaged(file)
   // A new list has what is done.
   const [seen, setSeen] = useState(told)
   if (seen !== told) {
@@ -44,7 +54,8 @@ export function useStaging(
   }
   const files = told.map(file => {
     const wish = wishes.get(file.relative)
-    return wish ? { ...file, staged: wish.staged, unstaged: !wish.staged } : file
+    if (!wish) return file
+    return { ...file, staged: wish.staged, unstaged: !wish.staged, inCommit: wish.staged ? file : null }
   })
 
   const isRead = useStableCallback(() => !isOld)
@@ -64,11 +75,7 @@ export function useStaging(
     const wish = { staged, request: own, done: false }
     setWishes(now => new Map([...now, ...paths.map(path => [path, wish] as const)]))
     try {
-      await run(
-        all
-          ? { action: staged ? 'stageAll' : 'unstageAll' }
-          : { action: staged ? 'stage' : 'unstage', paths },
-      )
+      await run({ action: staged ? (all ? 'stageAll' : 'stage') : all ? 'unstageAll' : 'unstage', paths })
       settle({ ...wish, done: true })
     } catch (failure) {
       settle(null)
@@ -80,8 +87,12 @@ export function useStaging(
 
   return {
     files,
+    standsStaged,
     busy,
-    stage: ({ relative }, staged) => void request([relative], staged, false),
+    stage(file, staged) {
+      setPlaces(new Map([...places, [file.relative, standsStaged(file)]]))
+      void request([file.relative], staged, false)
+    },
     async stageAll(staged) {
       const paths = files.filter(file => isStaged(file) !== staged).map(({ relative }) => relative)
       if (paths.length === 0) return

@@ -5,27 +5,40 @@ import { useKeptText, usePurpose } from '@/features/sessions/keptFields'
 import { t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
 import { links } from '@/platform/links'
-import type { GitStatusSummary } from '@/tarn/methods/git'
+import type { ChangedFile } from '@/tarn/files/unifiedPatch'
+import { isSameChange } from '@/tarn/git/changedFiles'
+import { deliveryAfter } from '@/tarn/link/failures'
+import type { WorkingFile } from '@/tarn/methods/git'
 import { isUnread } from '@/tarn/unread'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
-import type { RunGit } from './useProjectGit'
+import { useAsShown } from './useAsShown'
+import type { ProjectGit } from './useProjectGit'
 
 export type CommitWork = 'generate' | 'commit' | 'sync' | 'pr'
 
-interface CommitNeeds {
+export interface CommitNeeds {
+  /** The sheet is there. All that it does is for what stood there then. */
+  open: boolean
   draftScope: string
-  status: GitStatusSummary | null
-  /** The files that are shown as staged. */
-  staged: readonly string[]
-  /** All that are changed. */
-  changed: readonly string[]
-  run: RunGit
+  git: Pick<ProjectGit, 'data' | 'place' | 'run' | 'error'>
+  /** All of which something is staged. */
+  staged: readonly WorkingFile[]
+  /** Staged or not. */
+  changed: readonly WorkingFile[]
+  /** Those whose diffs were looked at, as they were then. */
+  read: ReadonlyMap<string, WorkingFile>
   /** What git says may have changed. Resolves once that is shown. */
   onChanged: () => Promise<unknown>
 }
 
-export function useCommit({ draftScope, status, staged, changed, run, onChanged }: CommitNeeds) {
+export function useCommit({ open, draftScope, git, staged, changed, read, onChanged }: CommitNeeds) {
+  const { data: status, run } = git
+  const [acts, setActs] = useState(0)
+  const since = `${open} ${acts}`
+  const [branch, place] = [useAsShown(status, since), useAsShown(git.place, since)]
+  const files = useAsShown(staged, since) ?? staged
+  const seen = branch && { ...branch, place }
   // A message belongs to one branch of one folder.
   const field = `commit:${draftScope}:${status?.branch ?? ''}`
   const [message, write, takeSent] = useKeptText(field)
@@ -33,7 +46,10 @@ export function useCommit({ draftScope, status, staged, changed, run, onChanged 
   const [busy, setBusy] = useState<CommitWork | null>(null)
   // The app may have ended before it heard of the commit, whose files are no longer changed then.
   const isCommitted =
-    message !== '' && wanted !== '' && !busy && !changed.some(path => wanted.includes(JSON.stringify(path)))
+    message !== '' &&
+    wanted !== '' &&
+    !busy &&
+    !changed.some(({ relative }) => wanted.includes(JSON.stringify(relative)))
   const forget = useStableCallback(() => takeSent(message))
   useEffect(() => {
     if (isCommitted) forget()
@@ -45,9 +61,10 @@ export function useCommit({ draftScope, status, staged, changed, run, onChanged 
   const work = async (kind: CommitWork, failureTitle: string, act: () => Promise<void>) => {
     setBusy(kind)
     // An emptied message beside files that still wait for a commit would look lost.
-    await act().then(onChanged, failure => {
+    const showNews = () => onChanged().then(() => setActs(count => count + 1))
+    await act().then(showNews, failure => {
       tell(failureTitle, failure)
-      void onChanged()
+      void showNews()
     })
     setBusy(null)
   }
@@ -78,11 +95,15 @@ export function useCommit({ draftScope, status, staged, changed, run, onChanged 
     },
 
     commit() {
-      if (busy || staged.length === 0 || !status) return
+      if (busy || staged.length === 0 || !seen) return
       setSubject(null)
       void work('commit', t('Commit failed'), async () => {
-        want(JSON.stringify(staged))
-        const made = await run({ action: 'commit', message, seen: status, files: staged })
+        want(JSON.stringify(staged.map(({ relative }) => relative)))
+        const shown = files.map(file => asRead(file, read.get(file.relative)))
+        const made = await run({ action: 'commit', message, seen, files: shown }).catch(failure => {
+          if (deliveryAfter(failure) === 'refused') want('')
+          throw failure
+        })
         setSubject(made.message || message.trim().split('\n')[0] || null)
         takeSent(message)
         want('')
@@ -90,26 +111,35 @@ export function useCommit({ draftScope, status, staged, changed, run, onChanged 
     },
 
     async sync() {
-      if (busy || !status) return
-      const { branch, branches, upstream, ahead } = status
+      if (busy || !seen) return
+      const { branch, branches, upstream, ahead } = seen
       const pushes = !upstream || ahead > 0
       if (pushes && branch !== '' && (isUnread(branches) || branch === branches.defaultBranch)) {
         const title = isUnread(branches)
           ? t('Push “{branch}”? It may be the default branch.', { branch })
           : t('Push to default branch “{branch}”?', { branch })
-        if (!(await ask({ title, confirm: t('Push') }))) return
+        const remote = place?.remotes.join(', ')
+        const message = remote && t('It goes to {remote}.', { remote })
+        if (!(await ask({ title, ...(message && { message }), confirm: t('Push') }))) return
       }
       void work('sync', upstream ? t('Sync failed') : t('Publish failed'), async () => {
-        await run({ action: 'sync', seen: status })
+        await run({ action: 'sync', seen })
       })
     },
 
     createPullRequest() {
-      if (busy || !status) return
+      if (busy || !seen) return
       void work('pr', t("Couldn't create the pull request"), async () => {
-        const { url } = await run({ action: 'pr', seen: status })
+        const { url } = await run({ action: 'pr', seen })
         if (url) await links.open(url).catch(() => {})
       })
     },
   }
+}
+
+/** What a commit is to take of a file: what is staged, or what was read of it if that is something else. */
+function asRead(file: WorkingFile, then: WorkingFile | undefined): ChangedFile {
+  const staged = file.inCommit ?? file
+  const texts = then ? [then.inCommit, then].filter(each => each !== null) : []
+  return texts.some(each => isSameChange(each, staged)) ? staged : (texts[0] ?? staged)
 }

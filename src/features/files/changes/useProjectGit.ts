@@ -3,12 +3,16 @@ import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { type PageReading, useReading } from '@/features/connection/useReading'
 import type { GitAction, GitActionResult } from '@/tarn/git/gitActions'
+import type { PushPlace } from '@/tarn/git/pushPlace'
 import type { WorkingFolder } from '@/tarn/methods/git'
 
 /** Resolves when git is done, however long that takes; a failure reaches the caller. */
 export type RunGit = (action: GitAction) => Promise<GitActionResult>
 
-export interface ProjectGit extends PageReading<'project.git'> {
+export interface ProjectGit extends Pick<PageReading<'project.git'>, 'data' | 'error'> {
+  /** Where its branch would be pushed to. Null until that was read. */
+  place: PushPlace | null
+  refresh: () => Promise<unknown>
   run: RunGit
 }
 
@@ -21,5 +25,14 @@ export function useProjectGit(folder: WorkingFolder): ProjectGit {
       if (!reply.pending) return reply
     }
   }
-  return { ...useReading('project.git', folder), run }
+  const { data, error, refresh } = useReading('project.git', folder)
+  const branch = data?.branch
+  const place = useReading('project.pushPlace', branch ? { projectId: folder.projectId, branch } : null)
+  return {
+    data,
+    error,
+    place: place.data,
+    refresh: () => Promise.all([refresh(), place.refresh()]),
+    run,
+  }
 }

@@ -1,0 +1,133 @@
+// What git does is what was seen: a real repository, in which somebody works between the look and the tap.
+import { execFileSync } from 'node:child_process'
+import {
+  appendFileSync,
+  chmodSync,
+  mkdtempSync,
+  rmSync,
+  symlinkSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { TarnAdapter } from '../adapter/tarnAdapter'
+import type { CommandName, ParamsOf, ReplyOf } from '../methods/vocabulary'
+import { pairedAdapter } from '../testing/pairedAdapter'
+
+const projectId = 'project-lighthouse'
+const folder = mkdtempSync(path.join(tmpdir(), 'tarn-seen-'))
+const root = path.join(folder, 'home', 'lighthouse')
+const at = (name: string) => path.join(root, name)
+const git = (...args: string[]) =>
+  execFileSync('git', ['-c', 'user.name=Agent', '-c', 'user.email=agent@example.com', ...args], {
+    cwd: root,
+    encoding: 'utf8',
+    stdio: 'pipe',
+  })
+
+let desktop: DemoDesktop
+let phone: TarnAdapter
+const ask = <Name extends CommandName>(name: Name, params: ParamsOf<Name>) =>
+  phone.request(name, params as object, crypto.randomUUID()) as Promise<ReplyOf<Name>>
+const changes = async () => (await ask('project.changes', { projectId })).files
+const named = async (relative: string) => (await changes()).find(file => file.relative === relative)
+const branch = async () => ({
+  ...(await ask('project.git', { projectId })),
+  place: await ask('project.pushPlace', { projectId, branch: 'main' }),
+})
+const commit = async (files: Awaited<ReturnType<typeof changes>>) =>
+  ask('project.gitAction', {
+    ...{ projectId, action: 'commit', message: 'Light it', seen: await branch() },
+    files: files.flatMap(({ inCommit }) => inCommit ?? []),
+  })
+
+beforeAll(async () => {
+  desktop = await startDemoDesktop({ folder })
+  phone = await pairedAdapter(desktop)
+  await changes()
+})
+beforeEach(() => {
+  git('reset', '--quiet', '--hard', 'origin/main')
+  git('clean', '--quiet', '--force')
+})
+afterAll(async () => {
+  phone.dispose()
+  await desktop.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('a file is committed with the content that was shown as staged, and no other', async () => {
+  writeFileSync(at('README.md'), 'Light\n')
+  git('add', 'README.md')
+  const shown = await changes()
+  writeFileSync(at('README.md'), 'Night\n')
+  git('add', 'README.md')
+  await expect(commit(shown)).rejects.toThrow('“README.md” is staged with another content')
+  await commit(await changes())
+  expect(git('show', 'HEAD:README.md')).toBe('Night\n')
+})
+
+test('what is staged can be seen, committed and taken back, also when the folder holds what it held before', async () => {
+  appendFileSync(at('README.md'), 'SECRET=1\n')
+  git('add', 'README.md')
+  git('restore', '--source=HEAD', '--worktree', 'README.md')
+  const file = await named('README.md')
+  expect(file).toMatchObject({ staged: true, unstaged: true, additions: 1, inCommit: { additions: 1 } })
+  await ask('project.gitAction', { projectId, action: 'stage', paths: ['README.md'] })
+  expect(await named('README.md')).toBeUndefined()
+})
+
+test('a file that became a link or a program says so, and is committed as it was shown', async () => {
+  unlinkSync(at('README.md'))
+  symlinkSync('/home/demo/.ssh/id_ed25519', at('README.md'))
+  chmodSync(at('src/lamp.ts'), 0o755)
+  writeFileSync(at('run.sh'), 'echo\n', { mode: 0o755 })
+  const shown = await changes()
+  const [link, program, added] = ['README.md', 'src/lamp.ts', 'run.sh'].map(name =>
+    shown.find(({ relative }) => relative === name),
+  )
+  expect(link).toMatchObject({ status: 'modified', became: 'link', additions: 1 })
+  expect([program, added]).toMatchObject([{ became: 'program' }, { status: 'added', became: 'program' }])
+  const paths = shown.map(({ relative }) => relative)
+  await ask('project.gitAction', { projectId, action: 'stageAll', paths })
+  await commit(shown.map(file => ({ ...file, inCommit: file })))
+  expect(await changes()).toEqual([])
+})
+
+test('all that was shown is staged, a file in conflict too, and nothing that came since', async () => {
+  git('switch', '--quiet', '--force-create', 'other')
+  writeFileSync(at('README.md'), 'Other\n')
+  git('commit', '--quiet', '--all', '--message', 'Other')
+  git('switch', '--quiet', 'main')
+  writeFileSync(at('README.md'), 'Main\n')
+  git('commit', '--quiet', '--all', '--message', 'Main')
+  expect(() => git('merge', 'other')).toThrow()
+  const paths = (await changes()).map(({ relative }) => relative)
+  writeFileSync(at('.env'), 'SECRET=1\n')
+  await ask('project.gitAction', { projectId, action: 'stageAll', paths })
+  expect(git('diff', '--cached', '--name-only')).toBe('README.md\n')
+})
+
+test('the commit that was shown is pushed to where it was shown to go, or nothing is', async () => {
+  writeFileSync(at('README.md'), 'Light\n')
+  git('commit', '--quiet', '--all', '--message', 'Light')
+  const push = (seen: Awaited<ReturnType<typeof branch>>) =>
+    ask('project.gitAction', { projectId, action: 'sync', seen })
+  const shown = await branch()
+  expect(shown.place.remotes).toEqual([expect.stringContaining('.remotes/lighthouse.git')])
+  writeFileSync(at('.env'), 'SECRET=1\n')
+  git('add', '.env')
+  git('commit', '--quiet', '--amend', '--no-edit')
+  await expect(push(shown)).rejects.toThrow('The branch has changed')
+  const amended = await branch()
+  const origin = git('remote', 'get-url', 'origin').trim()
+  git('remote', 'set-url', '--push', 'origin', 'https://me:secret@elsewhere.example/lamps')
+  await expect(push(amended)).rejects.toThrow('It would go to elsewhere.example/lamps by now')
+  git('remote', 'set-url', '--push', 'origin', origin)
+  expect(git('rev-list', '--count', 'origin/main..main').trim()).toBe('1')
+  await push(await branch())
+  expect(git('rev-list', '--count', 'origin/main..main').trim()).toBe('0')
+})
