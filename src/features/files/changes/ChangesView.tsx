@@ -38,7 +38,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const { data } = changes
   const error = changes.error && plainFailure(changes.error)
   const git = useProjectGit(folder)
-  const { files, standsStaged, busy, stage, stageAll } = useStaging(
+  const { files, rows, busy, stage, stageAll } = useStaging(
     data?.files ?? NO_FILES,
     !useConnected() || changes.error !== null,
     git.run,
@@ -47,8 +47,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const [commits, setCommits] = useState(false)
   /** The files whose diffs were opened, as they were then. */
   const [read, setRead] = useState(NONE)
-  const staged = files.filter(standsStaged)
-  const others = files.filter(file => !standsStaged(file))
+  const [staged, others] = [rows(true), rows(false)]
   // A file that was changed again after it was staged goes into the commit as it was then.
   const inCommit = files.filter(file => file.staged)
   // What is not known yet is not empty: nothing is offered that rests on it.
@@ -58,7 +57,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
     return Promise.all([changes.refresh(), git.refresh()])
   }
 
-  const rows = (list: readonly WorkingFile[]) =>
+  const drawn = (list: readonly WorkingFile[]) =>
     list.map(file => (
       <FileChange
         key={file.relative}
@@ -84,7 +83,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
             count={staged.length}
             action={{ icon: 'minus', label: t('Unstage All'), onPress: () => stageAll(false) }}
           >
-            {rows(staged)}
+            {drawn(staged)}
           </Section>
         )}
         {others.length > 0 && (
@@ -93,7 +92,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
             count={others.length}
             action={{ icon: 'add', label: t('Stage All'), onPress: () => stageAll(true) }}
           >
-            {rows(others)}
+            {drawn(others)}
           </Section>
         )}
         {!data && error && <Missing reason={error} onRetry={reload} />}

@@ -21,8 +21,8 @@ const REST_MS = 600
 
 export interface Staging {
   files: readonly WorkingFile[]
-  /** Among which its row stands: it moves once the finger rests, or the next tap would fall on another one. */
-  standsStaged: (file: WorkingFile) => boolean
+  /** As they stand below each other. They move once the finger rests, or the next tap would fall on another one. */
+  rows: (staged: boolean) => readonly WorkingFile[]
   /** All of them are being staged or unstaged. */
   busy: boolean
   stage: (file: WorkingFile, staged: boolean) => void
@@ -39,13 +39,6 @@ export function useStaging(
   const [wishes, setWishes] = useState<ReadonlyMap<string, Wish>>(new Map())
   const [busy, setBusy] = useState(false)
   const requests = useRef(0)
-  const [places, setPlaces] = useState<ReadonlyMap<string, boolean>>(new Map())
-  useEffect(() => {
-    if (places.size === 0) return
-    const timer = setTimeout(() => setPlaces(new Map()), REST_MS)
-    return () => clearTimeout(timer)
-  }, [places])
-  const standsStaged = (file: WorkingFile) => places.get(file.relative) ?? isStaged(file)
   // A new list has what is done.
   const [seen, setSeen] = useState(told)
   if (seen !== told) {
@@ -57,6 +50,19 @@ export function useStaging(
     if (!wish) return file
     return { ...file, staged: wish.staged, unstaged: !wish.staged, inCommit: wish.staged ? file : null }
   })
+
+  const [held, hold] = useState<readonly WorkingFile[] | null>(null)
+  useEffect(() => {
+    if (!held) return
+    const timer = setTimeout(() => hold(null), REST_MS)
+    return () => clearTimeout(timer)
+  }, [held])
+  const rows = (staged: boolean) => {
+    const placed = (held ?? files).filter(file => isStaged(file) === staged)
+    if (!held) return placed
+    const now = new Map(files.map(file => [file.relative, file]))
+    return placed.map(file => now.get(file.relative) ?? file)
+  }
 
   const isRead = useStableCallback(() => !isOld)
 
@@ -87,11 +93,11 @@ export function useStaging(
 
   return {
     files,
-    standsStaged,
+    rows,
     busy,
-    stage(file, staged) {
-      setPlaces(new Map([...places, [file.relative, standsStaged(file)]]))
-      void request([file.relative], staged, false)
+    stage({ relative }, staged) {
+      hold([...(held ?? files)])
+      void request([relative], staged, false)
     },
     async stageAll(staged) {
       const paths = files.filter(file => isStaged(file) !== staged).map(({ relative }) => relative)
