@@ -48,6 +48,9 @@ test('a message that nobody took up before a stop says so, and one that was take
   const again = [...stopped, user(10, 'B'), did(11, 'turn.started', {}, other)]
   expect(unread(again, ended('completed', 12, 'next'))).toEqual([])
   expect(unread([...stopped, said(6, 'b', other)], ended('completed', 7, 'next'))).toEqual([])
+  // The computer goes on with what waited, but the next turn has not told of itself.
+  const next: Partial<Thread> = { ...working, latestTurn: { turnId: 'next', state: 'requested' } }
+  expect(unread([...stopped.slice(0, -1), user(4, 'C'), ...stopped.slice(-1)], next)).toEqual([])
 })
 
 test('turns are stamped after a pause and on a new day', () => {

@@ -52,6 +52,8 @@ interface TurnSetting {
   standing: string | undefined
   /** The user's next message took over. */
   steeredAway: boolean
+  /** A stop came first, and nothing will answer the message any more. */
+  unread: boolean
   stampAt: number | undefined
   /** The agent's name, when another one worked before. */
   agent: string | undefined
@@ -108,6 +110,7 @@ export class ConversationBuilder {
         outcome: isLast && end?.state !== 'limit' ? end : null,
         standing: standingOf(thread, group),
         steeredAway: group.turnId !== null && (steering.get(group.turnId) ?? -1) > place,
+        unread: !live && isUnread(group, busy),
         stampAt: needsTimeStamp(before?.group.startedAt ?? null, group.startedAt)
           ? group.startedAt
           : undefined,
@@ -175,6 +178,7 @@ function isSameSetting(a: TurnSetting, b: TurnSetting): boolean {
     a.live === b.live &&
     a.standing === b.standing &&
     a.steeredAway === b.steeredAway &&
+    a.unread === b.unread &&
     a.stampAt === b.stampAt &&
     a.agent === b.agent &&
     a.waitingFor === b.waitingFor &&
@@ -186,12 +190,25 @@ function livePlaceOf({ session, latestTurn }: Thread, groups: readonly TurnGroup
   const isBegun = latestTurn && ['requested', 'running', 'starting'].includes(latestTurn.state)
   const turnId = session?.activeTurnId ?? (isBegun ? latestTurn.turnId : undefined)
   const active = turnId ? groups.findLastIndex(group => group.turnId === turnId) : -1
-  return active >= 0 ? active : groups.length - 1
+  if (active >= 0) return active
+  let next = groups.length - 1
+  while (next > 0 && isWaiting(groups[next - 1]!)) next--
+  return next
 }
+
+const isEmpty = ({ assistant, activities }: TurnGroup) => assistant.length + activities.length === 0
+
+/** The next turn may answer it. */
+const isWaiting = (group: TurnGroup) =>
+  group.turnId === null && group.passedOver !== 'surely' && isEmpty(group)
 
 function standingOf({ latestTurn }: Thread, { turnId }: TurnGroup): string | undefined {
   return latestTurn?.turnId === turnId ? `${latestTurn?.state} ${latestTurn?.completedAt}` : undefined
 }
+
+/** While the computer works, what waited behind the stopped turn may be next. */
+const isUnread = (group: TurnGroup, busy: boolean) =>
+  isEmpty(group) && (group.passedOver === 'surely' || (group.passedOver === 'perhaps' && !busy))
 
 /** Where the last message that steered a turn stands, by the turn's id. */
 function steeringPlaces(groups: readonly TurnGroup[], start: number): ReadonlyMap<string, number> {
@@ -214,7 +231,7 @@ const providerOf = oncePer((activities: readonly ThreadActivity[]): string | und
 })
 
 function turnIn(setting: TurnSetting, thread: Thread, group: TurnGroup): Turn {
-  const { live, outcome, steeredAway, stampAt, agent, waitingFor } = setting
+  const { live, outcome, steeredAway, unread, stampAt, agent, waitingFor } = setting
   recordSideFacts(thread, group)
   const turn = buildTurn(thread, group, live, outcome, waitingFor !== undefined)
   const answer = agent === undefined ? undefined : turn.items.find(item => item.type === 'text')
@@ -223,6 +240,7 @@ function turnIn(setting: TurnSetting, thread: Thread, group: TurnGroup): Turn {
     return waitingFor && item.type === 'header' && item.live ? { ...item, waitingFor } : item
   })
   if (steeredAway) items.push({ type: 'notice', id: `${group.id}:steered`, text: copy.steeredAway })
+  if (unread) items.push({ type: 'notice', id: `${group.id}:unread`, text: copy.unread, unread: true })
   return { ...turn, ...knownOf(group), items, ...(stampAt !== undefined && { stampAt }) }
 }
 

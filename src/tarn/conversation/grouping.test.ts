@@ -55,6 +55,43 @@ test('a stop closes what nobody had taken up: each answer stands under its own q
   ).toBe('B | b')
 })
 
+test('a computer that goes on with what waited behind a stopped turn answers it in its order', () => {
+  const waiting = { dispatchMode: 'queue', startsNewTurn: true } as const
+  const happened = [
+    user(0, 'A'),
+    did(1, 'turn.started'),
+    user(2, 'B', waiting),
+    user(3, 'C', waiting),
+    did(4, 'turn.aborted'),
+    user(5, 'D', waiting),
+    did(6, 'turn.started', {}, other),
+    said(7, 'b', other),
+    said(9, 'c', { turnId: 'V' }),
+    said(11, 'd', { turnId: 'W' }),
+  ]
+  expect(groupsOf(...happened)).toEqual([
+    'A | turn.started turn.aborted',
+    'B | b turn.started',
+    'C | c',
+    'D | d',
+  ])
+  expect(groupByTurn(chat(happened)).some(({ passedOver }) => passedOver)).toBe(false)
+})
+
+test('what wakes an idle agent up is not answered under a message that a stop has left behind', () => {
+  const tasks = [{ task_id: 'shell' }]
+  const happened = [
+    user(0, 'A'),
+    did(1, 'turn.started'),
+    did(2, 'runtime.warning', { nativeEventType: 'background_tasks_changed', data: { tasks } }),
+    user(3, 'B'),
+    did(4, 'turn.aborted'),
+    did(60, 'task.completed', { taskId: 'shell', status: 'completed' }),
+    said(62, 'The build is done', other),
+  ]
+  expect(groupsOf(...happened).slice(1)).toEqual(['B | ', '- | The build is done'])
+})
+
 test('an error without a turn answers the message that has none', () => {
   expect(
     groupsOf(

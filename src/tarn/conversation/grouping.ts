@@ -16,8 +16,8 @@ export interface TurnGroup {
   readonly startedAt: number
   /** When work that an earlier group began last reported during this one; 0 when it didn't. */
   readonly heardAt: number
-  /** The turn that its message waited behind was stopped. The computer may take it up all the same. */
-  readonly passedOver: boolean
+  /** The turn that its message waited behind was stopped. "perhaps" while the computer may still take it up. */
+  readonly passedOver: false | 'perhaps' | 'surely'
 }
 
 export function groupByTurn(thread: Thread): readonly TurnGroup[] {
@@ -45,7 +45,7 @@ interface GrowingGroup {
   activities: ThreadActivity[]
   startedAt: number
   heardAt: number
-  passedOver: boolean
+  passedOver: TurnGroup['passedOver']
 }
 
 const NO_MESSAGES: readonly ThreadMessage[] = Object.freeze([])
@@ -65,7 +65,7 @@ export class ThreadGrouping {
   private byTurn = new Map<string, number>()
   /** Wake-ups that nothing came of yet. They don't show. */
   private empty = new Set<number>()
-  /** Messages that nobody took up before a stop. */
+  /** Messages that nobody took up before a stop, nor after it. */
   private unheard: number[] = []
   private currentTurnId: string | null = null
   /** Where each tool call and each background task began. */
@@ -144,6 +144,8 @@ export class ThreadGrouping {
   private add(entry: Entry): void {
     this.last = entry
     if ('wokenBy' in entry) {
+      // Only an idle agent is woken up; a stop ends such tasks, too.
+      if (recordOf(entry.wokenBy.payload).status !== 'stopped') this.leaveUnheard()
       const place = this.start(`${entry.wokenBy.id}:woken`, entry.at)
       this.open.push(place)
       this.empty.add(place)
@@ -155,6 +157,7 @@ export class ThreadGrouping {
   private addUserMessage(message: ThreadMessage, at: number): void {
     // A task that ended before woke nobody up: the next turn answers this message.
     this.open = this.open.filter(open => !this.empty.has(open))
+    if (!message.dispatchMode) this.leaveUnheard()
     const saidAgain = this.unheard.find(unheard => this.groups[unheard]?.user?.text === message.text)
     if (saidAgain !== undefined) {
       this.unheard = this.unheard.filter(unheard => unheard !== saidAgain)
@@ -195,14 +198,19 @@ export class ThreadGrouping {
     if (work && begins) this.begun.set(work, place)
   }
 
-  /** What still waited behind a stopped turn is not taken up any more: the next turn answers what comes now. */
+  /** What waited behind a stopped turn: some computers drop it, others go on with it. */
   private passOver(): void {
-    const isMessage = (place: number) => this.groups[place]?.user !== null
-    for (const place of this.open.filter(isMessage)) {
-      this.changing(place).passedOver = true
+    for (const place of this.open) if (this.groups[place]?.user) this.changing(place).passedOver = 'perhaps'
+  }
+
+  /** Something else found the agent idle: nothing waits there any more, and the next turn answers that. */
+  private leaveUnheard(): void {
+    const isPassedOver = (place: number) => this.groups[place]?.passedOver === 'perhaps'
+    for (const place of this.open.filter(isPassedOver)) {
+      this.changing(place).passedOver = 'surely'
       this.unheard.push(place)
     }
-    this.open = this.open.filter(place => !isMessage(place))
+    this.open = this.open.filter(place => !this.unheard.includes(place))
   }
 
   private start(id: string, startedAt: number, user: ThreadMessage | null = null): number {
@@ -224,6 +232,9 @@ export class ThreadGrouping {
   private placeOfTurn(turnId: string): number {
     const known = this.byTurn.get(turnId)
     if (known !== undefined) return known
+    // The computer goes on with what waited, the oldest first.
+    if (this.groups[this.open[0] ?? -1]?.passedOver)
+      for (const open of this.open) this.changing(open).passedOver = false
     const place = this.open.shift() ?? this.groups.length - 1
     if (place >= 0) this.bind(place, turnId)
     return place
@@ -311,6 +322,7 @@ function saysTheSameOfItsTurn(before: ThreadMessage, after: ThreadMessage): bool
     before.role === after.role &&
     before.turnId === after.turnId &&
     before.startsNewTurn === after.startsNewTurn &&
+    before.dispatchMode === after.dispatchMode &&
     before.createdAt === after.createdAt &&
     // What the user says again answers for the first time.
     (before.role !== 'user' || before.text === after.text)

@@ -202,7 +202,7 @@ function outcomeItems({ id, turnId }: TurnGroup, outcome: TurnOutcome): OutcomeI
 }
 
 function noticeItems(thread: Thread, group: TurnGroup, live: boolean): NoticeItem[] {
-  const { id, turnId, assistant, activities, passedOver } = group
+  const { id, turnId, activities } = group
   const notices: NoticeItem[] = []
   const error = lastErrorIn(activities)
   const text = errorTextOf(error) ?? error?.summary
@@ -210,8 +210,6 @@ function noticeItems(thread: Thread, group: TurnGroup, live: boolean): NoticeIte
     notices.push({ type: 'notice', id: error.id, text, error: true })
   const isInterrupted = thread.latestTurn?.turnId === turnId && thread.latestTurn?.state === 'interrupted'
   if (!live && isInterrupted) notices.push({ type: 'notice', id: `${id}:stopped`, text: copy.stopped })
-  if (!live && passedOver && assistant.length + activities.length === 0)
-    notices.push({ type: 'notice', id: `${id}:unread`, text: copy.unread, unread: true })
   return notices
 }
 

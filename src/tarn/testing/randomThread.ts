@@ -176,7 +176,8 @@ export class RandomThread {
     const { latestTurn } = this.thread
     if (!latestTurn || !this.turnId) return
     const state = this.pick(['completed', 'completed', 'interrupted', 'error'])
-    if (this.chance(0.7))
+    if (state === 'interrupted') this.append('turn.aborted')
+    else if (this.chance(0.7))
       this.append('turn.completed', { errorMessage: state === 'error' ? 'Overloaded' : null })
     this.thread = { ...this.thread, latestTurn: { ...latestTurn, state, completedAt: this.time() } }
     this.session(this.pick(['ready', 'ready', 'stopped']))
@@ -184,7 +185,9 @@ export class RandomThread {
   }
 
   private steer(): void {
-    this.send({ role: 'user', text: 'And wave', startsNewTurn: this.chance(0.3), attachments: [] })
+    const waits = this.chance(0.5)
+    const way = { startsNewTurn: waits, ...(waits && this.chance(0.7) && { dispatchMode: 'queue' as const }) }
+    this.send({ role: 'user', text: 'And wave', turnId: null, attachments: [], ...way })
   }
 
   private ask(): void {
