@@ -280,7 +280,7 @@ test('send waits for files that are prepared and uploaded, and a second press do
     new Promise<ReturnType<typeof uploadedAs>>(resolve => {
       uploaded = () => resolve(uploadedAs('photo', 'photo'))
     })
-  composition.lend({ ...host, uploads: { upload, cancel: async () => {} } })
+  composition.lend({ ...host, uploads: { conversationId: 'chat', upload, cancel: async () => {} } })
   attach(
     composition,
     (_, onPicked) => {
@@ -309,6 +309,7 @@ describe('a message that waits for its file', () => {
     startsIn,
     onSend: async text => void into.push(`${startsIn}: ${text}`),
     uploads: {
+      conversationId: startsIn,
       upload: () =>
         new Promise(resolve => {
           uploaded = () => resolve(uploadedAs('plan', 'plan'))

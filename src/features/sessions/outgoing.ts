@@ -109,5 +109,11 @@ export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, re
   }, [messages, found, hasFiles])
 }
 
+/** How much of a message's files has travelled, in per cent. */
+export function usePercentUploaded(attachments: readonly Attachment[]): number {
+  const read = () => Math.floor(100 * outgoing.uploads.shareOf(attachments))
+  return useSyncExternalStore(outgoing.uploads.subscribe, read, read)
+}
+
 /** Takes a waiting message back by its id; rows offer it only where this is given. */
 export const OutboxCancel = createContext<((id: string) => void) | null>(null)

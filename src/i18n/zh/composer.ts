@@ -46,6 +46,8 @@ export const zh_composer: Readonly<Record<string, string>> = {
   'Plan first': '先做计划',
   'Create image': '生成图片',
   Uploading: '正在上传',
+  'Uploading… {percent}%': '正在上传… {percent}%',
+  'Waiting for the message above': '等待上一条消息发出',
   '{n} attachments': '{n} 个附件',
   'Attachment limit': '附件数量已达上限',
   'A message can carry up to {n} files.': '一条消息最多带 {n} 个文件。',

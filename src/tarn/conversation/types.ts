@@ -81,6 +81,9 @@ export interface FilesItem {
   own?: true
 }
 
+/** "behind": an earlier message goes first, whose files still travel. */
+export type Pending = 'waiting' | 'uploading' | 'behind' | 'sending' | 'unsure'
+
 export interface UserItem {
   type: 'user'
   id: string
@@ -90,7 +93,7 @@ export interface UserItem {
   attachments?: number
   origin?: MessageOrigin
   /** Set by the phone on messages that wait to be sent, never by a desktop's thread. */
-  pending?: 'waiting' | 'sending' | 'unsure'
+  pending?: Pending
 }
 
 /** Who sent a message that the user did not type. */

@@ -16,6 +16,7 @@ export function composerUploads(
 ): UploadWay {
   const owner = currentPairingScope()
   return {
+    conversationId,
     async upload(attachment, onProgress, signal) {
       const [wire] = toWire([await readable(files, attachment)])
       // The phone may have moved to another computer while the file waited for its turn.

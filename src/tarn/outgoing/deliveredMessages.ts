@@ -1,6 +1,6 @@
 // Which messages a conversation already shows, and how those look that it does not show yet.
 import { stampAfter } from '../conversation/timeStamp'
-import type { Turn, TurnItem } from '../conversation/types'
+import type { Pending, Turn, TurnItem } from '../conversation/types'
 import type { OutgoingMessage } from './outgoingMessage'
 
 const FILES = ':files'
@@ -34,6 +34,15 @@ const LAST_TURNS = 10
 export const lastMessageIdsIn = (turns: readonly Turn[]): Set<string> =>
   messageIdsIn(turns.slice(-LAST_TURNS))
 
+/** How it stands, as people read it, among all that wait in its chat. */
+export function pendingAmong([first]: readonly OutgoingMessage[], message: OutgoingMessage): Pending {
+  // One sign until it is known, however often the computer is asked.
+  if (message.again) return 'unsure'
+  // The others follow it at once.
+  if (first?.state === 'sending') return 'sending'
+  return first?.state === 'uploading' && first !== message ? 'behind' : message.state
+}
+
 /**
  * The messages on their way as turns, to follow the conversation's own. One that is being sent is shown by the
  * conversation itself, once its files are there; a new chat has nothing to show until the computer knows it.
@@ -41,15 +50,12 @@ export const lastMessageIdsIn = (turns: readonly Turn[]): Set<string> =>
 export function outboxTurns(messages: readonly OutgoingMessage[], shown: readonly Turn[]): Turn[] {
   const arrived = messages.length > 0 ? lastMessageIdsIn(shown) : null
   const turns: Turn[] = []
-  // The others follow it at once.
-  const isMoving = messages[0]?.state === 'sending'
-  for (const { id, text, createdAt, state, again, attachments, start } of messages) {
-    const isLeaving = state === 'sending' && attachments.every(({ uploaded }) => uploaded)
-    const isShown = arrived?.has(id) || (start ? shown.length > 0 : isLeaving)
+  for (const message of messages) {
+    const { id, text, createdAt, state, attachments, start } = message
+    const isShown = arrived?.has(id) || (start ? shown.length > 0 : state === 'sending')
     if (isShown) continue
     const turnId = outboxTurnId(id)
-    // One sign until it is known, however often the computer is asked.
-    const pending = again ? 'unsure' : isMoving ? 'sending' : state
+    const pending = pendingAmong(messages, message)
     const files = attachments.length > 0 && { attachments: attachments.length }
     turns.push({
       id: turnId,

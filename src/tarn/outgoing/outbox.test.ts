@@ -3,6 +3,7 @@ import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
 import { bindPairingScope } from '../pairing/pairingScope'
 import { settle } from '../testing/manualClock'
 import { FINGERPRINT, file, OutgoingPhone, SCOPE } from '../testing/outgoingPhone'
+import { outboxTurns } from './deliveredMessages'
 import { draftKey } from './drafts'
 import { MessageRefused } from './outbox'
 
@@ -82,6 +83,35 @@ test('in a chat the oldest goes first, also while it is still looked for; no cha
   say('new')
   await settle()
   expect(phone.sent).toHaveLength(2)
+})
+
+test('while its files travel a message can be taken back, and has never left the phone', async () => {
+  let arrive = () => {}
+  phone.upload = () => new Promise<void>(resolve => (arrive = resolve))
+  const film = { attachments: [file('film')] }
+  void say('look', film)
+  void say('and then')
+  await say('elsewhere', { conversationId: 'other' })
+  const [first] = outbox().messages.of('chat')
+  const shown = outboxTurns(outbox().messages.of('chat'), []).flatMap(({ items }) => items)
+  expect(shown).toMatchObject([{ pending: 'uploading' }, { pending: 'behind' }])
+  expect(phone.sent).toEqual(['elsewhere'])
+  outbox().cancelOutgoing(first!.id)
+  arrive()
+  await settle()
+  expect(phone.sent).toEqual(['elsewhere', 'and then'])
+  expect(draft('chat')).toBe('look')
+
+  phone.upload = () => Promise.reject(dropped())
+  await say('once more', { attachments: [file('another film')] })
+  expect(waiting()).toEqual(['once more waiting'])
+  phone.upload = () => new Promise(() => {})
+  await phone.clock.advance(1000)
+  expect(waiting()).toEqual(['once more uploading'])
+  phone.upload = async () => {}
+  phone.open()
+  await settle()
+  expect(phone.sent.at(-1)).toBe('once more')
 })
 
 test('what follows the first message of a chat waits until the chat has started', async () => {

@@ -106,7 +106,7 @@ export class Outbox {
       id,
       attachments,
       createdAt: this.phone.clock.now(),
-      state: courier ? 'sending' : 'waiting',
+      state: courier ? leaving(attachments) : 'waiting',
       ...(window && { window }),
     }
     this.messages.add(message)
@@ -166,15 +166,16 @@ export class Outbox {
         held.add(conversationId)
         continue
       }
+      const isLeaving = state === 'sending' || state === 'uploading'
       if (state !== 'sending' && courier.hasArrived(message)) {
         this.forget(message)
         continue
       }
       held.add(conversationId)
-      if (!online || state === 'sending' || this.pauses.isWaiting(id)) continue
+      if (!online || isLeaving || this.pauses.isWaiting(id)) continue
       const { own } = this.phone.windows
       const sending = this.messages.replace(message, {
-        state: 'sending',
+        state: leaving(message.attachments),
         ...(own && { window: own }),
         ...(state === 'unsure' && { again: true }),
       })
@@ -196,7 +197,8 @@ export class Outbox {
         const uploaded = await this.phone.uploads.ensureUploaded(attachments, way)
         // The chat goes on showing them from here.
         const shown = uploaded.map(each => readable(this.phone.files, each).catch(() => each))
-        sending = this.messages.replace(message, { attachments: await Promise.all(shown) })
+        const files = { attachments: await Promise.all(shown) }
+        sending = this.messages.replace(message, { ...files, state: 'sending' })
       }
       // Taken back, or the phone was paired with another computer, while the files travelled.
       if (!sending) return
@@ -243,7 +245,8 @@ export class Outbox {
       throw failure
     } else {
       // A new chat is made in several steps, and some of them may be done.
-      const mayHaveArrived = delivery === 'unsure' || retry || message.start !== undefined
+      const mayBeThere = delivery === 'unsure' || message.start !== undefined
+      const mayHaveArrived = retry || (mayBeThere && message.state === 'sending')
       this.pauses.begin(message.id, () => this.work())
       this.messages.replace(message, { state: mayHaveArrived ? 'unsure' : 'waiting' })
     }
@@ -312,6 +315,9 @@ export class Outbox {
   }
 }
 
+const leaving = (attachments: readonly Attachment[]) =>
+  attachments.every(({ uploaded }) => uploaded) ? 'sending' : 'uploading'
+
 function restored(
   row: PayloadRecord,
   message: StoredMessage,
@@ -319,13 +325,15 @@ function restored(
 ): OutgoingMessage | null {
   // What is leaving from here goes on, until another window has taken it over, or had sent some of its words before.
   const isSame = held?.text === message.text && held.attachments.length === message.attachments.length
-  if (isSame && held?.state === 'sending' && row.window === held.window) return held
+  const isLeaving = held?.state === 'sending' || held?.state === 'uploading'
+  if (isSame && isLeaving && row.window === held.window) return held
   const { state, picked, after, start, steer, known, window } = row
-  if (state !== 'waiting' && state !== 'sending' && state !== 'unsure') return null
+  const neverLeft = state === 'waiting' || state === 'uploading'
+  if (!neverLeft && state !== 'sending' && state !== 'unsure') return null
   return {
     ...message,
     // What was leaving when the app ended may have arrived.
-    state: state === 'waiting' ? 'waiting' : 'unsure',
+    state: neverLeft ? 'waiting' : 'unsure',
     ...(Array.isArray(picked) && { picked: picked.filter(each => typeof each === 'string') }),
     ...(typeof after === 'string' && { after }),
     ...(steer === true && { steer }),

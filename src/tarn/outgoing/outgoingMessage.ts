@@ -12,8 +12,8 @@ export interface OutgoingMessage {
   text: string
   attachments: readonly Attachment[]
   createdAt: number
-  /** "unsure": it may or may not have arrived. */
-  state: 'waiting' | 'sending' | 'unsure'
+  /** "uploading": its files go first, and it can still be taken back. "unsure": it may or may not have arrived. */
+  state: 'waiting' | 'uploading' | 'sending' | 'unsure'
   /** It is sent again after it was "unsure". */
   again?: true
   /** The window of a browser that sends it. */

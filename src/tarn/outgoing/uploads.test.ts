@@ -19,6 +19,7 @@ let begun: {
 let cancelled: string[]
 
 const way: UploadWay = {
+  conversationId: 'chat',
   upload: ({ id, name }, progress, signal) =>
     new Promise((resolve, reject) => {
       const end = (failure?: Error) => (failure ? reject(failure) : resolve(uploadedAs(id, name)))
@@ -49,6 +50,13 @@ test('one file travels at a time and only once, however many wait for it', async
   expect((await all).map(({ uploaded }) => uploaded?.id)).toEqual(['on desk: a', 'on desk: b', 'on desk: c'])
   expect(await again).toMatchObject({ id: 'on desk: a' })
   expect(begun).toHaveLength(2)
+})
+
+test('a large file holds up those of its own chat alone', async () => {
+  uploads.ensureUploaded([file('film'), file('a')], way)
+  uploads.startUpload(file('b'), { ...way, conversationId: 'another' })
+  await settle()
+  expect(begun.map(({ id }) => id)).toEqual(['film', 'b'])
 })
 
 test('a cancelled upload ends all who wait for it, and what arrives nevertheless is dropped again', async () => {

@@ -1,5 +1,5 @@
 // Attachments travel to the computer while the user still writes. Each travels once, however many wait for it, and
-// one after the other, so that a slow network finishes one instead of beginning eight.
+// those of a chat one after the other, so that a slow network finishes one instead of beginning eight.
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { Clock, Stop } from '../clock'
 import { dropped } from '../link/failures'
@@ -14,6 +14,8 @@ export type UploadState =
 
 /** The way to the computer for one conversation. */
 export interface UploadWay {
+  /** Its files keep their order. Those of other chats don't wait for them. */
+  readonly conversationId: string
   upload(
     attachment: Attachment,
     onProgress: (share: number) => void,
@@ -45,7 +47,8 @@ interface Transfer {
 export class Uploads {
   private readonly transfers = new Map<string, Transfer>()
   private readonly listeners = new Listeners()
-  private last: Promise<unknown> = Promise.resolve()
+  /** By the chat. */
+  private readonly last = new Map<string, Promise<unknown>>()
   private readonly clock: Clock
 
   constructor(clock: Clock) {
@@ -59,20 +62,37 @@ export class Uploads {
     return this.transfers.get(id)?.state
   }
 
+  /** How much of these files has travelled, from 0 to 1. */
+  shareOf(attachments: readonly Attachment[]): number {
+    let [travelled, all] = [0, 0]
+    for (const { id, size, uploaded } of attachments) {
+      const state = this.uploadStateOf(id)
+      const share =
+        state?.status === 'uploading' ? state.progress : uploaded || state?.status === 'done' ? 1 : 0
+      all += size
+      travelled += size * share
+    }
+    return all > 0 ? travelled / all : 0
+  }
+
   /** Joins an upload of the same attachment that is under way or done. */
   startUpload(attachment: Attachment, way: UploadWay): Promise<UploadedRef> {
     const known = this.transfers.get(attachment.id)
     if (known && known.state.status !== 'failed') return known.result
     if (attachment.uploaded) return Promise.resolve(attachment.uploaded)
 
+    const before = this.last.get(way.conversationId) ?? Promise.resolve()
     const transfer: Transfer = {
       state: { status: 'uploading', progress: 0 },
       way,
       controller: new AbortController(),
-      result: this.last.then(() => this.run(attachment, transfer)),
+      result: before.then(() => this.run(attachment, transfer)),
     }
     // Failures are told by the state; whoever waits hears of them besides.
-    this.last = transfer.result.catch(() => {})
+    this.last.set(
+      way.conversationId,
+      transfer.result.catch(() => {}),
+    )
     this.transfers.set(attachment.id, transfer)
     this.listeners.tell()
     return transfer.result

@@ -24,6 +24,8 @@ export class OutgoingPhone {
   online = true
   /** What becomes of the next attempts. */
   answer: (message: OutgoingMessage) => Promise<unknown> = async () => {}
+  /** How files travel. */
+  upload: () => Promise<unknown> = async () => {}
   /** What the conversation on screen shows. */
   readonly arrived = new Set<string>()
   /** What an earlier version of the app left. */
@@ -77,9 +79,11 @@ export class OutgoingPhone {
   private readonly courier: Courier = {
     isOnline: () => this.online,
     onChange: listener => this.changes.add(listener),
-    uploadWay: () => ({
+    uploadWay: conversationId => ({
+      conversationId,
       upload: async attachment => {
         const { id, name } = await readable(this.files, attachment)
+        await this.upload()
         return uploadedAs(id, name)
       },
       cancel: async () => {},

@@ -173,7 +173,7 @@ const item: Shape<TurnItem> = variant('type', {
     at: or(number, 0),
     attachments: optional(number),
     origin: optional(oneOf('automation', 'forwarded')),
-    pending: optional(oneOf('waiting', 'sending', 'unsure')),
+    pending: optional(oneOf('waiting', 'uploading', 'behind', 'sending', 'unsure')),
   }),
   header,
   text: record<TextItem>({

@@ -14,7 +14,7 @@ import { Appearing } from '@/platform/appearing'
 import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
 import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
 import { fileOpenRouteParams } from '@/tarn/files/openTarget'
-import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
+import { outboxTurnId, pendingAmong } from '@/tarn/outgoing/deliveredMessages'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { hasWholeMention } from '@/tarn/tarnbots/mentions'
 import type { RoomEntry, RoomView } from '@/tarn/tarnbots/rooms'
@@ -51,7 +51,7 @@ export function RoomTranscript(props: RoomTranscriptProps) {
     ...onTheirWay.map(message => ({
       id: outboxTurnId(message.id),
       text: message.text,
-      row: <BubbleOnItsWay message={message} members={members} />,
+      row: <BubbleOnItsWay message={message} pending={pendingAmong(onTheirWay, message)} members={members} />,
     })),
   ]
   const said = lines.at(-1)

@@ -1,30 +1,36 @@
 // How far a message has come that is not on the computer yet.
 import { use, useEffect, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { OutboxCancel } from '@/features/sessions/outgoing'
-import { useT } from '@/i18n'
-import type { UserItem } from '@/tarn/conversation/types'
+import { OutboxCancel, usePercentUploaded } from '@/features/sessions/outgoing'
+import { type TextKey, useT } from '@/i18n'
+import type { Pending } from '@/tarn/conversation/types'
+import type { Attachment } from '@/tarn/outgoing/attachments'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
 
 export interface PendingLineProps {
   id: string
-  state: NonNullable<UserItem['pending']>
+  state: Pending
+  /** What goes with the message. */
+  files?: readonly Attachment[]
 }
 
+const WORDS: Record<Exclude<Pending, 'uploading' | 'sending'>, TextKey> = {
+  waiting: 'Waiting for your computer',
+  behind: 'Waiting for the message above',
+  unsure: 'Checking whether your computer got it…',
+}
+
+const NO_FILES: readonly Attachment[] = []
 const OUTBOX = /^outbox:/
 
-export function PendingLine({ id, state }: PendingLineProps) {
+export function PendingLine({ id, state, files = NO_FILES }: PendingLineProps) {
   const t = useT()
   const cancel = use(OutboxCancel)
   if (state === 'sending') return <Sending hasPlace={OUTBOX.test(id)} />
   return (
     <View style={row}>
-      <Caption
-        text={
-          state === 'waiting' ? t('Waiting for your computer') : t('Checking whether your computer got it…')
-        }
-      />
+      {state === 'uploading' ? <Uploading files={files} /> : <Caption text={t(WORDS[state])} />}
       {cancel && OUTBOX.test(id) && (
         <Pressable
           role="button"
@@ -39,6 +45,11 @@ export function PendingLine({ id, state }: PendingLineProps) {
       )}
     </View>
   )
+}
+
+function Uploading({ files }: Required<Pick<PendingLineProps, 'files'>>) {
+  const t = useT()
+  return <Caption text={t('Uploading… {percent}%', { percent: usePercentUploaded(files) })} />
 }
 
 /** Most messages are gone before anyone needs to read that they are going. */

@@ -52,7 +52,7 @@ export function UserMessage({ item, files = [], turnLive }: UserMessageProps) {
           {t('Sent from another chat')}
         </AppText>
       )}
-      {pending && <PendingLine id={id} state={pending} />}
+      {pending && <PendingLine id={id} state={pending} files={local} />}
       <FromFirstOpening open={menuOpen}>
         {() => (
           <UserMenu item={item} turnLive={turnLive} open={menuOpen} onClose={() => setMenuOpen(false)} />

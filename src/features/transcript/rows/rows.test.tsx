@@ -5,7 +5,8 @@ import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { ConnectionContext } from '@/features/connection/useConnection'
 import { OutboxCancel } from '@/features/sessions/outgoing'
 import { clipboard } from '@/platform/clipboard'
-import type { Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
+import type { Pending, Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
+import { file, uploadedAs } from '@/tarn/testing/outgoingPhone'
 import { QUICK_MS } from '@/ui/consent/touches'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { finishPrompt, type TextPromptRequest, usePendingPrompt } from '@/ui/dialogs/promptState'
@@ -208,9 +209,10 @@ test('copied is said only when the clipboard has taken it, and for two seconds a
 
 test('a message on its way says so, quickly sent ones say nothing, and a waiting one can be taken back', async () => {
   const cancel = vi.fn()
-  const line = (state: 'waiting' | 'sending' | 'unsure') => (
+  const half = [0, 1].map(at => ({ ...file(`${at}`), ...(at && { uploaded: uploadedAs('1', '1') }) }))
+  const line = (state: Pending) => (
     <OutboxCancel value={cancel}>
-      <PendingLine id="outbox:7" state={state} />
+      <PendingLine id="outbox:7" state={state} files={half} />
     </OutboxCancel>
   )
   await read(line('waiting'))
@@ -222,6 +224,8 @@ test('a message on its way says so, quickly sent ones say nothing, and a waiting
   expect(text().trim()).toBe('')
   await pass(1)
   expect(text()).toBe('Sending…')
+  await read(line('uploading'))
+  expect(text()).toBe('Uploading… 50%Cancel')
   await read(line('unsure'))
   expect(text()).toBe('Checking whether your computer got it…Cancel')
 })
