@@ -15,23 +15,47 @@ export interface PendingLineProps {
   files?: readonly Attachment[]
 }
 
-const WORDS: Record<Exclude<Pending, 'uploading' | 'sending'>, TextKey> = {
+const OUTBOX = /^outbox:/
+const NO_FILES: readonly Attachment[] = []
+
+export function PendingLine(props: PendingLineProps) {
+  const { state } = props
+  const isSoonOver = state !== 'waiting' && state !== 'unsure'
+  return isSoonOver ? <Patient key={state} {...props} /> : <Line {...props} />
+}
+
+/** Most messages are gone before anyone needs to read that they are going. */
+const PATIENCE_MS = 600
+
+/** What takes longer from the start has its place for the words at once. */
+function Patient(props: PendingLineProps) {
+  const [shows, setShows] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setShows(true), PATIENCE_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  if (shows) return <Line {...props} />
+  return OUTBOX.test(props.id) ? (
+    <View style={row}>
+      <Caption text=" " />
+    </View>
+  ) : null
+}
+
+const WORDS: Record<Exclude<Pending, 'uploading'>, TextKey> = {
   waiting: 'Waiting for your computer',
   behind: 'Waiting for the message above',
+  sending: 'Sending…',
   unsure: 'Checking whether your computer got it…',
 }
 
-const NO_FILES: readonly Attachment[] = []
-const OUTBOX = /^outbox:/
-
-export function PendingLine({ id, state, files = NO_FILES }: PendingLineProps) {
+function Line({ id, state, files = NO_FILES }: PendingLineProps) {
   const t = useT()
   const cancel = use(OutboxCancel)
-  if (state === 'sending') return <Sending hasPlace={OUTBOX.test(id)} />
   return (
     <View style={row}>
       {state === 'uploading' ? <Uploading files={files} /> : <Caption text={t(WORDS[state])} />}
-      {cancel && OUTBOX.test(id) && (
+      {cancel && state !== 'sending' && OUTBOX.test(id) && (
         <Pressable
           role="button"
           aria-label={t('Cancel this message')}
@@ -47,28 +71,9 @@ export function PendingLine({ id, state, files = NO_FILES }: PendingLineProps) {
   )
 }
 
-function Uploading({ files }: Required<Pick<PendingLineProps, 'files'>>) {
+function Uploading({ files }: { files: readonly Attachment[] }) {
   const t = useT()
   return <Caption text={t('Uploading… {percent}%', { percent: usePercentUploaded(files) })} />
-}
-
-/** Most messages are gone before anyone needs to read that they are going. */
-const PATIENCE_MS = 600
-
-/** What takes longer from the start has its place for the words at once. */
-function Sending({ hasPlace }: { hasPlace: boolean }) {
-  const t = useT()
-  const [shows, setShows] = useState(false)
-  useEffect(() => {
-    const timer = setTimeout(() => setShows(true), PATIENCE_MS)
-    return () => clearTimeout(timer)
-  }, [])
-  if (!shows && !hasPlace) return null
-  return (
-    <View style={row}>
-      <Caption text={shows ? t('Sending…') : ' '} />
-    </View>
-  )
 }
 
 function Caption({ text }: { text: string }) {

@@ -225,6 +225,7 @@ test('a message on its way says so, quickly sent ones say nothing, and a waiting
   await pass(1)
   expect(text()).toBe('Sending…')
   await read(line('uploading'))
+  await pass(600)
   expect(text()).toBe('Uploading… 50%Cancel')
   await read(line('unsure'))
   expect(text()).toBe('Checking whether your computer got it…Cancel')
