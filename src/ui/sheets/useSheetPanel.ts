@@ -6,6 +6,7 @@ import {
   type SharedValue,
   scheduleOnRN,
   useAnimatedStyle,
+  useDerivedValue,
   useSharedValue,
   withSpring,
   withTiming,
@@ -139,20 +140,19 @@ export function useSheetPanel(options: SheetPanelOptions) {
 
   const keyboard = useKeyboardMotion()
   const followsKeyboard = open && options.followsKeyboard
-  const lift = () => {
-    'worklet'
+  const lift = useDerivedValue(() => {
     const risen = -keyboard.height.get() - bottomInset * keyboard.progress.get()
     return followsKeyboard ? Math.max(0, risen) : 0
-  }
+  })
   const motionStyle = useAnimatedStyle(() => {
-    if (!config.useSlide) return { opacity: progress.get(), transform: [{ translateY: -lift() }] }
+    if (!config.useSlide) return { opacity: progress.get(), transform: [{ translateY: -lift.get() }] }
     const hidden = (1 - progress.get()) * panelHeight.get()
-    return { opacity: 1, transform: [{ translateY: hidden + dragged.get() - lift() }] }
+    return { opacity: 1, transform: [{ translateY: hidden + dragged.get() - lift.get() }] }
   })
   // A high panel gives way to the keyboard at its top, so that its last field can still be scrolled into sight.
   const room = options.windowHeight - options.topInset - TOP_GAP
   const heightStyle = useAnimatedStyle(() => ({
-    maxHeight: Math.min(maxHeight, room - lift()),
+    maxHeight: Math.min(maxHeight, room - lift.get()),
     ...(hasDetents && { height: detentHeight.get() }),
   }))
   const scrimStyle = useAnimatedStyle(() => ({ opacity: progress.get() }))

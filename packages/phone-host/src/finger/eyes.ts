@@ -36,9 +36,11 @@ export class Eyes {
       const { display, opacity } = propsOf(at.node)
       if (display === 'none' || opacity === 0) return false
     }
-    const { width, height } = this.host.device.screen
-    const place = this.host.views.place(node)
-    return place !== null && overlaps(place, { x: 0, y: 0, width, height })
+    const { device, views } = this.host
+    const place = views.place(node)
+    return (
+      place !== null && overlaps(place, { x: 0, y: 0, width: device.screen.width, height: views.uncovered })
+    )
   }
 
   private isCalled(node: ViewNode, wanted: Wanted): boolean {

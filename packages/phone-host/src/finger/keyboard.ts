@@ -1,24 +1,34 @@
 // The on-screen keyboard: it rises for the field that has the focus and sinks when that is gone, in a few frames,
-// and tells of each.
+// and tells of each. What it covers can neither be seen nor touched.
 import { setTimeout as rest } from 'node:timers/promises'
 import type { Host } from '../host.ts'
 import { type Family, isCovered } from '../views/view.ts'
 
 const HEIGHT = 300
+/** It comes when an entrance that began with the focus is over, as real ones do: nothing else moves any more. */
+const COMES_AFTER_MS = 400
 const FRAMES = 10
 const FRAME_MS = 16
 
 export class Keyboard {
   private readonly host: Host
+  /** How much of the display it covers at the moment. */
+  covers = 0
   private height = 0
+  private ways = 0
   private field: Family | null = null
 
   constructor(host: Host) {
     this.host = host
   }
 
-  writesInto(family: Family): boolean {
+  belongsTo(family: Family): boolean {
     return this.field === family
+  }
+
+  /** There are keys to write with. */
+  writesInto(family: Family): boolean {
+    return this.belongsTo(family) && this.covers === HEIGHT
   }
 
   /** A field that goes, or whose screen another one covers, takes the keyboard along. */
@@ -39,9 +49,12 @@ export class Keyboard {
   }
 
   private async moveTo(height: number): Promise<void> {
-    const before = this.height
-    if (before === height) return
+    if (this.height === height) return
     this.height = height
+    const turn = ++this.ways
+    if (height > 0) await rest(COMES_AFTER_MS)
+    const before = this.covers
+    if (turn !== this.ways || before === height) return
     const way = height > 0 ? 'Show' : 'Hide'
     const event = { height, duration: FRAMES * FRAME_MS, target: -1, type: 'default', appearance: 'light' }
     this.host.emit(`KeyboardController::keyboardWill${way}`, { ...event, timestamp: Date.now() })
@@ -49,8 +62,9 @@ export class Keyboard {
     for (let frame = 1; frame <= FRAMES; frame++) {
       await rest(FRAME_MS)
       // The next way has begun.
-      if (this.height !== height) return
-      this.tellViews('Move', before + ((height - before) * frame) / FRAMES)
+      if (turn !== this.ways) return
+      this.covers = before + ((height - before) * frame) / FRAMES
+      this.tellViews('Move', this.covers)
     }
     this.tellViews('MoveEnd', height)
     this.host.emit(`KeyboardController::keyboardDid${way}`, { ...event, timestamp: Date.now() })

@@ -31,7 +31,7 @@ export function renderer(host: Host): Foreign {
     dispatchCommand: (name: object, command: string) => {
       const { family } = views.nodeOf(name)
       if (command === 'focus') host.keyboard.focus(family)
-      if (command === 'blur' && host.keyboard.writesInto(family)) host.keyboard.focus(null)
+      if (command === 'blur' && host.keyboard.belongsTo(family)) host.keyboard.focus(null)
     },
     setIsJSResponder: () => {},
     sendAccessibilityEvent: () => {},

@@ -145,8 +145,14 @@ export class ViewTree {
     return place
   }
 
+  /** Where the display ends, or the keyboard begins. */
+  get uncovered(): number {
+    return this.host.device.screen.height - this.host.keyboard.covers
+  }
+
   /** What a finger would hit there. */
   hit(x: number, y: number): ViewNode | null {
+    if (y >= this.uncovered) return null
     const top = this.all().findLast(({ family }) => isWindow(family))
     return top ? (this.seek(top.children, x, y) ?? top) : this.seek([...this.roots.values()].flat(), x, y)
   }

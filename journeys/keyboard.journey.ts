@@ -1,0 +1,82 @@
+// A phone's keyboard covers a third of the display, and comes when all else stands still: what is written, and the
+// button that takes it, stay above it.
+import { expect, onPhones } from './everywhere'
+
+interface Field {
+  /** What people call the sheet or the page. */
+  name: string
+  address: string
+  /** What is tapped from the page to the field. */
+  way?: readonly (string | RegExp)[]
+  label: string
+  button: string | RegExp
+}
+
+const FIELDS: readonly Field[] = [
+  {
+    name: 'a prompt',
+    address: '/settings/library',
+    way: ['New folder'],
+    label: 'New folder',
+    button: 'Create',
+  },
+  {
+    name: 'a page in a sheet',
+    address: '/changes?projectId=project-lighthouse',
+    way: [/tage 灯塔\.txt$/, /^Commit \d/],
+    label: 'Commit message',
+    button: 'Commit',
+  },
+  {
+    name: 'a form in a sheet',
+    address: '/settings',
+    way: ['Report a problem'],
+    label: 'Describe the problem',
+    button: 'Review before sending',
+  },
+  {
+    name: 'a form as high as the display',
+    address: '/automations',
+    way: ['New task', 'Set up yourself'],
+    label: 'Instructions',
+    button: 'Create',
+  },
+  {
+    name: 'a sheet with two heights',
+    address: '/hubs/hub-season',
+    way: ['Project settings'],
+    label: 'Project goal',
+    button: 'Save',
+  },
+  {
+    name: 'comments',
+    address: '/space/page-evening',
+    way: ['More options', 'Comments'],
+    label: 'Add an annotation or note…',
+    button: 'Add annotation',
+  },
+  {
+    name: 'a bar below a page',
+    address: '/space/page-evening',
+    label: 'Ask Tarn to edit',
+    button: 'Send edit request',
+  },
+  {
+    name: 'a panel over a picture',
+    address: '/images',
+    way: ['The lighthouse at dusk'],
+    label: 'Describe what to change…',
+    button: 'Send',
+  },
+]
+
+for (const { name, address, way = [], label, button } of FIELDS)
+  onPhones(`${name} rises with the keyboard`, async ({ phone }) => {
+    await phone.pair()
+    await phone.open(address)
+    for (const step of way) await phone.tap(step)
+    await phone.fill(label, 'Above it')
+    const [, field] = await phone.app.reachField(label)
+    const [, taker] = await phone.app.reach(button)
+    expect(Math.max(field, taker)).toBeLessThan(615)
+  })
