@@ -32,10 +32,28 @@ onPhones(
     await phone.sees('Computer screen')
     await phone.tap('Take over')
     await phone.tap('Keyboard')
+    await phone.fill('Type text to send to your computer…', 'ahoy')
     const [, y] = await phone.app.reach('Esc')
     expect(y).toBeLessThan(615)
-    await phone.fill('Type text to send to your computer…', 'ahoy')
     await desktop.untilReceived('computer.typeText')
     expect((await desktop.received('computer.typeText')).map(({ payload }) => payload.text)).toEqual(['ahoy'])
   },
 )
+
+onPhones('two fingers that rest on the computer’s screen press nothing there', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.open('/remote-screen')
+  await phone.tap('Take over')
+  await phone.sees('Hand back')
+  await phone.app.rest()
+  const [lamp, log] = [
+    [160, 450],
+    [230, 450],
+  ] as const
+  phone.app.addFinger(lamp)
+  phone.app.addFinger(log)
+  await phone.lift()
+  await phone.app.tapAt(log)
+  await desktop.untilReceived('computer.input.click')
+  expect(await desktop.received('computer.input.click')).toHaveLength(1)
+})

@@ -29,6 +29,10 @@ export function Touches({ watch, ...view }: TouchesProps) {
     const fingers = fingersOf(event)
     if (fingers.length > 0) watch.onChange(fingers)
   }
+  /** Told of each finger that comes, also of the one that came down first. */
+  const joined = (event: GestureResponderEvent) => {
+    if (event.nativeEvent.touches.length > 1) changed(event)
+  }
   return (
     <View
       {...view}
@@ -37,6 +41,7 @@ export function Touches({ watch, ...view }: TouchesProps) {
       onMoveShouldSetResponder={always}
       onResponderTerminationRequest={never}
       onResponderGrant={event => watch.onDown(fingersOf(event))}
+      onResponderStart={joined}
       onResponderMove={changed}
       onResponderEnd={changed}
       onResponderRelease={watch.onUp}

@@ -88,6 +88,11 @@ export class RunningApp {
     if (to) await this.finger.moveTo(to)
   }
 
+  /** One more finger comes down, beside those that stay. */
+  addFinger(place: Point): void {
+    this.finger.down(place)
+  }
+
   async glideTo(to: Wanted | Point): Promise<void> {
     const isNamed = typeof to === 'string' || to instanceof RegExp
     await this.finger.moveTo(isNamed ? await this.reach(to) : to)

@@ -1,4 +1,4 @@
-// One finger on the display.
+// A finger on the display, and others that join it.
 import { setTimeout as rest } from 'node:timers/promises'
 import type { Host } from '../host.ts'
 import { pressNative } from '../views/nativeViews.ts'
@@ -9,11 +9,18 @@ export type Point = readonly [x: number, y: number]
 const FRAME_MS = 16
 const STEPS = 12
 
+interface Touch {
+  /** What it went down on. */
+  node: ViewNode
+  id: number
+  at: Point
+}
+
 export class Finger {
   private readonly host: Host
-  private touches = 0
-  /** What it went down on, and where it is now. */
-  private held: { node: ViewNode; id: number; at: Point } | null = null
+  private count = 0
+  /** The finger, and who joined it. */
+  private touches: Touch[] = []
 
   constructor(host: Host) {
     this.host = host
@@ -22,7 +29,7 @@ export class Finger {
   async press(at: Point, ms = 30): Promise<void> {
     this.down(at)
     await rest(ms)
-    const pressed = this.held?.node.family
+    const pressed = this.touches[0]?.node.family
     await this.up()
     if (pressed) pressNative(this.host, pressed)
   }
@@ -36,41 +43,37 @@ export class Finger {
   down([x, y]: Point): void {
     const node = this.host.views.hit(x, y)
     if (!node) throw new Error(`There is nothing to touch at ${x}, ${y}.`)
-    this.held = { node, id: this.touches++ % 10, at: [x, y] }
-    this.host.gestures.down(node, { x, y })
-    this.tell('topTouchStart')
+    const touch: Touch = { node, id: this.count++ % 10, at: [x, y] }
+    this.touches.push(touch)
+    // Gestures are played for one finger.
+    if (this.touches.length === 1) this.host.gestures.down(node, { x, y })
+    this.tell('topTouchStart', touch)
   }
 
   async moveTo(to: Point): Promise<void> {
-    const { held } = this
-    if (!held) throw new Error('No finger is on the display.')
-    const from = held.at
+    const [touch] = this.touches
+    if (!touch) throw new Error('No finger is on the display.')
+    const from = touch.at
     for (let step = 1; step <= STEPS; step++) {
       await rest(FRAME_MS)
       const x = from[0] + ((to[0] - from[0]) * step) / STEPS
       const y = from[1] + ((to[1] - from[1]) * step) / STEPS
-      held.at = [x, y]
-      if (!this.host.gestures.move({ x, y })) this.tell('topTouchMove')
+      touch.at = [x, y]
+      if (!this.host.gestures.move({ x, y })) this.tell('topTouchMove', touch)
     }
   }
 
   async up(): Promise<void> {
-    this.tell('topTouchEnd')
+    for (let touch = this.touches.pop(); touch; touch = this.touches.pop()) this.tell('topTouchEnd', touch)
     this.host.gestures.up()
-    this.held = null
     await rest(FRAME_MS)
   }
 
-  private tell(type: string): void {
-    if (!this.held) return
+  private tell(type: string, changed: Touch): void {
     const { views } = this.host
-    const {
-      node: { family },
-      id: identifier,
-      at: [x, y],
-    } = this.held
+    const { family } = changed.node
     const origin = (family.node && views.place(family.node)) ?? { x: 0, y: 0 }
-    const touch = {
+    const told = ({ id: identifier, at: [x, y], node }: Touch) => ({
       identifier,
       pageX: x,
       pageY: y,
@@ -79,10 +82,11 @@ export class Finger {
       locationX: x - origin.x,
       locationY: y - origin.y,
       force: 1,
-      target: family.tag,
+      target: node.family.tag,
       timestamp: performance.now(),
-    }
-    const touches = type === 'topTouchEnd' ? [] : [touch]
+    })
+    const touches = this.touches.map(told)
+    const touch = told(changed)
     views.tell(family, type, { ...touch, touches, targetTouches: touches, changedTouches: [touch] })
   }
 }
