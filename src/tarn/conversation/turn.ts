@@ -58,7 +58,8 @@ export function buildTurn(
   const said = group.user ? [group.user, ...assistant] : assistant
   const knownAbsolutePaths = collectTurnKnownAbsolutePaths(activities, said)
   const generated = generatedMedia(activities, id, scope)
-  const media = [...generated, ...extractTurnOutputVideos(activities, live ? [] : replies, generated, id)]
+  const named = extractTurnOutputVideos(activities, live ? [] : replies, generated, id, scope)
+  const media = [...generated, ...named]
   const files =
     shown && !shown.streaming ? filesOf(shown, replies, { ...scope, knownAbsolutePaths }, media) : []
   const texts = [...replies.filter(reply => reply !== shown && kept.has(reply.id)), ...(shown ? [shown] : [])]

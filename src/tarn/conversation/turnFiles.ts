@@ -14,7 +14,7 @@ import { oncePer } from '../once'
 import { countsAsChange } from '../tools/fileChanges'
 import { recordOf } from '../tools/payload'
 import { toolCalls } from './calls'
-import type { EditedFile, MediaEntry, ToolCall } from './types'
+import type { EditedFile, FileScope, MediaEntry, ToolCall } from './types'
 
 /** The absolute paths by which names in the turn's texts can be resolved later. */
 export function collectTurnKnownAbsolutePaths(
@@ -84,6 +84,7 @@ export function extractTurnOutputVideos(
   replies: readonly ThreadMessage[],
   media: readonly MediaEntry[],
   sourceId: string,
+  scope: FileScope,
 ): MediaEntry[] {
   const known = new Set<string>()
   const sameName = new Map<string, string[]>()
@@ -107,8 +108,8 @@ export function extractTurnOutputVideos(
     if (!path || known.has(path) || (!isAbsolutePath(path) && isEndOf(path, sameName.get(baseName(path)))))
       continue
     know(path)
-    const file = { id: path, name: baseName(path), ref: { path } }
-    videos.push({ id: `video:${path}`, kind: 'video', sourceId, status: 'ready', file })
+    const file = { id: path, name: baseName(path), ref: { path, ...scope } }
+    videos.push({ id: `video:${path}`, kind: 'video', sourceId, isNamed: true, status: 'ready', file })
   }
   return videos
 }

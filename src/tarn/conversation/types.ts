@@ -307,6 +307,8 @@ export type MediaEntry = {
   aspectRatio?: number
   /** The turn that it belongs to. */
   sourceId: string
+  /** It was only named there, and may have been made by anybody. */
+  isNamed?: true
 } & ({ status: 'pending' | 'failed' } | { status: 'ready'; file: FileEntry })
 
 // ---- The work log

@@ -2,6 +2,7 @@
 import { ScrollView, View } from 'react-native'
 import { isImage, openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
+import { useFilesThere } from '@/features/media/useMediaInfo'
 import { useConversationTurns } from '@/features/sessions/useConversation'
 import { type TextKey, useT } from '@/i18n'
 import { spokenTogether } from '@/i18n/spokenTogether'
@@ -62,7 +63,8 @@ export function ChatFileGroups({ turns, onOpen }: ChatFileGroupsProps) {
   const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
-  const files = collectChatFiles(turns)
+  const collected = collectChatFiles(turns)
+  const files = { ...collected, received: useFilesThere(collected.received) }
   const groups = GROUPS.filter(({ key }) => files[key].length > 0)
   if (groups.length === 0) {
     return (

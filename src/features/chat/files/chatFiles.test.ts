@@ -22,6 +22,7 @@ test('each file is listed once, wherever it came from', () => {
     id: 'm',
     media: [{ id: 'made', kind: 'image' as const, sourceId: '', status, file: file('made') }],
   })
+  const clip = { id: 'video:1', kind: 'video', sourceId: '', status: 'ready', isNamed: true } as const
   const items = [
     files(true, file('1'), file('2')),
     files(true, file('1')),
@@ -29,11 +30,16 @@ test('each file is listed once, wherever it came from', () => {
     media('ready'),
     media('ready'),
     files(false, file('1'), ...nameless, ...nameless),
+    {
+      type: 'media' as const,
+      id: 'n',
+      media: [{ ...clip, file: file('/me/holiday.mp4') }],
+    },
   ]
   const { uploaded, media: made, received } = collectChatFiles([{ id: 't', copyText: '', items }])
   expect(uploaded.map(({ id }) => id)).toEqual(['1', '2'])
   expect(made.map(({ id }) => id)).toEqual(['made'])
-  expect(received).toEqual([file('1'), ...nameless])
+  expect(received).toEqual([file('1'), ...nameless, file('/me/holiday.mp4')])
 })
 
 test.each([

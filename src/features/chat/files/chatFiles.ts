@@ -6,7 +6,7 @@ export interface ChatFiles {
   uploaded: FileEntry[]
   /** Pictures and videos that the agent made. */
   media: FileEntry[]
-  /** Files in its replies. */
+  /** Files in its replies, and videos that its work came across. */
   received: FileEntry[]
 }
 
@@ -22,8 +22,11 @@ export function collectChatFiles(turns: readonly Turn[]): ChatFiles {
     if (item.type === 'files') {
       for (const file of item.files) add(item.own ? uploaded : received, fileIdentity(file), file)
     } else if (item.type === 'media') {
-      for (const entry of item.media)
-        if (entry.status === 'ready') add(media, entry.id || fileIdentity(entry.file), entry.file)
+      for (const entry of item.media) {
+        if (entry.status !== 'ready') continue
+        if (entry.isNamed) add(received, fileIdentity(entry.file), entry.file)
+        else add(media, entry.id || fileIdentity(entry.file), entry.file)
+      }
     }
   }
   return { uploaded: [...uploaded.values()], media: [...media.values()], received: [...received.values()] }

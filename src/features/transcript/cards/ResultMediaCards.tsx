@@ -1,7 +1,6 @@
 // The pictures and videos that a turn produced, from the moment they are being made.
-import { use, useState } from 'react'
+import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
-import { MarkdownFileScope } from '@/features/markdown/contexts'
 import { useCheckedFile } from '@/features/markdown/useCheckedFile'
 import { openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
@@ -133,9 +132,8 @@ function VideoCard({ file: named, shape }: { file: FileEntry; shape: { aspectRat
   const styles = useStyles()
   const relative = 'path' in named.ref && !isAbsolutePath(named.ref.path) ? named.ref.path : ''
   const found = useCheckedFile(relative)
-  const scope = use(MarkdownFileScope)
   if (relative && !found) return null
-  const file = found ? { ...named, id: found, ref: { ...scope, path: found } } : named
+  const file = found ? { ...named, id: found, ref: { ...named.ref, path: found } } : named
   return (
     <Pressable
       role="button"

@@ -2,7 +2,7 @@
 import { router } from 'expo-router'
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { MarkdownFileCheck, MarkdownFileScope } from '@/features/markdown/contexts'
+import { MarkdownFileCheck } from '@/features/markdown/contexts'
 import { viewedImages } from '@/features/media/openFile'
 import { getViewerMeta, getViewerVersions } from '@/features/media/viewerMeta'
 import { links } from '@/platform/links'
@@ -69,19 +69,17 @@ test('finished images open together, each with the others as versions', async ()
 
 test('a video that a reply names from the folder of its chat opens from there', async () => {
   const path = 'out/tour.webm'
-  const named = { id: path, name: 'tour.webm', ref: { path } }
+  const named = { id: 'tour.webm', name: 'tour.webm', ref: { path: 'tour.webm', projectId: 'lighthouse' } }
   const check = Object.assign(async () => path, { peek: () => path })
   await read(
-    <MarkdownFileScope value={{ projectId: 'lighthouse' }}>
-      <MarkdownFileCheck value={check}>
-        <ResultMediaCards
-          media={[{ id: 'v', kind: 'video', sourceId: 'turn', status: 'ready', file: named }]}
-        />
-      </MarkdownFileCheck>
-    </MarkdownFileScope>,
+    <MarkdownFileCheck value={check}>
+      <ResultMediaCards
+        media={[{ id: 'v', kind: 'video', sourceId: 'turn', status: 'ready', file: named }]}
+      />
+    </MarkdownFileCheck>,
   )
   await press('Play tour.webm')
-  const media = JSON.stringify({ ...named, ref: { projectId: 'lighthouse', path } })
+  const media = JSON.stringify({ ...named, id: path, ref: { path, projectId: 'lighthouse' } })
   expect(router.push).toHaveBeenCalledWith({ pathname: '/file', params: { media } })
 })
 
