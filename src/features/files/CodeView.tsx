@@ -6,6 +6,7 @@ import {
   type LayoutChangeEvent,
   type NativeScrollEvent,
   type NativeSyntheticEvent,
+  type TextStyle,
   useWindowDimensions,
   View,
 } from 'react-native'
@@ -238,6 +239,7 @@ const CodeLine = memo(function CodeLine(props: CodeLineProps) {
       </View>
     )
   }
+  const isCut = !wrap && text.length > WIDEST
   const onLayout = ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
     if (Math.abs(layout.height - counted) > 0.5) measure(index, layout.height)
   }
@@ -264,7 +266,9 @@ const CodeLine = memo(function CodeLine(props: CodeLineProps) {
       <Text
         selectable={isSelectable(text)}
         maxFontSizeMultiplier={MAX_FONT_SCALE}
-        style={[styles.code, wrap && styles.wrapped]}
+        // A long word would go to a next line, which nobody sees.
+        numberOfLines={isCut ? 1 : undefined}
+        style={[styles.code, wrap && styles.wrapped, isCut && AS_ONE]}
       >
         <Runs row={row} />
       </Text>
@@ -298,6 +302,9 @@ function widthOf(rows: readonly CodeRow[], hasSigns: boolean): number {
   return gutterOf(hasSigns) + CODE_LEFT + CODE_RIGHT + CHARACTER * Math.min(WIDEST, longest)
 }
 
+/** A browser would draw the blanks of a single line as one. */
+const AS_ONE = { whiteSpace: 'pre' } as TextStyle
+
 const MONO = { fontFamily: MONO_FONT, lineHeight: LINE } as const
 
 const useStyles = themedStyles(colors => ({
@@ -315,7 +322,7 @@ const useStyles = themedStyles(colors => ({
   },
   sign: { ...MONO, width: SIGN, fontSize: 12, textAlign: 'center' },
   code: { ...MONO, paddingLeft: CODE_LEFT, paddingRight: CODE_RIGHT, fontSize: 12, color: colors.content },
-  wrapped: { flex: 1 },
+  wrapped: { flex: 1, minWidth: 0 },
   hunk: { justifyContent: 'center', paddingHorizontal: 12, backgroundColor: colors.fill },
   hunkText: { ...MONO, fontSize: 11, color: colors.muted },
 }))

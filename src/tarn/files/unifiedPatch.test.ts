@@ -66,3 +66,25 @@ rename to "\347\201\257.txt"`
   expect(files[0]?.relative).toBe('灯.txt')
   expect(withStatusOnly(files, [{ path: 'old', insertions: 0, deletions: 6 }])).toEqual(files)
 })
+
+const ADDED = 'diff --git a/x b/x\nnew file mode 100644\n@@ -0,0 +1 @@\n+'
+test.each([
+  [`${ADDED}\ufeffHi`, ['Hi']],
+  ['diff --git a/x b/x\n@@ -1,2 +1,2 @@\n \ufeffHi\n-a', ['Hi', 'a']],
+  ['diff --git a/x b/x\n@@ -1 +1 @@\n-Hi\n+\ufeffHi', ['Hi', '\ufeffHi']],
+  ['diff --cc x\n@@@ -1,2 -1,2 +1,3 @@@\n  a\n++<<<<\n -b\n+ c', ['a', '<<<<', 'b', 'c']],
+])('%j has the lines %j', (patch, texts) => {
+  const [file] = parseUnifiedPatch(patch)
+  expect([file?.relative, file?.lines.slice(1).map(({ text }) => text)]).toEqual(['x', texts])
+})
+
+test('what became a link is one file that says so, and a file in conflict adds no line to the one before', () => {
+  const gone = 'diff --git a/x b/x\ndeleted file mode 100644\n@@ -1 +0,0 @@\n-key'
+  const came = 'diff --git a/x b/x\nnew file mode 120000\nindex 0000000..518b89d\n@@ -0,0 +1 @@\n+/key'
+  expect(parseUnifiedPatch(`${gone}\n${came}\n* Unmerged path y`)).toMatchObject([
+    { status: 'modified', became: 'link', blob: '518b89d', additions: 1, deletions: 1 },
+  ])
+  expect(parseUnifiedPatch('diff --git a/x b/x\nold mode 100644\nnew mode 100755')).toMatchObject([
+    { status: 'modified', became: 'program', lines: [] },
+  ])
+})

@@ -63,7 +63,7 @@ export function parseUnifiedPatch(patch: string): ChangedFile[] {
     if (line.startsWith('@@')) {
       const [, from = 0, to = 0] = HUNK.exec(line) ?? []
       ;[oldNumber, newNumber] = [Number(from), Number(to)]
-      signs = line.search(/[^@]/) - 1
+      signs = Math.max(1, line.search(/[^@]/) - 1)
       file.lines.push({ kind: 'hunk', text: line, oldNumber: null, newNumber: null })
       isHead = false
     } else if (isHead) {
@@ -80,7 +80,15 @@ export function parseUnifiedPatch(patch: string): ChangedFile[] {
       } else file.lines.push({ kind: 'context', text, oldNumber: oldNumber++, newNumber: newNumber++ })
     }
   }
+  for (const file of files) withoutMark(file)
   return files
+}
+
+/** Some files begin with a mark that is none of their text. Where a line was changed, it may be all that was. */
+function withoutMark({ status, lines: [, first] }: ChangedFile): void {
+  const isFirst = first && (first.newNumber ?? first.oldNumber) === 1
+  if (isFirst && (status !== 'modified' || first.kind === 'context'))
+    first.text = first.text.replace(/^\ufeff/, '')
 }
 
 function readHead(file: ChangedFile, line: string): void {

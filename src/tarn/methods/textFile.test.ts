@@ -83,3 +83,8 @@ test('what is no text is not read as one', async () => {
   })
   await expect(read({ path: 'src/binary_search.py', projectId: 'p' })).rejects.toThrow('There is no file')
 })
+
+test('the mark that tells the encoding of a file is none of its text', async () => {
+  computer.link.answer('projects.readFile', () => ({ relativePath: 'a.cs', contents: '\ufeffusing A;\n' }))
+  expect(await read({ path: 'a.cs', projectId: 'p' })).toMatchObject({ text: 'using A;\n' })
+})

@@ -77,7 +77,7 @@ async function readText(
       contents,
       truncated,
     } = await computer.ask('projects.readFile', question, fileText)
-    return { path: relativePath, text: contents, truncated, kind }
+    return { path: relativePath, text: withoutMark(contents), truncated, kind }
   } catch (failure) {
     if (failure instanceof Error && saysBinary(failure.message, question)) return notText(path, 'file')
     throw failure
@@ -97,8 +97,11 @@ async function readOver(computer: Computer, ref: MediaRef, path: string): Promis
   const { uri, headers } = await sourceOf(computer, ref, 'path' in ref)
   const reply = await computer.phone.fetch(uri, { headers })
   if (!reply.ok) return unloadable()
-  const text = await reply.text()
+  const text = withoutMark(await reply.text())
   return { path, text: text.slice(0, MOST_CHARACTERS), truncated: text.length > MOST_CHARACTERS, kind }
 }
+
+/** Some editors begin a file with a mark that tells its encoding and is none of its text. */
+const withoutMark = (text: string) => text.replace(/^\ufeff/, '')
 
 const notText = (path: string, kind: FileKind): FileContent => ({ path, text: '', truncated: false, kind })

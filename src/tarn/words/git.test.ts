@@ -36,6 +36,13 @@ test.each<[string, GitOperation, string | undefined, string]>([
   ['fatal: the remote does not appear to be a git repository', 'commit', GIT_NO_REMOTE, ''],
   ['hint: Diverging branches cannot be fast-forwarded', 'pull', GIT_DIVERGED, ''],
   ['none of the git remotes configured for this repository point to GitHub', 'pr', GIT_NOT_GITHUB, ''],
+  [
+    'To github.com:a/b\n ! [rejected] main -> main (fetch first)\nhint: See git push --help',
+    'push',
+    GIT_DIVERGED,
+    '',
+  ],
+  ['! [remote rejected] main\nhint: Ask\nhint: again', 'push', undefined, '! [remote rejected] main'],
   ['gh not found', 'pr', GIT_GITHUB_MISSING, ''],
   ['gh: command not found', 'pr', undefined, 'gh: command not found'],
   ['not logged in', 'pr', GIT_GITHUB_SIGNED_OUT, ''],

@@ -31,7 +31,10 @@ const FOR_ALL: readonly (readonly [RegExp, TextKey])[] = [
     /no (?:git )?(?:configured )?(?:push )?(?:destination|remote)|does not appear to be a git repository|no such remote|has no (?:origin )?remote/i,
     GIT_NO_REMOTE,
   ],
-  [/not possible to fast-forward|diverging branches|divergent branches|non-fast-forward/i, GIT_DIVERGED],
+  [
+    /not possible to fast-forward|diverging branches|divergent branches|non-fast-forward|\(fetch first\)/i,
+    GIT_DIVERGED,
+  ],
 ]
 
 const FOR_PULL_REQUESTS: readonly (readonly [RegExp, TextKey])[] = [
@@ -50,7 +53,9 @@ export function gitFailureMessage(failure: string, operation: GitOperation): Git
   if (row) return { known: row[1], detail: '' }
   if (operation === 'pr' && /github cli/i.test(detail))
     return { known: GIT_NO_GITHUB, detail: withoutCommand(detail) }
-  return operation === 'changes' || !detail ? { known: GIT_FAILED, detail: '' } : { detail }
+  // Git's hints name commands, for which there is no place on a phone.
+  const said = detail.replace(/^hint:.*(?:\n|$)/gm, '').trim()
+  return operation === 'changes' || !said ? { known: GIT_FAILED, detail: '' } : { detail: said }
 }
 
 function withoutCommand(detail: string): string {

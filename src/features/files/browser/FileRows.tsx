@@ -102,7 +102,7 @@ export function LineRow({ match, onPress }: { match: ContentMatch; onPress: () =
           <AppText numberOfLines={1} style={{ flexShrink: 1 }}>
             {match.name}
           </AppText>
-          <AppText variant="caption" tone="muted" numberOfLines={1}>
+          <AppText variant="caption" tone="muted" numberOfLines={1} style={{ flexShrink: 0 }}>
             {line}
           </AppText>
         </View>

@@ -43,7 +43,7 @@ export function BranchBar({ folder, status, run, onSwitched }: BranchBarProps) {
         </AppText>
         <Icon name="chevronDown" size={sizes.iconSm} color={inkHint} />
       </Pressable>
-      <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={tabularNums}>
+      <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={styles.standing}>
         {remoteWords(status, language)}
       </AppText>
       <BranchSheet
@@ -59,6 +59,7 @@ export function BranchBar({ folder, status, run, onSwitched }: BranchBarProps) {
 
 const useStyles = themedStyles(colors => ({
   bar: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
+  standing: { ...tabularNums, flexShrink: 0 },
   pill: {
     flexShrink: 1,
     flexDirection: 'row',
