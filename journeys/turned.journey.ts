@@ -35,3 +35,28 @@ test('a turned phone greets above the field while an approval waits', async ({ p
   const field = await phone.field.boundingBox()
   expect(greeting!.y + greeting!.height).toBeLessThan(field!.y)
 })
+
+test('upright and turned, a tall slide is read to its end, and a video stands on the display', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const points = Array.from({ length: 60 }, (_, place) => `- Step ${place + 1}`).join('\n')
+  const content = `# Light the lamp\n\n${points}`
+  const slides = { op: 'create', requestId: 'steps', title: 'Steps', kind: 'slides', content }
+  const made = (await desktop.ask('pages.mutate', slides)) as { page: { id: string } }
+  await phone.pair()
+  for (const size of [
+    { width: 390, height: 844 },
+    { width: 667, height: 375 },
+  ]) {
+    await page.setViewportSize(size)
+    await phone.open(`/space/${made.page.id}?kind=slides`)
+    await page.getByText('Step 1', { exact: true }).hover()
+    await page.mouse.wheel(0, 5000)
+    await expect(page.getByText('Step 60', { exact: true })).toBeInViewport({ ratio: 1 })
+    await phone.open('/images')
+    await page.getByRole('button', { name: 'Night falls and the lamp goes on' }).click()
+    await expect(page.locator('video')).toBeInViewport({ ratio: 1 })
+  }
+})

@@ -22,6 +22,11 @@ test.each<[string, unknown, string]>([
   ['a picture without an address', { ...element('img'), alt: 'sea' }, '[sea]'],
   ['a list', element('ol', element('li', text('a')), element('li', text('b'))), '1. a\n1. b'],
   ['a paragraph in a list', { ...element('p', text('a')), listStyleType: 'disc', indent: 2 }, '  - a'],
+  [
+    'what follows items without a list, outside of the last one',
+    element('div', { ...element('p', text('a')), listStyleType: 'disc' }, element('p', text('b'))),
+    '- a\n\nb',
+  ],
   ['a box', { ...element('todo', text('a')), checked: true }, '- [x] a'],
   ['a heading that has a list style', { ...element('h2', text('a')), listStyleType: 'disc' }, '## a'],
   [

@@ -133,7 +133,13 @@ export function projectPageRichNodes(nodes: readonly PageRichNode[]): string {
 
 const childrenOf = ({ children }: PageRichNode) =>
   Array.isArray(children) ? (children as PageRichNode[]) : []
-const textOf = (nodes: readonly PageRichNode[]) => nodes.map(project).join('')
+const textOf = (nodes: readonly PageRichNode[]) =>
+  nodes.map((node, place) => project(node) + (endsItems(node, nodes[place + 1]) ? '\n' : '')).join('')
+/** What comes next would be read as a part of the last item. */
+const endsItems = (node: PageRichNode, next: PageRichNode | undefined) =>
+  isItem(node) && !!next && !isItem(next)
+const isItem = (node: PageRichNode) =>
+  typeof node.text !== 'string' && isListItem(node, String(node.type).toLowerCase())
 const inside = (node: PageRichNode) => textOf(childrenOf(node))
 const prefixed = (prefix: string, text: string) =>
   text

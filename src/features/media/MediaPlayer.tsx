@@ -134,7 +134,8 @@ function Buffering() {
 const useStyles = themedStyles(() => ({
   whole: { flex: 1, alignSelf: 'stretch' },
   audio: { alignItems: 'center', justifyContent: 'center', gap: space.xl },
-  video: { flex: 1 },
+  // A browser's picture is never lower than the video unless it may be.
+  video: { flex: 1, minHeight: 0 },
   strip: { alignSelf: 'stretch', height: 64, marginHorizontal: 16 },
   over: {
     position: 'absolute',

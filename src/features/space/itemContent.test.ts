@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { ComputerRefused, TarnRpcError } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { annotationThread, parseInlineAnnotation } from '@/tarn/space/annotations'
 import { readItemContent, type WantedItem } from './itemContent'
@@ -10,7 +11,8 @@ function asked(wanted: Partial<WantedItem>, answers: Record<string, unknown>) {
   const asked: string[] = []
   const command = (async (name: string) => {
     asked.push(name)
-    if (!Object.hasOwn(answers, name)) throw new Error(name)
+    if (!Object.hasOwn(answers, name)) throw new TarnRpcError(name, undefined, { delivery: 'unsure' })
+    if (answers[name] instanceof Error) throw answers[name]
     return answers[name]
   }) as Command
   const content = readItemContent(command, { id: 'p', kind: 'page', source: 'page', ...wanted })
@@ -38,6 +40,10 @@ test('of a typed page either record is enough where it says all, and without it 
   const page = (content: string) => ({ 'pages.read': { page: record('sheet'), content } })
   expect(await asked({ kind: 'sheet' }, page('Oil,Wicks\n3,4')).content).toMatchObject({ typed: undefined })
   await expect(asked({ kind: 'sheet' }, page('')).content).rejects.toThrow('pageTypes.read')
+  const noData = { 'pageTypes.read': new ComputerRefused('This page has only text.') }
+  expect(await asked({ kind: 'sheet' }, { ...page(''), ...noData }).content).toMatchObject({
+    typed: undefined,
+  })
   await expect(asked({ kind: 'sheet' }, {}).content).rejects.toThrow('pages.read')
 })
 

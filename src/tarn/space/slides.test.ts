@@ -48,7 +48,7 @@ test.each<[string, string, unknown[]]>([
         [1, 2],
       ],
     }),
-    [{ body: '| a |  |\n| 1 | 2 |' }],
+    [{ body: '| a |  |\n| --- | --- |\n| 1 | 2 |' }],
   ],
   [
     'a chart with labels',
@@ -63,6 +63,16 @@ test.each<[string, string, unknown[]]>([
     'a chart without',
     element({ type: 'chart', series: [{ values: [1, 2] }] }),
     [{ body: '- **Series**: 1, 2' }],
+  ],
+  [
+    'what follows a list, outside of its last item',
+    element({
+      type: 'text',
+      body: {
+        paragraphs: [{ list: 'bullet', runs: [{ text: 'Oil' }] }, { runs: [{ text: 'Then light it.' }] }],
+      },
+    }),
+    [{ body: '- Oil\n\nThen light it.' }],
   ],
   ['a picture', element({ type: 'image', alt: ' sea ', caption: 'c' }), [{ body: '[sea]' }]],
   ['an embed without a title', element({ type: 'embed', caption: 'c' }), [{ body: 'c' }]],

@@ -120,16 +120,11 @@ const withDivider = ([header = [], ...rows]: readonly string[][]) =>
   [header, header.map(() => '---'), ...rows].map(tableRow).join('\n')
 
 function tableText(rows: readonly unknown[]): string {
-  if (Array.isArray(rows[0]))
-    return rows
-      .filter(Array.isArray)
-      .map(cells => tableRow(cells.map(textFromUnknown)))
-      .join('\n')
-  if (!Array.isArray(recordOf(rows[0]).cells)) return ''
   const grid = rows.flatMap(row => {
-    const { cells } = recordOf(row)
+    const cells = Array.isArray(row) ? row : recordOf(row).cells
     return Array.isArray(cells) ? [cells.map(cellText)] : []
   })
+  if (grid.length === 0) return ''
   const width = grid.reduce((most, cells) => Math.max(most, cells.length), 1)
   const filled = (cells: readonly string[]) => [...cells, ...Array<string>(width - cells.length).fill('')]
   const [header = [], ...rest] = grid
@@ -164,6 +159,7 @@ function chartText(labels: readonly unknown[], series: readonly PayloadRecord[])
 function textFromSlideBody(body: PayloadRecord): string {
   if (!Array.isArray(body.paragraphs)) return textOf(body.text) ?? ''
   let counts: number[] = []
+  let isInList = false
   const lines = body.paragraphs.filter(isRecord).map(({ runs, list, level: given }) => {
     const text = listOf(runs)
       .map(run => recordOf(run).text)
@@ -172,13 +168,15 @@ function textFromSlideBody(body: PayloadRecord): string {
     const level = Number.isFinite(given) ? Math.min(8, Math.max(0, Math.trunc(given as number))) : 0
     const indent = '  '.repeat(level)
     const isItem = text.trim() !== ''
+    const afterList = isInList ? '\n' : ''
+    isInList = isItem && (list === 'number' || list === 'bullet')
     if (list === 'number' && isItem) {
       counts = counts.slice(0, level + 1)
       counts[level] = (counts[level] ?? 0) + 1
       return `${indent}${counts[level]}. ${text.trim()}`
     }
     counts = []
-    return list === 'bullet' && isItem ? `${indent}- ${text.trim()}` : text
+    return list === 'bullet' && isItem ? `${indent}- ${text.trim()}` : afterList + text
   })
   return lines.join('\n').trim()
 }

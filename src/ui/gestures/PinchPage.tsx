@@ -69,7 +69,9 @@ export function PinchPage({
   const scale = useSharedValue(1)
   const x = useSharedValue(0)
   const y = useSharedValue(0)
-  const start = useSharedValue({ scale: 1, x: 0, y: 0 })
+  // Each gesture begins when its own fingers do, also while the other one is under way.
+  const startScale = useSharedValue(1)
+  const startPlace = useSharedValue({ x: 0, y: 0 })
   const dismiss = useSharedValue(0)
   const hasMoved = useSharedValue(false)
   const enabled = !disabled
@@ -86,12 +88,6 @@ export function PinchPage({
     x.set(withTiming(0))
     y.set(withTiming(0))
   }
-  const remember = () => {
-    'worklet'
-    start.set({ scale: scale.get(), x: x.get(), y: y.get() })
-    hasMoved.set(true)
-  }
-
   const moveTo = (left: number, top: number) => {
     'worklet'
     x.set(held(left, content.width * scale.get(), width))
@@ -101,10 +97,14 @@ export function PinchPage({
   const pinch = usePinchGesture(
     leaving(browserMay, {
       enabled,
-      onActivate: remember,
+      onActivate: () => {
+        'worklet'
+        startScale.set(scale.get())
+        hasMoved.set(true)
+      },
       onUpdate: event => {
         'worklet'
-        scale.set(Math.min(maxZoom, Math.max(1, start.get().scale * event.scale)))
+        scale.set(Math.min(maxZoom, Math.max(1, startScale.get() * event.scale)))
         moveTo(x.get(), y.get())
       },
       onDeactivate: () => {
@@ -117,10 +117,15 @@ export function PinchPage({
     leaving(browserMay, {
       enabled,
       minPointers: standsAlone ? 1 : 2,
-      onActivate: remember,
+      onActivate: () => {
+        'worklet'
+        startPlace.set({ x: x.get(), y: y.get() })
+        hasMoved.set(true)
+      },
       onUpdate: event => {
         'worklet'
-        moveTo(start.get().x + event.translationX, start.get().y + event.translationY)
+        const { x: left, y: top } = startPlace.get()
+        moveTo(left + event.translationX, top + event.translationY)
       },
     }),
   )

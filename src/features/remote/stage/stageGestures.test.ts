@@ -219,3 +219,25 @@ test('while annotating, fingers draw, and the computer hears nothing', async () 
   become({ annotating: false })
   expect(stage.snapshot().strokes).toEqual([])
 })
+
+test('on a turned phone a mark lies on what was marked', async () => {
+  const { stage, watch, become, two } = newStage()
+  await two([at(180, 350), at(210, 350)], [at(120, 320), at(330, 420)])
+  watch.onUp()
+  become({ annotating: true })
+  watch.onDown([at(150, 330)])
+  watch.onChange([at(250, 380)])
+  const marked = () => {
+    const { layout, zoom, pan, strokes } = stage.snapshot()
+    const view = { zoom, panX: pan.x, panY: pan.y }
+    return strokes[0]!.points.map(({ x, y }) => mapPointToRemote(x, y, layout, SCREEN, view))
+  }
+  const before = marked()
+  for (const turned of [{ width: 844, height: 390 }, PHONE, { width: 390, height: 400 }]) {
+    stage.setLayout(turned)
+    for (const [place, point] of marked().entries()) {
+      expect(Math.abs(point.x - before[place]!.x)).toBeLessThanOrEqual(1)
+      expect(Math.abs(point.y - before[place]!.y)).toBeLessThanOrEqual(1)
+    }
+  }
+})

@@ -168,8 +168,17 @@ export class StageGestures {
     this.facts = facts
   }
 
+  /** What was in the middle stays there, and marks on what they mark, when the phone is turned. */
   setLayout(layout: Size): void {
-    this.show({ layout, pan: clampPan(this.view.pan, layout, this.view.zoom) })
+    const { layout: before, pan: from, zoom, strokes } = this.view
+    const [was, is] = [before, layout].map(stage => computeFittedFrame(stage, this.facts.remoteSize).width)
+    const by = was && is ? is / was : 1
+    const pan = clampPan({ x: from.x * by, y: from.y * by }, layout, zoom)
+    const moved = ({ x, y }: Point): Point => ({
+      x: layout.width / 2 + pan.x + (x - before.width / 2 - from.x) * by,
+      y: layout.height / 2 + pan.y + (y - before.height / 2 - from.y) * by,
+    })
+    this.show({ layout, pan, strokes: strokes.map(each => ({ ...each, points: each.points.map(moved) })) })
   }
 
   readonly resetView = (): void => {

@@ -98,5 +98,13 @@ const useStyles = themedStyles(colors => ({
     borderRadius: BUTTON / 2,
   },
   send: { backgroundColor: colors.ink },
-  field: { flex: 1, minWidth: 0, ...typography.ui, color: colors.ink },
+  // The bar is its box.
+  field: {
+    flex: 1,
+    minWidth: 0,
+    ...typography.ui,
+    color: colors.ink,
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
 }))

@@ -83,7 +83,15 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
     backgroundColor: colors.panel,
   },
-  input: { flex: 1, minWidth: 0, ...typography.ui, color: colors.ink },
+  // The bar is its box.
+  input: {
+    flex: 1,
+    minWidth: 0,
+    ...typography.ui,
+    color: colors.ink,
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
   send: {
     width: BUTTON,
     height: BUTTON,

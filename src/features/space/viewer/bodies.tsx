@@ -159,7 +159,9 @@ export function AppItemContent({ parsed, html, markdown, onExpandPreview }: AppI
   const t = useT()
   const styles = useStyles()
   const height = Math.max(320, Math.round(useWindowDimensions().height * 0.48))
-  const prose = isProse(markdown) && !html ? <SpaceMarkdown text={markdown} /> : null
+  // A page app has no text but its HTML.
+  const isSource = parsed.mode === 'html' && markdown.trim() === parsed.html.trim()
+  const prose = isProse(markdown) && !isSource ? <SpaceMarkdown text={markdown} /> : null
   if (html)
     return (
       <View style={styles.stack}>
@@ -169,6 +171,7 @@ export function AppItemContent({ parsed, html, markdown, onExpandPreview }: AppI
         <Actions>
           <PillButton tall look="strong" label={t('Open HTML preview')} onPress={onExpandPreview} />
         </Actions>
+        {prose}
       </View>
     )
   if (parsed.mode !== 'dashboard')

@@ -38,7 +38,7 @@ export function SheetTableView({ sheet, workbook, refreshing, onRefresh }: Sheet
     <RefreshControl refreshing={refreshing} onRefresh={onRefresh} tintColor={muted} colors={[muted]} />
   )
   return (
-    <View style={{ flex: 1, minHeight: 280 }}>
+    <View style={{ flex: 1 }}>
       {sheets.length > 1 && <SheetTabs sheets={sheets} selected={index} onSelect={setSelected} />}
       {headers.length === 0 && rows.length === 0 ? (
         <ScrollView

@@ -33,7 +33,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
   const styles = useStyles()
   const { muted } = useColors()
   const pager = useRef<ScrollViewInstance>(null)
-  const [width, setWidth] = useState(0)
+  const [{ width, height }, setSize] = useState({ width: 0, height: 0 })
   const [chosen, setChosen] = useState(0)
   const [notesShown, setNotesShown] = useState(false)
   const last = Math.max(0, slides.length - 1)
@@ -70,9 +70,11 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
       </ScrollView>
     )
   return (
-    <View style={{ flex: 1 }} onLayout={({ nativeEvent: { layout } }) => setWidth(layout.width)}>
+    <View style={{ flex: 1 }}>
       <ScrollView
         ref={pager}
+        // In a browser a page grows with its slide unless it is told how high it may be.
+        onLayout={({ nativeEvent: { layout } }) => setSize({ width: layout.width, height: layout.height })}
         horizontal
         pagingEnabled
         showsHorizontalScrollIndicator={false}
@@ -92,7 +94,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
         {width > 0 &&
           slides.map((slide, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a slide has no other name than its place
-            <View key={place} style={{ width }}>
+            <View key={place} style={{ width, height }}>
               {Math.abs(place - index) <= 1 && (
                 <ScrollView
                   refreshControl={refresh}

@@ -111,6 +111,7 @@ describe('any text becomes a workbook', () => {
   test.each<[string, string, unknown[]]>([
     ['nothing', ' \n ', []],
     ['a line of bare commas', ',,,', []],
+    ['a document without sheets', '{"sheets":[]}', []],
     [
       'the sheet document, with places outside its grid and sheets without names',
       JSON.stringify({

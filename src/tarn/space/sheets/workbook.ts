@@ -66,8 +66,7 @@ function jsonSheets(text: string): WorkbookSheet[] | null {
   } catch {
     return null
   }
-  if (isRecord(value) && Array.isArray(value.sheets) && value.sheets.length > 0)
-    return value.sheets.filter(isRecord).map(documentSheet)
+  if (isRecord(value) && Array.isArray(value.sheets)) return value.sheets.filter(isRecord).map(documentSheet)
   const grid = parseJsonSheet(value)
   return grid && [{ name: ONLY_SHEET, ...grid }]
 }
