@@ -3,6 +3,7 @@ import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { ScrollView, View } from 'react-native'
+import { MarkdownFileScope } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
@@ -52,7 +53,9 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
             paddingBottom: 40,
           }}
         >
-          <Markdown text={data.body} />
+          <MarkdownFileScope value={data.folder ? { folder: data.folder } : null}>
+            <Markdown text={data.body} />
+          </MarkdownFileScope>
         </ScrollView>
       ) : error ? (
         <FileNotice message={error} onRetry={retry} />

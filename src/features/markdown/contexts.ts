@@ -21,7 +21,11 @@ export interface FileCheck {
 export const MarkdownFileCheck = createContext<FileCheck | null>(null)
 
 /** Where the files that a text names belong. */
-export const MarkdownFileScope = createContext<FileScope | null>(null)
+export interface TextPlace extends FileScope {
+  /** Where its relative names begin. Default the project's folder. */
+  folder?: string
+}
+export const MarkdownFileScope = createContext<TextPlace | null>(null)
 
 interface MediaImageProps {
   mediaRef: MediaRef

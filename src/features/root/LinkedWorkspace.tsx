@@ -16,6 +16,7 @@ import { Boundary } from '@/ui/faults/Boundary'
 import { onFirstUse } from '@/ui/onFirstUse'
 import { SessionFrame } from './frame/SessionFrame'
 import { SpaceWarmer } from './SpaceWarmer'
+import { TextPictures } from './TextPictures'
 
 const SessionNotifications = onFirstUse(
   async () => (await import('@/features/notifications/SessionNotifications')).SessionNotifications,
@@ -31,7 +32,7 @@ export function LinkedWorkspace() {
   const { left, right } = useSafeAreaInsets()
   const wide = window.width - left - right >= WIDE_WINDOW
   return (
-    <>
+    <TextPictures>
       <VisitWatch />
       {painted && (
         <Boundary>
@@ -55,6 +56,6 @@ export function LinkedWorkspace() {
         </DrawerHost>
       </WorkspaceLayout>
       {painted && <StopNotice />}
-    </>
+    </TextPictures>
   )
 }

@@ -64,6 +64,19 @@ export function joinPath(folder: string, relative: string): string {
   return inside ? root + separator + inside : root
 }
 
+/** The file that a text in this folder means by a name, which may lead up: "../pictures/a.png". */
+export function pathFrom(folder: string, name: string): string {
+  if (!folder || isAbsolutePath(name)) return name
+  const path = joinPath(folder, name)
+  const steps: string[] = []
+  for (const step of path.split(/[\\/]/)) {
+    const canLeave = step === '..' && ![undefined, '', '..'].includes(steps.at(-1))
+    if (canLeave) steps.pop()
+    else if (step !== '.') steps.push(step)
+  }
+  return steps.join(path.includes('\\') ? '\\' : '/')
+}
+
 /** Without the punctuation that ends the sentence or bracket around a path. */
 export function cleanPathToken(text: string): string {
   let end = text.length

@@ -46,17 +46,23 @@ const lines = record({
   truncated: or(flag, false),
 })
 
+/** What lies there under these names; null where nothing does. */
+export async function filesIn(computer: Computer, cwd: string, paths: readonly string[]) {
+  const relativePaths = paths.slice(0, MOST_PATHS).filter(path => !callsAnotherHost(path, cwd))
+  const question = { cwd, relativePaths }
+  const reply = await computer.ask('projects.resolveWorkspaceFileReferences', question, references)
+  const found = reply.paths ?? reply.relativePaths ?? []
+  const places = new Map(relativePaths.map((path, index) => [path, found[index]]))
+  return paths.map(path => places.get(path) ?? null)
+}
+
 export const filesModule = {
   methods: {
     /** A path for each name asked, absolute or from the folder; null where there is no such file. */
     async 'project.resolveFiles'(computer: Computer, { paths, ...folder }: FileNames) {
-      const cwd = await computer.cwd(folder.projectId, folder.worktreePath)
-      const relativePaths = paths.slice(0, MOST_PATHS).filter(path => !callsAnotherHost(path, cwd))
-      const question = { cwd, relativePaths }
-      const reply = await computer.ask('projects.resolveWorkspaceFileReferences', question, references)
-      const found = reply.paths ?? reply.relativePaths ?? []
-      const places = new Map(relativePaths.map((path, index) => [path, found[index]]))
-      return { paths: paths.map(path => places.get(path) ?? null) }
+      return {
+        paths: await filesIn(computer, await computer.cwd(folder.projectId, folder.worktreePath), paths),
+      }
     },
 
     /** What lies in a folder of the project, folders first. Without a path it is the project's own. */

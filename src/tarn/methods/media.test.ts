@@ -59,6 +59,32 @@ test.each(['/home/mia/c.png', 'c.png'])(
   },
 )
 
+test('what a Tarnbot names lies in its own folder, or in one of its projects', async () => {
+  const folder = (id: string, kind: 'project' | 'group') => ({
+    id,
+    kind,
+    title: id,
+    workspaceRoot: `/work/${id}`,
+    updatedAt: '',
+  })
+  computer.shows([folder('ada', 'group'), folder('lamp', 'project'), folder('fog', 'project')], [])
+  const summary = { agentKind: 'tarnbot', configured: true, coordinatorThreadId: 't' }
+  const summaries = [{ ...summary, projectId: 'ada', linkedProjectIds: ['lamp', 'fog'] }]
+  computer.link.answer('projectAgent.listSummaries', () => ({ summaries }))
+  const files = new Set(['/work/ada/own.png', '/work/fog/a.png'])
+  computer.link.answer('projects.resolveWorkspaceFileReferences', payload => {
+    const { cwd, relativePaths } = payload as { cwd: string; relativePaths: string[] }
+    return { paths: relativePaths.map(path => (files.has(`${cwd}/${path}`) ? path : null)) }
+  })
+  const folderOf = async (path: string) => {
+    const { uri } = (await source({ path, projectId: 'ada' })) as { uri: string }
+    return new URL(uri).searchParams.get('cwd')
+  }
+  expect(await folderOf('own.png')).toBe('/work/ada')
+  expect(await folderOf('a.png')).toBe('/work/fog')
+  expect(await folderOf('gone.png')).toBe('/work/ada')
+})
+
 test('a file isn’t called missing when only its folder couldn’t be asked for', async () => {
   computer.link.answer('git.listBranches', () => {
     throw new TarnRpcError('Not now.')

@@ -5,6 +5,7 @@ import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { isBusy } from '../adapter/rows'
+import { pathFrom } from '../files/paths'
 import { TarnRpcError } from '../link/failures'
 import { tarnbotAutomations } from '../live/tasks'
 import { number, optional, or, record, text } from '../shapes/shapes'
@@ -57,6 +58,8 @@ export interface TarnbotDocument {
   title: string
   kind: 'markdown'
   body: string
+  /** Where its relative names begin, for a file. */
+  folder?: string
 }
 
 /** What the user can edit of a Tarnbot. */
@@ -184,7 +187,8 @@ export const tarnbotFilesModule = {
       const question = { cwd: root, relativePath: path }
       const { contents } = await computer.ask('projects.readFile', question, fileText)
       const isReadable = /\.(?:md|markdown|txt)$/i.test(title)
-      return { title, kind: 'markdown', body: isReadable ? contents : fenced(contents) }
+      const folder = pathFrom(root, `${path}/..`)
+      return { title, kind: 'markdown', body: isReadable ? contents : fenced(contents), folder }
     },
   },
 } satisfies FeatureModule

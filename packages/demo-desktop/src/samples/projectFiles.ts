@@ -60,13 +60,14 @@ const lighthouse: Repository = {
       subject: 'The lamp comes on at dusk',
       files: {
         'README.md':
-          '# Lighthouse\n\nKeeps the lamp, the tide table and the fog horn of a small harbour in step.\n',
+          '# Lighthouse\n\nKeeps the lamp, the tide table and the fog horn of a small harbour in step.\n\n![The harbour at sunset](pictures/harbour.png)\n',
         'package.json': `${JSON.stringify({ name: 'lighthouse', version: '2.1.0', type: 'module', scripts: { test: 'node --test' } }, null, 2)}\n`,
         'src/lamp.ts': lampTs,
         'src/sensor.ts': 'export const lux = (): number => 12\n',
         'src/almanac.ts': almanacTs,
         'src/dimmer.ts': dimmerTs('now.getUTCHours()', 'hour > 18'),
-        'docs/wiring.md': '# Wiring\n\nThe sensor faces north, away from its own lamp.\n',
+        'docs/wiring.md':
+          '# Wiring\n\nThe sensor faces north, away from its own lamp.\n\n![The harbour](../pictures/harbour.png)\n',
       },
     },
     {

@@ -1,11 +1,11 @@
 // Shows one picture of a text in the image viewer.
 import { t } from '@/i18n'
-import type { FileScope } from '@/tarn/conversation/types'
 import { fromHere } from '@/ui/navigation/fromHere'
+import type { TextPlace } from '../contexts'
 import { pictureFile, pictureSource } from './pictureSource'
 
 /** Never fails. */
-export async function openInlineImage(src: string, alt: string, scope: FileScope | null): Promise<void> {
+export async function openInlineImage(src: string, alt: string, scope: TextPlace | null): Promise<void> {
   const file = pictureFile(src, alt, scope)
   if (!file) return
   const goOn = fromHere()

@@ -19,6 +19,17 @@ test.each([
 })
 
 test.each([
+  ['a.png', 'docs/a.png'],
+  ['./a.png', 'docs/a.png'],
+  ['../pictures/a.png', 'pictures/a.png'],
+  ['../../a.png', '../a.png'],
+  ['/tmp/a.png', '/tmp/a.png'],
+])('in a text of the folder "docs", %s is %s', (src, path) => {
+  const drawn = { from: 'computer', ref: { path, projectId: 'p' } }
+  expect(pictureSource(src, { projectId: 'p', folder: 'docs' })).toMatchObject(drawn)
+})
+
+test.each([
   '/api/tarn/media/assets/../../auth/logout',
   '/api/tarn/media/assets/tarn_a/%2e%2e/%2e%2e/x',
   '/api/tarn/media/assets/tarn_a/0?next=1',

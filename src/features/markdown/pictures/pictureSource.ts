@@ -1,9 +1,10 @@
 // Decides where a picture of an agent's text comes from. The same answer draws it and opens it, so that what
 // shows also opens.
-import type { FileScope } from '@/tarn/conversation/types'
 import { decodePercents, pathOfFileUrl, stripPathPosition } from '@/tarn/files/localPaths'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
+import { pathFrom } from '@/tarn/files/paths'
 import { attachmentAddress, isPictureAddress } from '@/tarn/media/computerAddresses'
+import type { TextPlace } from '../contexts'
 import { isWebLink } from '../links/linkTarget'
 
 export type PictureSource =
@@ -16,7 +17,7 @@ export type PictureSource =
 const ATTACHMENT = /^\/attachments\/([^/?#]+)$/
 const COMPUTERS_OWN = /^\/(?:api|attachments)(?:[/?#]|$)/
 
-export function pictureSource(written: string, scope: FileScope | null): PictureSource {
+export function pictureSource(written: string, place: TextPlace | null): PictureSource {
   const uri = written.trim()
   if (isWebLink(uri)) return { from: 'web', uri }
   if (/^data:image\//i.test(uri)) return { from: 'data', uri }
@@ -25,7 +26,8 @@ export function pictureSource(written: string, scope: FileScope | null): Picture
   if (attachmentAddress(attachmentId)) return { from: 'computer', ref: { attachmentId } }
   const { path } = stripPathPosition(decodePercents(pathOfFileUrl(uri) ?? uri))
   if (path === '' || COMPUTERS_OWN.test(path)) return { from: 'nowhere' }
-  return { from: 'computer', ref: { path, ...scope }, path }
+  const { folder = '', ...scope } = place ?? {}
+  return { from: 'computer', ref: { path: pathFrom(folder, path), ...scope }, path }
 }
 
 /** The alternative text, else the last piece of the address. */
@@ -34,9 +36,9 @@ export function pictureName(src: string, alt: string): string {
 }
 
 /** What the image viewer takes; null when there is nothing to open. */
-export function pictureFile(src: string, alt: string, scope: FileScope | null): MediaFile | null {
+export function pictureFile(src: string, alt: string, place: TextPlace | null): MediaFile | null {
   const id = src.trim()
-  const source = pictureSource(src, scope)
+  const source = pictureSource(src, place)
   if (source.from === 'nowhere') return null
   const ref = source.from === 'computer' ? source.ref : { mediaAssetPath: id }
   return { id, name: pictureName(src, alt), ref }

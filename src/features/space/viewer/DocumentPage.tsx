@@ -2,6 +2,7 @@
 import { router } from 'expo-router'
 import type { ReactNode } from 'react'
 import { ScrollView, View } from 'react-native'
+import { Markdown } from '@/features/markdown/Markdown'
 import { useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import { kindDisplayLabel, type SpaceItemKind } from '@/tarn/space/items'
@@ -17,7 +18,6 @@ import type { ItemContent } from '../itemContent'
 import { PageDocumentSkeleton } from '../views/PageDocumentSkeleton'
 import type { CurrentItem } from './currentItem'
 import type { Embedding } from './headers'
-import { SpaceMarkdown } from './SpaceMarkdown'
 import { textParts } from './textParts'
 
 interface DocumentPageProps {
@@ -69,7 +69,7 @@ export function DocumentPage(props: DocumentPageProps) {
           </AppText>
         )
       }
-      renderItem={({ item }) => <SpaceMarkdown text={item} />}
+      renderItem={({ item }) => <Markdown text={item} />}
     />
   )
 }

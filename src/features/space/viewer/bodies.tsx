@@ -1,8 +1,7 @@
 // The bodies of items that aren't documents: pictures, files, apps, designs and boards.
 import { useState } from 'react'
 import { Image, Pressable, useWindowDimensions, View } from 'react-native'
-import { useComputerOrigin } from '@/features/connection/useConnection'
-import { MarkdownComputerOrigin, MarkdownMediaImage } from '@/features/markdown/contexts'
+import { Markdown } from '@/features/markdown/Markdown'
 import { Picture } from '@/features/markdown/pictures/Picture'
 import { FileBadge } from '@/features/media/FileBadge'
 import { openFile, openImages } from '@/features/media/openFile'
@@ -21,7 +20,6 @@ import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/them
 import { SandboxedFrame } from '../SandboxedFrame'
 import { type ItemMedia, isProse } from './derived'
 import { Actions, Counts, EmptyCard, InfoCard, Labelled } from './pieces'
-import { SpaceMarkdown } from './SpaceMarkdown'
 
 interface Ways {
   /** Given while the link is open and there is a file. */
@@ -71,7 +69,7 @@ export function ImageItemContent({ title, media, markdown, ...ways }: MediaConte
           {meta.caption}
         </AppText>
       )}
-      {markdown.trim() !== '' && <SpaceMarkdown text={markdown} />}
+      {markdown.trim() !== '' && <Markdown text={markdown} />}
       <WaysOn {...ways} />
     </View>
   )
@@ -82,7 +80,6 @@ function Addressed({ uri, title }: { uri: string; title: string }) {
   const t = useT()
   const styles = useStyles()
   const [failed, setFailed] = useState(false)
-  const origin = useComputerOrigin()
   if (failed) return <EmptyCard>{t('This image cannot be loaded right now.')}</EmptyCard>
   if (/^data:/i.test(uri))
     return (
@@ -96,13 +93,7 @@ function Addressed({ uri, title }: { uri: string; title: string }) {
         />
       </View>
     )
-  return (
-    <MarkdownMediaImage value={RemoteImage}>
-      <MarkdownComputerOrigin value={origin}>
-        <Picture src={uri} alt={title} />
-      </MarkdownComputerOrigin>
-    </MarkdownMediaImage>
-  )
+  return <Picture src={uri} alt={title} />
 }
 
 interface FileItemContentProps extends MediaContentProps {
@@ -143,7 +134,7 @@ export function FileItemContent({ title, media, markdown, threadTitle, ...ways }
           )
         )}
       </InfoCard>
-      {markdown.trim() !== '' && <SpaceMarkdown text={markdown} />}
+      {markdown.trim() !== '' && <Markdown text={markdown} />}
     </View>
   )
 }
@@ -161,7 +152,7 @@ export function AppItemContent({ parsed, html, markdown, onExpandPreview }: AppI
   const height = Math.max(320, Math.round(useWindowDimensions().height * 0.48))
   // A page app has no text but its HTML.
   const isSource = parsed.mode === 'html' && markdown.trim() === parsed.html.trim()
-  const prose = isProse(markdown) && !isSource ? <SpaceMarkdown text={markdown} /> : null
+  const prose = isProse(markdown) && !isSource ? <Markdown text={markdown} /> : null
   if (html)
     return (
       <View style={styles.stack}>
@@ -201,7 +192,7 @@ interface DesignItemContentProps {
 export function DesignItemContent({ design, markdown, onPreviewBoardHtml }: DesignItemContentProps) {
   const t = useT()
   const styles = useStyles()
-  const prose = isProse(markdown) && <SpaceMarkdown text={markdown} />
+  const prose = isProse(markdown) && <Markdown text={markdown} />
   if (!design) return prose || <EmptyCard>{t('This design has no artboards yet.')}</EmptyCard>
   const boards = design.boards.filter(({ hidden }) => !hidden)
   return (
@@ -256,7 +247,7 @@ const MOST_SNIPPETS = 12
 export function BoardItemContent({ board, markdown }: { board: BoardSummary | null; markdown: string }) {
   const t = useT()
   const styles = useStyles()
-  const prose = isProse(markdown) && <SpaceMarkdown text={markdown} />
+  const prose = isProse(markdown) && <Markdown text={markdown} />
   if (!board) return prose || <EmptyCard>{t('This board has no elements yet.')}</EmptyCard>
   return (
     <View style={styles.stack}>

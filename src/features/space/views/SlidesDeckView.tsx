@@ -1,6 +1,7 @@
 // A presentation of the space, slide by slide, with what its speaker wanted to say.
 import { useLayoutEffect, useRef, useState } from 'react'
 import { Pressable, ScrollView, type ScrollViewInstance, View } from 'react-native'
+import { Markdown } from '@/features/markdown/Markdown'
 import { useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import type { Slide } from '@/tarn/space/slides'
@@ -20,7 +21,6 @@ import {
   useColors,
   widths,
 } from '@/ui/theme/theme'
-import { SpaceMarkdown } from '../viewer/SpaceMarkdown'
 
 interface SlidesDeckViewProps {
   slides: readonly Slide[]
@@ -160,7 +160,7 @@ function SlideCard({ slide: { title, body, notes } }: { slide: Slide }) {
           {title}
         </AppText>
       )}
-      {body !== '' && <SpaceMarkdown text={body} />}
+      {body !== '' && <Markdown text={body} />}
       {!title && !body && (
         <AppText tone="muted" style={CENTERED_TEXT}>
           {t('This slide has no text content yet.')}

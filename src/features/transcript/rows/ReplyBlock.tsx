@@ -1,10 +1,8 @@
 // One reply of the agent's, with its menu, its pictures and its links to files.
 import { use, useState } from 'react'
 import { Pressable } from 'react-native'
-import { useComputerOrigin } from '@/features/connection/useConnection'
-import { FileOpener, MarkdownComputerOrigin, MarkdownMediaImage } from '@/features/markdown/contexts'
+import { FileOpener } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
-import { RemoteImage } from '@/features/media/RemoteImage'
 import { useT } from '@/i18n'
 import type { Turn } from '@/tarn/conversation/types'
 import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
@@ -80,13 +78,7 @@ function ReplyFiles({ text, children }: { text: string; children: React.ReactNod
       openFile?.(found.path, found.line ?? line)
     }
   })
-  return (
-    <MarkdownMediaImage value={RemoteImage}>
-      <MarkdownComputerOrigin value={useComputerOrigin()}>
-        <FileOpener value={openFile && openResolved}>{children}</FileOpener>
-      </MarkdownComputerOrigin>
-    </MarkdownMediaImage>
-  )
+  return <FileOpener value={openFile && openResolved}>{children}</FileOpener>
 }
 
 interface ReplyProps {
