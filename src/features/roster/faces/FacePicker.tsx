@@ -50,6 +50,7 @@ export function FacePicker({ face, color, onFace, onColor, disabled = false }: F
               role="radio"
               aria-label={t(label)}
               aria-checked={chosen}
+              disabled={disabled}
               onPress={chosen ? undefined : choose(() => onFace(key))}
               style={({ pressed }) => [styles.cell, chosen && styles.chosen, pressed && PRESSED]}
             >
@@ -72,6 +73,7 @@ export function FacePicker({ face, color, onFace, onColor, disabled = false }: F
               role="radio"
               aria-label={t(label)}
               aria-checked={chosen}
+              disabled={disabled}
               hitSlop={space.xs}
               onPress={chosen ? undefined : choose(() => onColor(key))}
               style={({ pressed }) => [styles.ring, chosen && styles.chosenRing, pressed && PRESSED]}
@@ -95,7 +97,7 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
     backgroundColor: colors.surface,
   },
-  disabled: { opacity: 0.4, pointerEvents: 'none' },
+  disabled: { opacity: 0.4 },
   row: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: space.xs },
   cell: {
     width: 58,

@@ -55,7 +55,7 @@ export function NewTarnbotScreen() {
   const skipsIntro = skipIntro === '1' || skipIntro === 'true'
   const [place, setPlace] = useState(skipsIntro ? FIRST_QUESTION : 0)
   const [first] = useState(() => firstWishes(templateId, skipsIntro))
-  const [wishes, setWishes, forgetWishes] = useKeptWishes(first)
+  const [wishes, setWishes, forgetWishes] = useKeptWishes(first, templateId)
   const [revealed, setRevealed] = useState(0)
   const reveal = useCallback((rows: number) => setRevealed(rows), [])
   // Without it the computer chooses.

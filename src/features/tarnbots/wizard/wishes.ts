@@ -27,13 +27,16 @@ const keptShape = record({
   model: optional(record({ id: text, harness: text, name: text })),
 })
 
-/** Kept as long as the wizard is open. The third part is for when the Tarnbot is made. */
-export function useKeptWishes(first: Wishes): [Wishes, (wishes: Wishes) => void, () => void] {
+/**
+ * Kept as long as the wizard is open, for each `start` that leads to it. The third part is for when the Tarnbot is made.
+ */
+export function useKeptWishes(first: Wishes, start = ''): [Wishes, (wishes: Wishes) => void, () => void] {
   const [isOpen, setOpen] = useState(true)
-  const [kept, field] = useKeptWhileOpen('new tarnbot', keptShape, isOpen)
-  const template = TARNBOT_TEMPLATES.find(({ id }) => id === kept?.templateId)
+  const [kept, field] = useKeptWhileOpen(`new tarnbot:${start}`, keptShape, isOpen)
+  const { templateId, ...wishes } = kept ?? {}
+  const template = TARNBOT_TEMPLATES.find(({ id }) => id === templateId)
   return [
-    kept && template ? { ...kept, template } : first,
+    template ? { ...first, ...wishes, template } : first,
     ({ template: { id: templateId }, ...wishes }) => field.write({ templateId, ...wishes }),
     () => setOpen(false),
   ]
