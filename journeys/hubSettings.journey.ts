@@ -52,6 +52,7 @@ test('what is written for a project stays while its workers run, when the sheet 
   await expect(instructions).toHaveCount(0)
   await openSettings(phone)
   await expect(instructions).toHaveValue('Ask me first.')
+  await expect(page.getByText('Not saved yet')).toBeVisible()
 
   const { revision } = await instructionsOn(desktop)
   await change(desktop, 'writeDocument', {
@@ -70,6 +71,7 @@ test('what is written for a project stays while its workers run, when the sheet 
 
   await page.getByRole('tab', { name: 'General' }).click()
   await expect(page.getByLabel('Project goal', { exact: true })).toHaveValue('The lamp burns')
+  await expect(page.getByText('Project goal · not saved yet')).toBeVisible()
 })
 
 test('a document that can’t be read can’t be written either, and comes with the computer', async ({

@@ -137,6 +137,8 @@ export const zh_hubs: Readonly<Record<string, string>> = {
   'Use my tools': '使用我的工具',
   'Couldn’t send prompt': '无法发送',
   'Couldn’t open this project': '无法打开此项目',
+  '{title} · not saved yet': '{title} · 尚未保存',
+  'Not saved yet': '尚未保存',
   'The project has its new name, but nothing else is saved yet. Save it again.':
     '项目名称已更改，但其他内容还没有保存。请再保存一次。',
   'The project is there, but not with the look you chose. Choose it again in its settings.':

@@ -57,6 +57,7 @@ export const zh_schedules: Readonly<Record<string, string>> = {
   Day: '日期',
   'Time zone': '时区',
   'Watch source': '关注来源',
+  'Set on your computer': '在电脑上设置',
   'Check every': '检查间隔',
   Sensitivity: '灵敏度',
   Time: '时间',
@@ -72,6 +73,8 @@ export const zh_schedules: Readonly<Record<string, string>> = {
     '运行时会直接编辑项目里的文件，与你的工作同时进行。',
   'Say what the task should do.': '请说明任务要做什么。',
   'Pick where the task runs.': '请选择任务在哪里运行。',
+  'Tasks run in a project or with a Tarnbot. Open a project on your computer, or create a Tarnbot.':
+    '任务在文件夹中或由 Tarnbot 运行。请先在电脑上打开一个文件夹，或新建一个 Tarnbot。',
   'Enter a time between 00:00 and 23:59.': '请输入 00:00 到 23:59 之间的时间。',
   'Pick a time in the future.': '请选择将来的时间。',
   'Enter a folder path to watch.': '请输入要关注的文件夹路径。',

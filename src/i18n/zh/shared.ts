@@ -32,7 +32,7 @@ export const zh_shared: Readonly<Record<string, string>> = {
   Chat: '对话',
   Session: '对话',
   Agent: '智能体',
-  Project: '项目',
+  Project: '文件夹',
   Settings: '设置',
   Schedule: '定时',
   Default: '默认',

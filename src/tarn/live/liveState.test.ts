@@ -87,7 +87,8 @@ test('lists leave out what nobody looks for, and know the newest run of each tas
     task('old'),
     task('new', { createdAt: '2026-05-03T07:00:00Z' }),
     task('archived', { archivedAt: '2026-05-03T07:00:00Z' }),
-    task('declined', { proposalState: 'dismissed' }),
+    task('declined', { proposalState: 'dismissed', enabled: false }),
+    task('declined and switched on', { proposalState: 'dismissed' }),
     task('kept for the project', { managedByProject: true }),
     task('events', { schedule: { type: 'project-event' } }),
     // Whoever made it would like it to look like one of those.
@@ -106,7 +107,14 @@ test('lists leave out what nobody looks for, and know the newest run of each tas
   ]
   const names = (scope?: Parameters<typeof listedTasks>[1]) =>
     listedTasks({ tasks }, scope).map(({ id }) => id)
-  expect(names()).toEqual(['new', 'old', 'Night · project events', 'by hand', 'of the bot'])
+  expect(names()).toEqual([
+    'new',
+    'old',
+    'declined and switched on',
+    'Night · project events',
+    'by hand',
+    'of the bot',
+  ])
   expect(names({ projectId: 'bot', coordinatorThreadId: null, memberThreadIds: ['member'] })).toEqual([
     'by hand',
     'of the bot',

@@ -102,9 +102,11 @@ const createdAt = oncePer(({ createdAt }: { createdAt: string }) => timeOf(creat
 const newestFirst = (a: { createdAt: string }, b: { createdAt: string }) => createdAt(b) - createdAt(a)
 
 export function listedTasks({ tasks }: Pick<TaskSnapshot, 'tasks'>, scope?: TarnbotScope): AutomationTask[] {
-  const listed = tasks.filter(
-    task => !task.archivedAt && task.proposalState !== 'dismissed' && !isSystemProjectEventAutomation(task),
-  )
+  const listed = tasks.filter(task => {
+    // A declined suggestion that was switched on runs, and nothing runs unseen.
+    const isDeclined = task.proposalState === 'dismissed' && !task.enabled
+    return !task.archivedAt && !isDeclined && !isSystemProjectEventAutomation(task)
+  })
   return (scope ? tarnbotAutomations(listed, scope) : listed).sort(newestFirst)
 }
 

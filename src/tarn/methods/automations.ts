@@ -11,7 +11,7 @@ import { modelName } from '../adapter/rows'
 import { stopKey, stopsOf } from '../adapter/stops'
 import { harnessOf, providerOf } from '../agentProviders'
 import { type Done, done, doneIf } from '../link/ask'
-import { deliveryAfter, ProjectGone } from '../link/failures'
+import { deliveryAfter, ifUnsupported, ProjectGone } from '../link/failures'
 import { automationRun, automationTask, todo } from '../live/taskShapes'
 import { isRunActive, type TarnbotScope } from '../live/tasks'
 import { type ModelPick, overHeld } from '../models/modelChoices'
@@ -186,7 +186,9 @@ export const automationsModule = {
       const projects = [...computer.live.projects.values()]
       // Tarnbots and hubs look the same among the projects.
       const { summaries } = projects.some(({ kind }) => kind === 'group')
-        ? await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
+        ? await computer
+            .ask('projectAgent.listSummaries', {}, agentSummaries)
+            .catch(ifUnsupported({ summaries: [] }))
         : { summaries: [] }
       const agents = new Map(summaries.map(summary => [summary.projectId, summary]))
       const targets = projects.flatMap(({ id, title: name, kind = 'project' }): TaskTarget[] => {

@@ -9,7 +9,7 @@ import { uploadAll, type WireAttachment } from '../adapter/uploads'
 import { inTime } from '../clock'
 import { buildConversation } from '../conversation/buildConversation'
 import { type Done, done, doneIf } from '../link/ask'
-import { TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
+import { ifUnsupported, TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
 import { id, list, record } from '../shapes/shapes'
 import { cancelRoom } from '../stopping/stopEverything'
@@ -64,7 +64,8 @@ export const tarnbotRoomsModule = {
   methods: {
     /** What is the same as in the last answer is the same object, as in "tarnbot.room". */
     async 'tarnbot.rooms'(computer: Computer): Promise<{ rooms: TarnbotRoom[] }> {
-      return { rooms: stateOf(computer).rooms.list(await roomsOf(computer)) }
+      // Older computers have none.
+      return { rooms: stateOf(computer).rooms.list(await roomsOf(computer).catch(ifUnsupported([]))) }
     },
 
     async 'tarnbot.room'(computer: Computer, { roomId }: InRoom): Promise<RoomView> {

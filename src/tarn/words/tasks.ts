@@ -58,7 +58,12 @@ const STATUSES: ReadonlyMap<string, [label: TextKey, tone: RunTone]> = new Map<s
   ['skipped', ['Skipped', 'muted']],
 ])
 
-export const runStatusLabel = (status: string): string => t(STATUSES.get(status)?.[0] ?? 'Queued')
+/** What a newer computer says is shown in its own words. */
+export function runStatusLabel(status: string): string {
+  const label = STATUSES.get(status)?.[0]
+  const words = status.replace(/[-_]+/g, ' ').trim()
+  return label ? t(label) : words.charAt(0).toUpperCase() + words.slice(1)
+}
 
 export function runTone({ status, result }: AutomationRun): RunTone {
   const tone = STATUSES.get(status)?.[1] ?? 'muted'

@@ -4,7 +4,7 @@ import { Missing } from '@/features/connection/Missing'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
-import { SettingsCard, SettingsChoiceRow, SettingsHeading } from '@/ui/settings/SettingsKit'
+import { SettingsCard, SettingsChoiceRow, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
 import { type FormSurroundings, optionsOf, TASK_FIELD_TITLES, type TaskField } from './fields'
 import type { TaskForm } from './taskForm'
@@ -22,6 +22,8 @@ export function Choices({ field, form, around, onChoose }: ChoicesProps) {
   if (groups.length === 0)
     return field === 'model' && around.catalogError ? (
       <Missing reason={around.catalogError} onRetry={around.readCatalog} />
+    ) : field === 'target' && around.whyNone ? (
+      <SettingsNote>{around.whyNone}</SettingsNote>
     ) : (
       <ActivityIndicator style={{ marginTop: space.xxl }} />
     )

@@ -6,6 +6,7 @@ import { tMaybe, useLanguage, useT } from '@/i18n'
 import { tarnRuntimeMode } from '@/tarn/agentProviders'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
+import { placeWord } from '../task/taskWords'
 import { hasTimezone } from './choices'
 import { entryOf, type FormSurroundings } from './fields'
 import { FieldRow, type FormPartProps } from './WhenFields'
@@ -26,7 +27,7 @@ export function HowRows({ form, onPick, around, hasZone = false }: HowRowsProps)
     <SettingsCard inset={space.xl}>
       <FieldRow
         field="target"
-        label={target?.kind === 'tarnbot' ? t('Tarnbot') : t('Project')}
+        label={placeWord(target?.kind, t('Tarnbot'))}
         value={target?.name ?? t('Choose')}
         onPick={onPick}
       />

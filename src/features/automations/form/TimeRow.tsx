@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
+import { deviceTimezone } from '@/tarn/words/tasks'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { radii, sizes, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
@@ -11,13 +12,15 @@ interface TimeRowProps {
   /** "09:00" */
   value: string
   onChange: (time: string) => void
+  /** Named when it isn't the phone's. */
+  zone?: string
 }
 
 type Parts = readonly [hour: string, minute: string]
 
 const digits = (text: string) => text.replace(/\D/g, '').slice(0, 2)
 
-export function TimeRow({ value, onChange }: TimeRowProps) {
+export function TimeRow({ value, onChange, zone }: TimeRowProps) {
   const t = useT()
   const styles = useStyles()
   const [typed, setTyped] = useState<Parts | null>(null)
@@ -36,7 +39,10 @@ export function TimeRow({ value, onChange }: TimeRowProps) {
   } as const
   return (
     <View style={styles.row}>
-      <AppText style={styles.label}>{t('Time')}</AppText>
+      <AppText style={styles.label}>
+        {t('Time')}
+        {zone && zone !== deviceTimezone() && <AppText tone="inkSecondary">{` (${zone})`}</AppText>}
+      </AppText>
       <AppTextInput
         {...field}
         accessibilityLabel={t('Hour')}

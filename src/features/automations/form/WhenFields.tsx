@@ -106,7 +106,12 @@ function ScheduleFields({ form, onChange, onPick, hasZone = false }: WhenFieldsP
         )}
         {kind === 'once' && <FieldRow field="day" value={day()} onPick={onPick} />}
         {(isClockKind(kind) || kind === 'once') && (
-          <TimeRow value={form.timeOfDay} onChange={timeOfDay => onChange({ timeOfDay })} />
+          <TimeRow
+            value={form.timeOfDay}
+            onChange={timeOfDay => onChange({ timeOfDay })}
+            // One day is chosen by the phone's clocks.
+            zone={kind === 'once' ? undefined : timezone}
+          />
         )}
         {hasZone && hasTimezone(kind) && <FieldRow field="timezone" value={timezone} onPick={onPick} />}
       </SettingsCard>

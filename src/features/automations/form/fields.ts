@@ -46,6 +46,7 @@ export const isTaskField = (name: unknown): name is TaskField =>
 /** What the lists are made of besides the form. */
 export interface FormSurroundings {
   targets: readonly TaskTarget[]
+  whyNone: string | null
   catalog: ModelCatalog | null
   catalogError: string | null
   readCatalog: () => void

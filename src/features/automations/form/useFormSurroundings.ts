@@ -14,10 +14,10 @@ export function useFormSurroundings(
   task: AutomationTask | null | undefined,
   { needsModels = true } = {},
 ): FormSurroundings {
-  const targets = useTaskTargets()
+  const places = useTaskTargets()
   const { pairing } = useConnection()
   const { catalog, error, refresh } = useModelCatalog(needsModels ? form.projectId || null : null)
   const named = task && pairing && { ...task, modelName: modelName(adapterFor(pairing), task.modelSelection) }
   const model = draftModel(form, named, catalog)
-  return { targets, catalog, catalogError: error, readCatalog: refresh, model }
+  return { ...places, catalog, catalogError: error, readCatalog: refresh, model }
 }

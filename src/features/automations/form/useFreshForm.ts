@@ -32,7 +32,7 @@ export function useFreshForm({ task, template, tarnbotId }: FormStart): TaskForm
 /** The first that is known, for good: lists change their order while a form is open. */
 function useDefaultTarget(tarnbotId: string | null | undefined): string {
   const firstProject = useInWorkspace(({ projects }) => projects[0]?.id)
-  const firstTarget = useTaskTargets().find(({ offered }) => offered)?.id
+  const firstTarget = useTaskTargets().targets.find(({ offered }) => offered)?.id
   const found = tarnbotId || firstProject || firstTarget || ''
   const [target, setTarget] = useState(found)
   if (!target && found) setTarget(found)

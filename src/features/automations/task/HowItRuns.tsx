@@ -13,7 +13,7 @@ import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
-import { folded, pageWords } from './taskWords'
+import { folded, pageWords, placeWord } from './taskWords'
 
 interface HowItRunsProps {
   task: AutomationTask
@@ -48,7 +48,7 @@ export function HowItRuns({ task, target, memory, onMemory }: HowItRunsProps) {
           <SettingsHeading>{t('How it runs')}</SettingsHeading>
           <SettingsCard inset={space.xl}>
             <SettingsRow
-              label={target?.kind === 'tarnbot' ? pageWords(language, 'assistant') : t('Project')}
+              label={placeWord(target?.kind, pageWords(language, 'assistant'))}
               value={target?.name ?? '—'}
             />
             <SettingsRow

@@ -32,6 +32,12 @@ export const pageWords = messagesFrom({
   memory: { en: 'Memory', zh: '记忆' },
 })
 
+/** What people call the place that a task runs in. */
+export function placeWord(kind: TaskTarget['kind'] | undefined, tarnbot: string): string {
+  if (kind === 'tarnbot') return tarnbot
+  return kind === 'hub' ? t({ en: 'Project', zh: '项目' }) : t('Project')
+}
+
 const STATES: Partial<Record<ReturnType<typeof taskState>, TextKey | InEachLanguage>> = {
   suggested: 'Suggested',
   paused: 'Paused',

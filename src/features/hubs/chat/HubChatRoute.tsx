@@ -27,13 +27,14 @@ interface WorkerChatProps {
 
 /** It needs nothing of its hub to show, and goes on without it. */
 function WorkerChat({ hubId, hub: { overview, isGone }, threadId, title }: WorkerChatProps) {
-  // The files that it names lie in the repository it works in.
-  const repository = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === threadId)?.projectId)
+  const chat = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === threadId))
+  const known = chat ?? overview?.threads.find(({ id }) => id === threadId)
   return (
     <ChatScreen
-      project={useHubPlace(repository ?? hubId, overview?.name, overview?.coordinatorColor)}
+      // The files that it names lie in the repository it works in.
+      project={useHubPlace(chat?.projectId ?? hubId, overview?.name, overview?.coordinatorColor)}
       sessionId={threadId}
-      title={title || overview?.name}
+      title={title || known?.title || overview?.name}
       headerAction={
         isGone ? undefined : <OverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />
       }

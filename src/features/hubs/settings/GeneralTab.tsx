@@ -22,9 +22,12 @@ interface GeneralTabProps {
 
 export function GeneralTab({ shown, form, onLook }: GeneralTabProps) {
   const t = useT()
+  /** What was typed stays here when the sheet is closed, and must not pass for saved when it is opened again. */
+  const titled = (title: string, field: keyof GeneralSettings) =>
+    field in form.touched ? t('{title} · not saved yet', { title }) : title
   return (
     <>
-      <Section title={t('Identity')}>
+      <Section title={titled(t('Identity'), 'name')}>
         <ChoiceCard>
           <View style={styles.identity}>
             <Pressable
@@ -49,6 +52,7 @@ export function GeneralTab({ shown, form, onLook }: GeneralTabProps) {
       </Section>
       <FormField
         label={t('Project goal')}
+        title={titled(t('Project goal'), 'goal')}
         value={shown.goal}
         onChangeText={goal => form.type({ goal })}
         maxLength={GOAL_MAX}

@@ -89,7 +89,7 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
         <TypedField
           key={isOwn ? 'own' : 'computer'}
           label={path}
-          title=""
+          title={shown === own ? t('Not saved yet') : t('Saved')}
           value={shown.text}
           onChangeText={text => document.type(text)}
           editable={isOwn}

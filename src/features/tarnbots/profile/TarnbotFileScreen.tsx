@@ -19,6 +19,7 @@ import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { space, typography, useColors } from '@/ui/theme/theme'
@@ -57,6 +58,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   })
   // What could not be saved the last time shows at once, and can be changed when the computer has been asked.
   const state = useSyncExternalStore(edit.subscribe, edit.snapshot, edit.snapshot)
+  const [wasLeft] = useState(state.own !== null)
   const isLoaded = state.known !== null
   const text = (state.own ?? state.known)?.text ?? null
   const error = useWhyMissing(text !== null, state.failure)
@@ -90,6 +92,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
     }
     goOn(leaveScreen)
   }
+  const isUnsaved = wasLeft && state.own !== null
   const canSave = isLoaded && !offline && state.own !== null
   return (
     <>
@@ -112,6 +115,13 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
         </View>
       ) : (
         <KeyboardAvoid behavior="padding" style={{ flex: 1 }}>
+          {isUnsaved && (
+            <View style={{ paddingTop: headerHeight + space.lg, paddingHorizontal: space.xxl }}>
+              <AppText variant="secondary" tone="inkSecondary">
+                {t('Your last changes were not saved')}
+              </AppText>
+            </View>
+          )}
           <AppTextInput
             multiline
             value={text}
@@ -128,7 +138,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
               fontFamily: MONO_FONT,
               color: ink,
               opacity: offline ? 0.4 : 1,
-              paddingTop: headerHeight + space.lg,
+              paddingTop: (isUnsaved ? 0 : headerHeight) + space.lg,
               paddingHorizontal: space.xxl,
               paddingBottom: space.xxl,
               outlineWidth: 0,

@@ -26,10 +26,8 @@ export function TarnbotMemoryScreen() {
   const pull = usePull(() => Promise.all([refresh(), library.refresh()]))
   const query = typed.trim().toLowerCase()
   const text = data?.text ?? ''
-  const entries = useMemo(
-    () => parseMemoryRecallEntries(text).filter(entry => entry.toLowerCase().includes(query)),
-    [text, query],
-  )
+  const all = useMemo(() => parseMemoryRecallEntries(text).map(entryWords), [text])
+  const entries = all.filter(entry => entry.toLowerCase().includes(query))
   const listed = library.data?.notes ?? (library.error ? { unreadBecause: library.error } : [])
   const notes = isUnread(listed) ? listed : listed.filter(({ name }) => name.toLowerCase().includes(query))
   return (
@@ -64,7 +62,7 @@ export function TarnbotMemoryScreen() {
                 // biome-ignore lint/suspicious/noArrayIndexKey: a line may be there twice
                 <SettingsCard key={place}>
                   <AppText selectable style={{ paddingVertical: space.lg, paddingHorizontal: space.xl }}>
-                    {entryWords(entry)}
+                    {entry}
                   </AppText>
                 </SettingsCard>
               ))}

@@ -1,5 +1,6 @@
 // The sheet that holds everything about one Tarnbot.
 import { Stack, useGlobalSearchParams } from 'expo-router'
+import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
 import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
@@ -7,15 +8,33 @@ import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { ModalSheet } from '@/ui/sheets/ModalSheet'
+import { AppText } from '@/ui/text/AppText'
 import { useColors } from '@/ui/theme/theme'
 import { useTarnbot } from '../useTarnbot'
+
+/** A long name gives way to what the page itself is called. */
+function PageTitle({ name, title }: { name: string; title: string }) {
+  return (
+    <View style={styles.line}>
+      <AppText variant="title" numberOfLines={1} style={styles.name}>
+        {name}
+      </AppText>
+      <AppText variant="title" numberOfLines={1} style={styles.title}>
+        {` · ${title}`}
+      </AppText>
+    </View>
+  )
+}
 
 export function TarnbotProfileLayout() {
   const t = useT()
   const colors = useColors()
   const { tarnbotId = '' } = useGlobalSearchParams<{ tarnbotId?: string }>()
   const name = useTarnbot(tarnbotId)?.name || t('Tarnbot')
-  const back = (title: string) => ({ title, ...androidBackHeader(`${name} · ${title}`) })
+  const back = (title: string) => ({
+    title,
+    ...androidBackHeader(<PageTitle name={name} title={title} />),
+  })
   return (
     <ModalSheet onClose={leaveScreen}>
       <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
@@ -38,3 +57,9 @@ export function TarnbotProfileLayout() {
     </ModalSheet>
   )
 }
+
+const styles = StyleSheet.create({
+  line: { flex: 1, flexDirection: 'row', minWidth: 0 },
+  name: { flexShrink: 100 },
+  title: { flexShrink: 1 },
+})

@@ -67,7 +67,12 @@ export function NewRoomScreen() {
     const ids = new Set(known.map(({ id }) => id))
     return [...known, ...(room?.members ?? []).filter(({ id }) => !ids.has(id))]
   }, [catalog.tarnbots, room])
-  const isPaused = (id: string) => catalog.tarnbots.some(each => each.id === id && each.paused)
+  /** Why somebody can't answer there. */
+  const restingWord = (id: string) => {
+    const known = catalog.tarnbots.find(each => each.id === id)
+    if (!known) return catalog.tarnbotsUnread === undefined ? t('Archived or deleted') : undefined
+    return known.paused ? t('Paused') : undefined
+  }
   // Whoever was picked earlier and is gone is neither shown nor sent.
   const members = selected.flatMap(id => candidates.find(each => each.id === id) ?? [])
   const memberIds = members.map(({ id }) => id)
@@ -174,7 +179,7 @@ export function NewRoomScreen() {
                   <TarnbotAvatar icon={icon} color={color} size={26} cutout={colors.panel} dotStatus="none" />
                 }
                 label={label}
-                {...(isPaused(id) && { value: t('Paused') })}
+                value={restingWord(id)}
                 showChevron={false}
                 accessory={selected.includes(id) && <Icon name="check" size={18} color={colors.accent} />}
                 onPress={() => toggle(id)}
