@@ -40,6 +40,7 @@ export function EditTaskScreen() {
   const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }), kept)
   const title = form?.id ? t('Edit task') : t('New task')
   const isWritten = edits !== null
+  const [isLeftOver] = useState(isWritten)
   const leave = useStableCallback(async () => {
     if (await mayDiscard(isWritten)) leaveScreen()
   })
@@ -47,6 +48,9 @@ export function EditTaskScreen() {
   return (
     <SettingsPage>
       <Stack.Screen options={{ title, ...androidBackHeader(title, null, false, leave) }} />
+      {isLeftOver && isWritten && form?.id && (
+        <SettingsNote>{t('Your last changes were not saved')}</SettingsNote>
+      )}
       {form ? <Fields form={form} task={task} /> : <ActivityIndicator style={{ marginTop: space.xxxl }} />}
     </SettingsPage>
   )

@@ -1,5 +1,5 @@
 // The sheet that makes a scheduled task or changes one, over whatever screen asked for it.
-import { useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { chosen, edited, NO_EDITS, overtaken } from '@/features/sessions/edits'
 import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { untilChosen } from '@/features/sessions/overtaken'
@@ -16,11 +16,12 @@ import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sheetContent } from '@/ui/sheets/sheetContent'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { Choices } from './Choices'
-import { TYPED_TITLES, taskEdits } from './changesShape'
+import { leftOver, TYPED_TITLES, taskEdits } from './changesShape'
 import { TASK_FIELD_TITLES, type TaskField } from './fields'
 import { HowRows } from './HowRows'
-import type { TaskForm } from './taskForm'
+import { computersOwn, type TaskForm } from './taskForm'
 import { useFormSurroundings } from './useFormSurroundings'
 import { type FormStart, useFreshForm } from './useFreshForm'
 import { useSaveTask } from './useSaveTask'
@@ -50,9 +51,12 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   // A task that is deleted meanwhile leaves what was typed where it is.
   const [about] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))
   const [edits, kept] = useKeptWhileOpen(`task:${about}`, taskEdits, open)
+  const [isLeftOver] = useState(edits !== null)
+  const begin = useStableCallback(() => isLeftOver && kept.write(leftOver(now(), fresh)))
+  useLayoutEffect(() => void begin(), [begin])
   const form = { ...fresh, ...edits?.touched }
   const now = () => kept.read() ?? NO_EDITS
-  const change = (more: Partial<TaskForm>) => kept.write(edited(now(), more, fresh))
+  const change = (more: Partial<TaskForm>) => kept.write(edited(now(), more, computersOwn(fresh)))
   const around = useFormSurroundings(form, task)
   const [view, setView] = useState<Page>(MAIN)
   const { saving, save } = useSaveTask(t('Could not save scheduled task'), () => {
@@ -122,6 +126,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
         {view.at === 'main' && (
           <MainView
             {...part}
+            isLeftOver={isLeftOver && edits !== null && fresh.id !== undefined}
             targetName={around.targets.find(({ id }) => id === form.projectId)?.name ?? ''}
             onAdvanced={() => setView({ at: 'advanced' })}
           />
@@ -145,15 +150,18 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
 
 interface MainViewProps extends FormPartProps {
   targetName: string
+  /** What it shows was changed before the app ended, and never saved. */
+  isLeftOver: boolean
   onAdvanced: () => void
 }
 
-function MainView({ targetName, onAdvanced, ...part }: MainViewProps) {
+function MainView({ targetName, isLeftOver, onAdvanced, ...part }: MainViewProps) {
   const t = useT()
   const { form, onChange } = part
   const problem = unsaidProblem(form)
   return (
     <>
+      {isLeftOver && <SettingsNote>{t('Your last changes were not saved')}</SettingsNote>}
       <TypedField
         prose
         label={t('Name')}

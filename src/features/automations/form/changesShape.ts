@@ -1,11 +1,17 @@
 // What the user has changed of a task's form, as it is kept while the form is open.
-import type { Edits } from '@/features/sessions/edits'
+import { type Edits, standingOf, without } from '@/features/sessions/edits'
 import type { TextKey } from '@/i18n'
 import { entries, flag, number, oneOf, optional, or, record, type Shape, text } from '@/tarn/shapes/shapes'
-import type { TaskForm } from './taskForm'
+import { computersOwn, type TaskForm } from './taskForm'
 
 type Given =
-  'id' | 'original' | 'originalWatch' | 'originalWorktreeMode' | 'isSuggested' | 'acknowledgedRisks'
+  | 'id'
+  | 'original'
+  | 'originalWatch'
+  | 'originalWorktreeMode'
+  | 'originalModel'
+  | 'isSuggested'
+  | 'acknowledgedRisks'
 
 const changes: Shape<Partial<TaskForm>> = record<Partial<Omit<TaskForm, Given>>>({
   name: optional(text),
@@ -42,4 +48,26 @@ export const taskEdits: Shape<Edits<TaskForm>> = record({ touched: or(changes, {
 export const TYPED_TITLES = new Map<keyof TaskForm, TextKey>([
   ['name', 'Name'],
   ['prompt', 'Instructions'],
+  ['cron', 'Schedule (cron)'],
+  ['watchFolderPath', 'Folder path'],
+  ['watchWebUrl', 'Webpage URL'],
+  ['watchGithubRepo', 'Repository (owner/name)'],
+  ['watchClassifyFire', 'Notify condition (optional)'],
 ])
+
+/**
+ * What an earlier opening has left, the app having ended under it. A choice gives way where the computer has a newer one
+ * by now; about words the user is asked.
+ */
+export function leftOver(edits: Edits<TaskForm>, fresh: TaskForm): Edits<TaskForm> {
+  if (!fresh.id) return edits
+  const now = computersOwn(fresh)
+  // Of a task that doesn't run once, the day is that of the opening.
+  const isAsked = (field: keyof TaskForm) =>
+    TYPED_TITLES.has(field) || (field === 'onceDate' && fresh.kind !== 'once')
+  return without(
+    edits,
+    field =>
+      !isAsked(field) && standingOf(edits.touched[field], edits.from[field], now[field]) === 'overtaken',
+  )
+}

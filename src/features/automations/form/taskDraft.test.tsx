@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
+import type { Edits } from '@/features/sessions/edits'
 import { changeDraft, openDraft, refreshDraft, startDraft, useOwnDraft } from './taskDraft'
-import { formFromTask } from './taskForm'
+import { formFromTask, type TaskForm } from './taskForm'
 
 function Draft({ owner }: { owner: object }) {
   const form = useOwnDraft(owner)
@@ -24,4 +25,41 @@ test('a page keeps what was typed while its task changes, and never gets the dra
   startDraft({ ...blank, prompt: 'Listen' }, second)
   refreshDraft({ ...blank, prompt: 'Old' }, first)
   expect([shown(first), shown(second)]).toEqual(['none', 'Listen on'])
+})
+
+test('what an earlier opening left gives way to newer choices of the computer, and asks about words', () => {
+  const task = {
+    id: 'lamp',
+    projectId: 'harbour',
+    name: 'Lamp',
+    prompt: 'Look',
+    schedule: { type: 'daily', timeOfDay: '07:00', timezone: 'UTC' },
+    enabled: true,
+    runtimeMode: 'auto',
+    worktreeMode: 'auto',
+    acknowledgedRisks: [],
+    modelSelection: { provider: 'codex', model: 'gpt' },
+    createdAt: '2026-05-01T08:00:00Z',
+  }
+  let left: Edits<TaskForm> | null = null
+  const kept = { subscribe: () => () => {}, read: () => left, write: (edits: typeof left) => (left = edits) }
+  startDraft(formFromTask(task, ''), {}, kept)
+  changeDraft({
+    timeOfDay: '08:00',
+    runtimeMode: 'full-access',
+    onceDate: '2026-06-01',
+    prompt: 'Look twice',
+  })
+  changeDraft({ model: { harness: 'codex', model: 'gpt-2', modelSettings: {}, name: 'GPT 2' } })
+
+  const begin = (now: Partial<typeof task>) => {
+    startDraft(formFromTask({ ...task, ...now }, '', new Date(2026, 4, 9)), {}, kept)
+    return openDraft.now()!.form
+  }
+  const own = { timeOfDay: '08:00', runtimeMode: 'full-access', onceDate: '2026-06-01', prompt: 'Look twice' }
+  expect(begin({})).toMatchObject({ ...own, model: { model: 'gpt-2' } })
+  const schedule = { ...task.schedule, timeOfDay: '10:00' }
+  expect(begin({ schedule, prompt: 'Listen' })).toMatchObject({ ...own, timeOfDay: '10:00' })
+  expect(openDraft.overtaken()).toContain('prompt')
+  expect(begin({ modelSelection: { provider: 'codex', model: 'gpt-3' } }).model).toBeUndefined()
 })

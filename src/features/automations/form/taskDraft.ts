@@ -3,7 +3,8 @@ import { useSyncExternalStore } from 'react'
 import { chosen, type Edits, edited, NO_EDITS, overtaken } from '@/features/sessions/edits'
 import type { KeptValue } from '@/features/sessions/keptFields'
 import { createListeners } from '@/ui/listeners'
-import type { TaskForm } from './taskForm'
+import { leftOver } from './changesShape'
+import { computersOwn, type TaskForm } from './taskForm'
 
 interface Draft {
   /** Compared by identity. */
@@ -28,7 +29,7 @@ function become(next: Draft): void {
 
 /** Replaces whatever another page left. */
 export function startDraft(fresh: TaskForm, owner: object, kept: KeptEdits | null = null): void {
-  const edits = kept?.read() ?? NO_EDITS
+  const edits = leftOver(kept?.read() ?? NO_EDITS, fresh)
   become({ owner, fresh, edits, form: { ...fresh, ...edits.touched }, kept })
 }
 
@@ -46,7 +47,7 @@ function edit(change: (edits: Edits<TaskForm>, fresh: TaskForm) => Edits<TaskFor
 }
 
 export const changeDraft = (change: Partial<TaskForm>): void =>
-  edit((edits, fresh) => edited(edits, change, fresh))
+  edit((edits, fresh) => edited(edits, change, computersOwn(fresh)))
 
 /** For who saves it: where its task has moved on, the user chooses. */
 export const openDraft = {

@@ -1,6 +1,6 @@
 // What the forms of a scheduled task edit: one flat record, made of a task, of a template or of nothing.
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
-import type { NamedModel } from '@/features/models/modelSettings'
+import { draftModel, type NamedModel } from '@/features/models/modelSettings'
 import type { InEachLanguage, Language } from '@/i18n'
 import { deviceTimezone } from '@/tarn/words/tasks'
 
@@ -50,7 +50,11 @@ export interface TaskForm {
   acknowledgedRisks: string[]
   /** Only once the user chose one. */
   model?: NamedModel
+  originalModel?: NamedModel
 }
+
+/** What the computer has in each field that the user can change. */
+export const computersOwn = (fresh: TaskForm): TaskForm => ({ ...fresh, model: fresh.originalModel })
 
 /** What a task may be made of. */
 export interface TaskFormTemplate {
@@ -106,6 +110,7 @@ export function formFromTask(
     originalWorktreeMode: worktreeMode,
     enabled,
     isSuggested,
+    originalModel: draftModel({}, task, null) ?? undefined,
     // What an agent suggests, nobody has agreed to, whatever it says.
     acknowledgedRisks: isSuggested ? [] : acknowledgedRisks,
   }

@@ -60,6 +60,6 @@ export function TarnbotProfileLayout() {
 
 const styles = StyleSheet.create({
   line: { flex: 1, flexDirection: 'row', minWidth: 0 },
-  name: { flexShrink: 100 },
-  title: { flexShrink: 1 },
+  name: { flexShrink: 1 },
+  title: { flexShrink: 0, maxWidth: '80%' },
 })
