@@ -4,10 +4,15 @@ import { useConnection } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { formFromTask } from './form/taskForm'
+import { userAgrees } from './form/useSaveTask'
 
 export function useTaskSwitch(): (task: AutomationTask, on: boolean) => void {
   const { command } = useConnection()
-  return useStableCallback(({ id }: AutomationTask, enabled: boolean) => {
+  return useStableCallback(async (task: AutomationTask, enabled: boolean) => {
+    const { id, proposalState } = task
+    // Whoever declined a suggestion has agreed to nothing of it.
+    if (enabled && proposalState === 'dismissed' && !(await userAgrees(formFromTask(task, '')))) return
     command('automations.setEnabled', { id, enabled }).catch(failure =>
       reportFailure(t('Could not change the task'), failure),
     )

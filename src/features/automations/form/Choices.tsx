@@ -45,7 +45,8 @@ export function Choices({ field, form, around, onChoose }: ChoicesProps) {
                   selected={chosen}
                   onPress={() => {
                     haptics.selection()
-                    onChoose(change)
+                    // It may stand for more than one thing, of which the task has its own.
+                    onChoose(chosen ? {} : change)
                   }}
                 />
               ))}

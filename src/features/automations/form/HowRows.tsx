@@ -3,10 +3,9 @@ import { thinkingWords } from '@/features/models/effort/effort'
 import { effortSetting, settingValue } from '@/features/models/modelSettings'
 import { permissionModeWords } from '@/features/sessions/choice/accessModes'
 import { tMaybe, useLanguage, useT } from '@/i18n'
-import { tarnRuntimeMode } from '@/tarn/agentProviders'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
-import { placeWord } from '../task/taskWords'
+import { accessOf, placeWord } from '../task/taskWords'
 import { hasTimezone } from './choices'
 import { entryOf, type FormSurroundings } from './fields'
 import { FieldRow, type FormPartProps } from './WhenFields'
@@ -42,7 +41,7 @@ export function HowRows({ form, onPick, around, hasZone = false }: HowRowsProps)
       )}
       <FieldRow
         field="access"
-        value={permissionModeWords(tarnRuntimeMode(form.runtimeMode), language).label}
+        value={permissionModeWords(accessOf(form.runtimeMode), language).label}
         onPick={onPick}
       />
       <FieldRow

@@ -1,6 +1,6 @@
 // The sheet that makes a scheduled task or changes one, over whatever screen asked for it.
 import { useLayoutEffect, useState } from 'react'
-import { chosen, edited, NO_EDITS, overtaken } from '@/features/sessions/edits'
+import { chosen, NO_EDITS, overtaken } from '@/features/sessions/edits'
 import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { untilChosen } from '@/features/sessions/overtaken'
 import { useT } from '@/i18n'
@@ -18,10 +18,10 @@ import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { Choices } from './Choices'
-import { leftOver, TYPED_TITLES, taskEdits } from './changesShape'
+import { changedForm, leftOver, TYPED_TITLES, taskEdits, toKeep } from './changesShape'
 import { TASK_FIELD_TITLES, type TaskField } from './fields'
 import { HowRows } from './HowRows'
-import { computersOwn, type TaskForm } from './taskForm'
+import type { TaskForm } from './taskForm'
 import { useFormSurroundings } from './useFormSurroundings'
 import { type FormStart, useFreshForm } from './useFreshForm'
 import { useSaveTask } from './useSaveTask'
@@ -52,11 +52,11 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   const [about] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))
   const [edits, kept] = useKeptWhileOpen(`task:${about}`, taskEdits, open)
   const [isLeftOver] = useState(edits !== null)
-  const begin = useStableCallback(() => isLeftOver && kept.write(leftOver(now(), fresh)))
+  const begin = useStableCallback(() => isLeftOver && kept.write(toKeep(leftOver(now(), fresh))))
   useLayoutEffect(() => void begin(), [begin])
   const form = { ...fresh, ...edits?.touched }
   const now = () => kept.read() ?? NO_EDITS
-  const change = (more: Partial<TaskForm>) => kept.write(edited(now(), more, computersOwn(fresh)))
+  const change = (more: Partial<TaskForm>) => kept.write(toKeep(changedForm(now(), more, fresh)))
   const around = useFormSurroundings(form, task)
   const [view, setView] = useState<Page>(MAIN)
   const { saving, save } = useSaveTask(t('Could not save scheduled task'), () => {

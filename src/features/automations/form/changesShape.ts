@@ -1,7 +1,8 @@
 // What the user has changed of a task's form, as it is kept while the form is open.
-import { type Edits, standingOf, without } from '@/features/sessions/edits'
+import { type Edits, edited, fieldsOf, standingOf, without } from '@/features/sessions/edits'
 import type { TextKey } from '@/i18n'
 import { entries, flag, number, oneOf, optional, or, record, type Shape, text } from '@/tarn/shapes/shapes'
+import { structuralEqual } from '@/tarn/structuralEqual'
 import { computersOwn, type TaskForm } from './taskForm'
 
 type Given =
@@ -54,6 +55,17 @@ export const TYPED_TITLES = new Map<keyof TaskForm, TextKey>([
   ['watchGithubRepo', 'Repository (owner/name)'],
   ['watchClassifyFire', 'Notify condition (optional)'],
 ])
+
+/** What was changed back is no change any more. */
+export function changedForm(edits: Edits<TaskForm>, change: Partial<TaskForm>, fresh: TaskForm) {
+  const known = computersOwn(fresh)
+  const next = edited(edits, change, known)
+  return without(next, field => structuralEqual(next.touched[field], known[field]))
+}
+
+/** Nothing is kept of a form in which nothing was changed. */
+export const toKeep = (edits: Edits<TaskForm>): Edits<TaskForm> | null =>
+  fieldsOf(edits.touched).length > 0 ? edits : null
 
 /**
  * What an earlier opening has left, the app having ended under it. A choice gives way where the computer has a newer one

@@ -49,8 +49,14 @@ export const isClockKind = (kind: ScheduleKind): boolean => CLOCK_KINDS.has(kind
 export const hasTimezone = (kind: ScheduleKind): boolean => isClockKind(kind) || kind === 'cron'
 
 /** A schedule that had no clocks before gets those of this phone: "UTC" only stood for none. */
-export function withKind({ original, timezone }: TaskForm, kind: ScheduleKind): Partial<TaskForm> {
-  const hadNone = original !== undefined && !original.timezone && !original.timeOfDay && !original.expression
+export function withKind(form: TaskForm, kind: ScheduleKind): Partial<TaskForm> {
+  const { original, timezone } = form
+  const hadNone =
+    original !== undefined &&
+    !hasTimezone(form.kind) &&
+    !original.timezone &&
+    !original.timeOfDay &&
+    !original.expression
   return { kind, ...(hadNone && timezone === 'UTC' && hasTimezone(kind) && { timezone: deviceTimezone() }) }
 }
 

@@ -4,11 +4,11 @@ import { thinkingWords } from '@/features/models/effort/effort'
 import { effortSetting, type NamedModel, settingsFor, settingValue } from '@/features/models/modelSettings'
 import { accessModes } from '@/features/sessions/choice/accessModes'
 import { type TextKey, t } from '@/i18n'
-import { tarnRuntimeMode } from '@/tarn/agentProviders'
 import type { TaskTarget } from '@/tarn/methods/automations'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { intervalWords, weekdayWord } from '@/tarn/words/tasks'
 import type { IconName } from '@/ui/icons/Icon'
+import { accessOf } from '../task/taskWords'
 import {
   dayChoices,
   intervalChoices,
@@ -159,7 +159,7 @@ function simpleOptions(field: SimpleField, form: TaskForm, around: FormSurroundi
 
   switch (field) {
     case 'access': {
-      const now = tarnRuntimeMode(form.runtimeMode)
+      const now = accessOf(form.runtimeMode)
       return accessModes().map(({ mode, label, icon, destructive }) => {
         return {
           id: mode,

@@ -1,10 +1,10 @@
 // The form that the edit page and its lists of options share: one for the whole app.
 import { useSyncExternalStore } from 'react'
-import { chosen, type Edits, edited, NO_EDITS, overtaken } from '@/features/sessions/edits'
+import { chosen, type Edits, NO_EDITS, overtaken } from '@/features/sessions/edits'
 import type { KeptValue } from '@/features/sessions/keptFields'
 import { createListeners } from '@/ui/listeners'
-import { leftOver } from './changesShape'
-import { computersOwn, type TaskForm } from './taskForm'
+import { changedForm, leftOver, toKeep } from './changesShape'
+import type { TaskForm } from './taskForm'
 
 interface Draft {
   /** Compared by identity. */
@@ -42,12 +42,12 @@ export function refreshDraft(fresh: TaskForm, owner: object): void {
 function edit(change: (edits: Edits<TaskForm>, fresh: TaskForm) => Edits<TaskForm>): void {
   if (!draft) return
   const edits = change(draft.edits, draft.fresh)
-  draft.kept?.write(edits)
+  draft.kept?.write(toKeep(edits))
   become({ ...draft, edits, form: { ...draft.fresh, ...edits.touched } })
 }
 
 export const changeDraft = (change: Partial<TaskForm>): void =>
-  edit((edits, fresh) => edited(edits, change, computersOwn(fresh)))
+  edit((edits, fresh) => changedForm(edits, change, fresh))
 
 /** For who saves it: where its task has moved on, the user chooses. */
 export const openDraft = {

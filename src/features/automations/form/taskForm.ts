@@ -66,7 +66,7 @@ export interface TaskFormTemplate {
 
 export const DEFAULT_CRON = '0 9 * * *'
 const DEFAULT_CHECK = 900
-/** Watches that look more often than this were not set on a phone. */
+/** What runs more often than this is no beginning for a watch. */
 const SHORTEST_CHECK = 300
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
@@ -112,7 +112,7 @@ export function formFromTask(
     isSuggested,
     originalModel: draftModel({}, task, null) ?? undefined,
     // What an agent suggests, nobody has agreed to, whatever it says.
-    acknowledgedRisks: isSuggested ? [] : acknowledgedRisks,
+    acknowledgedRisks: isSuggested || task.proposalState === 'dismissed' ? [] : acknowledgedRisks,
   }
 }
 
@@ -158,7 +158,7 @@ export function watchFields(watch: TaskWatch | null, schedule: TaskSchedule) {
     watchClassifyFire: fire,
     watchMinConfidence: minConfidence,
     watchIntervalSeconds:
-      type === 'interval' && everySeconds >= SHORTEST_CHECK ? everySeconds : DEFAULT_CHECK,
+      type === 'interval' && (watch || everySeconds >= SHORTEST_CHECK) ? everySeconds : DEFAULT_CHECK,
   }
 }
 

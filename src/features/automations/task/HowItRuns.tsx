@@ -7,13 +7,12 @@ import { useConnection } from '@/features/connection/useConnection'
 import { permissionModeWords } from '@/features/sessions/choice/accessModes'
 import { useLanguage, useT } from '@/i18n'
 import { modelName } from '@/tarn/adapter/rows'
-import { type PermissionMode, tarnRuntimeMode } from '@/tarn/agentProviders'
 import type { TaskTarget } from '@/tarn/methods/automations'
 import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
-import { folded, pageWords, placeWord } from './taskWords'
+import { accessOf, folded, pageWords, placeWord } from './taskWords'
 
 interface HowItRunsProps {
   task: AutomationTask
@@ -76,9 +75,3 @@ export function HowItRuns({ task, target, memory, onMemory }: HowItRunsProps) {
     </>
   )
 }
-
-const CAREFUL = ['approval-required', 'supervised', 'auto']
-
-/** A mode that this phone doesn't know may allow anything. */
-const accessOf = (mode: string): PermissionMode =>
-  CAREFUL.includes(mode) ? tarnRuntimeMode(mode) : 'full-access'

@@ -2,6 +2,7 @@
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { type InEachLanguage, messagesFrom, type TextKey, t } from '@/i18n'
 import { DONE } from '@/i18n/words'
+import { type PermissionMode, tarnRuntimeMode } from '@/tarn/agentProviders'
 import { taskState } from '@/tarn/live/tasks'
 import type { AutomationUsage, TaskTarget } from '@/tarn/methods/automations'
 import {
@@ -31,6 +32,12 @@ export const pageWords = messagesFrom({
   assistant: { en: 'Assistant', zh: '助手' },
   memory: { en: 'Memory', zh: '记忆' },
 })
+
+const CAREFUL = ['approval-required', 'supervised', 'auto']
+
+/** A mode that this phone doesn't know may allow anything. */
+export const accessOf = (mode: string): PermissionMode =>
+  CAREFUL.includes(mode) ? tarnRuntimeMode(mode) : 'full-access'
 
 /** What people call the place that a task runs in. */
 export function placeWord(kind: TaskTarget['kind'] | undefined, tarnbot: string): string {
