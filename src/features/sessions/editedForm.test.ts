@@ -117,3 +117,22 @@ test.each([
   await answer(true)
   expect([sent, later.snapshot().touched, later.overtaken()]).toEqual([all, {}, []])
 })
+
+test('of a choice that waited and the computer’s, the newer one holds, and none that wasn’t sent is shown', async () => {
+  for (const [later, held] of [
+    [undefined, 'lamp'],
+    ['ferry', 'ferry'],
+  ]) {
+    const { form, sent, answer } = openForm()
+    form.touch({ name: 'Lamps' })
+    void form.save()
+    form.touch({ icon: 'star' })
+    void form.save({ all: false })
+    form.learn({ ...KNOWN, icon: 'lamp' })
+    if (later) form.touch({ icon: later })
+    await answer(true)
+    if (later) await answer(true)
+    expect(sent.slice(1)).toEqual(later ? [{ icon: later }] : [])
+    expect({ icon: 'lamp', ...sent[1], ...form.snapshot().touched }).toEqual({ icon: held })
+  }
+})

@@ -60,7 +60,7 @@ export class EditedForm<Form extends object> {
   readonly touch = (fields: Partial<Form>): void => {
     const { edits, known, now } = this
     this.earlier = new Set([...this.earlier].filter(field => !(field in fields)))
-    const next = edited(edits, fields, known)
+    const next = edited(edits, fields, known, this.isTyped)
     this.change(
       now.isSaving ? next : without(next, field => field in fields && next.touched[field] === known[field]),
     )
@@ -89,7 +89,12 @@ export class EditedForm<Form extends object> {
     if (all) this.earlier = new Set()
     this.change(this.edits, true)
     await this.saveTouched()
-    this.change(this.edits, false)
+    // Nobody is asked about a choice: the computer's newer one holds.
+    const old = this.overtaken().filter(field => !this.isTyped(field))
+    this.change(
+      without(this.edits, field => old.includes(field)),
+      false,
+    )
   }
 
   /** Two at once would each be made from the same older state, and the computer takes only one of those. */
@@ -99,7 +104,7 @@ export class EditedForm<Form extends object> {
     if (fieldsOf(sent).length === 0) return
     const isTaken = await this.needs.send(sent)
     if (isTaken) this.known = { ...this.known, ...sent }
-    const isDone = (field: keyof Form) => isTaken || !this.needs.typed.includes(field)
+    const isDone = (field: keyof Form) => isTaken || !this.isTyped(field)
     const left = without(
       this.edits,
       field => field in sent && isDone(field) && this.edits.touched[field] === sent[field],
@@ -112,22 +117,24 @@ export class EditedForm<Form extends object> {
 
   /** What is typed in one window stands in all of them. Here it waits for its own button. */
   private readonly follow = (): void => {
-    const { typed, kept } = this.needs
+    const { kept } = this.needs
     const words = kept?.read() ?? null
     if (!kept || words === this.words) return
     this.words = words
     const { touched, from }: Edits<Form> = words ?? NO_EDITS
     const isNews = (field: keyof Form) => touched[field] !== this.edits.touched[field]
     this.earlier = new Set([...this.earlier, ...fieldsOf(touched).filter(isNews)])
-    const chosen = without(this.edits, field => typed.includes(field))
+    const chosen = without(this.edits, this.isTyped)
     this.change({ touched: { ...chosen.touched, ...touched }, from: { ...chosen.from, ...from } })
   }
 
+  private readonly isTyped = (field: keyof Form) => this.needs.typed.includes(field)
+
   private change(edits: Edits<Form>, isSaving = this.now.isSaving): void {
-    const { typed, kept } = this.needs
+    const { kept } = this.needs
     this.edits = edits
     this.now = { touched: edits.touched, isSaving }
-    const typedNow = without(edits, field => !typed.includes(field))
+    const typedNow = without(edits, field => !this.isTyped(field))
     const words = fieldsOf(typedNow.touched).length > 0 ? typedNow : null
     // Who only looks writes nothing: another window may hold more than has been heard of here.
     if (!structuralEqual(words, this.words)) {

@@ -24,13 +24,18 @@ export function without<Form extends object>(
   return { touched: left(touched), from: left(from) }
 }
 
+/** Whoever chooses anew has seen what the computer has by now; a text goes on from where it was begun. */
 export function edited<Form extends object>(
   { touched, from }: Edits<Form>,
   fields: Partial<Form>,
   known: Partial<Form>,
+  isTyped: (field: keyof Form) => boolean,
 ): Edits<Form> {
-  const begun = Object.fromEntries(fieldsOf(fields).map(field => [field, known[field]])) as Partial<Form>
-  return { touched: { ...touched, ...fields }, from: { ...begun, ...from } }
+  const begun = fieldsOf(fields).filter(field => !(field in from && isTyped(field)))
+  return {
+    touched: { ...touched, ...fields },
+    from: { ...from, ...Object.fromEntries(begun.map(field => [field, known[field]])) },
+  }
 }
 
 /** How what was typed stands to what the computer has now. */

@@ -59,7 +59,7 @@ export const TYPED_TITLES = new Map<keyof TaskForm, TextKey>([
 /** What was changed back is no change any more. */
 export function changedForm(edits: Edits<TaskForm>, change: Partial<TaskForm>, fresh: TaskForm) {
   const known = computersOwn(fresh)
-  const next = edited(edits, change, known)
+  const next = edited(edits, change, known, field => TYPED_TITLES.has(field))
   return without(next, field => structuralEqual(next.touched[field], known[field]))
 }
 
