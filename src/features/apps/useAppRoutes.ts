@@ -1,4 +1,4 @@
-// The ways between the apps' screens. A browse that began in a chat is carried along all of them.
+// The ways between the apps' screens. The project, and a browse that began in a chat, are carried along all of them.
 import { useRouter } from 'expo-router'
 import { useMemo } from 'react'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
@@ -13,14 +13,14 @@ interface AppRoutes {
 
 export function useAppRoutes() {
   const router = useRouter()
-  const { fromChat } = useAddressParams<{ fromChat?: string }>()
+  const { fromChat, projectId } = useAddressParams<{ fromChat?: string; projectId?: string }>()
   return useMemo((): AppRoutes => {
-    const along = fromChat ? { fromChat } : {}
+    const along = { ...(fromChat && { fromChat }), ...(projectId && { projectId }) }
     return {
       openItem: id => router.push({ pathname: '/apps/item', params: { id, ...along } }),
       showItemInstead: id => router.replace({ pathname: '/apps/item', params: { id, ...along } }),
       addConnector: () => router.push({ pathname: '/apps/add', params: along }),
       addMarketplace: () => router.push({ pathname: '/apps/add', params: { mode: 'marketplace', ...along } }),
     }
-  }, [router, fromChat])
+  }, [router, fromChat, projectId])
 }

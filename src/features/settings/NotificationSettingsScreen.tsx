@@ -14,8 +14,8 @@ import type { IconName } from '@/ui/icons/Icon'
 import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { SettingsSwitchRow } from '@/ui/settings/SettingsSwitchRow'
 import { AppText } from '@/ui/text/AppText'
-import { SettingsSwitchRow } from './SettingsSwitchRow'
 
 const ICONS: Readonly<Record<NotificationCategoryId, IconName>> = {
   agentInput: 'shield',

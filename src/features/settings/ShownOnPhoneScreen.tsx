@@ -8,7 +8,7 @@ import { haptics } from '@/ui/haptics'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
-import { SettingsSwitchRow } from './SettingsSwitchRow'
+import { SettingsSwitchRow } from '@/ui/settings/SettingsSwitchRow'
 
 export function ShownOnPhoneScreen() {
   const t = useT()

@@ -163,13 +163,14 @@ async function currentMarketplace(computer: Computer, ref: RefOf<'plugin'>, cwd:
   const { marketplaces } = await asked.catch(() => ({ marketplaces: [] }))
   const [found] = marketplaces
     .filter(({ name, plugins }) => name === marketplaceName || plugins.some(({ id }) => id === pluginId))
-    .sort((one, other) => trustOf(one) - trustOf(other))
+    .sort((one, other) => trustOf(one, marketplaces) - trustOf(other, marketplaces))
   return marketplaceOf(
     found ? { ...ref, marketplacePath: found.path ?? null, marketplaceName: found.name } : ref,
   )
 }
 
-const trustOf = (marketplace: PluginMarketplace) => BY_TRUST.indexOf(inferPluginOrigin(marketplace))
+const trustOf = (marketplace: PluginMarketplace, among: readonly PluginMarketplace[]) =>
+  BY_TRUST.indexOf(inferPluginOrigin(marketplace, among))
 
 // ---- Services
 

@@ -188,8 +188,15 @@ test.each([
   [{ name: 'tarn-security', path: '/x' }, 'personal'],
   [{ name: 'OFFICIAL', path: '/x' }, 'personal'],
   [{ name: 'codex-a', path: 'C:\\work\\.Agents\\a' }, 'workspace'],
+  [{ name: 'tarn-catalog', path: '/home/me/.cache/catalog' }, 'official'],
+  [{ name: 'tarn-catalog', path: '/work/.agents/x' }, 'workspace'],
 ])('the plugins of %j are %s', (marketplace, origin) => {
-  expect(inferPluginOrigin(marketplace)).toBe(origin)
+  expect(inferPluginOrigin(marketplace, [marketplace])).toBe(origin)
+})
+
+test('of two folders that call themselves Tarn’s own neither can be told to be', () => {
+  const both = ['/one', '/other'].map(path => ({ name: 'tarn-catalog', path }))
+  expect(both.map(each => inferPluginOrigin(each, both))).toEqual(['personal', 'personal'])
 })
 
 test('the workspace’s own plugins speak the language of the app', () => {

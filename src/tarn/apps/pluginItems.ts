@@ -1,4 +1,7 @@
 // The plugins of an agent's marketplaces as items.
+import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog'
+import { TARN_DEVELOPER_MARKETPLACE_NAME } from './official/developerPlugin'
+import { TARN_OFFICIAL_MARKETPLACE_NAME } from './official/guidePlugin'
 import type { AppItem, AppState, MarketplaceSource, PluginOrigin, ShelfKey } from './records'
 import type { PluginListing, PluginMarketplace, PluginSummary } from './shapes'
 import { ShelvesByCategory } from './shelvesByCategory'
@@ -23,14 +26,28 @@ export function pluginShelf(category = ''): ShelfKey {
 const BUILT_IN = /^(?:openai|codex|tarn)-[a-z\d-]+$/i
 type Marketplace = Pick<PluginMarketplace, 'name' | 'path'>
 
-/** They can't be changed. What lies in a folder was put there by somebody, whatever it calls itself. */
-const isBuiltIn = ({ name, path }: Marketplace) =>
-  typeof path !== 'string' && (BUILT_IN.test(name.trim()) || name.toLowerCase() === 'official')
+/** Those that a computer lays down in a folder by itself. */
+const TARNS_OWN: readonly string[] = [
+  TARN_DEVELOPER_MARKETPLACE_NAME,
+  TARN_OFFICIAL_MARKETPLACE_NAME,
+  TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
+]
+
+/** They can't be changed. */
+const isBuiltIn = (marketplace: Marketplace, among: readonly Marketplace[]) =>
+  inferPluginOrigin(marketplace, among) === 'official' &&
+  (BUILT_IN.test(marketplace.name.trim()) || marketplace.name.toLowerCase() === 'official')
 const IN_WORKSPACE = /[\\/]\.agents[\\/]|\/\.tarn\/plugins|\\\.tarn\\plugins/i
 
-export function inferPluginOrigin({ path }: Marketplace): PluginOrigin {
+/**
+ * What lies in a folder was mostly added by somebody, who chose its name. One with a name of Tarn's is Tarn's as long as
+ * no other of them has it, too.
+ */
+export function inferPluginOrigin({ name, path }: Marketplace, among: readonly Marketplace[]): PluginOrigin {
   if (typeof path !== 'string') return 'official'
-  return IN_WORKSPACE.test(path) ? 'workspace' : 'personal'
+  if (IN_WORKSPACE.test(path)) return 'workspace'
+  const isAlone = among.filter(other => other.name === name).length <= 1
+  return TARNS_OWN.includes(name) && isAlone ? 'official' : 'personal'
 }
 
 function pluginState({ installed, enabled, installPolicy, availability }: PluginSummary): AppState {
@@ -46,7 +63,7 @@ export function pluginItems(provider: string, providerLabel: string, listing: Pl
   for (const marketplace of listing.marketplaces) {
     // The agent's own store of apps, which the hosted apps stand for.
     if (/^\s*openai-/i.test(marketplace.name)) continue
-    const origin = inferPluginOrigin(marketplace)
+    const origin = inferPluginOrigin(marketplace, listing.marketplaces)
     for (const plugin of marketplace.plugins) {
       if (taken.has(plugin.id)) continue
       taken.add(plugin.id)
@@ -115,6 +132,6 @@ export function marketplaceSources(
     provider,
     providerLabel,
     pluginCount: plugins.length,
-    isBuiltIn: isBuiltIn({ name, path }),
+    isBuiltIn: isBuiltIn({ name, path }, marketplaces),
   }))
 }

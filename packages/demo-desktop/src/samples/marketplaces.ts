@@ -53,7 +53,7 @@ const catalog: Marketplace = {
   provider: 'codex',
   name: TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
   displayName: TARN_PLUGIN_CATALOG_MARKETPLACE_DISPLAY_NAME,
-  path: null,
+  path: `${HOME}/.cache/tarn/catalog`,
   plugins: TARN_PLUGIN_CATALOG.map(
     ({ name, displayName, description, category, developerName, mcpServers }) => ({
       name,
@@ -142,7 +142,7 @@ export const marketplacesOfAgents: readonly Marketplace[] = [
     provider: 'codex',
     name: 'tarn-bundled',
     displayName: 'Comes with Tarn',
-    path: null,
+    path: `${HOME}/.cache/tarn/bundled`,
     plugins: [
       comesWithTarn(
         'tarn-imagegen',

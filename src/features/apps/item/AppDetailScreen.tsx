@@ -14,7 +14,6 @@ import { AppIcon } from '@/ui/artwork/AppIcon'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { ask, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { mayDiscard } from '@/ui/forms/mayDiscard'
-import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { fromHere } from '@/ui/navigation/fromHere'
@@ -22,6 +21,7 @@ import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { SettingsSwitchRow } from '@/ui/settings/SettingsSwitchRow'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_CUT_TEXT, CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, useColors } from '@/ui/theme/theme'
@@ -202,20 +202,11 @@ function ItemPage({ item }: { item: AppItem }) {
       )}
       {added && canBeTurnedOff(item) && (
         <ChoiceCard>
-          <SettingsRow
-            label={t('Enabled')}
-            accessory={
-              busy ? (
-                spinner
-              ) : (
-                <TarnSwitch
-                  accessibilityLabel={t('Enabled')}
-                  value={state !== 'disabled'}
-                  onValueChange={turn}
-                />
-              )
-            }
-          />
+          {busy ? (
+            <SettingsRow label={t('Enabled')} accessory={spinner} />
+          ) : (
+            <SettingsSwitchRow label={t('Enabled')} value={state !== 'disabled'} onChange={turn} />
+          )}
         </ChoiceCard>
       )}
       {address && <CopyCard title={t('Server address')} spoken={t('Copy server address')} text={address} />}

@@ -24,6 +24,5 @@ export const filtersOf = (tab: AppsTab): Filters => ({
 
 const TARNS_OWN = ['tarn-bundled', 'tarn-official']
 
-/** An added source may call itself by any name. */
 export const isFromTarn = ({ kind, marketplaceName = '', origin = 'official' }: AppItem) =>
   kind === 'plugin' && origin === 'official' && TARNS_OWN.includes(marketplaceName)

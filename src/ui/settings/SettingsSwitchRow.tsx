@@ -1,7 +1,7 @@
 // A row that turns something on or off, wherever it is pressed.
 import { Pressable } from 'react-native'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
-import { SettingsRow, type SettingsRowProps } from '@/ui/settings/SettingsPage'
+import { SettingsRow, type SettingsRowProps } from './SettingsPage'
 
 interface SettingsSwitchRowProps extends Pick<SettingsRowProps, 'icon' | 'label'> {
   value: boolean
