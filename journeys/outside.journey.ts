@@ -85,5 +85,12 @@ test('no host hears of a reply that names it, until a picture is tapped', async 
   const asked = () => outside.heard.find(({ path }) => path === '/page?secret=8')
   await expect.poll(asked).toBeDefined()
   expect(asked()?.headers.referer).toBeUndefined()
+
+  // Whoever wants to see it large sees it there, too.
+  await page.getByRole('button', { name: 'Sunset' }).click()
+  const large = page.getByRole('img', { name: 'Sunset' }).frameLocator('iframe').locator('img')
+  await expect(large).toHaveJSProperty('naturalWidth', 720)
+  const pictures = outside.heard.filter(({ path }) => path === '/picture?secret=1')
+  expect(pictures.some(({ headers }) => headers.referer)).toBe(false)
   outside.close()
 })

@@ -5,16 +5,18 @@ import type { StyleProp } from 'react-native'
 export interface OutsidePictureProps {
   uri: string
   style: StyleProp<ImageStyle>
+  /** Default "cover". */
+  resizeMode?: 'cover' | 'contain'
   onSize(width: number, height: number): void
   onError(): void
 }
 
-export function OutsidePicture({ uri, style, onSize, onError }: OutsidePictureProps) {
+export function OutsidePicture({ uri, style, resizeMode = 'cover', onSize, onError }: OutsidePictureProps) {
   return (
     <Image
       source={uri}
       style={style}
-      contentFit="cover"
+      contentFit={resizeMode}
       onLoad={({ source: { width, height } }) => onSize(width, height)}
       onError={onError}
     />

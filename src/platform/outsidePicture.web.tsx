@@ -5,7 +5,7 @@ import { useEffect, useRef } from 'react'
 import { View } from 'react-native'
 import type { OutsidePictureProps } from './outsidePicture'
 
-export function OutsidePicture({ uri, style, onSize, onError }: OutsidePictureProps) {
+export function OutsidePicture({ uri, style, resizeMode = 'cover', onSize, onError }: OutsidePictureProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   useEffect(() => {
     const hear = ({ source, data }: MessageEvent) => {
@@ -23,7 +23,7 @@ export function OutsidePicture({ uri, style, onSize, onError }: OutsidePicturePr
         ref={frame}
         title={uri}
         tabIndex={-1}
-        src={`/picture.html#${addressPart(uri)}`}
+        src={`/picture.html#${resizeMode},${addressPart(uri)}`}
         sandbox="allow-scripts"
         referrerPolicy="no-referrer"
         // Taps belong to the picture's button.

@@ -5,6 +5,7 @@ import { useConnected } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { useT } from '@/i18n'
 import { type DrawnPlace, whenNearSight } from '@/platform/nearSight'
+import { OutsidePicture } from '@/platform/outsidePicture'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { UriSource } from '@/tarn/media/computerAddresses'
 import { Icon } from '@/ui/icons/Icon'
@@ -51,11 +52,21 @@ export function RemoteImage(props: RemoteImageProps) {
   const isAway = !useConnected()
 
   if (failed && variant === 'viewer') return <FailedInViewer style={style} onRetry={retry} />
-  const standsIn = (failed || !source) && { role: 'img' as const, 'aria-label': label }
+  // What is no copy lies on another host, and this page may not load it.
+  const isOutside = source !== null && /^https?:/i.test(source.uri)
+  const standsIn = (failed || !source || isOutside) && { role: 'img' as const, 'aria-label': label }
   return (
     <View ref={box} {...standsIn} style={[styles.box, style]}>
       {failed || (isAway && !source) ? (
         <Icon name="image" size={22} color={faint} />
+      ) : isOutside ? (
+        <OutsidePicture
+          uri={source.uri}
+          style={StyleSheet.absoluteFill}
+          resizeMode={resizeMode}
+          onSize={(width, height) => onSize?.(width, height)}
+          onError={() => setBroken(source.uri)}
+        />
       ) : source ? (
         <LocalImage
           uri={source.uri}

@@ -3,7 +3,7 @@
 import { extensionFor, extensionOf } from '../files/kinds'
 import type { MediaFile } from '../files/mediaRef'
 import { isPictureAddress, sourceAt, type UriSource } from './computerAddresses'
-import type { MediaJob } from './jobs'
+import { isVideoJob, type MediaJob } from './jobs'
 import { type MediaClient, mediaAssetPath, mediaSourceAt } from './mediaClient'
 
 const LONGEST_NAME = 36
@@ -11,10 +11,6 @@ const LONGEST_NAME = 36
 /** Turns leave ids of their own where a job's would stand: those name nothing that the media service has. */
 export function isMediaJobId(id: string | undefined): id is string {
   return id !== undefined && /^tarn_[\w-]{1,128}$/.test(id)
-}
-
-export function isVideoJob({ operation, videoUrls = [], imageUrls }: MediaJob): boolean {
-  return operation === 'video' || (videoUrls.length > 0 && imageUrls.length === 0)
 }
 
 /** Named after what was asked for. */

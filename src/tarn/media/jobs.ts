@@ -71,6 +71,10 @@ export const mediaHistoryPage = record({
 })
 export type MediaHistoryPage = Shaped<typeof mediaHistoryPage>
 
+export function isVideoJob({ operation, videoUrls = [], imageUrls }: MediaJob): boolean {
+  return operation === 'video' || (videoUrls.length > 0 && imageUrls.length === 0)
+}
+
 export function isSettled({ status }: Pick<MediaJob, 'status'>): boolean {
   return status !== 'queued' && status !== 'running'
 }

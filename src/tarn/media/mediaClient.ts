@@ -3,7 +3,7 @@ import { addressPart } from '@tarn/shared/addressPart'
 import type { PhoneFacilities } from '../adapter/computer'
 import type { Pairing } from '../pairing/records'
 import { computerOrigin, credentialHeaders, type UriSource } from './computerAddresses'
-import type { MediaJob } from './jobs'
+import { isVideoJob, type MediaJob } from './jobs'
 
 export interface MediaClient {
   /** Without a slash at its end. */
@@ -41,7 +41,7 @@ function placeAmongResults(index: number): number {
 
 /** Where a result of the job can be shown from; empty when it has none. */
 export function mediaJobPreviewUrl(client: MediaClient, job: MediaJob, index = 0): string {
-  const isVideo = job.operation === 'video'
+  const isVideo = isVideoJob(job)
   const asset = job.assets?.find(each => each.index === index && each.kind === (isVideo ? 'video' : 'image'))
   if (!asset) return (isVideo && job.videoUrls?.[index]) || job.imageUrls[index] || ''
   if (asset.downloadPath.startsWith('/')) return client.origin + asset.downloadPath

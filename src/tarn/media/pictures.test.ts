@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { read } from '../shapes/shapes'
 import { pickEditModelId } from './editModel'
-import { isVideoJob, jobToMediaFile, resolveMediaDownloadSource } from './jobFiles'
-import { type MediaModel, mediaJob } from './jobs'
+import { jobToMediaFile, resolveMediaDownloadSource } from './jobFiles'
+import { isVideoJob, type MediaModel, mediaJob } from './jobs'
 import type { MediaClient } from './mediaClient'
 import { buildVersionChain, countVersions } from './versionChain'
 

@@ -9,13 +9,13 @@ import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { type TextKey, useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
-import { isVideoJob } from '@/tarn/media/jobFiles'
-import type { MediaJob } from '@/tarn/media/jobs'
-import type { MediaClient } from '@/tarn/media/mediaClient'
+import { isVideoJob, type MediaJob } from '@/tarn/media/jobs'
+import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
 import { describeMediaError } from '@/tarn/media/mediaErrors'
 import { type MediaFilter, MediaGallery } from '@/tarn/media/mediaGallery'
 import { countVersions } from '@/tarn/media/versionChain'
 import { Segments } from '@/ui/choices/Segments'
+import { tell } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { List } from '@/ui/lists/List'
@@ -67,8 +67,9 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
   useOnReturn(gallery.lookForNews)
   useEffect(() => pictureEdits.onResult(gallery.lookForNews), [gallery])
   const open = useStableCallback((job: MediaJob) => {
-    if (isVideoJob(job)) setVideo(job)
-    else openPicture(client, jobs, job)
+    if (!isVideoJob(job)) openPicture(client, jobs, job)
+    else if (mediaJobPreviewUrl(client, job)) setVideo(job)
+    else tell(t("Couldn't play this media."))
   })
 
   return (

@@ -51,7 +51,9 @@ export async function prepareEdit(
   const { jobId, conversationId } = meta
   const parent = isMediaJobId(jobId) && conversationId ? { parentJobId: jobId } : null
   // Without the picture, something else would be made up and paid for.
-  if (!reference && !parent) throw new EditFailed(t('Connect to your computer to edit images.'))
+  // Browsers read no picture of a host that doesn't lend it to others.
+  const why = source ? "Couldn't load this image" : 'Connect to your computer to edit images.'
+  if (!reference && !parent) throw new EditFailed(t(why))
   return buildEditPromptPayload(action, {
     // Without the list, the model that made the picture is asked to change it.
     ...(models && { modelId: pickEditModelId(await models().catch(() => []), mode, meta.modelId) }),
