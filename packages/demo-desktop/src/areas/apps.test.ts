@@ -99,18 +99,15 @@ test('an app is mentioned only while it is connected', async () => {
 
 test('whatever the app offers is installed', async () => {
   const provider = 'codex'
-  const plugins = async () => {
+  const catalog = async () => {
     const { marketplaces } = await phone.request('provider.listPlugins', { provider })
-    return marketplaces.find(({ name }: { name: string }) => name === 'tarn-catalog').plugins
+    return marketplaces.find(({ name }: { name: string }) => name === 'tarn-catalog')
   }
-  for (const { name: pluginName } of TARN_PLUGIN_CATALOG) {
-    await phone.request('provider.installPlugin', {
-      provider,
-      pluginName,
-      remoteMarketplaceName: 'tarn-catalog',
-    })
-  }
-  expect((await plugins()).filter(({ installed }: { installed: boolean }) => !installed)).toEqual([])
+  const { path: marketplacePath } = await catalog()
+  for (const { name: pluginName } of TARN_PLUGIN_CATALOG)
+    await phone.request('provider.installPlugin', { provider, pluginName, marketplacePath })
+  const { plugins } = await catalog()
+  expect(plugins.filter(({ installed }: { installed: boolean }) => !installed)).toEqual([])
 })
 
 test('marketplaces come, are renewed and go without being fetched; what is installed outlives a restart', async () => {
