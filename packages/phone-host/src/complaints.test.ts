@@ -59,6 +59,10 @@ test.each([
   ],
   [`draw('RCTView', { flexDirection: 'across' })`, 'A phone does not know the style flexDirection: across'],
   [`draw('RCTView', { width: NaN })`, 'The style width is no number'],
+  [
+    `draw('RCTView', { accessible: true }, view('RCTView', {}, view('RCTView', { accessible: true, onClick: true })))`,
+    "VoiceOver can't get to what is drawn by Diary",
+  ],
   [`write('today', 'rain')`, 'write takes day: Int, not a string'],
   [`write(1)`, 'was called with 1 arguments'],
   [`write(1, 'rain', { ink: 'green' })`, 'does not know "green", only blue, red'],

@@ -5,6 +5,7 @@ import type { Host } from '../host.ts'
 import { build, type Placed } from './layout.ts'
 import { tellOfItself } from './nativeViews.ts'
 import { type Box, type Family, isText, isWindow, type Props, propsOf, type ViewNode } from './view.ts'
+import { findBuried } from './voiceOver.ts'
 
 /** Where a view is on the display, and in its parent. */
 export interface Place extends Box {
@@ -199,11 +200,13 @@ export class ViewTree {
         read(inner, family)
       }
     }
+    const complain = (what: string) => this.host.complaints.add(what)
     for (const children of this.roots.values()) {
+      findBuried(children, complain)
       const root = Yoga.Node.create()
       root.setWidth(screen.width)
       root.setHeight(screen.height)
-      const placed = children.map(child => build(child, screen, what => this.host.complaints.add(what)))
+      const placed = children.map(child => build(child, screen, complain))
       for (const [i, { yoga }] of placed.entries()) root.insertChild(yoga, i)
       root.calculateLayout(screen.width, screen.height, Yoga.DIRECTION_LTR)
       read(placed, null)

@@ -47,6 +47,8 @@ export function ViewerPage(props: ViewerPageProps) {
       <PinchPage {...page} content={shown} disabled={disabled} onSwipeDownClose={onSwipeDownClose}>
         <Pressable
           role="button"
+          // While there is no picture, VoiceOver has to get to "Retry" in it.
+          accessible={size !== undefined}
           aria-label={t('Show or hide the controls')}
           disabled={disabled}
           style={page}

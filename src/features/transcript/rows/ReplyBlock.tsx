@@ -34,6 +34,8 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
   return (
     <>
       <Pressable
+        // VoiceOver would take all of it for one element, and get to no link and no button in it.
+        accessible={false}
         {...(!streaming && { ...holdForMenu(openMenu), accessibilityHint: t('Long-press for actions') })}
         // It reads as a text, not as a button.
         style={{ paddingHorizontal: sizes.screenPadding, cursor: 'auto' }}

@@ -10,7 +10,12 @@ export function UserBubble({ onHold, children }: { onHold: () => void; children:
   const styles = useStyles()
   return (
     <View style={styles.row}>
-      <Pressable {...holdForMenu(onHold)} style={({ pressed }) => [styles.bubble, pressed && styles.pressed]}>
+      <Pressable
+        // VoiceOver would take it for one element, and get to nothing in it.
+        accessible={false}
+        {...holdForMenu(onHold)}
+        style={({ pressed }) => [styles.bubble, pressed && styles.pressed]}
+      >
         {children}
       </Pressable>
     </View>
