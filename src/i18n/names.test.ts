@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addressName, hostOf, mentioned, quotedName, shortName, siteName } from './names'
+import { addressName, hostOf, isMentioned, mentioned, quotedName, shortName, siteName } from './names'
 
 test.each([
   ['Release notes helper', '“Release notes helper”'],
@@ -45,3 +45,17 @@ test('letters that pass for others are named', () => {
   expect(siteName('https://gіthub.com/login')).toBe('g⟨U+0456⟩thub.com')
   for (const host of ['köln.example', 'пример.рф']) expect(siteName(`https://${host}`)).toBe(host)
 })
+
+test.each([
+  ['Git', 'ask @Git', true],
+  ['Git', '@Git, please', true],
+  ['Git', 'See @Git.', true],
+  ['Git', '用@Git看看', true],
+  ['Git', 'ask @GitHub', false],
+  ['Git', '@Git-Lab or @Git.io', false],
+  ['Git', '@GitHub and @Git', true],
+  ['灯', '问@灯塔', false],
+  ['Google Drive', 'ask @“Google Drive”now', true],
+  ['Google Drive', 'ask @Google Drive now', true],
+  ['Google Drive', 'ask @Google Drives', false],
+])('%s is mentioned in %j: %s', (name, text, expected) => expect(isMentioned(text, name)).toBe(expected))

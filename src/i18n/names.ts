@@ -36,6 +36,18 @@ export const isOneWord = (name: string, longest = 40): boolean =>
 /** In a message: "@Mail", but @“Release notes”, or it could end anywhere. */
 export const mentioned = (name: string): string => `@${isOneWord(name) ? name : quotedName(name)}`
 
+const GOES_ON = /^[.:/-]*[\p{L}\p{M}\p{N}_]/u
+const IS_HAN = /^\p{Script=Han}/u
+
+/** Whether a message has this name in it, with its quotes or without them. "@GitHub" doesn't mention Git. */
+export function isMentioned(text: string, name: string): boolean {
+  // Chinese has no blanks between words, but a Chinese name may be the beginning of another one.
+  const endsBefore = (rest: string) => !GOES_ON.test(rest) || (IS_HAN.test(rest) && /[\w.:/-]$/.test(name))
+  return (
+    (!isOneWord(name) && text.includes(mentioned(name))) || text.split(`@${name}`).slice(1).some(endsBefore)
+  )
+}
+
 /**
  * As browsers read an address: a name before "@" is none of the host's, a backslash ends it too, "%2e" is a point, and
  * no number of noughts makes another port.

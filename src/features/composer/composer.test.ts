@@ -125,6 +125,14 @@ test('a name that is taken out of its sentence is meant no more, unless it comes
   ])
 })
 
+test('a wrong pick that was corrected by typing on calls nobody', async () => {
+  composition.type('ask @ma')
+  composition.selectMention(mail)
+  composition.type('ask @Mailgun')
+  await send(composition)
+  expect(handed).toEqual([['ask @Mailgun', []]])
+})
+
 describe('a message that is taken back before it left', () => {
   const appMention = { name: 'googledrive', path: 'connector://tarn_apps', label: 'Google Drive' }
   const drive: MentionCandidate = { id: 'drive', category: 'app', label: 'Google Drive', appMention }

@@ -9,7 +9,7 @@ import {
   readDraftApp,
   takeApp,
 } from '@/features/apps/appChatSelection'
-import { mentioned } from '@/i18n/names'
+import { isMentioned, mentioned } from '@/i18n/names'
 import { type AppMention, type ChatApp, namedApp } from '@/tarn/appChatReference'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
@@ -151,9 +151,7 @@ export class Composition {
       this.named = eachOnce(readJson(keptChips, names, 'names in a draft') ?? [])
     }
     if (this.named.length + this.state.chips.length > 0) {
-      const meant = this.named.filter(
-        ({ label, written }) => !written || this.text.includes(mentioned(label)),
-      )
+      const meant = this.named.filter(({ label, written }) => !written || isMentioned(this.text, label))
       const chips = heldList(this.state.chips, meant)
       if (chips !== this.state.chips) this.state = { ...this.state, chips }
     }
@@ -257,9 +255,9 @@ export class Composition {
     // One app at most goes with a message. A sentence that began with another one's name still does.
     const isReplaced = (chip: MentionChip) => chip.id !== id && Boolean(appMention && chip.appMention)
     const first = this.now().chips.find(isReplaced)
-    const lost = first && mentioned(first.label)
+    const lost = first && !isMentioned(text, first.label) && mentioned(first.label)
     const written = text.endsWith(`${words} `)
-    this.write(lost && written && !text.includes(lost) ? `${lost} ${text}` : text)
+    this.write(lost && written ? `${lost} ${text}` : text)
     const others = this.namedBut(chip => chip.id === id || isReplaced(chip))
     const chip = { id, category, label, ...(icon && { icon }), ...(appMention && { appMention }) }
     this.change({
