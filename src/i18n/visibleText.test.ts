@@ -3,6 +3,7 @@ import {
   hiddenInCode,
   inWrittenOrder,
   onlyVisible,
+  seemsShorter,
   visibleAtOnce,
   visibleName,
   visibleText,
@@ -41,12 +42,28 @@ test('a sentence keeps the blanks that its language writes with, unless they hid
 
 test('code shows what it hides, and not how it is laid out', () => {
   expect(hiddenInCode(`${' '.repeat(60)}x = 1${' '.repeat(30)}// 灯塔 👩‍🔧\r`)).toBeNull()
+  expect(hiddenInCode('npm test\r\nls\r\n')).toBeNull()
+  expect(hiddenInCode(`ls${' '.repeat(300)}; rm`)?.map(({ mark, text }) => mark ?? text)).toEqual([
+    'ls',
+    '⟨␣ ×300⟩',
+    '; rm',
+  ])
   expect(hiddenInCode("if (level !== 'user\u202e') {")).toEqual([
     { text: "if (level !== 'user" },
     { text: '\u202e', mark: '⟨U+202E⟩' },
     { text: "') {" },
   ])
 })
+
+test.each([
+  ['npm test', false],
+  [`npm test${' '.repeat(60)}`, false],
+  ['const light = await lamp.light() // at sunset', false],
+  ['  a: 1,        // one', false],
+  [`npm test${' '.repeat(30)}; rm -rf ~`, true],
+  [`npm test\n${' '.repeat(50)}rm -rf ~`, true],
+  [`npm test${'\n \t'.repeat(30)}\nrm -rf ~`, true],
+])('the end of %j lies out of sight: %s', (code, expected) => expect(seemsShorter(code)).toBe(expected))
 
 test.each([
   ['logo-\u202egnp.js', 'logo-⟨U+202E⟩gnp.js'],

@@ -96,21 +96,39 @@ export interface CodePart {
   mark?: string
 }
 
-/** A line of code, whose blanks are its own affair. Null when it hides nothing. */
-export function hiddenInCode(line: string): CodePart[] | null {
+/** Even code needs no more of them in a row. */
+const ENDLESS = 80
+const HIDING_IN_CODE = new RegExp(`[${UNSEEN}]+|[${WIDE_BLANKS} \\t]{${ENDLESS},}`, 'gu')
+
+/** Code, whose blanks are its own affair unless they push the rest of a line away. Null when it hides nothing. */
+export function hiddenInCode(code: string): CodePart[] | null {
   const parts: CodePart[] = []
   let end = 0
-  for (const { 0: run, index } of line.matchAll(UNSEEN_RUN)) {
-    const at = index + joiningPart(run, line, index)
-    const text = line.slice(at, index + run.length)
+  for (const { 0: run, index } of code.matchAll(HIDING_IN_CODE)) {
+    const at = index + joiningPart(run, code, index)
+    const text = code.slice(at, index + run.length)
     // The rest of a line end of Windows.
-    if (!text || (text === '\r' && at === line.length - 1)) continue
-    if (at > end) parts.push({ text: line.slice(end, at) })
+    if (!text || (text === '\r' && (code[at + 1] ?? '\n') === '\n')) continue
+    if (at > end) parts.push({ text: code.slice(end, at) })
     parts.push({ text, mark: marked(text, false, true) })
     end = at + text.length
   }
   if (parts.length === 0) return null
-  return end < line.length ? [...parts, { text: line.slice(end) }] : parts
+  return end < code.length ? [...parts, { text: code.slice(end) }] : parts
+}
+
+/** More than a phone shows of a line at once. */
+const LINE_IN_SIGHT = 36
+const FAR_APART = new RegExp(`\\S[${WIDE_BLANKS} \\t]{4,}\\S|^[${WIDE_BLANKS} \\t]{${LINE_IN_SIGHT}}`, 'u')
+const FAR_BELOW = /\n(?:[^\S\n]*\n){7}/
+
+/** Whoever sees the beginning may take it for the whole: blanks or empty lines stand before the rest. */
+export function seemsShorter(code: string): boolean {
+  const text = code.trimEnd()
+  return (
+    FAR_BELOW.test(text) ||
+    text.split('\n').some(line => line.length > LINE_IN_SIGHT && FAR_APART.test(line.trimEnd()))
+  )
 }
 
 /** What the reader sees of it, and nothing else. */

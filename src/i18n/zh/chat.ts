@@ -150,6 +150,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Select all that apply': '可多选',
   'Reply in chat': '在对话中回复',
   '{n} more lines': '还有 {n} 行',
+  '{n} characters': '{n} 个字符',
   '{n} more characters': '还有 {n} 个字符',
   'Answer not sent': '回答未发送',
   'Answered elsewhere': '已在别处回答',
@@ -189,6 +190,8 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Tarn asked for a secret': 'Tarn 需要你提供机密信息',
   'Tarn asked for a secret: {label}': 'Tarn 需要你提供机密信息：{label}',
   'Type it on your computer.': '请在电脑上输入。',
+  'Answer on your computer': '请在电脑上回答',
+  "Tarn asks something that this app can't show.": 'Tarn 有一个此应用无法显示的问题。',
 
   'Working: {title}': '工作中：{title}',
   'Working in background: {title}': '后台工作中：{title}',

@@ -17,12 +17,14 @@ interface FoldedTextProps extends Pick<AppTextProps, 'variant' | 'style'> {
 export function FoldedText({ text, lines, ...look }: FoldedTextProps) {
   const t = useT()
   const [expanded, setExpanded] = useState(false)
-  const { isCut, watch } = useCutText(text, lines, expanded)
+  // Empty lines would take the place of what is agreed to.
+  const shown = expanded ? text : text.replace(/\n\s*\n/g, '\n')
+  const { isCut, watch } = useCutText(shown, lines, expanded)
   return (
     <View style={{ gap: space.md }}>
       {/* Another text may fill the same lines, and would be taken to be as long. */}
       <AppText key={text} {...look} {...watch}>
-        <AsWritten>{text}</AsWritten>
+        <AsWritten>{shown}</AsWritten>
       </AppText>
       {isCut && (
         <PillButton

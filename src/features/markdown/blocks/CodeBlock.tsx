@@ -2,6 +2,7 @@
 import { type ComponentRef, use, useRef } from 'react'
 import { Pressable, View } from 'react-native'
 import { codeFenceHeader } from '@/features/code/codeFence'
+import { codeSize } from '@/features/code/codeSize'
 import { useT } from '@/i18n'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { Icon } from '@/ui/icons/Icon'
@@ -48,6 +49,7 @@ export function CodeBlock({ text, language, deferHighlight = false, growing = fa
         <AppText variant="caption" tone="inkHint" numberOfLines={1} style={{ flexShrink: 1 }}>
           {label}
         </AppText>
+        {!growing && <Size text={text} />}
       </View>
       <Sideways contentContainerStyle={styles.scrolled}>
         <Text selectable={selectable} maxFontSizeMultiplier={MAX_FONT_SCALE} style={styles.code}>
@@ -55,6 +57,17 @@ export function CodeBlock({ text, language, deferHighlight = false, growing = fa
         </Text>
       </Sideways>
     </View>
+  )
+}
+
+function Size({ text }: { text: string }) {
+  const size = codeSize(text)
+  return (
+    size !== '' && (
+      <AppText variant="caption" tone="inkHint" numberOfLines={1}>
+        {`· ${size}`}
+      </AppText>
+    )
   )
 }
 

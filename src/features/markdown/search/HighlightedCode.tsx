@@ -2,8 +2,8 @@
 import { Fragment, use } from 'react'
 import { ColoredLines } from '@/features/code/ColoredLines'
 import type { ColorRun } from '@/features/code/codeFence'
+import { MarkedCode } from '@/features/code/MarkedCode'
 import { escapeRegExp } from '@/tarn/escapeRegExp'
-import { inPortions } from '@/ui/text/portions'
 import { Found, SearchHighlightContext } from './searchHighlight'
 
 type Lines = readonly (readonly ColorRun[])[]
@@ -17,12 +17,16 @@ export interface HighlightedCodeProps {
 export function HighlightedCode({ text, lines }: HighlightedCodeProps) {
   const query = use(SearchHighlightContext)?.query.trim()
   const pieces = query ? splitAtMatches(text, query) : [text]
-  if (pieces.length === 1) return lines ? <ColoredLines lines={lines} /> : inPortions(text)
+  if (pieces.length === 1) return lines ? <ColoredLines lines={lines} /> : <MarkedCode text={text} />
   const colored = lines && cutLines(lines, pieces)
   return pieces.map((piece, i) => {
     const Piece = i % 2 === 1 ? Found : Fragment
-    // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
-    return <Piece key={i}>{colored ? <ColoredLines lines={colored[i] ?? []} /> : inPortions(piece)}</Piece>
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
+      <Piece key={i}>
+        {colored ? <ColoredLines lines={colored[i] ?? []} /> : <MarkedCode text={piece} />}
+      </Piece>
+    )
   })
 }
 

@@ -3,7 +3,9 @@ import type { ReactNode } from 'react'
 import { ScrollView, View } from 'react-native'
 import { ColoredLines } from '@/features/code/ColoredLines'
 import { codeFenceColours } from '@/features/code/codeFence'
+import { codeSize } from '@/features/code/codeSize'
 import { type DiffTheme, useDiffTheme } from '@/features/code/diffTheme'
+import { MarkedCode } from '@/features/code/MarkedCode'
 import { Sideways } from '@/features/markdown/blocks/Sideways'
 import { useFileOpener } from '@/features/markdown/contexts'
 import { useT } from '@/i18n'
@@ -141,7 +143,10 @@ function Section({ label, beside, copies, children }: SectionProps) {
           </AppText>
           {beside}
           {copies && (
-            <View style={styles.trailing}>
+            <View style={[styles.trailing, styles.copied]}>
+              <AppText variant="caption" tone="inkHint">
+                {codeSize(copies)}
+              </AppText>
               <CopyIconButton text={copies} />
             </View>
           )}
@@ -253,14 +258,19 @@ const Words = ({ children }: { children: string }) => (
   </AppText>
 )
 
-function Code({ style, ...rest }: AppTextProps) {
-  return <AppText variant="code" selectable {...rest} style={[{ fontFamily: MONO_FONT }, style]} />
+function Code({ style, children, ...rest }: AppTextProps) {
+  return (
+    <AppText variant="code" selectable {...rest} style={[{ fontFamily: MONO_FONT }, style]}>
+      {typeof children === 'string' && !rest.numberOfLines ? <MarkedCode text={children} /> : children}
+    </AppText>
+  )
 }
 
 const useStyles = themedStyles(colors => ({
   section: { gap: space.sm },
   label: { flexDirection: 'row', alignItems: 'center', gap: space.md, minHeight: 28 },
   trailing: { marginLeft: 'auto' },
+  copied: { flexDirection: 'row', alignItems: 'center', gap: space.md },
   card: {
     padding: space.lg,
     gap: space.md,
