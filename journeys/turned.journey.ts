@@ -1,4 +1,4 @@
-import { expect, test } from './phone'
+import { expect, type Phone, test } from './phone'
 
 test('a turned phone keeps the chat and what is being written, with the drawer beside it where it fits', async ({
   phone,
@@ -59,4 +59,38 @@ test('upright and turned, a tall slide is read to its end, and a video stands on
     await page.getByRole('button', { name: 'Night falls and the lamp goes on' }).click()
     await expect(page.locator('video')).toBeInViewport({ ratio: 1 })
   }
+})
+
+/** As a zoomed page, a small phone and a turned one. */
+const SMALL = [
+  { width: 195, height: 330 },
+  { width: 320, height: 480 },
+  { width: 568, height: 320 },
+]
+
+async function inSmallWindows(phone: Phone, asked: string, answer: string): Promise<void> {
+  const { page } = phone
+  for (const size of SMALL) {
+    await page.setViewportSize(size)
+    await page.reload()
+    // The beginning of what is decided can be read at once, and whoever goes on reading comes to the answer.
+    await expect(page.getByText(asked).last()).toBeInViewport({ ratio: 1 })
+    await page.getByRole('button', { name: 'Back', exact: true }).click({ trial: true })
+    await page.getByRole('button', { name: answer, exact: true }).scrollIntoViewIfNeeded()
+    await expect(page.getByRole('button', { name: answer, exact: true })).toBeInViewport({ ratio: 1 })
+    await page.getByText(asked).last().scrollIntoViewIfNeeded()
+    await expect(page.getByText(asked).last()).toBeInViewport({ ratio: 1 })
+  }
+}
+
+test('what is decided can be read where it is decided, whatever the window', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Please deploy it')
+  await phone.sees('Allow once')
+  await inSmallWindows(phone, 'npm run build', 'Allow once')
+  await phone.tap('Deny')
+  await desktop.untilQuiet('thread-welcome')
+  await phone.say('Several questions')
+  await inSmallWindows(phone, 'Which colour should the lamp have?', 'Continue')
 })

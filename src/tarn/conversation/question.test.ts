@@ -36,6 +36,22 @@ test('the desktop has the last word on what is open', () => {
   expect(open([{ requestId: 'a', status: 'pending', resolvedAt: 'now' }])).toBeUndefined()
 })
 
+test('what a newer desktop asks is answered there', () => {
+  const asked = did(2, 'sign-in.requested', { requestId: 's' }, { summary: 'Sign in to the harbour' })
+  const prompt = (requestId: string) =>
+    pendingQuestion(chat([asked], { pendingInteractions: [{ requestId, status: 'pending' }] }))
+  expect(prompt('s')).toEqual({ requestId: 's', title: 'Sign in to the harbour', questions: [] })
+  expect(prompt('other')).toBeNull()
+  expect(pendingQuestion(chat([asked], { pendingInteractions: [] }))).toBeNull()
+})
+
+test('questions that an agent calls the same are told apart', () => {
+  const questions = [{ id: 'q1' }, 'Second?', { id: 'q1' }, { id: 'q1' }]
+  const asked = pendingQuestion(chat([did(1, 'user-input.requested', { requestId: 'r', questions })]))!
+  expect(new Set(asked.questions.map(({ id }) => id)).size).toBe(4)
+  expect(asked.questions.map(({ id, answersTo = id }) => answersTo)).toEqual(['q1', 'q1', 'q1', 'q1'])
+})
+
 test('an approval offers what the desktop allows', () => {
   expect(promptOf({})).toMatchObject({ id: 'decision', header: 'Terminal', allowCustom: false })
   expect(promptOf({})?.options.map(({ id }) => id)).toEqual(['accept', 'acceptForSession', 'decline'])

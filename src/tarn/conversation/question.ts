@@ -35,8 +35,14 @@ const requestsIn = oncePer((activities: readonly ThreadActivity[]) => {
   const open = new Map<string, ThreadActivity>()
   for (const activity of activities) {
     const step = INTERACTION_KINDS.get(activity.kind)
-    const requestId = step && recordOf(activity.payload).requestId
+    const isNew = !step && NEW_KIND.test(activity.kind)
+    const requestId = (step || isNew) && recordOf(activity.payload).requestId
     if (typeof requestId !== 'string') continue
+    if (isNew) {
+      // Only the desktop knows what ends it.
+      if (!latest.has(requestId)) latest.set(requestId, activity)
+      continue
+    }
     open.delete(requestId)
     if (step === 'resolved') continue
     latest.set(requestId, activity)
@@ -45,11 +51,18 @@ const requestsIn = oncePer((activities: readonly ThreadActivity[]) => {
   return { latest, open: [...open.values()] }
 })
 
-const promptOf = oncePer(
-  (activity: ThreadActivity): QuestionPrompt =>
-    activity.kind === 'approval.requested' ? approvalOf(activity) : questionsOf(activity),
-  getLanguage,
-)
+/** A secret has a card of its own. */
+const NEW_KIND = /^(?!secret\.)[^.]+\.requested$/
+
+const promptOf = oncePer((activity: ThreadActivity): QuestionPrompt => {
+  if (activity.kind === 'approval.requested') return approvalOf(activity)
+  if (activity.kind === 'user-input.requested') return questionsOf(activity)
+  return {
+    requestId: String(recordOf(activity.payload).requestId),
+    title: activity.summary,
+    questions: [],
+  }
+}, getLanguage)
 
 /** Labels and ids may come as numbers. */
 function written(value: unknown): string | undefined {
@@ -60,7 +73,16 @@ function written(value: unknown): string | undefined {
 
 function questionsOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const payload = recordOf(value)
-  return { requestId: String(payload.requestId), questions: listOf(payload.questions).map(questionOf) }
+  const ids = new Set<string>()
+  const questions = listOf(payload.questions).map((asked, place) => {
+    const question = questionOf(asked, place)
+    const { id } = question
+    // The answer to one of the same name must not tick the other.
+    const own = ids.has(id) ? { ...question, id: `${id}\0${place}`, answersTo: id } : question
+    ids.add(own.id)
+    return own
+  })
+  return { requestId: String(payload.requestId), questions }
 }
 
 /** A plain text is a question by itself, and so is an option. */

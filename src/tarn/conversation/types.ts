@@ -482,6 +482,7 @@ export interface QuestionPrompt {
   /** This and `reason` belong to approvals. */
   title?: string
   reason?: string
+  /** Empty where this app can't show what is asked. */
   questions: PromptQuestion[]
   /** Every open prompt in order, this one first; present when there are several. */
   queue?: QuestionPrompt[]
@@ -490,7 +491,10 @@ export interface QuestionPrompt {
 }
 
 export interface PromptQuestion {
+  /** Its own among those of its prompt. */
   id: string
+  /** What the agent calls it, where it calls an earlier one the same. */
+  answersTo?: string
   header?: string
   prompt: string
   /**

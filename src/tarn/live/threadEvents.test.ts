@@ -86,8 +86,8 @@ test.each([
   expect(applyEvent(thread, event)).toBe(thread)
 })
 
-test('only approvals and questions are interactions', () => {
-  const kinds = ['approval.requested', 'approval.resolved', 'user-input.requested', 'user-input.resolved']
+test('what the user is asked is an interaction, whatever it will be called', () => {
+  const kinds = ['approval.requested', 'approval.resolved', 'user-input.requested', 'sign-in.requested']
   expect(kinds.map(kind => isInteraction({ kind }))).toEqual([true, true, true, true])
   const others = [null, {}, { kind: 1 }, { kind: 'approval.requested.late' }, { kind: 'tool.started' }]
   expect(others.some(isInteraction)).toBe(false)

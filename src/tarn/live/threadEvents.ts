@@ -122,12 +122,13 @@ function newMessage(sent: MessageSent, now: number): ThreadMessage {
 
 const timeText = (now: number) => new Date(now).toISOString()
 
-/** An approval or a question came or went. The record that says what is still open comes only with a snapshot. */
+/** Something that the user is asked came or went. The record that says what is still open comes only with a snapshot. */
 export function isInteraction(activity: unknown): boolean {
   return isRecord(activity) && typeof activity.kind === 'string' && INTERACTION.test(activity.kind)
 }
 
-const INTERACTION = /^(approval|user-input)\.(requested|resolved)$/
+/** Also of a kind that this app doesn't know yet. */
+const INTERACTION = /^[^.]+\.(requested|resolved)$/
 
 export function isRunning(session: ThreadSession | null | undefined): boolean {
   if (!session) return false

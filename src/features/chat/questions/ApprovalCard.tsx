@@ -35,7 +35,7 @@ function useApprovalWords() {
 
 export function ApprovalCard(props: ApprovalCardProps) {
   const { conversationId, requestId, approval, stepper } = props
-  const { isFlat, showsReason } = props.room
+  const { isFlat, target } = props.room
   const t = useT()
   const say = useApprovalWords()
   const styles = useStyles()
@@ -62,8 +62,8 @@ export function ApprovalCard(props: ApprovalCardProps) {
             title={title}
             titleLines={isFlat ? 2 : 4}
           />
-          <Target approval={approval} rows={props.room.target.rows} title={title} reason={reason} />
-          {reason && showsReason && (
+          <Target approval={approval} rows={target.rows} title={title} reason={reason} />
+          {reason && (
             // It is the agent's own plea: no length of it may push away what is allowed.
             <AppText variant="secondary" tone="inkSecondary" numberOfLines={REASON_LINES}>
               {reason}
@@ -73,7 +73,7 @@ export function ApprovalCard(props: ApprovalCardProps) {
         <View style={[styles.choices, isFlat && styles.half]}>
           {isFlat && stepper}
           <View style={styles.decisions}>
-            <View style={isFlat ? styles.asItsWords : styles.half}>
+            <View style={styles.decision}>
               <PillButton
                 label={denyLabel || say('approvalRequestCard.deny')}
                 tall
@@ -81,7 +81,7 @@ export function ApprovalCard(props: ApprovalCardProps) {
                 onPress={() => void decide('decline')}
               />
             </View>
-            <View style={isFlat ? styles.asItsWords : styles.half}>
+            <View style={styles.decision}>
               <PillButton
                 look="strong"
                 label={allowLabel || say('approvalRequestCard.allowOnce')}
@@ -246,10 +246,10 @@ const useStyles = themedStyles(colors => ({
   beside: { flexDirection: 'row', alignItems: 'center', gap: space.xl },
   asked: { gap: space.md },
   choices: { gap: space.xs },
-  decisions: { flexDirection: 'row', gap: space.md, marginBottom: space.xs },
+  decisions: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md, marginBottom: space.xs },
   half: { flex: 1 },
-  /** A narrow column has no room for two of the longer one. */
-  asItsWords: { flexGrow: 1, flexShrink: 1 },
+  /** Equally wide, unless their words need more; in a narrow window one below the other. */
+  decision: { flexGrow: 1, minWidth: '45%', maxWidth: '100%' },
   // Side by side on a turned phone, where the card would otherwise reach under the header.
   others: {
     flexDirection: 'row',

@@ -1,14 +1,23 @@
 // The card above the composer in which an agent waits for the user.
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { View } from 'react-native'
 import Animated, { FadeIn, FadeOut } from '@/platform/motion'
+import { Readable, type Scroller } from '@/ui/consent/Readable'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
 
 const FADE_MS = 180
 
-export function PromptCard({ children, onTouch }: { children: ReactNode; onTouch?: () => void }) {
+interface PromptCardProps {
+  children: ReactNode
+  onTouch?: () => void
+  /** Of the card as a whole, which scrolls where it doesn't fit. */
+  ref?: Ref<Scroller>
+  onResize?: () => void
+}
+
+export function PromptCard({ children, onTouch, ref, onResize }: PromptCardProps) {
   const styles = useStyles()
   const elevation = useElevation()
   return (
@@ -22,7 +31,15 @@ export function PromptCard({ children, onTouch }: { children: ReactNode; onTouch
         return false
       }}
     >
-      {children}
+      <Readable
+        ref={ref}
+        ground="popoverSolid"
+        style={styles.inside}
+        contentStyle={styles.content}
+        onResize={onResize}
+      >
+        {children}
+      </Readable>
     </Animated.View>
   )
 }
@@ -61,17 +78,22 @@ export function PromptHeading({ icon, identity, title, titleLines = 1, children 
 }
 
 const ICON_BOX = 28
+/** Beside a long message that is being written: enough to see what is asked. */
+const LEAST_HEIGHT = 96
 
 const useStyles = themedStyles(colors => ({
   card: {
     marginHorizontal: space.lg,
     marginBottom: space.md,
-    padding: space.lg,
-    gap: space.lg,
+    flexShrink: 1,
+    minHeight: LEAST_HEIGHT,
     borderRadius: radii.cardGroup,
     backgroundColor: colors.popoverSolid,
     ...RADIUS_CURVE,
   },
+  /** Its border and shadow lie outside. */
+  inside: { overflow: 'hidden', borderRadius: radii.cardGroup - 1, ...RADIUS_CURVE },
+  content: { padding: space.lg, gap: space.lg },
   heading: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
   icon: {
     width: ICON_BOX,

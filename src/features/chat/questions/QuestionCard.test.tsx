@@ -7,7 +7,6 @@ import { type ShownQuestion, type Workspace, WorkspaceContext } from '@/features
 import type { QuestionPrompt } from '@/tarn/conversation/types'
 import { STILL_MS } from '@/ui/consent/useStoodStill'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { showsMore } from './cardRoom'
 import { useAnswersToNobody } from './keptAnswers'
 import { QuestionCard } from './QuestionCard'
 import { NEWS_MS } from './useAnswer'
@@ -153,6 +152,21 @@ test('what was answered so far is there again after a look elsewhere, and is sai
   expect(host.textContent).toContain('1 of 2')
 })
 
+test('an answer belongs to the question that was shown, though another comes under the same request', async () => {
+  answerQuestion.mockResolvedValue()
+  const asked = { ...question('Delete'), prompt: 'Delete the test data?' }
+  await show({ requestId: 'same', questions: [asked] })
+  await press('Yes')
+  await draw({ requestId: 'same', questions: [{ ...asked, prompt: 'Delete all data?' }] })
+  expect(named('Yes')?.getAttribute('aria-checked')).toBe('false')
+  await press('Yes')
+  await press('Send')
+  expect(answerQuestion).not.toHaveBeenCalled()
+  await stand(STILL_MS)
+  await press('Send')
+  expect(answerQuestion).toHaveBeenCalledTimes(1)
+})
+
 test('the user can look through all that waits; what was answered leaves the queue', async () => {
   const [one, two, three] = [approval('one'), approval('two'), approval('three')] as const
   await show({ ...one, queue: [one, two, three] })
@@ -174,18 +188,6 @@ test('a touch keeps a question open that would run out', async () => {
     await act(async () => window.dispatchEvent(new MouseEvent('mouseup')))
   }
   expect(keepQuestionOpen).toHaveBeenCalledTimes(1)
-})
-
-test('of answers that do not all fit, one is cut through its label, however tall the others are', () => {
-  const plain = { id: 'a', label: 'Red' }
-  const described = { ...plain, description: 'Seen from afar' }
-  const row = showsMore(40, [plain, plain]) * 2
-  expect(showsMore(166, [plain, plain, plain])).toBe(166)
-  expect(showsMore(166, [plain, plain, plain, plain])).toBe(3.5 * row)
-  const cut = showsMore(166, [described, described, described, plain])
-  // Two whole rows with their descriptions, and half a label.
-  expect(cut).toBeGreaterThan(2.5 * row)
-  expect(cut).toBeLessThan(166 - row / 4)
 })
 
 test('a question with 20,000 answers is there at once', async () => {

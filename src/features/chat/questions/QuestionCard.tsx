@@ -3,9 +3,11 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { type ShownQuestion, useInWorkspace } from '@/features/sessions/useWorkspace'
 import { space } from '@/ui/theme/theme'
+import { AnsweredElsewhere } from './AnsweredElsewhere'
 import { ApprovalCard } from './ApprovalCard'
 import { approvalOf } from './approval'
 import { useCardRoom } from './cardRoom'
+import { askedIn } from './keptAnswers'
 import { QuestionForm } from './QuestionForm'
 import { Stepper } from './Stepper'
 
@@ -33,7 +35,6 @@ export function QuestionCard({ conversationId, prompt, place = conversationId }:
   const hasSeveral = queue.length > 1
   const shown = (hasSeveral && queue[index]) || prompt
   const { requestId } = shown
-  if (shown.questions.length === 0) return null
   const stepper = hasSeveral && (
     <Stepper
       index={index}
@@ -43,7 +44,8 @@ export function QuestionCard({ conversationId, prompt, place = conversationId }:
   )
   const approval = approvalOf(shown, folder, room.target)
   // A new prompt starts afresh.
-  const key = JSON.stringify([conversationId, displayId, requestId])
+  const key = JSON.stringify([conversationId, displayId, askedIn(shown)])
+  if (shown.questions.length === 0) return <AnsweredElsewhere prompt={shown} stepper={stepper} />
   if (approval) {
     return (
       <ApprovalCard

@@ -1,10 +1,11 @@
 // An agent's questions, answered one after the other and sent together.
-import { type ComponentRef, type ReactNode, use, useRef, useState } from 'react'
-import { ScrollView, useWindowDimensions, View } from 'react-native'
+import { type ReactNode, type RefObject, use, useRef, useState } from 'react'
+import { useWindowDimensions, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
+import { Readable, type Scroller } from '@/ui/consent/Readable'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
@@ -23,8 +24,8 @@ import {
   skip,
   type,
 } from './answers'
-import { type CardRoom, showsMore } from './cardRoom'
-import { useKeptAnswers } from './keptAnswers'
+import type { CardRoom } from './cardRoom'
+import { askedIn, useKeptAnswers } from './keptAnswers'
 import { OPTION_LABEL_INSET, OptionRow } from './OptionRow'
 import { PromptCard, PromptHeading } from './PromptCard'
 import { TimeLeft } from './TimeLeft'
@@ -45,17 +46,20 @@ interface QuestionFormProps {
 
 export function QuestionForm(props: QuestionFormProps) {
   const { conversationId, prompt, place: inPlace, stepper } = props
-  const { isFlat, flatHeight } = props.room
+  const { isFlat, isShort } = props.room
   const t = useT()
   const styles = useStyles()
   const window = useWindowDimensions()
   const focusComposer = use(ComposerFocus)
   const keepOpen = useKeepOpen(conversationId, prompt)
-  const { sent, isLocked, answer } = useAnswer(conversationId, prompt.requestId)
+  const asked = askedIn(prompt)
+  const { sent, isLocked, answer } = useAnswer(conversationId, prompt.requestId, asked)
   /** Its button says that the answers are on their way. */
   const [pressed, setPressed] = useState<'skip' | 'send'>('send')
-  const { step, answers, change, until } = useKeptAnswers(inPlace, prompt.requestId)
-  const body = useRef<ComponentRef<typeof ScrollView>>(null)
+  const { step, answers, change, until } = useKeptAnswers(inPlace, asked)
+  const body = useRef<Scroller>(null)
+  const card = useRef<Scroller>(null)
+  const touched = useRef(false)
   const { questions, autoResolveAt } = prompt
   const place = Math.min(step, questions.length - 1)
   const question = questions[place]
@@ -63,8 +67,8 @@ export function QuestionForm(props: QuestionFormProps) {
   const isLast = place === questions.length - 1
 
   /** Their field comes last, and may lie below the edge, all the more once the keyboard is there. */
-  const showOwnWords = () => {
-    if (answersInOwnWords(answers, question)) body.current?.scrollToEnd()
+  const showOwnWords = ({ current }: RefObject<Scroller | null>) => {
+    if (answersInOwnWords(answers, question)) current?.scrollToEnd()
   }
   const goOn = (by: typeof pressed, given: Answers) => {
     setPressed(by)
@@ -92,25 +96,24 @@ export function QuestionForm(props: QuestionFormProps) {
       />
     </PromptHeading>
   )
-  const bodyHeight = Math.min(BODY_HEIGHT, BODY_SHARE * window.height)
-  const asked = (
-    <ScrollView
+  const bodyHeight = isShort ? undefined : Math.min(BODY_HEIGHT, BODY_SHARE * window.height)
+  const text = (
+    <Readable
       key={`asked ${place}`}
-      style={[styles.body, !isFlat && { flexShrink: 0, maxHeight: bodyHeight / 2 }]}
-      contentContainerStyle={styles.content}
+      ground="popoverSolid"
+      style={bodyHeight !== undefined && { flexShrink: 0, maxHeight: bodyHeight / 2 }}
+      contentStyle={styles.content}
     >
       <AskedText question={question} />
-    </ScrollView>
+    </Readable>
   )
   const choices = (
-    <ScrollView
+    <Readable
       key={place}
       ref={body}
-      style={[styles.body, isFlat && { maxHeight: showsMore(flatHeight, offeredOptions(question, '')) }]}
-      contentContainerStyle={styles.content}
-      keyboardShouldPersistTaps="handled"
-      onContentSizeChange={showOwnWords}
-      onLayout={showOwnWords}
+      ground="popoverSolid"
+      contentStyle={styles.content}
+      onResize={() => showOwnWords(body)}
     >
       <Choices
         question={question}
@@ -118,7 +121,7 @@ export function QuestionForm(props: QuestionFormProps) {
         disabled={sent}
         onChange={given => change({ answers: given })}
       />
-    </ScrollView>
+    </Readable>
   )
   const footer = (
     <>
@@ -154,12 +157,20 @@ export function QuestionForm(props: QuestionFormProps) {
     </>
   )
   return (
-    <PromptCard onTouch={keepOpen}>
+    <PromptCard
+      ref={card}
+      onTouch={() => {
+        touched.current = true
+        keepOpen()
+      }}
+      // Nobody is led past the question before he has touched it.
+      onResize={() => touched.current && showOwnWords(card)}
+    >
       {isFlat ? (
-        <View style={[styles.beside, { maxHeight: flatHeight }]}>
+        <View style={styles.beside}>
           <View style={styles.half}>
             {heading}
-            {asked}
+            {text}
             {footer}
           </View>
           <View style={styles.half}>
@@ -171,7 +182,7 @@ export function QuestionForm(props: QuestionFormProps) {
         <>
           {heading}
           <View style={[styles.content, { maxHeight: bodyHeight }]}>
-            {asked}
+            {text}
             {choices}
           </View>
           {footer}
@@ -282,7 +293,6 @@ function OwnWords({ value, disabled, onChange }: OwnWordsProps) {
 const useStyles = themedStyles(colors => ({
   beside: { flexDirection: 'row', gap: space.xxl },
   half: { flex: 1, gap: space.md },
-  body: { flexGrow: 0 },
   content: { gap: space.md },
   options: { gap: space.xxs },
   underOption: { marginTop: space.sm, marginLeft: OPTION_LABEL_INSET },

@@ -75,3 +75,11 @@ test('one other is enough', () => {
   expect(labels(ask(['A'], { allowCustom: false }))).toEqual(['A'])
   expect(labels(ask([]))).toEqual([])
 })
+
+test('of questions with the same name, the agent hears every answer', () => {
+  const first = ask(['Yes', 'No'])
+  const second = { ...first, id: 'other', answersTo: 'q' }
+  const answers = type(choose(NO_ANSWERS, first, 'Yes'), second, 'Later')
+  expect(buildReply([first, second], answers)).toEqual(answered(['Yes'], 'Later'))
+  expect(buildReply([first, second], choose(answers, second, 'No'))).toEqual(answered(['Yes', 'No']))
+})

@@ -91,19 +91,28 @@ export function isAnswered(answers: Answers, question: PromptQuestion): boolean 
 export function buildReply(questions: readonly PromptQuestion[], answers: Answers): QuestionReply {
   const answered = questions.filter(question => isAnswered(answers, question))
   if (answered.length === 0) return { kind: 'skipped' }
-  const custom = answered.flatMap(question => {
-    const typed = typedFor(answers, question)
+  const chosen = byName(answered, question =>
+    chosenFor(answers, question).filter(id => !isCustom(question, id)),
+  )
+  const typed = byName(answered, question => {
+    const words = typedFor(answers, question)
     const counts = answersInOwnWords(answers, question) || chosenFor(answers, question).length === 0
-    return typed && counts ? [[question.id, typed] as const] : []
+    return words && counts ? [words] : []
   })
+  const custom = typed.flatMap(([name, words]) => (words.length > 0 ? [[name, words.join('\n')]] : []))
   return {
     kind: 'answered',
-    answers: Object.fromEntries(
-      answered.map(question => [
-        question.id,
-        chosenFor(answers, question).filter(id => !isCustom(question, id)),
-      ]),
-    ),
+    answers: Object.fromEntries(chosen),
     ...(custom.length > 0 && { custom: Object.fromEntries(custom) }),
   }
+}
+
+/** An agent may call several questions the same: it hears all answers to them. */
+function byName(questions: readonly PromptQuestion[], answersTo: (question: PromptQuestion) => string[]) {
+  const answers = new Map<string, string[]>()
+  for (const question of questions) {
+    const name = question.answersTo ?? question.id
+    answers.set(name, [...(answers.get(name) ?? []), ...answersTo(question)])
+  }
+  return [...answers]
 }

@@ -2,10 +2,18 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { fieldNames, keptValue, ownField } from '@/features/sessions/keptFields'
 import { outgoing } from '@/features/sessions/outgoing'
-import type { QuestionPrompt } from '@/tarn/conversation/types'
+import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
+import { hashCacheKey } from '@/tarn/media/hashCacheKey'
+import { oncePer } from '@/tarn/once'
 import { answersField, answersShape, wordsOf } from '@/tarn/outgoing/besideDrafts'
 import type { Shaped } from '@/tarn/shapes/shapes'
 import { type Answers, NO_ANSWERS } from './answers'
+
+/** Names a prompt with all that it says: another text under the same request is another question. */
+export const askedIn = (prompt: QuestionPrompt): string =>
+  `${prompt.requestId}:${wordingOf(prompt.questions)}`
+
+const wordingOf = oncePer((questions: readonly PromptQuestion[]) => hashCacheKey(JSON.stringify(questions)))
 
 const fieldOf = (name: string) => keptValue(ownField(name), answersShape)
 
@@ -16,9 +24,9 @@ export interface AnswersSoFar {
 
 const NOTHING: AnswersSoFar = { step: 0, answers: NO_ANSWERS }
 
-/** `place` is the conversation in which the card stands. */
-export function useKeptAnswers(place: string, requestId: string) {
-  const field = useMemo(() => fieldOf(answersField(place, requestId)), [place, requestId])
+/** `place` is the conversation in which the card stands, `asked` what `askedIn` gives. */
+export function useKeptAnswers(place: string, asked: string) {
+  const field = useMemo(() => fieldOf(answersField(place, asked)), [place, asked])
   const kept = useSyncExternalStore(field.subscribe, field.read, field.read)
   // What has arrived is shown until its card goes.
   const [shown, show] = useState(kept)
@@ -64,7 +72,7 @@ export function useAnswersToNobody(
   useEffect(() => {
     if (question === undefined) return
     const open = question ? [question, ...(question.queue ?? [])] : []
-    const isOpen = (name: string) => open.some(({ requestId }) => name === answersField(place, requestId))
+    const isOpen = (name: string) => open.some(prompt => name === answersField(place, askedIn(prompt)))
     const { store, drafts } = outgoing
     for (const name of fieldNames()) {
       if (!name.startsWith(answersField(place)) || isOpen(name)) continue

@@ -23,7 +23,7 @@ export interface Answering {
 }
 
 /** `asked` is what the user reads before answering. */
-export function useAnswer(conversationId: string, requestId: string, asked = ''): Answering {
+export function useAnswer(conversationId: string, requestId: string, asked: string): Answering {
   const t = useT()
   const answerQuestion = useInWorkspace(workspace => workspace.answerQuestion)
   // The state is drawn too late for the second of two quick presses.

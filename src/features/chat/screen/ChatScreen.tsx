@@ -9,6 +9,7 @@ import { useConversation } from '@/features/sessions/useConversation'
 import { type ConversationStatus, useOpenChat } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
+import { useIsShort } from '@/features/shell/frame/sessionLayout'
 import { openNewChat } from '@/features/shell/navigate'
 import { TranscriptViewChanges } from '@/features/transcript/contexts'
 import { t } from '@/i18n'
@@ -56,6 +57,7 @@ export function ChatScreen(props: ChatScreenProps) {
   useChatEdits(sessionId, status)
   const place = { project, sessionId }
   const settings = useChatSettings(place)
+  const needsRoom = useIsShort() && status.question !== null
   const { harness, label } = settings.model
   const openApps = useOpenApps(place)
   useRouteWishes(sessionId, settings.setImage)
@@ -79,12 +81,13 @@ export function ChatScreen(props: ChatScreenProps) {
   })
   return (
     <SessionScreen
-      {...useStripBelow(focused, sessionId, status.error)}
+      {...useStripBelow(focused && !needsRoom, sessionId, status.error)}
       leading={{ icon: 'back', label: t('Back'), onPress: goBack }}
       title={session?.title ?? title ?? t('Chat')}
       subtitle={status.archived ? t('Archived') : (projectIdOf(project) && project.name) || label}
       center={center}
       busy={status.busy && !status.question}
+      hidesTabBar={needsRoom}
       trailing={
         <>
           <SessionMenu

@@ -2,7 +2,7 @@
 // one's header and composer over it, and tells the screen how much room is left.
 import { usePathname } from 'expo-router'
 import { type ReactNode, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { StyleSheet, useWindowDimensions, View } from 'react-native'
+import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { FRAME_BODY, FRAME_FOOTER, HOME } from '@/features/shell/frame/frameNames'
 import { JumpButton, JumpToEndContext, useJumpToEndState } from '@/features/shell/frame/jumpToEnd'
@@ -24,7 +24,7 @@ import {
 import { useSceneKey } from '@/features/shell/frame/useSceneKey'
 import { activeTabForPath, isPersistentTabRoute, placeOf } from '@/features/shell/places/places'
 import { FramePart, KEEPS_PLACES } from '@/features/shell/stack/pageAhead'
-import { KeyboardGestureArea, useKeyboardMotion } from '@/platform/keyboard'
+import { KeyboardGestureArea, useKeyboardHeight, useKeyboardMotion } from '@/platform/keyboard'
 import Animated, { useDerivedValue } from '@/platform/motion'
 import { OWN_LAYOUT } from '@/platform/ownLayout'
 import { Boundary } from '@/ui/faults/Boundary'
@@ -75,7 +75,8 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only then
   useLayoutEffect(() => drawAgain(readFacts()), [])
 
-  const footerShown = footer !== undefined && !modal && (isPersistentTabRoute(path) || hasComposer)
+  const hasFooter = facts?.hidesTabBar !== true && (isPersistentTabRoute(path) || hasComposer)
+  const footerShown = footer !== undefined && !modal && hasFooter
   const [footerHeight, setFooterHeight] = useState(lastFooterHeight)
   const window = useWindowDimensions()
   const page = pageOf(sceneKey)
@@ -229,7 +230,7 @@ function PageParts({ held, path, sceneKey, measures, measured, composer, jump, f
         </FramePart>
       ))}
       {(hasComposer || footerShown) && (
-        <View style={[styles.dock, hasComposer && shown?.chrome.dockStyle]}>
+        <Dock measures={measures} style={hasComposer && shown?.chrome.dockStyle}>
           {footerShown && <BottomFade measures={measures} restingComposer={null} />}
           {parts.map(({ owner, waits, ...part }) => {
             if (!part.chrome.composer) return null
@@ -250,10 +251,23 @@ function PageParts({ held, path, sceneKey, measures, measured, composer, jump, f
             )
           })}
           {footer}
-        </View>
+        </Dock>
       )}
     </>
   )
+}
+
+interface DockProps {
+  measures: FrameMeasures
+  style?: StyleProp<ViewStyle>
+  children: ReactNode
+}
+
+/** Ends below the header, also once the keyboard has lifted what stands in it. */
+function Dock({ measures: { coveredTo, keyboardOffset }, style, children }: DockProps) {
+  const styles = useStyles()
+  const lifted = Math.max(0, useKeyboardHeight() - keyboardOffset)
+  return <View style={[styles.dock, { paddingTop: coveredTo + lifted }, style]}>{children}</View>
 }
 
 interface HeaderProps {
@@ -324,15 +338,16 @@ interface ComposerBlockProps {
 }
 
 function ComposerBlock({ measures, composer, resting, footerShown, jump, children }: ComposerBlockProps) {
+  const styles = useStyles()
   const lift = useKeyboardLift(measures.keyboardOffset)
   const padding = footerShown ? 8 : measures.bottomInset
   return (
-    <Animated.View style={[{ pointerEvents: 'box-none' }, lift]}>
-      <View style={{ paddingBottom: padding, pointerEvents: 'box-none' }}>
+    <Animated.View style={[styles.aboveBottom, lift]}>
+      <View style={[styles.aboveBottom, { paddingBottom: padding }]}>
         <View
           testID="session-composer-slot"
           nativeID="session-composer-slot"
-          style={{ ...inMiddle(widths.chat), pointerEvents: 'box-none' }}
+          style={[styles.aboveBottom, inMiddle(widths.chat)]}
           onLayout={event => {
             const { height } = event.nativeEvent.layout
             noteComposerLayout(String(Math.round(height)))
@@ -398,6 +413,8 @@ const useStyles = themedStyles(colors => ({
     pointerEvents: 'box-none',
     ...OWN_LAYOUT,
   },
+  /** What can be scrolled grows smaller before it would reach over the header. */
+  aboveBottom: { flexShrink: 1, justifyContent: 'flex-end', pointerEvents: 'box-none' },
   footer: { backgroundColor: colors.paper },
   fault: { justifyContent: 'center', paddingHorizontal: 16 },
 }))

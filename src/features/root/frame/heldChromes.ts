@@ -58,13 +58,21 @@ export function createHeldChromes(partOf: (sceneKey: string) => string): HeldChr
   }
 }
 
-const factsIn = ({ composer, below, belowHeight, belowPasses = false }: ScreenChrome): ChromeFacts => ({
+const factsIn = ({
+  composer,
+  hidesTabBar,
+  below,
+  belowHeight,
+  belowPasses = false,
+}: ScreenChrome): ChromeFacts => ({
   hasComposer: composer !== undefined,
+  hidesTabBar,
   belowHeight: below ? (belowHeight ?? DEFAULT_STRIP_HEIGHT) : null,
   belowPasses,
 })
 
 const sameFacts = (one: ChromeFacts, other: ChromeFacts) =>
   one.hasComposer === other.hasComposer &&
+  one.hidesTabBar === other.hidesTabBar &&
   one.belowHeight === other.belowHeight &&
   one.belowPasses === other.belowPasses

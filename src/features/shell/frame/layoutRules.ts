@@ -17,6 +17,7 @@ const LEAST_BOTTOM_INSET = 12
 /** What of a screen's chrome decides how much room is left. */
 export interface ChromeFacts {
   hasComposer: boolean
+  hidesTabBar?: boolean
   belowHeight: number | null
   belowPasses?: boolean
 }

@@ -46,6 +46,8 @@ export interface ScreenChrome {
   /** The strip soon goes again: it stands close to the header, and nothing moves for it. */
   belowPasses?: boolean
   composer?: ReactElement
+  /** What waits above the composer needs its room. */
+  hidesTabBar?: boolean
   dockStyle?: StyleProp<ViewStyle>
 }
 
@@ -62,6 +64,7 @@ const COMPARED = [
   'belowHeight',
   'belowPasses',
   'composer',
+  'hidesTabBar',
   'dockStyle',
 ] as const satisfies readonly (keyof ScreenChrome)[]
 

@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useKeyboardMotion } from '@/platform/keyboard'
 import { type SharedValue, useAnimatedStyle } from '@/platform/motion'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
-import { useColors } from '@/ui/theme/theme'
+import { MAX_FONT_SCALE, useColors } from '@/ui/theme/theme'
 import { bottomInsetOf, HEADER_HEIGHT } from './layoutRules'
 
 export { COMPOSER_FADE, COMPOSER_INPUT_ID, HEADER_GAP, HEADER_HEIGHT } from './layoutRules'
@@ -76,6 +76,14 @@ const LOW = 480
 
 /** On a turned phone a conversation needs every line that its surroundings can spare. */
 export const useIsLow = (): boolean => useWindowDimensions().height < LOW
+
+const SHORT = 600
+
+/** There the tab bar and a question don't fit beside each other: the question is what the user came for. */
+export function useIsShort(covered = 0): boolean {
+  const { height, fontScale } = useWindowDimensions()
+  return height - covered < SHORT * Math.min(fontScale, MAX_FONT_SCALE)
+}
 
 /** For screens presented with the navigator's own header; `top` is its height. */
 export function SheetLayout({ top, children }: { top: number; children: ReactNode }) {

@@ -102,5 +102,5 @@ const elementOf = ({ current }: RefObject<unknown>) => current as HTMLElement
 
 const WHOLE = { flex: 1 } as const
 /** Its pieces lie in the frame. */
-const PART = { position: 'static', pointerEvents: 'box-none' } as const
+const PART = { position: 'static', flexShrink: 1, pointerEvents: 'box-none' } as const
 const PIECES = { display: SHOWN_PIECES } as const

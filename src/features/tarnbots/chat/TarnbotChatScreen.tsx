@@ -24,6 +24,7 @@ import {
 } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
+import { useIsShort } from '@/features/shell/frame/sessionLayout'
 import { TarnbotChoose } from '@/features/transcript/cards/TarnbotChoices'
 import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
@@ -102,6 +103,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
               onPress: () => router.push('/settings'),
             },
           })}
+      hidesTabBar={useIsShort() && status.question !== null}
       composer={
         <AccentOverride value={accent}>
           <TarnbotComposer

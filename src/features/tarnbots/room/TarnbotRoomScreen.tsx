@@ -10,6 +10,7 @@ import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { outgoing } from '@/features/sessions/outgoing'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
+import { useIsShort } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import { type RoomWords, wordsInRoom } from '@/tarn/outgoing/roomMessages'
 import { withRoomSeen } from '@/tarn/tarnbots/preferences'
@@ -113,6 +114,7 @@ function Room({ roomId }: { roomId: string }) {
           ]}
         />
       }
+      hidesTabBar={useIsShort() && Boolean(view?.question)}
       composer={
         view ? (
           <RoomComposer
