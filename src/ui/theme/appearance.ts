@@ -1,7 +1,7 @@
 // Whether the app is light, dark or follows the phone, and the scheme that results.
 import { useSyncExternalStore } from 'react'
-import { Appearance } from 'react-native'
 import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
+import { systemScheme } from '@/platform/systemScheme'
 import { createListeners } from '../listeners'
 
 export type Scheme = 'light' | 'dark'
@@ -12,10 +12,7 @@ const preference = keptChoice<AppearancePreference>('appearance', oneOf('light',
 export const subscribeAppearance = preference.subscribe
 export const appearancePreference = preference.get
 
-function force(next: AppearancePreference): void {
-  // Browsers offer no way to force the scheme; there the palette alone follows the preference.
-  Appearance.setColorScheme?.(next === 'system' ? 'auto' : next)
-}
+const force = (next: AppearancePreference) => systemScheme.force(next === 'system' ? 'auto' : next)
 
 /** Called once before the first frame, so that it is already in the right colours. */
 export const applySavedAppearance = () => force(preference.get())
@@ -39,15 +36,15 @@ export function resolveScheme(chosen: AppearancePreference, system: string | nul
 }
 
 export function currentScheme(): Scheme {
-  return resolveScheme(preference.get(), Appearance.getColorScheme())
+  return resolveScheme(preference.get(), systemScheme.get())
 }
 
 const schemeListeners = createListeners(() => {
   const stopPreference = subscribeAppearance(schemeListeners.notify)
-  const system = Appearance.addChangeListener(schemeListeners.notify)
+  const stopSystem = systemScheme.onChange(schemeListeners.notify)
   return () => {
     stopPreference()
-    system.remove()
+    stopSystem()
   }
 })
 

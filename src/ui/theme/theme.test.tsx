@@ -192,6 +192,29 @@ test('the appearance is taken from what was saved, and each choice is announced'
   expect(resolveScheme('light', 'dark')).toBe('light')
 })
 
+test('a system that turns dark while a screen is drawn turns the app dark', async () => {
+  // As in browsers: who reads the query between the change and its event is told, and then there is no event.
+  const system = { isDark: false, told: false }
+  let hear = (_: { matches: boolean }) => {}
+  vi.stubGlobal('matchMedia', () => ({
+    get matches() {
+      system.told = system.isDark
+      return system.isDark
+    },
+    addListener() {},
+    addEventListener: (_: string, listener: typeof hear) => (hear = listener),
+  }))
+  const { currentScheme, subscribeScheme } = await fresh()
+  const heard = vi.fn()
+  subscribeScheme(heard)
+  expect(currentScheme()).toBe('light')
+  system.isDark = true
+  currentScheme()
+  if (!system.told) hear({ matches: true })
+  expect([currentScheme(), heard.mock.calls.length]).toEqual(['dark', 1])
+  vi.unstubAllGlobals()
+})
+
 test('reduced motion turns every timing into a short linear fade', async () => {
   const { motion } = await fresh()
   const full = motion.snapTiming(300)
