@@ -68,6 +68,19 @@ describe('the choice that a command carries', () => {
     })
   })
 
+  test('is of an agent that can be used, and names the model that is shown', async () => {
+    lists = [listOf('codex', 'codex', model('gpt-6', { enabled: false }), model('gpt-6.2-astra'))]
+    statuses = [ready('claudeAgent', 'claudeAgent', { enabled: false }), ready('codex')]
+    const codex = { provider: 'codex', instanceId: 'codex', model: 'gpt-6.2-astra' }
+    expect(chosen({})).toEqual(codex)
+    project = sampleProject({ defaultModelSelection: { provider: 'claudeAgent', model: 'claude-opus-5-5' } })
+    expect(chosen({})).toEqual(codex)
+    const { current } = await modelCatalog(desktop(), project.id)
+    expect(current).toMatchObject({ harness: 'codex', model: 'gpt-6.2-astra' })
+    statuses = [ready('claudeAgent', 'claudeAgent', { enabled: false })]
+    expect(chosen({}).model).toBe('claude-opus-5-5')
+  })
+
   test('is what the project ran with last, else any chat', () => {
     const ran = (id: string, projectId: string, updatedAt: string, model: string) =>
       sampleThread({ id, projectId, updatedAt, modelSelection: { provider: 'grok', model } })

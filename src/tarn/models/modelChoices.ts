@@ -34,6 +34,10 @@ export interface AccountLanes {
   selectedAccounts: Partial<Record<AccountHarness, string>>
 }
 
+/** Each agent knows what it means. */
+const DEFAULT_MODEL = 'default'
+const FIRST: ModelSelection = { provider: 'claudeAgent', model: DEFAULT_MODEL }
+
 type Project = DesktopProject | null | undefined
 type Live = Pick<TarnLive, 'threads' | 'providerStatuses'>
 
@@ -70,8 +74,19 @@ export class ModelChoices {
   // ---- What was chosen last
 
   newestSelection(): ModelSelection {
-    const newest = latestOf(this.live.threads.values())
-    return newest?.modelSelection ?? { provider: 'claudeAgent', model: 'default' }
+    return this.firstUsable([])
+  }
+
+  /** The first of these, else what was chosen last, of an agent that can be used; its model is named, as phones show it. */
+  private firstUsable(wished: readonly (ModelSelection | null | undefined)[]): ModelSelection {
+    const newest = latestOf(this.live.threads.values())?.modelSelection
+    const known = [...wished, newest, FIRST].filter(selection => selection != null)
+    const ready = (this.live.providerStatuses ?? []).filter(isProviderReady).map(({ provider }) => provider)
+    const others = ready.map((provider): ModelSelection => ({ provider, model: DEFAULT_MODEL }))
+    const found = [...known, ...others].find(({ provider }) => ready.includes(provider)) ?? known[0] ?? FIRST
+    const offered = this.enabledModelIdsFor(found.provider, found.instanceId)
+    if (found.model !== DEFAULT_MODEL || !offered?.[0] || offered.includes(found.model)) return found
+    return { ...found, model: offered[0] }
   }
 
   latestThread(projectId: string): Thread | undefined {
@@ -89,7 +104,7 @@ export class ModelChoices {
     const preset = project?.defaultModelSelection
     if (typeof harness !== 'string' || typeof model !== 'string') {
       const latest = project && this.latestThread(project.id)?.modelSelection
-      const base = preset ?? latest ?? this.newestSelection()
+      const base = this.firstUsable([preset, latest])
       const account =
         explicitAccount(pick) ?? base.instanceId ?? this.selectedAccountFor(base.provider, project)
       return account ? { ...base, instanceId: account } : base
