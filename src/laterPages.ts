@@ -1,5 +1,7 @@
 // What a browser loads behind its first frame, as one script: every page but the home of the chats, with all that
 // only these pages need.
+import './platform/keyFocus.web'
+
 export const laterPages = require.context(
   './routes',
   true,

@@ -53,12 +53,18 @@ export function DevicesScreen() {
   const others = devices.filter(({ current }) => !current)
 
   /** Once the user agreed; the list is read again before anything else can be pressed. */
-  const revoke = (question: Omit<Question, 'destructive'>, failure: string, work: () => Promise<unknown>) =>
-    run(failure, async () => {
-      if (!(await ask({ ...question, destructive: true }))) return
+  const revoke = async (
+    question: Omit<Question, 'destructive'>,
+    failure: string,
+    work: () => Promise<unknown>,
+  ) => {
+    // Before that nothing is pale: the focus comes back to the button.
+    if (!(await ask({ ...question, destructive: true }))) return
+    await run(failure, async () => {
       await work()
       await refresh()
     })
+  }
   const removeDevice = ({ id, name }: DeviceRow) =>
     revoke(
       {

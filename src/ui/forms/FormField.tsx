@@ -1,6 +1,6 @@
 // A labelled field of text for screens that ask for a few values.
 import type { Ref } from 'react'
-import { Platform, StyleSheet, type TextInputProps, type TextStyle, View } from 'react-native'
+import { StyleSheet, type TextInputProps, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { useTypedText } from '@/ui/text/useTypedText'
@@ -85,9 +85,6 @@ export function FormField(props: FormFieldProps) {
 }
 
 const LINE = typography.reply.lineHeight
-/** Phones do so by themselves. */
-const BROWSER_GROWS = Platform.select({ web: { fieldSizing: 'content' } }) as TextStyle | undefined
-
 const useStyles = themedStyles(colors => ({
   column: { gap: space.md },
   title: { marginLeft: space.xl },
@@ -102,6 +99,6 @@ const useStyles = themedStyles(colors => ({
     color: colors.ink,
     ...RADIUS_CURVE,
   },
-  grows: { height: undefined, paddingVertical: space.lg, ...BROWSER_GROWS },
+  grows: { height: undefined, paddingVertical: space.lg },
   wrong: { borderColor: colors.danger },
 }))

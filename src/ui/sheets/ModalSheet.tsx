@@ -3,7 +3,9 @@ import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
+import { useEscape } from '@/platform/escapeKey'
 import Animated, { FadeIn, ReduceMotion, SlideInDown } from '@/platform/motion'
+import { useInSight } from '@/ui/consent/layers'
 import { useReduceMotion } from '@/ui/theme/motion'
 import { inMiddle, motion, RADIUS_CURVE, radii, space, themedStyles, widths } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
@@ -36,6 +38,7 @@ export function ModalSheet({ onClose, children }: { onClose: () => void; childre
       <Animated.View
         entering={rise}
         accessibilityViewIsModal
+        {...useEscape(onClose, useInSight())}
         style={[styles.panel, { marginTop: insets.top + space.xl }]}
       >
         <View style={styles.page}>

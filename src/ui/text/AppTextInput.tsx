@@ -22,10 +22,18 @@ export function AppTextInput({ style, value, ...rest }: AppTextInputProps) {
       maxFontSizeMultiplier={MAX_FONT_SCALE}
       {...rest}
       value={value && quickToEdit(value)}
-      style={[{ color: colors.ink, fontSize: typography.ui.fontSize }, CUT_SOFTLY, style]}
+      style={[
+        { color: colors.ink, fontSize: typography.ui.fontSize },
+        CUT_SOFTLY,
+        rest.multiline && GROWS,
+        style,
+      ]}
     />
   )
 }
+
+/** With its text, as on phones. */
+const GROWS = Platform.select({ web: { fieldSizing: 'content' } }) as TextStyle | undefined
 
 /** A long hint ends in dots, as phones do by themselves. */
 const CUT_SOFTLY = Platform.select({ web: { textOverflow: 'ellipsis' } as TextStyle })

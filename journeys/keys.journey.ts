@@ -1,0 +1,48 @@
+// A browser that is used with its keyboard alone.
+import { expect, test } from './phone'
+
+/** What has the focus lies under something else. */
+const isCovered = () => {
+  const element = document.activeElement!
+  const { left, top, width, height } = element.getBoundingClientRect()
+  const above = document.elementFromPoint(left + width / 2, top + height / 2)
+  return !above || !(element.contains(above) || above.contains(element))
+}
+
+test('the focus is never under what floats over a page, and after Back it is where it was', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await desktop.newPairingLink()
+  await phone.open('/settings')
+  await phone.sees('Plugins')
+  for (let stop = 0; stop < 30; stop++) {
+    await page.keyboard.press('Tab')
+    await page.waitForTimeout(60)
+    expect(await page.evaluate(isCovered), `stop ${stop}`).toBe(false)
+  }
+  const row = page.getByRole('button', { name: /^Connections and devices/ }).last()
+  await row.focus()
+  await page.keyboard.press('Enter')
+  await page.waitForURL('**/settings/devices')
+  const revoke = page.getByRole('button', { name: /^(Remove|Revoke) / }).first()
+  await revoke.focus()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(revoke).toBeFocused()
+  await page.goBack()
+  await expect(row).toBeFocused()
+})
+
+test("Escape closes a Tarnbot's profile, and what lies over it first", async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tarnbot/tarnbot-ada')
+  await phone.tap('Ada')
+  await page.waitForURL('**/tarnbot-profile/**')
+  await page.keyboard.press('Escape')
+  await page.waitForURL('**/tarnbot/tarnbot-ada')
+})

@@ -1,0 +1,24 @@
+// The browser's twin: its key is heard wherever the focus is, also in a field, and closes the topmost one.
+import { useEffect, useEffectEvent } from 'react'
+import type { ViewProps } from 'react-native'
+
+const listeners: (() => void)[] = []
+
+function onKey(event: KeyboardEvent): void {
+  if (event.key === 'Escape' && !event.isComposing) listeners.at(-1)?.()
+}
+
+/** `inSight`: nothing lies over it that would take the key. */
+export function useEscape(onEscape: () => void, inSight: boolean): ViewProps {
+  const close = useEffectEvent(onEscape)
+  useEffect(() => {
+    if (!inSight) return
+    const listener = () => close()
+    if (listeners.push(listener) === 1) document.addEventListener('keydown', onKey, true)
+    return () => {
+      listeners.splice(listeners.indexOf(listener), 1)
+      if (listeners.length === 0) document.removeEventListener('keydown', onKey, true)
+    }
+  }, [inSight])
+  return {}
+}
