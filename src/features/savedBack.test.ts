@@ -319,3 +319,14 @@ test.each<[string, Saved]>([
   }
   expect(saved).toBeGreaterThan(4)
 })
+
+test('a document that can’t be read is no empty one, over which something could be written', async () => {
+  const computer = new ScriptedComputer(FEATURE_MODULES)
+  const reply = { head: { revision: 3 }, document: { content: NEWER, revision: 3 } }
+  computer.link.answer('projectAgent.readDocument', () => reply)
+  computer.link.answer('projectAgent.listDocuments', () => ({ documents: [{ logicalPath: 'notes.md' }] }))
+  const hub = { hubId: 'ada', logicalPath: 'notes.md' }
+  await expect(computer.adapter.request('projectHubs.readDocument', hub)).rejects.toThrow()
+  const soul = { tarnbotId: 'ada', file: 'soul' }
+  await expect(computer.adapter.request('tarnbot.file', soul)).rejects.toThrow()
+})

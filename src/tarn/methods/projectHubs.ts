@@ -90,9 +90,10 @@ type OverviewReply = Shaped<typeof overviewReply>
 const documentRow = record({ logicalPath: text, revision: or(number, 0), updatedAt: or(text, '') })
 type HubDocumentRow = Shaped<typeof documentRow>
 const documentRows = record({ documents: or(list(documentRow), []) })
+/** A text that can't be read must not pass for an empty one: that could be saved over it. */
 const documentReply = record({
   head: optional(record({ revision: optional(number) })),
-  document: record({ content: or(text, ''), revision: optional(number) }),
+  document: record({ content: ifAbsent(text, ''), revision: optional(number) }),
 })
 const writeReply = or(record({ head: optional(record({ revision: optional(number) })) }), {})
 

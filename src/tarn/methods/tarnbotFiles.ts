@@ -8,7 +8,7 @@ import { isBusy } from '../adapter/rows'
 import { pathFrom } from '../files/paths'
 import { TarnRpcError } from '../link/failures'
 import { tarnbotAutomations } from '../live/tasks'
-import { number, optional, or, record, text } from '../shapes/shapes'
+import { ifAbsent, number, optional, or, record, text } from '../shapes/shapes'
 import { DEFAULT_FACE } from '../tarnbots/faces'
 import {
   documentListing,
@@ -71,7 +71,11 @@ export const TARNBOT_FILES: ReadonlyMap<string, string> = new Map<TarnbotFile, s
 ])
 const SOUL = 'instructions.md'
 
-const readReply = record({ document: record({ content: or(text, '') }), head: record({ revision: number }) })
+/** A text that can't be read must not pass for an empty one: that could be saved over it. */
+const readReply = record({
+  document: record({ content: ifAbsent(text, '') }),
+  head: record({ revision: number }),
+})
 const writeReply = or(
   record({ head: optional(record({ revision: optional(number) })), revision: optional(number) }),
   {},

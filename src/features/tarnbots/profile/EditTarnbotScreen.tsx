@@ -49,14 +49,15 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
   const edit = useStableCallback(async (changes: TarnbotChanges) => {
     try {
       await editTarnbot(tarnbot, changes)
+      await refresh()
+      return true
     } catch (failure) {
-      setPicked(undefined)
       alertFailure(failure)
       return false
+    } finally {
+      // A colour that was picked since stays.
+      setPicked(now => (now === changes.color ? undefined : now))
     }
-    await refresh()
-    setPicked(now => (now === changes.color ? undefined : now))
-    return true
   })
   const openFile = (file: string) => () =>
     router.push({ pathname: '/tarnbot-profile/[tarnbotId]/file', params: { tarnbotId, file } })
