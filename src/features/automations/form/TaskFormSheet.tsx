@@ -16,7 +16,6 @@ import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sheetContent } from '@/ui/sheets/sheetContent'
-import { useStableCallback } from '@/ui/useStableCallback'
 import { Choices } from './Choices'
 import { changedForm, leftOver, TYPED_TITLES, taskEdits, toKeep } from './changesShape'
 import { TASK_FIELD_TITLES, type TaskField } from './fields'
@@ -52,11 +51,17 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   const [about] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))
   const [edits, kept] = useKeptWhileOpen(`task:${about}`, taskEdits, open)
   const [isLeftOver] = useState(edits !== null)
-  const begin = useStableCallback(() => isLeftOver && kept.write(toKeep(leftOver(now(), fresh))))
-  useLayoutEffect(() => void begin(), [begin])
+  const [isUntouched, setUntouched] = useState(isLeftOver)
+  useLayoutEffect(() => {
+    const left = kept.read()
+    if (isUntouched && left) kept.write(toKeep(leftOver(left, fresh)))
+  }, [isUntouched, kept, fresh])
   const form = { ...fresh, ...edits?.touched }
   const now = () => kept.read() ?? NO_EDITS
-  const change = (more: Partial<TaskForm>) => kept.write(toKeep(changedForm(now(), more, fresh)))
+  const change = (more: Partial<TaskForm>) => {
+    setUntouched(false)
+    kept.write(toKeep(changedForm(now(), more, fresh)))
+  }
   const around = useFormSurroundings(form, task)
   const [view, setView] = useState<Page>(MAIN)
   const { saving, save } = useSaveTask(t('Could not save scheduled task'), () => {

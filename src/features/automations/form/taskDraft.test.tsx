@@ -62,4 +62,9 @@ test('what an earlier opening left gives way to newer choices of the computer, a
   expect(begin({ schedule, prompt: 'Listen' })).toMatchObject({ ...own, timeOfDay: '10:00' })
   expect(openDraft.overtaken()).toContain('prompt')
   expect(begin({ modelSelection: { provider: 'codex', model: 'gpt-3' } }).model).toBeUndefined()
+  // The task is first shown as it was kept on this phone.
+  const owner = {}
+  startDraft(formFromTask(task, ''), owner, kept)
+  refreshDraft(formFromTask({ ...task, schedule }, ''), owner)
+  expect(openDraft.now()?.form.timeOfDay).toBe('10:00')
 })

@@ -14,6 +14,8 @@ interface Draft {
   edits: Edits<TaskForm>
   form: TaskForm
   kept: KeptEdits | null
+  /** Nobody has changed anything since it was opened: what it holds is of an earlier opening. */
+  isUntouched: boolean
 }
 
 /** Where the changes stay as long as the page is open. */
@@ -30,20 +32,21 @@ function become(next: Draft): void {
 /** Replaces whatever another page left. */
 export function startDraft(fresh: TaskForm, owner: object, kept: KeptEdits | null = null): void {
   const edits = leftOver(kept?.read() ?? NO_EDITS, fresh)
-  become({ owner, fresh, edits, form: { ...fresh, ...edits.touched }, kept })
+  become({ owner, fresh, edits, form: { ...fresh, ...edits.touched }, kept, isUntouched: true })
 }
 
 /** For a task that changed meanwhile: what the user set stays. Nothing happens to another page's draft. */
 export function refreshDraft(fresh: TaskForm, owner: object): void {
   if (draft?.owner !== owner || draft.fresh === fresh) return
-  become({ ...draft, fresh, form: { ...fresh, ...draft.edits.touched } })
+  const edits = draft.isUntouched ? leftOver(draft.edits, fresh) : draft.edits
+  become({ ...draft, fresh, edits, form: { ...fresh, ...edits.touched } })
 }
 
 function edit(change: (edits: Edits<TaskForm>, fresh: TaskForm) => Edits<TaskForm>): void {
   if (!draft) return
   const edits = change(draft.edits, draft.fresh)
   draft.kept?.write(toKeep(edits))
-  become({ ...draft, edits, form: { ...draft.fresh, ...edits.touched } })
+  become({ ...draft, edits, form: { ...draft.fresh, ...edits.touched }, isUntouched: false })
 }
 
 export const changeDraft = (change: Partial<TaskForm>): void =>

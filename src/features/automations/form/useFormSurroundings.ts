@@ -1,10 +1,8 @@
 // What a form is shown with besides its own fields.
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { adapterFor } from '@/features/connection/thisPhone'
-import { useConnection } from '@/features/connection/useConnection'
 import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import { draftModel } from '@/features/models/modelSettings'
-import { modelName } from '@/tarn/adapter/rows'
+import { useModelName } from '@/features/models/useModelName'
 import { useTaskTargets } from '../useTaskTargets'
 import type { FormSurroundings } from './fields'
 import type { TaskForm } from './taskForm'
@@ -15,9 +13,8 @@ export function useFormSurroundings(
   { needsModels = true } = {},
 ): FormSurroundings {
   const places = useTaskTargets()
-  const { pairing } = useConnection()
   const { catalog, error, refresh } = useModelCatalog(needsModels ? form.projectId || null : null)
-  const named = task && pairing && { ...task, modelName: modelName(adapterFor(pairing), task.modelSelection) }
-  const model = draftModel(form, named, catalog)
+  const modelName = useModelName(task?.modelSelection)
+  const model = draftModel(form, task && { ...task, modelName }, catalog)
   return { ...places, catalog, catalogError: error, readCatalog: refresh, model }
 }

@@ -2,11 +2,9 @@
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useState } from 'react'
 import { View } from 'react-native'
-import { adapterFor } from '@/features/connection/thisPhone'
-import { useConnection } from '@/features/connection/useConnection'
+import { useModelName } from '@/features/models/useModelName'
 import { permissionModeWords } from '@/features/sessions/choice/accessModes'
 import { useLanguage, useT } from '@/i18n'
-import { modelName } from '@/tarn/adapter/rows'
 import type { TaskTarget } from '@/tarn/methods/automations'
 import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
@@ -24,9 +22,9 @@ interface HowItRunsProps {
 export function HowItRuns({ task, target, memory, onMemory }: HowItRunsProps) {
   const t = useT()
   const language = useLanguage()
-  const { pairing } = useConnection()
   const [open, setOpen] = useState(false)
-  const { iterationCount = 0, maxIterations, modelSelection, runtimeMode } = task
+  const { iterationCount = 0, maxIterations, runtimeMode } = task
+  const model = useModelName(task.modelSelection)
   return (
     <>
       <View style={{ marginTop: space.xxl }}>
@@ -50,10 +48,7 @@ export function HowItRuns({ task, target, memory, onMemory }: HowItRunsProps) {
               label={placeWord(target?.kind, pageWords(language, 'assistant'))}
               value={target?.name ?? '—'}
             />
-            <SettingsRow
-              label={t('Model')}
-              value={pairing ? modelName(adapterFor(pairing), modelSelection) : modelSelection.model}
-            />
+            <SettingsRow label={t('Model')} value={model} />
             <SettingsRow
               label={t('Permissions')}
               value={permissionModeWords(accessOf(runtimeMode), language).label}

@@ -20,7 +20,7 @@ function PageTitle({ name, title }: { name: string; title: string }) {
         {name}
       </AppText>
       <AppText variant="title" numberOfLines={1} style={styles.title}>
-        {` · ${title}`}
+        {`\u00a0· ${title}`}
       </AppText>
     </View>
   )
