@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import { store } from '@/platform/store'
 import {
   isKnownText,
   preloadChineseCatalog,
@@ -55,6 +56,14 @@ test('an open screen changes with the language, and only then', async () => {
   for (const setting of ['zh', 'system', 'en'] as const) act(() => setLanguageSetting(setting))
   expect(drawn).toEqual(['Cancel', 'system', '取消', 'zh', 'system', 'Cancel', 'en'])
   vi.unstubAllGlobals()
+})
+
+test('a language that is chosen in one window of a browser reaches the others', async () => {
+  setLanguageSetting('en')
+  store.set('tarn.mobile.language', 'zh')
+  window.dispatchEvent(new Event('storage'))
+  expect(t('Cancel')).toBe('取消')
+  setLanguageSetting('en')
 })
 
 test('whoever turns back before the texts of another language have come gets every page anew', async () => {

@@ -63,9 +63,13 @@ export function formatLocale(): (typeof LOCALES)[Language] {
 export function setLanguageSetting(next: LanguageSetting): void {
   if (next === 'system') setting.forget()
   else setting.set(next)
-  language = resolve(next)
-  notifyLanguageListeners()
 }
+
+// Another window of the browser may choose it, too.
+setting.subscribe(() => {
+  language = resolve(setting.get())
+  notifyLanguageListeners()
+})
 
 export function useLanguage(): Language {
   return useSyncExternalStore(subscribeLanguage, getLanguage, getLanguage)

@@ -21,6 +21,7 @@ interface TarnAppUpdater {
   getAppVersion?(): Promise<{ versionName?: unknown; buildNumber?: unknown }>
   /** Gives a path only once hash and size are those expected. */
   downloadAndVerifyApk?(url: string, name: string, sha256: string, size: number): Promise<{ path: string }>
+  /** "needs_permission", "gone" when the system has cleared the package away, else it is being installed. */
   installApk?(path: string): Promise<{ status: string }>
   canRequestPackageInstalls?(): Promise<boolean>
   openInstallPermissionSettings?(): Promise<unknown>

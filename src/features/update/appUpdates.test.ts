@@ -29,6 +29,7 @@ function phoneWith(feed: () => UpdateCheckResult | Promise<UpdateCheckResult>) {
     /** What the download of an address comes to. */
     packages: {} as Record<string, string | Error>,
     install: 'done',
+    gone: '',
     checks: 0,
   }
   const updater: UpdateFacilities['updater'] = {
@@ -45,7 +46,7 @@ function phoneWith(feed: () => UpdateCheckResult | Promise<UpdateCheckResult>) {
     cancelNativeDownload: async () => {},
     async installVerifiedApk(path) {
       seen.installed.push(path)
-      return { status: seen.install }
+      return { status: path === seen.gone ? 'gone' : seen.install }
     },
     subscribeDownloadProgress: () => () => {},
   }
@@ -131,6 +132,21 @@ test('a damaged package is fetched elsewhere, and installed once the user has al
   seen.comeBack()
   await pass(0)
   expect([now().status, seen.installed, seen.checks]).toEqual(['ready', ['/x.apk', '/x.apk'], checks])
+})
+
+test('a package that the system has cleared away is fetched again', async () => {
+  const { seen, pass, now } = phoneWith(() => release())
+  await pass(2000)
+  seen.packages = { 'https://a.example/x.apk': '/x.apk' }
+  await now().downloadAndInstall()
+  seen.packages = { 'https://a.example/x.apk': '/again.apk' }
+  seen.gone = '/x.apk'
+  await now().retryInstall()
+  expect([now().status, now().downloadedApkPath, seen.installed.at(-1)]).toEqual([
+    'ready',
+    '/again.apk',
+    '/again.apk',
+  ])
 })
 
 test('a package is never installed in the name of a newer release', async () => {

@@ -299,8 +299,12 @@ export class AppUpdates {
     try {
       const { status } = await this.phone.updater.installVerifiedApk(held.path)
       // A check may have given the package up meanwhile, and has said how things stand.
-      if (this.held === held)
-        this.change({ status: status === 'needs_permission' ? 'needs_permission' : 'ready' })
+      if (this.held !== held) return
+      if (status === 'gone') {
+        this.held = null
+        return await this.downloadAndInstall()
+      }
+      this.change({ status: status === 'needs_permission' ? 'needs_permission' : 'ready' })
     } catch (failure) {
       if (this.held === held) this.change({ error: messageOf(failure), status: 'error' })
     }

@@ -73,9 +73,11 @@ describe('reaching the computer', () => {
     const { link, states } = await desktop.openLink()
     const heard: unknown[] = []
     link.stream(SHELL, {}, values => heard.push(...values))
+    // It has nothing to say until something happens.
+    link.stream('projectAgent.subscribe', {}, () => {})
     for (let death = 1; death <= 4; death++) {
       desktop.socket.report(SHELL, [death])
-      await desktop.liveOn(7000)
+      await desktop.liveOn(35_000)
       const sent = expect(link.request('orchestration.dispatchCommand')).rejects.toEqual(dropped())
       await desktop.clock.advance(15_000)
       await sent

@@ -21,8 +21,15 @@ export interface Answers {
 
 export type Exit = { ok: true; value: unknown } | { ok: false; cause: unknown }
 
+/**
+ * The computer gives a sign of life every five seconds. A stream that has said nothing for so many of them waits for
+ * something to happen, and has no long first word.
+ */
+const MOST_PONGS = 6
+
 interface Exchange {
   tag: string
+  askedAfter: number
   heard: boolean
   answers: Answers
 }
@@ -32,6 +39,7 @@ export class Exchanges {
   private running = new Map<string, Exchange>()
   /** Asked over a socket that fell silent while another one serves. */
   private behind = new Map<string, Exchange>()
+  private pongs = 0
   private readonly send: (frame: string) => boolean
   private readonly onUnknownTag: (tag: string) => void
 
@@ -44,14 +52,15 @@ export class Exchanges {
   begin({ tag, payload }: Question, answers: Answers): string | null {
     const id = String(++this.lastId)
     if (!this.send(requestFrame(id, tag, payload))) return null
-    this.running.set(id, { tag, heard: false, answers })
+    this.running.set(id, { tag, askedAfter: this.pongs, heard: false, answers })
     return id
   }
 
   /** Whether an answer is due that may be long. */
   get expectsMuch(): boolean {
-    for (const { tag, heard } of this.running.values()) {
-      if (!heard && classifyWsRequest(tag) !== 'control') return true
+    for (const { tag, heard, askedAfter, answers } of this.running.values()) {
+      const isDue = !heard && (!answers.values || this.pongs - askedAfter < MOST_PONGS)
+      if (isDue && classifyWsRequest(tag) !== 'control') return true
     }
     return false
   }
@@ -135,6 +144,9 @@ export class Exchanges {
         return
       case 'Ping':
         this.send(PONG)
+        return
+      case 'Pong':
+        this.pongs++
         return
       case 'Defect': {
         const tag = unknownTagIn(frame.defect)

@@ -3,6 +3,7 @@
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { done, doneIf } from '../link/ask'
+import { ifUnsupported } from '../link/failures'
 import { id, list, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { ifRead, isUnread, type OrUnread, orUnread } from '../unread'
 import { usageSnapshots } from '../usage/accountUsage'
@@ -68,7 +69,12 @@ export const accountModule = {
     async 'account.devices'(computer: Computer): Promise<PairedDevices> {
       const [devices, pairingLinks] = await Promise.all([
         devicesOf(computer),
-        orUnread(pairingLinksOf(computer).then(links => links.map(summaryOf))),
+        // Older computers have none.
+        orUnread(
+          pairingLinksOf(computer)
+            .catch(ifUnsupported([]))
+            .then(links => links.map(summaryOf)),
+        ),
       ])
       return { devices, pairingLinks }
     },

@@ -2,8 +2,8 @@
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { keptChoices, useKept } from '@/platform/keptChoice'
-import type { RuntimeMode } from '@/tarn/agentProviders'
-import { entries, oneOf, or, reading, record, text } from '@/tarn/shapes/shapes'
+import { type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
+import { entries, ODD, or, reading, record, type Shape, text } from '@/tarn/shapes/shapes'
 
 export interface ModelPick {
   harness: string
@@ -29,10 +29,13 @@ const namedPick = record<NamedPick>({
   pick: record({ harness: text, model: text, modelSettings: or(entries(text), {}) }),
   name: or(text, ''),
 })
+/** A word that this version doesn't know is the most careful one: the computer's own choice could allow more. */
+const runtimeMode: Shape<RuntimeMode> = kept =>
+  typeof kept === 'string' ? runtimeModeOf(tarnRuntimeMode(kept)) : ODD
 const defaultsShape = record<DefaultModels>({
   harness: or<string | null>(text, null),
   models: or(entries(namedPick), {}),
-  runtimeMode: or<RuntimeMode | null>(oneOf('supervised', 'auto', 'full-access'), null),
+  runtimeMode: or<RuntimeMode | null>(runtimeMode, null),
 })
 const defaultsOf = keptChoices('defaultModel:', reading(defaultsShape), NONE)
 

@@ -60,7 +60,10 @@ class TarnAppUpdaterModule : Module() {
     }
 
     AsyncFunction("installApk") { path: String ->
-      if (isAllowed()) {
+      if (!File(path).exists()) {
+        // The system's installer would only say that it can't read the package.
+        mapOf("status" to "gone")
+      } else if (isAllowed()) {
         val address = FileProvider.getUriForFile(context, "${context.packageName}.updates", File(path))
         open(
           Intent(Intent.ACTION_VIEW)
