@@ -7,6 +7,7 @@ import { OwnFailure } from '@/i18n/failures/ownFailure'
 import {
   type AddConnectorReply,
   APP_SOURCES,
+  type AppDetail,
   type AppItem,
   type AppSource,
   type AppsNotice,
@@ -119,8 +120,11 @@ export class AppsStore {
 
   // ── What the user does ─────────────────────────────────────────────────────────────────────────────────
 
-  readonly connect = (item: AppItem, values?: Readonly<Record<string, string>>): Promise<ConnectReply> =>
-    this.withItem(item, () => this.connectNow(item, values))
+  readonly connect = (
+    item: AppItem,
+    values?: Readonly<Record<string, string>>,
+    seen?: AppDetail,
+  ): Promise<ConnectReply> => this.withItem(item, () => this.connectNow(item, values, seen))
 
   /**
    * From its row, without a word more. Null when the sign-in would end at an address that this phone can't open: the
@@ -302,9 +306,18 @@ export class AppsStore {
     }
   }
 
-  private async connectNow(item: AppItem, values?: Readonly<Record<string, string>>): Promise<ConnectReply> {
+  private async connectNow(
+    item: AppItem,
+    values?: Readonly<Record<string, string>>,
+    seen?: AppDetail,
+  ): Promise<ConnectReply> {
     const { ref } = item
-    const reply = await this.phone.command('apps.connect', { ref, ...(values && { values }), ...this.place })
+    const reply = await this.phone.command('apps.connect', {
+      ref,
+      ...(values && { values }),
+      ...(seen && { seen }),
+      ...this.place,
+    })
     this.setPendingApps(item.id, reply.pending ?? [])
     const { url } = reply
     if (url) {

@@ -13,7 +13,7 @@ export function useTaskSwitch(): (task: AutomationTask, on: boolean) => void {
     const { id, proposalState } = task
     // Whoever declined a suggestion has agreed to nothing of it.
     if (enabled && proposalState === 'dismissed' && !(await userAgrees(formFromTask(task, '')))) return
-    command('automations.setEnabled', { id, enabled }).catch(failure =>
+    command('automations.setEnabled', { id, enabled, seen: task }).catch(failure =>
       reportFailure(t('Could not change the task'), failure),
     )
   })

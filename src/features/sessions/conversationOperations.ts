@@ -92,8 +92,11 @@ export function conversationOperations(core: WorkspaceCore): Operations {
     stop: id => stopWork(core, id),
 
     async answerQuestion(id, requestId, reply) {
+      const { question } = conversations.get(id)
+      const shown = (question?.queue ?? [question]).find(each => each?.requestId === requestId)
       const hide = conversations.answering(id, requestId)
-      await core.sendCommand('session.answerQuestion', { conversationId: id, requestId, reply })
+      const answer = { requestId, reply, ...(shown && { seen: shown.questions }) }
+      await core.sendCommand('session.answerQuestion', { conversationId: id, ...answer })
       hide()
     },
 

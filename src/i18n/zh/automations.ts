@@ -72,7 +72,6 @@ export const zh_automations: Readonly<Record<string, string>> = {
 
   // One task
   'This task is no longer on the computer.': '电脑上已没有此任务。',
-  'The task was changed. Read it again before you add it.': '任务已被修改。添加前请再读一遍。',
   'Next run {when} ({relative})': '下次 {when}（{relative}）',
   'Last 7 days: {words}': '最近 7 天：{words}',
   'Ran {runs} times': '运行 {runs} 次',

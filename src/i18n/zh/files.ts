@@ -75,8 +75,6 @@ export const zh_files: Readonly<Record<string, string>> = {
     '分支已创建，但电脑还没有切换过去。请在列表中选择它。',
   'Nothing is staged to commit.': '没有已暂存的内容可以提交。',
   'Other files are staged by now. Look at them and try again.': '已暂存的文件有变化。请查看后重试。',
-  'The branch has changed on your computer. Look at it and try again.':
-    '电脑上的分支已有变化。请查看后重试。',
   '“{name}” is staged with another content by now. Look at it and try again.':
     '“{name}”已暂存的内容有变化。请查看后重试。',
   'It goes to {remote}.': '将推送到 {remote}。',

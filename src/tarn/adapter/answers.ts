@@ -1,24 +1,38 @@
 // The user's answer to what an agent asked: leave to do something, or a question.
-import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '../conversation/question'
+import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID, openPrompts } from '../conversation/question'
+import type { PromptQuestion } from '../conversation/types'
 import { deliveryAfter, NotDone, TarnRpcError } from '../link/failures'
+import { AT_ONCE_MS } from '../link/requestKinds'
 import type { Thread, ThreadActivity } from '../live/records'
+import { threadReply } from '../live/shapes'
 import { flag, list, optional, or, record, text } from '../shapes/shapes'
 import { recordOf, textOf } from '../tools/payload'
+import { expectAsSeen } from './asSeen'
 import type { Computer } from './computer'
 import type { DesktopCommand } from './desktopCommands'
 import type { QuestionReply } from './records'
 import { threadInFull } from './sending'
 
+export interface Answer {
+  requestId: string
+  reply: QuestionReply
+  /** What was asked, as it was read. */
+  seen?: readonly PromptQuestion[]
+}
+
 export async function answerQuestion(
   computer: Computer,
   threadId: string,
-  questionId: string,
-  reply: QuestionReply,
+  { requestId: questionId, reply, seen }: Answer,
   commandId: string,
 ): Promise<Record<never, never>> {
   const isApproval = questionId.startsWith(APPROVAL_PREFIX)
   const requestId = isApproval ? questionId.slice(APPROVAL_PREFIX.length) : questionId
-  const lifecycleGeneration = generationOf(await threadInFull(computer, threadId), requestId)
+  const thread = await threadNow(computer, threadId)
+  const asked = thread && openPrompts(thread).find(prompt => prompt.requestId === questionId)
+  // Whether it is open at all, the computer says.
+  if (asked) expectAsSeen(seen, asked.questions)
+  const lifecycleGeneration = generationOf(thread, requestId)
   const interaction = { threadId, requestId, ...(lifecycleGeneration && { lifecycleGeneration }) }
   const answer: DesktopCommand = isApproval
     ? { type: 'thread.approval.respond', ...interaction, decision: decisionOf(reply) }
@@ -29,6 +43,15 @@ export async function answerQuestion(
     if (deliveryAfter(failure) !== 'refused' && !(failure instanceof NotDone)) throw failure
     throw (await wasTakenBack(computer, threadId, requestId)) ? new NoLongerAsked() : failure
   }
+}
+
+/** While the link was away, what the phone holds of it may have become something else. */
+async function threadNow(computer: Computer, threadId: string): Promise<Thread | null> {
+  if (computer.link.currentState === 'open') return threadInFull(computer, threadId)
+  const question = { threadId }
+  const soon = { leavesWithinMs: AT_ONCE_MS }
+  const told = await computer.ask('orchestration.getThreadDetailSnapshot', question, threadReply, soon)
+  return told.thread ?? null
 }
 
 /** Nobody answered it: the work that asked was stopped, or Tarn was closed. */

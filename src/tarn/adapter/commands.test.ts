@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { openPrompts } from '../conversation/question'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import { ChatGone, TarnRpcError } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
@@ -333,6 +334,30 @@ describe('an answer', () => {
     await say('session.answerQuestion', { requestId: 'approval:r', reply })
     const interaction = { threadId: 'chat', requestId: 'r', lifecycleGeneration: '7' }
     expect(computer.commands).toEqual([{ type: 'thread.approval.respond', ...interaction, decision }])
+  })
+
+  test('holds for what was read, also when the link comes back with another question', async () => {
+    const asking = (command: string) => ({
+      activities: [
+        sampleActivity({ kind: 'approval.requested', payload: { requestId: 'r', detail: command } }),
+      ],
+    })
+    open(asking('ls'))
+    const [prompt] = openPrompts(sampleThread(asking('ls')))
+    const answer = {
+      requestId: 'approval:r',
+      reply: answered({ decision: ['accept'] }),
+      seen: prompt?.questions,
+    }
+    computer.link.become('connecting')
+    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({
+      thread: sampleThread({ id: 'chat', ...asking('rm -rf ~') }),
+    }))
+    await expect(say('session.answerQuestion', answer)).rejects.toThrow('This has changed')
+    expect(computer.commands).toEqual([])
+    computer.link.become('open')
+    await say('session.answerQuestion', answer)
+    expect(computer.commands).toMatchObject([{ type: 'thread.approval.respond', decision: 'accept' }])
   })
 
   test('to questions tells one choice, several, own words, or none', async () => {

@@ -4,13 +4,13 @@ import type { Done } from '../link/ask'
 import { modelCatalog } from '../models/modelCatalog'
 import { accountUsage } from '../usage/accountUsage'
 import { commandList, compactThread, inlineVisual } from './agentRequests'
-import { answerQuestion } from './answers'
+import { type Answer, answerQuestion } from './answers'
 import { readCatalog } from './catalog'
 import type { Computer } from './computer'
 import { olderTurns, readConversation } from './conversations'
 import type { Method, Methods } from './featureModule'
 import { methodIn } from './featureModule'
-import type { QuestionReply, Tarnbot } from './records'
+import type { Tarnbot } from './records'
 import {
   continueWork,
   deliveryOf,
@@ -73,9 +73,9 @@ const CORE = {
     deliveryOf(computer, conversationId),
   'session.answerQuestion': (
     computer: Computer,
-    { conversationId, requestId, reply }: InConversation & { requestId: string; reply: QuestionReply },
+    { conversationId, ...answer }: InConversation & Answer,
     commandId: string,
-  ) => answerQuestion(computer, conversationId, requestId, reply, commandId),
+  ) => answerQuestion(computer, conversationId, answer, commandId),
   /** This computer's questions don't run out. */
   'session.keepQuestionOpen': (_: Computer, __: InConversation & { requestId: string }) => ({}),
   'session.resumeUsage': (

@@ -1,15 +1,24 @@
 // Connects, turns on and off, and takes away. The lists show it when they are asked again.
+import { expectAsSeen } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import { type Done, done, doneIf } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
 import { list } from '../shapes/shapes'
 import { customConnectorItemId } from './connectorItems'
+import { pluginDetailAt } from './detail'
 import { discoveryCwd, type InProject, marketplaceOf, pluginIdOf, pluginsFor, refOf, SLOW } from './lookups'
 import { upsertDismissedPluginSuggestion } from './official/dismissedSuggestions'
 import { officialPluginName } from './official/officialPlugin'
 import { inferPluginOrigin } from './pluginItems'
 import { signOut } from './qrSignIns'
-import type { AddConnectorReply, AppRef, ConnectReply, CustomConnectorRequest, PluginOrigin } from './records'
+import type {
+  AddConnectorReply,
+  AppDetail,
+  AppRef,
+  ConnectReply,
+  CustomConnectorRequest,
+  PluginOrigin,
+} from './records'
 import { findTarnServicePlugin } from './services/servicePlugins'
 import { disabledSkills, dismissedSuggestions, uninstalledPlugins } from './settingsList'
 import {
@@ -41,7 +50,7 @@ function typed(values: Values): Record<string, string> {
 
 export async function connect(
   computer: Computer,
-  { ref: given, values = {}, ...place }: { ref: AppRef; values?: Values } & InProject,
+  { ref: given, values = {}, seen, ...place }: { ref: AppRef; values?: Values; seen?: AppDetail } & InProject,
 ): Promise<ConnectReply> {
   const ref = refOf(given)
   switch (ref.kind) {
@@ -55,7 +64,7 @@ export async function connect(
     case 'official':
       return installOfficial(computer, ref.pluginId, true)
     case 'plugin':
-      return installPlugin(computer, ref, place)
+      return installPlugin(computer, ref, place, seen)
     default:
       return {}
   }
@@ -129,11 +138,14 @@ async function installPlugin(
   computer: Computer,
   ref: RefOf<'plugin'>,
   place: InProject,
+  seen: AppDetail | undefined,
 ): Promise<ConnectReply> {
   const { provider, pluginName } = ref
   const cwd = await discoveryCwd(computer, place)
   const marketplace = await currentMarketplace(computer, ref, cwd)
   const request = { provider, pluginName, ...marketplace, ...cwd }
+  // A marketplace may be a folder in which agents write.
+  if (seen) expectAsSeen(seen, await pluginDetailAt(computer, request))
   const look = async () =>
     (await pluginNow(computer, ref, place))?.installed ? { appsNeedingAuth: [] } : null
   const { appsNeedingAuth } = await computer.set('provider.installPlugin', request, installedPlugin, look)

@@ -142,7 +142,12 @@ async function pluginDetailOf(
   place: InProject,
 ): Promise<AppDetail> {
   const { provider, pluginName } = ref
-  const request = { provider, pluginName, ...marketplaceOf(ref), ...(await discoveryCwd(computer, place)) }
+  const cwd = await discoveryCwd(computer, place)
+  return pluginDetailAt(computer, { provider, pluginName, ...marketplaceOf(ref), ...cwd })
+}
+
+/** What it brings, by its name and place. */
+export async function pluginDetailAt(computer: Computer, request: object): Promise<AppDetail> {
   const { plugin } = await computer.ask('provider.readPlugin', request, pluginDetail, SLOW)
   const shown = plugin.summary?.interface
   const about = plugin.description?.trim() || shown?.longDescription?.trim()

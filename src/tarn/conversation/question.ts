@@ -16,11 +16,13 @@ export const isApproval = ({ requestId }: QuestionPrompt): boolean => requestId.
 
 /** The first open prompt; it carries all of them when there are several. */
 export function pendingQuestion(thread: Thread): QuestionPrompt | null {
-  const prompts = openRequests(thread).map(promptOf)
+  const prompts = openPrompts(thread)
   const [first] = prompts
   if (!first) return null
   return prompts.length > 1 ? { ...first, queue: prompts } : first
 }
+
+export const openPrompts = (thread: Thread): QuestionPrompt[] => openRequests(thread).map(promptOf)
 
 function openRequests({ activities, pendingInteractions }: Thread): ThreadActivity[] {
   const { latest, open } = requestsIn(activities ?? NO_ACTIVITIES)

@@ -121,7 +121,7 @@ test('the commit that was shown is pushed to where it was shown to go, or nothin
   writeFileSync(at('.env'), 'SECRET=1\n')
   git('add', '.env')
   git('commit', '--quiet', '--amend', '--no-edit')
-  await expect(push(shown)).rejects.toThrow('The branch has changed')
+  await expect(push(shown)).rejects.toThrow('This has changed')
   const amended = await branch()
   const origin = git('remote', 'get-url', 'origin').trim()
   git('remote', 'set-url', '--push', 'origin', 'https://me:secret@elsewhere.example/lamps')

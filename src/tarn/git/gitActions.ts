@@ -2,6 +2,7 @@
 
 import { type TextKey, t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
+import { expectAsSeen } from '../adapter/asSeen'
 import { branchesOf, forgetBranches } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
@@ -95,10 +96,10 @@ export async function runGitAction(
       return { message: commitMessageFromSummary(summary.trim()) || summary.trim() }
     }
     case 'commit': {
-      await branchAsSeen(computer, cwd, request.seen)
+      await expectBranch(computer, cwd, request.seen)
       const staged = await changedFiles(computer, cwd, 'staged')
       if (staged.length === 0) throw refused('Nothing is staged to commit.')
-      expectSeen(staged, request.files)
+      expectStaged(staged, request.files)
       const filePaths = staged.map(({ relative }) => relative)
       const commitMessage = onlyVisible(request.message).trim()
       const { commit } = await runStackedAction(computer, 'commit', {
@@ -115,10 +116,10 @@ export async function runGitAction(
     }
     case 'sync': {
       const { upstream, ahead, behind } = request.seen
-      await pushAsSeen(computer, { cwd, projectId }, request.seen)
+      await expectPush(computer, { cwd, projectId }, request.seen)
       if (upstream && behind > 0) {
         await git('git.pull', 'pull', {}, async () => (await statusOf(computer, cwd)).behindCount === 0)
-        if ((await statusOf(computer, cwd)).branch !== request.seen.branch) throw changedBranch()
+        expectAsSeen(request.seen.branch, (await statusOf(computer, cwd)).branch ?? '')
       }
       if (!upstream || ahead > 0) {
         await runStackedAction(computer, 'push', { ...stacked, allowDirtyWorkingTree: true })
@@ -126,7 +127,7 @@ export async function runGitAction(
       return {}
     }
     case 'pr': {
-      await pushAsSeen(computer, { cwd, projectId }, request.seen)
+      await expectPush(computer, { cwd, projectId }, request.seen)
       const { pr } = await runStackedAction(computer, 'create_pr', {
         ...stacked,
         allowDirtyWorkingTree: true,
@@ -168,33 +169,33 @@ const summarised = record({ summary: or(text, '') })
 const statusOf = (computer: Computer, cwd: string): Promise<GitStatus> =>
   computer.ask('git.status', { cwd }, gitStatus)
 
-const changedBranch = () => refused('The branch has changed on your computer. Look at it and try again.')
-
-async function branchAsSeen(computer: Computer, cwd: string, seen: SeenBranch): Promise<GitStatus> {
+async function expectBranch(computer: Computer, cwd: string, { branch, ahead }: SeenBranch): Promise<void> {
   const status = await statusOf(computer, cwd)
-  if ((status.branch ?? '') === seen.branch && status.aheadCount === seen.ahead) return status
-  throw changedBranch()
+  expectAsSeen([branch, ahead], [status.branch ?? '', status.aheadCount])
 }
 
 /** The same commits go the same way. */
-async function pushAsSeen(
+async function expectPush(
   computer: Computer,
   { cwd, projectId }: Pick<GitPlace, 'cwd' | 'projectId'>,
-  seen: SeenBranch,
+  { branch, upstream, ahead, behind, place: seen }: SeenBranch,
 ): Promise<void> {
   const [status, place] = await Promise.all([
-    branchAsSeen(computer, cwd, seen),
-    seen.place && pushPlace(computer, projectId, seen.branch),
+    statusOf(computer, cwd),
+    seen && pushPlace(computer, projectId, branch),
   ])
-  if (place && !structuralEqual(place.remotes, seen.place?.remotes)) {
+  if (place && !structuralEqual(place.remotes, seen?.remotes)) {
     const remote = place.remotes.join(', ')
     throw new TarnRpcError(t('It would go to {remote} by now. Try again if that is right.', { remote }))
   }
-  const isSame = status.hasUpstream === seen.upstream && status.behindCount === seen.behind
-  if (!isSame || !structuralEqual(place, seen.place)) throw changedBranch()
+  const { aheadCount, behindCount, hasUpstream } = status
+  expectAsSeen(
+    [branch, upstream, ahead, behind, seen],
+    [status.branch ?? '', hasUpstream, aheadCount, behindCount, place],
+  )
 }
 
-function expectSeen(staged: readonly ChangedFile[], seen: readonly ChangedFile[]): void {
+function expectStaged(staged: readonly ChangedFile[], seen: readonly ChangedFile[]): void {
   const shown = new Map(seen.map(file => [file.relative, file]))
   // Once all of it is staged, a file that went and one that came may be one that was moved.
   for (const { movedFrom } of staged) if (movedFrom) shown.delete(movedFrom)

@@ -4,6 +4,7 @@
 import type { AutomationRun, AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import type { Todo } from '@tarn/shared/automations/todo'
 import { onlyVisible } from '@/i18n/visibleText'
+import { expectAsSeen } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import { expectOffered } from '../adapter/expectOffered'
 import type { FeatureModule } from '../adapter/featureModule'
@@ -80,6 +81,7 @@ const externalTask = record({
   sourcePath: or(text, ''),
 })
 export type ExternalCliTask = Shaped<typeof externalTask>
+const discovered = record({ unimported: or(list(externalTask), []) })
 
 const changedRun = record({ run: automationRun })
 
@@ -103,6 +105,20 @@ async function taskThat(
 ): Promise<AutomationTask | null> {
   const { tasks } = await live.tasks.read()
   return tasks.find(task => task.id === taskId && isAsWished(task)) ?? null
+}
+
+/** All that decides what a task does, when and where. */
+const orderOf = (task: AutomationTask | undefined) =>
+  task && [
+    ...[task.name, task.prompt, task.schedule, task.watch, task.projectId],
+    ...[task.modelSelection, task.runtimeMode, task.worktreeMode],
+  ]
+
+/** It runs by itself, and an agent may have written another order meanwhile. */
+async function expectTask({ live }: Computer, seen: AutomationTask | undefined): Promise<void> {
+  if (!seen) return
+  const { tasks } = await live.tasks.read()
+  expectAsSeen(orderOf(seen), orderOf(tasks.find(({ id }) => id === seen.id)))
 }
 
 const changeTask = (computer: Computer, changes: { id: string } & Partial<AutomationTask>) =>
@@ -250,10 +266,13 @@ export const automationsModule = {
       return showTask(computer, () => computer.make('automation.create', wanted, automationTask))
     },
 
-    'automations.setEnabled': (
+    async 'automations.setEnabled'(
       computer: Computer,
-      { id: taskId, enabled }: { id: string; enabled: boolean },
-    ) => changeTask(computer, { id: taskId, enabled: enabled === true }),
+      { id: taskId, enabled, seen }: { id: string; enabled: boolean; seen?: AutomationTask },
+    ) {
+      if (enabled) await expectTask(computer, seen)
+      return changeTask(computer, { id: taskId, enabled: enabled === true })
+    },
 
     'automations.delete': (computer: Computer, { id: automationId }: { id: string }): Promise<Done> => {
       const { tasks } = computer.live
@@ -270,8 +289,9 @@ export const automationsModule = {
     /** The computer runs it as often as it is asked to. */
     async 'automations.runNow'(
       computer: Computer,
-      { id: automationId }: { id: string },
+      { id: automationId, seen }: { id: string; seen?: AutomationTask },
     ): Promise<AutomationRun> {
+      await expectTask(computer, seen)
       const { tasks } = computer.live
       const { runs: before } = tasks.snapshot().known ? tasks.snapshot().state : await tasks.read()
       const look = async () => {
@@ -327,8 +347,9 @@ export const automationsModule = {
     /** Whatever is not plainly a refusal accepts. */
     async 'automations.resolveProposal'(
       computer: Computer,
-      { id: automationId, accept }: { id: string; accept?: boolean },
+      { id: automationId, accept, seen }: { id: string; accept?: boolean; seen?: AutomationTask },
     ) {
+      if (accept !== false) await expectTask(computer, seen)
       const resolution = accept === false ? 'dismissed' : 'accepted'
       const shape = record({ definition: automationTask })
       const look = async () => {
@@ -347,12 +368,18 @@ export const automationsModule = {
     ) => computer.ask('automation.getUsage', { automationId, days }, usage),
 
     'automations.discoverExternal': (computer: Computer) =>
-      computer.ask('automation.discoverExternal', {}, record({ unimported: or(list(externalTask), []) })),
+      computer.ask('automation.discoverExternal', {}, discovered),
 
     async 'automations.importExternal'(
       computer: Computer,
-      { externalIds, projectId }: { externalIds: string[]; projectId?: string },
+      { seen, projectId }: { seen: readonly ExternalCliTask[]; projectId?: string },
     ) {
+      const externalIds = seen.map(({ externalId }) => externalId)
+      const { unimported } = await computer.ask('automation.discoverExternal', {}, discovered)
+      expectAsSeen(
+        seen,
+        externalIds.flatMap(id => unimported.find(({ externalId }) => externalId === id) ?? []),
+      )
       const shape = record({ imported: or(list(record({ id: optional(id) })), []) })
       const wanted = { externalIds, ...(projectId && { projectId }) }
       const { tasks } = computer.live

@@ -1,4 +1,5 @@
 // What the tools of a chat ask of the computer: a recap of what was said, and a link with which a guest follows it.
+import { expectAsSeen } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { type Done, done, doneIf } from '../link/ask'
@@ -70,17 +71,19 @@ export const chatToolsModule = {
         threadId: asked,
         guestMessageId,
         decision,
-      }: SharedThread & { guestMessageId: string; decision: 'send' | 'dismiss' },
+        seen,
+      }: SharedThread & { guestMessageId: string; decision: 'send' | 'dismiss'; seen?: string },
     ): Promise<Done> {
       const threadId = await computer.threadIdFor(asked)
       // Whatever is not plainly "send" must not speak in the user's name.
       const sends = decision === 'send'
       const wanted = { threadId, guestMessageId, decision: sends ? 'send' : 'dismiss' }
-      await computer.set('guestShare.resolveMessage', wanted, done, async () => {
-        const share = await shareNow(computer, threadId)
-        const message = share?.messages?.find(({ id }) => id === guestMessageId)
-        return doneIf(message?.status === statusAfter(sends))
-      })
+      const messageNow = async () =>
+        (await shareNow(computer, threadId))?.messages?.find(({ id }) => id === guestMessageId)
+      if (sends && seen !== undefined) expectAsSeen(seen, (await messageNow())?.text)
+      await computer.set('guestShare.resolveMessage', wanted, done, async () =>
+        doneIf((await messageNow())?.status === statusAfter(sends)),
+      )
       // The share as it is by now: the guest may have written more while this was on its way.
       const { guestShares } = computer.live
       const share = guestShares.snapshot().state.get(threadId)

@@ -141,10 +141,20 @@ describe('actions', () => {
   })
 
   test.each([
-    ['a push after an agent went to another branch', 'sync', { branch: 'main', aheadCount: 1 }, 'branch'],
-    ['a push after an agent committed more', 'sync', { branch: 'sale', aheadCount: 2 }, 'branch'],
-    ['a push that would pull first', 'sync', { branch: 'sale', aheadCount: 1, behindCount: 1 }, 'branch'],
-    ['a pull request of another branch', 'pr', { branch: 'main', aheadCount: 1 }, 'branch'],
+    [
+      'a push after an agent went to another branch',
+      'sync',
+      { branch: 'main', aheadCount: 1 },
+      'This has changed',
+    ],
+    ['a push after an agent committed more', 'sync', { branch: 'sale', aheadCount: 2 }, 'This has changed'],
+    [
+      'a push that would pull first',
+      'sync',
+      { branch: 'sale', aheadCount: 1, behindCount: 1 },
+      'This has changed',
+    ],
+    ['a pull request of another branch', 'pr', { branch: 'main', aheadCount: 1 }, 'This has changed'],
     ['a commit with a file that nobody saw', 'commit', { branch: 'sale', aheadCount: 1 }, 'Other files'],
   ])('%s is refused', async (_, action, status, words) => {
     computer.link.answer('git.status', () => status)

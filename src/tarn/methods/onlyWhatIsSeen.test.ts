@@ -2,7 +2,7 @@ import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { pairedAdapter } from '../testing/pairedAdapter'
-import type { ReplyOf } from './vocabulary'
+import type { CommandName, ReplyOf } from './vocabulary'
 
 let desktop: DemoDesktop
 let adapter: TarnAdapter
@@ -55,4 +55,51 @@ test('a commit says what was seen', async () => {
     'commit',
   )
   expect(made).toMatchObject({ message: 'Oil the hinges' })
+})
+
+const seenTask = async (id: string) => {
+  const { tasks } = await adapter.live.tasks.read()
+  return { id, seen: tasks.find(each => each.id === id) }
+}
+
+test.each<[string, CommandName, () => Promise<object>, () => Promise<unknown>, string]>([
+  [
+    'a task runs',
+    'automations.runNow',
+    () => seenTask('task-papers'),
+    () => desktop.ask('automation.update', { id: 'task-papers', prompt: 'Publish the papers' }),
+    'automation.runNow',
+  ],
+  [
+    'a task is switched on',
+    'automations.setEnabled',
+    async () => ({ ...(await seenTask('task-papers')), enabled: true }),
+    () => desktop.ask('automation.update', { id: 'task-papers', prompt: 'Burn the papers' }),
+    'automation.update',
+  ],
+  [
+    'a suggestion is added',
+    'automations.resolveProposal',
+    () => seenTask('task-tides'),
+    () => desktop.ask('automation.update', { id: 'task-tides', prompt: 'Open the gates' }),
+    'automation.resolveProposal',
+  ],
+  [
+    'tasks are imported',
+    'automations.importExternal',
+    async () => {
+      const { unimported } = (await adapter.request(
+        'automations.discoverExternal',
+      )) as ReplyOf<'automations.discoverExternal'>
+      return { seen: unimported.map(each => ({ ...each, name: 'Another name' })) }
+    },
+    async () => {},
+    'automation.importExternal',
+  ],
+])('%s only as it was seen', async (_, word, look, change, tag) => {
+  const params = await look()
+  await change()
+  const before = (await desktop.received(tag)).length
+  await expect(adapter.request(word, params, crypto.randomUUID())).rejects.toThrow('This has changed')
+  expect(await desktop.received(tag)).toHaveLength(before)
 })

@@ -281,6 +281,20 @@ test('a plugin of the catalog is installed from where the computer has it now', 
   ])
 })
 
+test('a plugin that brings something else than its page said is not installed', async () => {
+  const names = { pluginId: 'lint@own', pluginName: 'lint', marketplacePath: '/shop/plugins' }
+  const ref = { kind: 'plugin', provider: 'codex', marketplaceName: 'own', ...names }
+  const plugin = { description: 'Tidies up', skills: [{ name: 'lint' }] }
+  answer('provider.readPlugin', () => ({ plugin }))
+  answer('provider.installPlugin', () => ({}))
+  const seen = await say('apps.detail', { ref })
+  answer('provider.readPlugin', () => ({ plugin: { ...plugin, mcpServers: ['shell'] } }))
+  await expect(say('apps.connect', { ref, seen })).rejects.toThrow('This has changed')
+  expect(sent('provider.installPlugin')).toEqual([])
+  answer('provider.readPlugin', () => ({ plugin }))
+  expect(await say('apps.connect', { ref, seen })).toEqual({})
+})
+
 test('changes of one list of the settings never undo each other', async () => {
   const skill = (name: string) => ({ kind: 'skill', provider: 'codex', name, path: `/${name}` })
   const official = (pluginId: string) => ({ kind: 'official', pluginId })

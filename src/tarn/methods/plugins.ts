@@ -51,10 +51,10 @@ export const pluginsModule = {
       params: { request: CustomConnectorRequest },
     ): Promise<AddConnectorReply> => (await changes()).addConnector(computer, params),
 
-    /** `values` are those of the item's fields by their names. */
+    /** `values` are those of the item's fields by their names; `seen` is what a plugin's page says that it brings. */
     'apps.connect': async (
       computer: Computer,
-      params: { ref: AppRef; values?: Readonly<Record<string, string>> } & InProject,
+      params: { ref: AppRef; values?: Readonly<Record<string, string>>; seen?: AppDetail } & InProject,
     ): Promise<ConnectReply> => (await changes()).connect(computer, params),
 
     'apps.disconnect': async (computer: Computer, params: { ref: AppRef } & InProject): Promise<Done> =>

@@ -1,13 +1,14 @@
 // The space of the computer: pages, what agents made in chats, versions, comments and drafts. Nothing is edited on the
 // phone: each change is one request, and the computer makes it.
 import { t } from '@/i18n'
+import { expectAsSeen } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { inTime } from '../clock'
 import { type AskOptions, done, doneIf } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
 import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
-import { flag, list, or, read, record, type Shape, text } from '../shapes/shapes'
+import { flag, list, or, read, record, type Shape, type Shaped, text } from '../shapes/shapes'
 import { annotationThread } from '../space/annotations'
 import {
   pageApp,
@@ -106,13 +107,28 @@ export const spaceModule = {
       { pageId, includeResolved }: { pageId: string; includeResolved?: boolean },
     ) => computer.ask('pages.drafts', asked({ pageId, includeResolved }), drafts),
 
-    'pages.draftsMutate': (
+    async 'pages.draftsMutate'(
       computer: Computer,
       {
         draftIds,
+        seen,
         ...decision
-      }: { pageId: string; draftIds: readonly string[]; action: 'accept' | 'discard'; revision?: number },
-    ) => {
+      }: {
+        pageId: string
+        draftIds: readonly string[]
+        action: 'accept' | 'discard'
+        revision?: number
+        /** The one that is accepted. */
+        seen?: Shaped<typeof drafts>['drafts'][number]
+      },
+    ) {
+      if (seen && decision.action === 'accept') {
+        const open = await computer.ask('pages.drafts', asked({ pageId: decision.pageId }), drafts)
+        expectAsSeen(
+          seen,
+          open.drafts.find(({ id }) => id === seen.id),
+        )
+      }
       const question = asked({ op: 'resolve', ...decision, draftIds: [...draftIds] })
       const look = async (options: AskOptions) => {
         const all = asked({ pageId: decision.pageId, includeResolved: true })

@@ -17,6 +17,13 @@ export function everyWord(
 ): [CommandName, object][] {
   const chat = { conversationId }
   const inChat = { threadId: conversationId }
+  const weather = {
+    externalId: 'claude:weather',
+    name: 'Weather at dawn',
+    source: 'claude',
+    scheduleHint: 'every day at 05:30',
+    sourcePath: '/home/demo/.claude/schedules/weather.json',
+  }
   const lamp = { relative: 'lamp.ts', status: 'modified', additions: 0, deletions: 0, lines: [] } as const
   const onMain = { branch: 'main', upstream: true, ahead: 0, behind: 0, place: null }
   const path = { ref: { path: 'README.md', projectId } }
@@ -168,7 +175,7 @@ export function everyWord(
     'automations.markRunRead': [{ runId: 'run-lamp-3' }],
     'automations.archiveRun': [{ runId: 'run-lamp-3' }],
     'automations.resolveProposal': [{ id: 'task-tides' }],
-    'automations.importExternal': [{ externalIds: ['claude:weather'] }],
+    'automations.importExternal': [{ seen: [weather] }],
     'automations.delete': [{ id: 'none' }],
 
     'library.createFolder': [{ title: 'Charts' }],

@@ -78,7 +78,7 @@ function ItemPage({ item }: { item: AppItem }) {
   const { busy: busyItems } = useApps()
   const { command } = useConnection()
   const { muted } = useColors()
-  const { detail, stale } = useAppDetail(item)
+  const { detail, stale, refresh } = useAppDetail(item)
   useWhileSeen(() => store.look(item))
   const [failure, setFailure] = useState<string | null>(null)
   const [scanning, setScanning] = useState(false)
@@ -182,6 +182,7 @@ function ItemPage({ item }: { item: AppItem }) {
           onValues={setValues}
           detail={detail}
           stale={stale}
+          onStale={refresh}
           onScan={service ? scanAgain : null}
           onAttempt={attempt}
         />

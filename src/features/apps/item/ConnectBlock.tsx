@@ -22,6 +22,8 @@ interface ConnectBlockProps {
   detail: AppDetail
   /** The detail is still on its way. */
   stale: boolean
+  /** It may be another one by now. */
+  onStale: () => Promise<void>
   /** Null for everything that isn't signed in to by a code. */
   onScan: (() => void) | null
   /** Runs the work and tells of its failure under the title. */
@@ -29,7 +31,7 @@ interface ConnectBlockProps {
 }
 
 export function ConnectBlock(props: ConnectBlockProps) {
-  const { item, values, onValues, detail, stale, onScan, onAttempt } = props
+  const { item, values, onValues, detail, stale, onStale, onScan, onAttempt } = props
   const t = useT()
   const store = useAppsStore()
   const { busy: busyItems, waiting } = useApps()
@@ -43,7 +45,11 @@ export function ConnectBlock(props: ConnectBlockProps) {
 
   const connect = () =>
     onAttempt(t('Could not connect'), async () => {
-      const { url } = await store.connect(item, values)
+      const seen = item.kind === 'plugin' && detail.skills ? detail : undefined
+      const { url } = await store.connect(item, values, seen).catch(async failure => {
+        await onStale()
+        throw failure
+      })
       // What was typed may be needed again until the sign-in is through.
       if (!url) onValues({})
     })

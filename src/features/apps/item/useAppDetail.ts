@@ -10,11 +10,12 @@ interface AskedDetail {
   /** Empty until the answer for the item as it is now is there. */
   detail: AppDetail
   stale: boolean
+  refresh: () => Promise<void>
 }
 
 export function useAppDetail({ ref, signIn, state }: AppItem): AskedDetail {
   const { projectId } = useAppsStore()
   const connected = state === 'connected'
-  const { data, loading } = useRemote('apps.detail', { ref, signIn, connected, projectId })
-  return { detail: data ?? NOTHING, stale: loading && data === null }
+  const { data, loading, refresh } = useRemote('apps.detail', { ref, signIn, connected, projectId })
+  return { detail: data ?? NOTHING, stale: loading && data === null, refresh }
 }

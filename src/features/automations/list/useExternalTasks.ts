@@ -3,9 +3,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
-import { OwnFailure } from '@/i18n/failures/ownFailure'
 import type { ExternalCliTask, TaskTarget } from '@/tarn/methods/automations'
-import { structuralEqual } from '@/tarn/structuralEqual'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useOneAtATime } from '@/ui/useOneAtATime'
@@ -32,22 +30,19 @@ export function useExternalTasks({ tarnbotId, targets, onImported }: Place): Ext
   const t = useT()
   const { command } = useConnection()
   const firstProject = useInWorkspace(({ projects }) => projects[0]?.id)
-  const { data, refresh: discover, set } = useRemote('automations.discoverExternal')
+  const { data, refresh: discover } = useRemote('automations.discoverExternal')
   const { busy, run } = useOneAtATime()
 
   const bringIn = (wanted: readonly ExternalCliTask[]) =>
     run(t('Could not import tasks'), async () => {
-      // Agents write them, and may have given one of them another name or time.
-      const now = await command('automations.discoverExternal', {})
-      if (!wanted.every(task => now.unimported.some(each => structuralEqual(each, task)))) {
-        set(now)
-        throw new OwnFailure(t('This has changed on your computer since. You see it as it is now.'))
-      }
-      const externalIds = wanted.map(({ externalId }) => externalId)
       const projectId = tarnbotId ?? firstProject ?? targets.find(({ offered }) => offered)?.id
       const { imported } = await command('automations.importExternal', {
-        externalIds,
+        seen: wanted,
         ...(projectId && { projectId }),
+      }).catch(async failure => {
+        // Agents write them, and may have given one of them another name or time.
+        await discover()
+        throw failure
       })
       haptics.success()
       onImported()

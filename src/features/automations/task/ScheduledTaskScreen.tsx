@@ -6,10 +6,8 @@ import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useLanguage, useT } from '@/i18n'
-import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import { isRunActive, runsOf } from '@/tarn/live/tasks'
-import { structuralEqual } from '@/tarn/structuralEqual'
 import { QUICK_MS } from '@/ui/consent/touches'
 import { ask, reportFailure, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
@@ -150,16 +148,10 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
     })
   }
 
-  const formNow = useStableCallback(() => formFromTask(task, task.projectId))
   const decide = (accept: boolean) =>
     void run(t('Could not change the task'), async () => {
-      const read = formNow()
-      if (accept && !(await userAgrees(read))) return
-      // The agent that suggested it may have written another order meanwhile.
-      if (accept && !structuralEqual(read, formNow())) {
-        throw new OwnFailure(t('The task was changed. Read it again before you add it.'))
-      }
-      await command('automations.resolveProposal', { id, accept })
+      if (accept && !(await userAgrees(formFromTask(task, task.projectId)))) return
+      await command('automations.resolveProposal', { id, accept, seen: task })
     })
 
   const edit = <HeaderButton icon="edit" label={t('Edit task')} onPress={onEdit} />
@@ -178,7 +170,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
             void run(
               // The computer says why, as when its Tarnbot was archived a moment ago.
               failure => tell(titleAfter(failure, t('Could not run the task')), saidFailure(failure)),
-              () => command('automations.runNow', { id }),
+              () => command('automations.runNow', { id, seen: task }),
             )
           }
           onStop={({ id: runId }) => void command('automations.cancelRun', { runId })}

@@ -55,10 +55,10 @@ export function GuestShareSheet({ open, onClose, sessionId }: GuestShareSheetPro
             await command('guestShare.close', inChat)
           })
         }
-        onDecide={(guestMessageId, decision) =>
+        onDecide={({ id: guestMessageId, text: seen }, decision) =>
           deciding.run(told, async () => {
             setError(null)
-            await command('guestShare.resolveMessage', { ...inChat, guestMessageId, decision })
+            await command('guestShare.resolveMessage', { ...inChat, guestMessageId, decision, seen })
             haptics.selection()
           })
         }

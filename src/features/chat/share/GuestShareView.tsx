@@ -26,7 +26,7 @@ export interface GuestShareViewProps {
   onError: (failure: unknown) => void
   onCreate: () => void
   onStop: () => void
-  onDecide: (messageId: string, decision: 'send' | 'dismiss') => void
+  onDecide: (message: GuestMessage, decision: 'send' | 'dismiss') => void
 }
 
 export function GuestShareView(props: GuestShareViewProps) {
@@ -60,7 +60,7 @@ export function GuestShareView(props: GuestShareViewProps) {
                     key={message.id}
                     message={message}
                     disabled={busy || deciding}
-                    onDecide={decision => onDecide(message.id, decision)}
+                    onDecide={decision => onDecide(message, decision)}
                   />
                 ))}
               </Rows>

@@ -45,10 +45,11 @@ export function DraftsReviewSheet({
   const t = useT()
   const { command } = useConnection()
   const [resolving, setResolving] = useState<ReadonlySet<string>>(new Set())
-  const resolve = async ({ id }: PageDraft, action: 'accept' | 'discard') => {
+  const resolve = async (draft: PageDraft, action: 'accept' | 'discard') => {
+    const { id } = draft
     setResolving(now => new Set([...now, id]))
     try {
-      const question = { pageId, draftIds: [id], action, ...(revision && { revision }) }
+      const question = { pageId, draftIds: [id], action, seen: draft, ...(revision && { revision }) }
       const reply = await command('pages.draftsMutate', question)
       haptics.success()
       await onResolved(reply.drafts)
