@@ -2,12 +2,11 @@
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID, openPrompts } from '../conversation/question'
 import type { PromptQuestion } from '../conversation/types'
 import { deliveryAfter, NotDone, TarnRpcError } from '../link/failures'
-import { AT_ONCE_MS } from '../link/requestKinds'
 import type { Thread, ThreadActivity } from '../live/records'
 import { threadReply } from '../live/shapes'
 import { flag, list, optional, or, record, text } from '../shapes/shapes'
 import { recordOf, textOf } from '../tools/payload'
-import { expectAsSeen } from './asSeen'
+import { expectAsSeen, JUST_BEFORE } from './asSeen'
 import type { Computer } from './computer'
 import type { DesktopCommand } from './desktopCommands'
 import type { QuestionReply } from './records'
@@ -48,10 +47,8 @@ export async function answerQuestion(
 /** While the link was away, what the phone holds of it may have become something else. */
 async function threadNow(computer: Computer, threadId: string): Promise<Thread | null> {
   if (computer.link.currentState === 'open') return threadInFull(computer, threadId)
-  const question = { threadId }
-  const soon = { leavesWithinMs: AT_ONCE_MS }
-  const told = await computer.ask('orchestration.getThreadDetailSnapshot', question, threadReply, soon)
-  return told.thread ?? null
+  const snapshot = 'orchestration.getThreadDetailSnapshot'
+  return (await computer.ask(snapshot, { threadId }, threadReply, JUST_BEFORE)).thread ?? null
 }
 
 /** Nobody answered it: the work that asked was stopped, or Tarn was closed. */

@@ -1,8 +1,13 @@
 // What acts on the computer carries what it was shown for, as `seen`. Few requests can tell the computer, so the phone
 // looks just before: what is another one by then is shown first, and asked for again.
 import { t } from '@/i18n'
+import type { AskOptions } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
+import { AT_ONCE_MS } from '../link/requestKinds'
 import { structuralEqual } from '../structuralEqual'
+
+/** For the look before it: as the act itself, it leaves at once or not at all. */
+export const JUST_BEFORE: AskOptions = { leavesWithinMs: AT_ONCE_MS }
 
 /** Without `seen`, nothing was shown that could have changed. */
 export function expectAsSeen<Seen>(seen: Seen | undefined, now: Seen | undefined): void {

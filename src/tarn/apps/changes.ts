@@ -1,5 +1,5 @@
 // Connects, turns on and off, and takes away. The lists show it when they are asked again.
-import { expectAsSeen } from '../adapter/asSeen'
+import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import { type Done, done, doneIf } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
@@ -145,7 +145,7 @@ async function installPlugin(
   const marketplace = await currentMarketplace(computer, ref, cwd)
   const request = { provider, pluginName, ...marketplace, ...cwd }
   // A marketplace may be a folder in which agents write.
-  if (seen) expectAsSeen(seen, await pluginDetailAt(computer, request))
+  if (seen) expectAsSeen(seen, await pluginDetailAt(computer, request, JUST_BEFORE))
   const look = async () =>
     (await pluginNow(computer, ref, place))?.installed ? { appsNeedingAuth: [] } : null
   const { appsNeedingAuth } = await computer.set('provider.installPlugin', request, installedPlugin, look)

@@ -2,6 +2,7 @@
 import { findMcpConnectorPreset } from '@tarn/shared/mcpConnectors'
 import { getLanguage } from '@/i18n'
 import type { Computer } from '../adapter/computer'
+import type { AskOptions } from '../link/ask'
 import { TarnRpcError, UNSUPPORTED } from '../link/failures'
 import { connectorSetup, discoveryCwd, type InProject, marketplaceOf, refOf, SLOW } from './lookups'
 import { TARN_DEVELOPER_PLUGIN_COPY, TARN_DEVELOPER_PLUGIN_ID } from './official/developerPlugin'
@@ -147,8 +148,12 @@ async function pluginDetailOf(
 }
 
 /** What it brings, by its name and place. */
-export async function pluginDetailAt(computer: Computer, request: object): Promise<AppDetail> {
-  const { plugin } = await computer.ask('provider.readPlugin', request, pluginDetail, SLOW)
+export async function pluginDetailAt(
+  computer: Computer,
+  request: object,
+  options?: AskOptions,
+): Promise<AppDetail> {
+  const { plugin } = await computer.ask('provider.readPlugin', request, pluginDetail, { ...SLOW, ...options })
   const shown = plugin.summary?.interface
   const about = plugin.description?.trim() || shown?.longDescription?.trim()
   return {

@@ -2,12 +2,12 @@
 
 import { type TextKey, t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
-import { expectAsSeen } from '../adapter/asSeen'
+import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import { branchesOf, forgetBranches } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
 import { type ChangedFile, withStatusOnly } from '../files/unifiedPatch'
-import { done, doneIf } from '../link/ask'
+import { type AskOptions, done, doneIf } from '../link/ask'
 import { deliveryAfter, HalfDone, TarnRpcError, Unconfirmed } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
@@ -166,11 +166,11 @@ export async function runGitAction(
 
 const summarised = record({ summary: or(text, '') })
 
-const statusOf = (computer: Computer, cwd: string): Promise<GitStatus> =>
-  computer.ask('git.status', { cwd }, gitStatus)
+const statusOf = (computer: Computer, cwd: string, options?: AskOptions): Promise<GitStatus> =>
+  computer.ask('git.status', { cwd }, gitStatus, options)
 
 async function expectBranch(computer: Computer, cwd: string, { branch, ahead }: SeenBranch): Promise<void> {
-  const status = await statusOf(computer, cwd)
+  const status = await statusOf(computer, cwd, JUST_BEFORE)
   expectAsSeen([branch, ahead], [status.branch ?? '', status.aheadCount])
 }
 
@@ -181,7 +181,7 @@ async function expectPush(
   { branch, upstream, ahead, behind, place: seen }: SeenBranch,
 ): Promise<void> {
   const [status, place] = await Promise.all([
-    statusOf(computer, cwd),
+    statusOf(computer, cwd, JUST_BEFORE),
     seen && pushPlace(computer, projectId, branch),
   ])
   if (place && !structuralEqual(place.remotes, seen?.remotes)) {

@@ -4,7 +4,7 @@
 import type { AutomationRun, AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import type { Todo } from '@tarn/shared/automations/todo'
 import { onlyVisible } from '@/i18n/visibleText'
-import { expectAsSeen } from '../adapter/asSeen'
+import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import { expectOffered } from '../adapter/expectOffered'
 import type { FeatureModule } from '../adapter/featureModule'
@@ -83,6 +83,7 @@ const externalTask = record({
 export type ExternalCliTask = Shaped<typeof externalTask>
 const discovered = record({ unimported: or(list(externalTask), []) })
 
+const taskList = record({ definitions: list(automationTask) })
 const changedRun = record({ run: automationRun })
 
 /** These show what the computer confirmed at once. */
@@ -115,10 +116,10 @@ const orderOf = (task: AutomationTask | undefined) =>
   ]
 
 /** It runs by itself, and an agent may have written another order meanwhile. */
-async function expectTask({ live }: Computer, seen: AutomationTask | undefined): Promise<void> {
+async function expectTask(computer: Computer, seen: AutomationTask | undefined): Promise<void> {
   if (!seen) return
-  const { tasks } = await live.tasks.read()
-  expectAsSeen(orderOf(seen), orderOf(tasks.find(({ id }) => id === seen.id)))
+  const { definitions } = await computer.ask('automation.list', {}, taskList, JUST_BEFORE)
+  expectAsSeen(orderOf(seen), orderOf(definitions.find(({ id }) => id === seen.id)))
 }
 
 const changeTask = (computer: Computer, changes: { id: string } & Partial<AutomationTask>) =>
@@ -375,7 +376,7 @@ export const automationsModule = {
       { seen, projectId }: { seen: readonly ExternalCliTask[]; projectId?: string },
     ) {
       const externalIds = seen.map(({ externalId }) => externalId)
-      const { unimported } = await computer.ask('automation.discoverExternal', {}, discovered)
+      const { unimported } = await computer.ask('automation.discoverExternal', {}, discovered, JUST_BEFORE)
       expectAsSeen(
         seen,
         externalIds.flatMap(id => unimported.find(({ externalId }) => externalId === id) ?? []),

@@ -1,7 +1,7 @@
 // The space of the computer: pages, what agents made in chats, versions, comments and drafts. Nothing is edited on the
 // phone: each change is one request, and the computer makes it.
 import { t } from '@/i18n'
-import { expectAsSeen } from '../adapter/asSeen'
+import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { inTime } from '../clock'
@@ -123,7 +123,12 @@ export const spaceModule = {
       },
     ) {
       if (seen && decision.action === 'accept') {
-        const open = await computer.ask('pages.drafts', asked({ pageId: decision.pageId }), drafts)
+        const open = await computer.ask(
+          'pages.drafts',
+          asked({ pageId: decision.pageId }),
+          drafts,
+          JUST_BEFORE,
+        )
         expectAsSeen(
           seen,
           open.drafts.find(({ id }) => id === seen.id),
