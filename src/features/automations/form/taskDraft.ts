@@ -2,6 +2,7 @@
 import { useSyncExternalStore } from 'react'
 import { chosen, type Edits, NO_EDITS, overtaken } from '@/features/sessions/edits'
 import type { KeptValue } from '@/features/sessions/keptFields'
+import { structuralEqual } from '@/tarn/structuralEqual'
 import { createListeners } from '@/ui/listeners'
 import { changedForm, leftOver, toKeep } from './changesShape'
 import type { TaskForm } from './taskForm'
@@ -29,16 +30,22 @@ function become(next: Draft): void {
   listeners.notify()
 }
 
+function leftIn(kept: KeptEdits | null, edits: Edits<TaskForm>, fresh: TaskForm): Edits<TaskForm> {
+  const left = leftOver(edits, fresh)
+  if (!structuralEqual(left, edits)) kept?.write(toKeep(left))
+  return left
+}
+
 /** Replaces whatever another page left. */
 export function startDraft(fresh: TaskForm, owner: object, kept: KeptEdits | null = null): void {
-  const edits = leftOver(kept?.read() ?? NO_EDITS, fresh)
+  const edits = leftIn(kept, kept?.read() ?? NO_EDITS, fresh)
   become({ owner, fresh, edits, form: { ...fresh, ...edits.touched }, kept, isUntouched: true })
 }
 
 /** For a task that changed meanwhile: what the user set stays. Nothing happens to another page's draft. */
 export function refreshDraft(fresh: TaskForm, owner: object): void {
   if (draft?.owner !== owner || draft.fresh === fresh) return
-  const edits = draft.isUntouched ? leftOver(draft.edits, fresh) : draft.edits
+  const edits = draft.isUntouched ? leftIn(draft.kept, draft.edits, fresh) : draft.edits
   become({ ...draft, fresh, edits, form: { ...fresh, ...edits.touched } })
 }
 
