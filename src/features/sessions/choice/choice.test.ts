@@ -83,3 +83,18 @@ test.each([
 ])('the camera with %j: %s', (status, step) => {
   expect(permissionStep(status)).toBe(step)
 })
+
+test('what is picked again before its refusal came is the newer pick, and stays', async () => {
+  const store = new ChoiceStore()
+  const answers = [answer(), answer(), answer()]
+  const [full, asks, asksAgain] = (['full-access', 'supervised', 'supervised'] as const).map(
+    (access, place) => store.offer('k', 'chat', { access }, answers[place]!.send).catch(() => {}),
+  )
+  answers[0]!.accept()
+  await full
+  answers[1]!.refuse()
+  await asks
+  answers[2]!.accept()
+  await asksAgain
+  expect(store.read('k').access).toBe('supervised')
+})

@@ -24,6 +24,8 @@ interface Entry {
   accepted: SessionChoice
   /** The computer's word from before each pick. */
   from?: ComputerWord
+  /** The newest pick of each field. Two may be the same in all they say. */
+  newest?: Partial<Record<keyof SessionChoice, object>>
 }
 
 const NOWHERE = '\u0000'
@@ -81,7 +83,9 @@ export class ChoiceStore {
       ...(change.model && { model: word.model }),
       ...(change.access && { access: word.access }),
     }
-    this.entries.set(key, { ...before, shown: { ...before.shown, ...change }, from })
+    const picked = Object.fromEntries(Object.keys(change).map(field => [field, change]))
+    const newest = { ...before.newest, ...picked }
+    this.entries.set(key, { ...before, shown: { ...before.shown, ...change }, from, newest })
     this.listeners.notify()
 
     const settled = send().then(
@@ -110,7 +114,7 @@ export class ChoiceStore {
       return
     }
     const fields = Object.keys(change) as (keyof SessionChoice)[]
-    const taken = fields.filter(field => entry.shown[field] === change[field])
+    const taken = fields.filter(field => entry.newest?.[field] === change)
     if (taken.length === 0) return
     const back = Object.fromEntries(taken.map(field => [field, entry.accepted[field]]))
     this.entries.set(key, { ...entry, shown: { ...entry.shown, ...back } })
