@@ -15,6 +15,9 @@ class ListOnScreen {
   shown = false
   asked: string[] = []
   jumpOffered = false
+  /** Where it glides to: it is there after `land`, as on a display, unless `glidesAtOnce`. */
+  way: number | null = null
+  glidesAtOnce = true
   private room = 0
   private screen = SCREEN
   private readonly heights: Map<string, number>
@@ -38,8 +41,9 @@ class ListOnScreen {
     }
     this.placement = new Placement(
       {
-        scrollTo: y => {
-          this.scroll(Math.min(y, this.end))
+        scrollTo: (y, animated) => {
+          this.way = animated && !this.glidesAtOnce ? y : null
+          if (this.way === null) this.scroll(Math.min(y, this.end))
         },
         setSlack: points => {
           this.room = Math.max(0, points)
@@ -75,6 +79,17 @@ class ListOnScreen {
     this.screen = viewport
     this.placement.measured({ viewport })
     this.scroll(Math.min(this.y, this.end))
+  }
+
+  land(): void {
+    if (this.way !== null) this.scroll(Math.min(this.way, this.end))
+    this.way = null
+  }
+
+  /** Something stands over its end, as a taller composer. */
+  cover(points: number): void {
+    this.room = points
+    this.placement.measured({ inset: points })
   }
 
   scroll(y: number): void {
@@ -222,4 +237,102 @@ test('a list that follows its end returns there when the frame around it changes
   list.pull(100)
   list.draw({ frameSize: 'a third' })
   expect(list.y).toBe(100)
+})
+
+test('rows that are drawn above while a finger pulls don’t throw it back to the end', () => {
+  const list = new ListOnScreen({ y: 600, z: 700 }, 'end', { reachesStart: false })
+  list.placement.taken()
+  list.draw({ turnIds: ['w', 'x', 'y', 'z'] }, { w: 900, x: 900 })
+  const y = list.end - 1200
+  list.scroll(y)
+  list.placement.rested()
+  expect(list.y).toBe(y)
+  expect(list.jumpOffered).toBe(true)
+})
+
+test('who pulled a busy chat up a little goes on with new words, not with rows that are drawn above', () => {
+  const list = new ListOnScreen({ b: 600, c: 700 }, 'end', { reachesStart: false, busy: true })
+  list.pull(list.end - 100)
+  const { y } = list
+  list.draw({ turnIds: ['a', 'b', 'c'] }, { a: 900 })
+  expect(list.y).toBe(y)
+  // The scroll view holds the rows in sight.
+  list.scroll(y + 900)
+  list.draw({}, { c: 720 })
+  expect(list.y).toBe(list.end)
+})
+
+test('a question that covers the end of a busy chat brings it up, also while the list still glides', () => {
+  const list = new ListOnScreen({ a: 600, b: 700 }, 'end', { busy: true, agent: true })
+  list.glidesAtOnce = false
+  list.draw({}, { b: 760 })
+  list.placement.holdPlace()
+  list.cover(400)
+  list.land()
+  vi.advanceTimersByTime(400)
+  list.land()
+  expect(list.y).toBe(list.end)
+})
+
+test('a phone that is turned leaves its reader where he reads', () => {
+  const list = new ListOnScreen({ a: 900, b: 900, c: 900 }, 'end', { busy: true })
+  list.pull(500)
+  // The rows have grown in the narrower window, and are not measured yet.
+  list.scroll(3000)
+  list.draw({}, { a: 1800, b: 1800, c: 1800 })
+  list.scroll(1000)
+  list.draw({}, { c: 1900 })
+  expect(list.y).toBe(1000)
+  expect(list.jumpOffered).toBe(true)
+})
+
+test('what its reader unfolds at the end stays in view, and the way down is offered until it is folded', () => {
+  const list = new ListOnScreen({ a: 600, b: 700 })
+  vi.advanceTimersByTime(5000)
+  const { y } = list
+  list.placement.pressed()
+  list.draw({}, { b: 1500 })
+  vi.advanceTimersByTime(5000)
+  // A picture in it has come.
+  list.draw({}, { b: 1600 })
+  expect(list.y).toBe(y)
+  expect(list.jumpOffered).toBe(true)
+  list.placement.pressed()
+  list.draw({}, { b: 700 })
+  expect(list.jumpOffered).toBe(false)
+})
+
+test('who is led to a line stays there while an agent writes, and is led back to the end', () => {
+  const list = new ListOnScreen({ a: 900, b: 900, c: 900 }, 'end', { busy: true })
+  list.glidesAtOnce = false
+  list.placement.showTurn('a', () => 500)
+  // On its way it still passes the end.
+  list.scroll(list.end)
+  list.scroll(list.end - 20)
+  list.land()
+  const { y } = list
+  expect(y).toBe(TOP + 500 - 0.35 * SCREEN)
+  list.draw({}, { c: 1000 })
+  list.land()
+  expect(list.y).toBe(y)
+  list.placement.goBack()
+  list.land()
+  expect(list.y).toBe(list.end)
+})
+
+test('a finger stops a list on its way, and a line of a short chat needs no way down', () => {
+  const list = new ListOnScreen({ a: 900, b: 900, c: 900 })
+  list.pull(100)
+  list.glidesAtOnce = false
+  list.placement.jumpToEnd()
+  list.scroll(400)
+  list.placement.taken()
+  list.placement.rested()
+  vi.advanceTimersByTime(1000)
+  expect(list.y).toBe(400)
+  expect(list.jumpOffered).toBe(true)
+
+  const short = new ListOnScreen({ a: 300 })
+  short.placement.showTurn('a', () => 20)
+  expect(short.jumpOffered).toBe(false)
 })

@@ -3,7 +3,21 @@
 import { isOnComputer } from '../menus/messageRules'
 import { type DrawnRows, type ListLayout, layOutRows, placeAt, rowsBetween } from './listLayout'
 import type { Anchor, Destination, DrawnTurns, RememberedScroll, Side, TurnPlace } from './openWindow'
-import { AT_END_DISTANCE, afterNewContent, afterScroll, FOLLOW_START, type FollowState } from './scrollRules'
+import { AT_END_DISTANCE, type FollowState } from './scrollRules'
+import {
+  arrived,
+  called,
+  coming,
+  followOf,
+  grown,
+  isOwnDoing,
+  ledTo,
+  letGo,
+  newContent,
+  type Situation,
+  scrolled,
+  taken,
+} from './situations'
 
 /** What is drawn right now. */
 export interface DrawnList extends DrawnRows {
@@ -41,11 +55,6 @@ export interface PlacementView {
   followChanged(follow: FollowState): void
 }
 
-interface Arrival {
-  to: Destination
-  animated: boolean
-}
-
 /** After a send the message's top edge stands so far above the first row's place: right under the header. */
 const ANCHOR_OFFSET = 36
 /** How long the place is held while the composer grows or the app comes back. */
@@ -66,28 +75,24 @@ const KEPT = 6
 const STEP = 240
 
 export class Placement {
+  private now: Situation
   private list: DrawnList | null = null
   private readonly heights = new Map<string, number>()
   private viewport = 0
   private inset = 0
   private slack = Number.NEGATIVE_INFINITY
-  private content = 0
-
-  private offset = 0
-  private follow: FollowState = FOLLOW_START
-  private arrival: Arrival | null
-  private revealed = false
-  private revealedAt = 0
-  private pressedAt = 0
   /** Whether the newest message stands under the header, with room below. Undecided until there is one. */
   private anchored: boolean | undefined
-  private held: Destination | null = null
+
+  /** The last time when every row was measured, and how far the list was scrolled in it. */
+  private layout: ListLayout | null = null
+  private offset = 0
+  /** How far that is at the end. */
+  private end = Number.POSITIVE_INFINITY
+  private revealedAt = 0
+  private pressedAt = 0
   /** Where the reader was when the list began to show him turns. */
   private left: Destination | null = null
-  /** The reader moved the list last, or moves it now. */
-  private byPerson = false
-  private inHand = false
-  private jumping = false
 
   private stopFrame: (() => void) | null = null
   private jumpTimer: ReturnType<typeof setTimeout> | undefined
@@ -96,11 +101,8 @@ export class Placement {
 
   constructor(view: PlacementView, to: Destination) {
     this.view = view
-    this.arrival = { to, animated: false }
-    if (typeof to === 'object') {
-      this.anchored = false
-      this.follow = { following: false, unseen: false }
-    }
+    this.now = coming(to)
+    if (typeof to === 'object') this.anchored = false
   }
 
   close(): void {
@@ -108,6 +110,16 @@ export class Placement {
     clearTimeout(this.jumpTimer)
     clearTimeout(this.holdTimer)
   }
+
+  private become(next: Situation): void {
+    const before = followOf(this.now)
+    const follow = followOf(next)
+    this.now = next
+    if (follow.following !== before.following || follow.unseen !== before.unseen)
+      this.view.followChanged(follow)
+  }
+
+  readonly readingNow = (): FollowState => followOf(this.now)
 
   // ---- What is drawn and how tall it is
 
@@ -118,26 +130,26 @@ export class Placement {
     // Rows that have gone are measured anew when they come back.
     const ids = new Set(next.turnIds)
     for (const id of this.heights.keys()) if (!ids.has(id)) this.heights.delete(id)
-    if (before) {
-      const { following } = this.follow
-      // What others say in the chat pulls nobody away who reads further up.
-      if (isNewMessage(before, next)) {
-        if (following || !isOnComputer(next.anchor?.id ?? '')) this.begin(next)
-      } else if (this.revealed && following && !this.inHand && before.frameSize !== next.frameSize) {
-        this.arrival ??= { to: 'end', animated: false }
-      }
+    // What others say in the chat pulls nobody away who reads further up.
+    const isCalled =
+      before !== null &&
+      isNewMessage(before, next) &&
+      (followOf(this.now).following || !isOnComputer(next.anchor?.id ?? ''))
+    if (isCalled) {
+      this.anchored = !next.agent
+      this.become(called(this.now))
     }
-    this.update()
+    this.update(before?.frameSize !== next.frameSize)
   }
 
   readonly measured = ({ viewport = this.viewport, inset = this.inset }: Measures): void => {
     // A row that shrinks takes the end away for a moment, until there is free room in its place: the list, which
     // could not stand there meanwhile, goes back. A keyboard takes the end away too.
-    const returns = (inset > this.inset || viewport < this.viewport) && this.standsAtEnd
+    const isTaken = (inset > this.inset || viewport < this.viewport) && this.distance < 2
     this.viewport = viewport
     this.inset = inset
-    this.update()
-    if (returns && !this.arrival) this.go(this.endOffset, false)
+    if (isTaken && this.now.is === 'following') this.become(ledTo('end', false))
+    this.update(true)
   }
 
   readonly rowMeasured = (turnId: string, height: number): void => {
@@ -147,80 +159,66 @@ export class Placement {
 
   /** The last turn changed or another one came. */
   newContent(): void {
-    this.setFollow(afterNewContent(this.follow))
+    this.become(newContent(this.now))
   }
 
-  private layOut(): ListLayout | null {
-    return this.list && layOutRows(this.list, this.heights, this.viewport)
-  }
-
-  private update(): void {
-    const layout = this.layOut()
-    if (!layout || !this.list) return
-    const { busy, agent, anchor } = this.list
-    const end = this.endOffset
+  private update(atOnce = false): void {
+    const { list } = this
+    const layout = list && layOutRows(list, this.heights, this.viewport)
+    if (!list || !layout) return
+    const { busy, agent, anchor } = list
     if (this.anchored === undefined && anchor) this.anchored = !agent && (busy || !isOnComputer(anchor.id))
-    this.fitSlack(layout, this.list)
-    const grew = layout.content !== this.content
-    const follows = this.followsGrowth(this.list)
-    // For whoever holds the list the end stays where it was: what came meanwhile is followed once he lets go.
-    if (!this.inHand) this.content = layout.content
-    if (this.arrival) this.arrive(layout)
-    // Right after the opening, formulas and pictures find their size: nobody should see that as movement.
-    else if (grew && follows) this.go(this.endOffset, busy || Date.now() - this.revealedAt > SETTLING_MS)
-    // Rows came above a message with free room below it. A browser that scrolls in that very frame doesn't hold
-    // the place, and the message would stop short of its own.
-    else if (this.restsOnEnd && Math.abs(this.endOffset - end) >= 1) this.go(this.endOffset, true)
+    const before = this.distance
+    this.offset = offsetIn(layout, this.layout, this.offset)
+    this.layout = layout
+    const slack = this.slackFor(layout, list)
+    const isFitted = slack === this.slack
+    this.slack = slack
+    this.end = list.reachesEnd
+      ? layout.content + Math.max(this.inset, slack, 0) - this.viewport
+      : Number.POSITIVE_INFINITY
+    const below = this.distance - before
+    // The scroll view may tell of it before this returns.
+    if (!isFitted) this.view.setSlack(slack)
+    this.become(grown(this.now, { ...this.growth(atOnce), below: Number.isFinite(below) ? below : 0 }))
+    this.travel(layout)
     this.fill(layout)
   }
 
-  /** A list at its end stays there as it grows, unless a reply has free room or its reader unfolds something. */
-  private followsGrowth({ busy, agent }: DrawnList): boolean {
-    if (!this.follow.following || this.inHand || this.slack > 0) return false
-    if (busy || agent) return true
-    const isAtEnd = !this.byPerson || this.distanceFromEnd <= AT_END_DISTANCE
-    return isAtEnd && Date.now() - this.pressedAt > UNFOLDING_MS
+  private get distance(): number {
+    return this.end - this.offset
+  }
+
+  private growth(atOnce = false) {
+    const { end, distance } = this
+    const busy = this.list?.busy === true
+    return {
+      end,
+      distance,
+      busy,
+      unfolds: !busy && Date.now() - this.pressedAt <= UNFOLDING_MS,
+      // Right after the opening, formulas and pictures find their size: nobody should see that as movement.
+      glides: !atOnce && (busy || Date.now() - this.revealedAt > SETTLING_MS),
+    }
   }
 
   /** So much that the list, at its end, shows the newest message right under the header. */
-  private fitSlack({ tops, rowsEnd }: ListLayout, list: DrawnList): void {
+  private slackFor({ tops, rowsEnd }: ListLayout, list: DrawnList): number {
+    if (!this.anchored || !list.reachesEnd) return Number.NEGATIVE_INFINITY
     const message = list.anchor && tops.get(list.anchor.turnId)
-    const used = list.paddingTop - ANCHOR_OFFSET + rowsEnd - (message ?? 0) + list.paddingBottom
-    const slack = this.anchored && list.reachesEnd ? this.viewport - used : Number.NEGATIVE_INFINITY
-    if (slack === this.slack) return
-    this.slack = slack
-    this.view.setSlack(slack)
-  }
-
-  private get endOffset(): number {
-    return this.content + Math.max(this.inset, this.slack, 0) - this.viewport
-  }
-
-  readonly staysAtEnd = (): boolean =>
-    this.follow.following && !this.inHand && this.distanceFromEnd <= AT_END_DISTANCE
-
-  private get standsAtEnd(): boolean {
-    return this.revealed && !this.inHand && this.distanceFromEnd < 2
-  }
-
-  /** Nobody but the list itself moved it there, or moves it there now. */
-  private get restsOnEnd(): boolean {
-    return this.revealed && this.follow.following && this.slack > 0 && !this.byPerson
-  }
-
-  private get distanceFromEnd(): number {
-    return this.list?.reachesEnd ? this.endOffset - this.offset : Number.POSITIVE_INFINITY
+    return this.viewport - (list.paddingTop - ANCHOR_OFFSET + rowsEnd - (message ?? 0) + list.paddingBottom)
   }
 
   /** What is far from the reader costs time on every frame, drawn or not changed at all. */
   private fill(layout: ListLayout): void {
-    const { list, viewport, offset } = this
-    if (!list || (this.arrival && !this.inHand)) return
+    const { list, viewport, offset, now } = this
+    if (!list || now.is === 'coming' || now.is === 'led') return
+    const isMoving = now.is === 'inHand'
     const below = layout.content - offset - viewport
-    const ahead = (this.inHand ? AHEAD.moving : AHEAD.still) * viewport
+    const ahead = (isMoving ? AHEAD.moving : AHEAD.still) * viewport
     const side =
       !list.reachesStart && offset < ahead ? 'older' : !list.reachesEnd && below < ahead ? 'newer' : undefined
-    const isLong = !this.inHand && Math.max(offset, below) > (KEPT + 1) * viewport
+    const isLong = !isMoving && Math.max(offset, below) > (KEPT + 1) * viewport
     if (side || isLong) {
       const kept = KEPT * viewport
       const count = Math.ceil((STEP * list.turnIds.length) / layout.content)
@@ -229,12 +227,21 @@ export class Placement {
     if (list.reachesStart && offset <= viewport) this.view.nearStart()
   }
 
-  // ---- Arriving
+  // ---- The list moves by itself
 
-  private arrive(layout: ListLayout): void {
-    const { list, arrival } = this
-    if (!list || !arrival || this.stopFrame || (this.inHand && this.revealed)) return
-    const y = this.offsetOf(arrival.to, layout)
+  /** Once all is measured that it takes. */
+  private travel(layout: ListLayout): void {
+    const { list, now } = this
+    if (!list || this.stopFrame || (now.is !== 'coming' && now.is !== 'led')) return
+    const { to } = now
+    const isDrawn = typeof to === 'object' ? layout.tops.has(to.turnId) : to === 'top' || list.reachesEnd
+    if (!isDrawn && now.is === 'led') {
+      // The list shows itself anew there.
+      this.become(coming(to, now.follow))
+      this.view.drawAround(to)
+      return
+    }
+    const y = this.offsetOf(to, layout)
     const isShortAbove = y < 0 && !list.reachesStart
     if (isShortAbove || (y + this.viewport > layout.content && !list.reachesEnd)) {
       this.view.drawMore(isShortAbove ? 'older' : 'newer')
@@ -245,66 +252,53 @@ export class Placement {
     const stop = this.view.whenLaidOut(() => {
       isLaidOut = true
       this.stopFrame = null
-      this.finishArrival()
+      this.arrive()
     })
     if (!isLaidOut) this.stopFrame = stop
   }
 
-  private finishArrival(): void {
-    const { arrival } = this
-    const layout = this.layOut()
-    if (!arrival || !layout) return
-    this.arrival = null
-    this.go(this.offsetOf(arrival.to, layout), arrival.animated)
-    if (this.revealed) return
-    this.revealed = true
+  private arrive(): void {
+    const { now, layout } = this
+    if (!layout || (now.is !== 'coming' && now.is !== 'led')) return
+    const y = Math.max(0, Math.min(this.offsetOf(now.to, layout), this.end))
+    this.go(y, now.is === 'led' && now.glides)
+    this.become(arrived(now, { end: this.end, distance: this.end - y }))
+    if (now.is === 'led') return
     this.revealedAt = Date.now()
     this.view.reveal()
   }
 
   /** Less than 0 where the content is too short. */
   private offsetOf(to: Destination, { tops }: ListLayout): number {
-    if (to === 'end') return this.endOffset
+    if (to === 'end') return this.end
     if (to === 'top') return 0
     const top = tops.get(to.turnId)
     return top === undefined ? this.offset : top + to.into + ('down' in to ? to.down() : 0)
   }
 
-  private go(to: number, animated: boolean): void {
-    const y = Math.max(0, to)
-    this.byPerson = false
+  private go(y: number, animated: boolean): void {
     if (!animated) this.offset = y
     this.view.scrollTo(y, animated)
   }
 
-  /** The user sent a message, or a Tarnbot's turn began. */
-  private begin({ agent, reachesEnd }: DrawnList): void {
-    this.anchored = !agent
-    this.held = null
-    this.setFollow(FOLLOW_START)
-    if (reachesEnd) this.arrival = { to: 'end', animated: this.revealed }
-    else this.leap('end')
+  private lead(to: Destination, glides = true): void {
+    this.become(ledTo(to, glides, followOf(this.now).unseen))
+    this.update()
   }
 
-  /** To rows that are not drawn yet: the list shows itself anew there. */
-  private leap(to: Destination): void {
-    this.arrival = { to, animated: false }
-    this.revealed = false
-    this.view.drawAround(to)
-  }
-
-  // ---- Movement
+  // ---- The reader moves it
 
   readonly scrolled = (y: number): void => {
-    if (this.arrival && !this.inHand) return
+    const { now, layout } = this
+    if (!layout || now.is === 'coming' || (now.is === 'reading' && now.held)) return
+    // Where that is can't be told while rows wait to be measured, as after a phone was turned: but by a finger, no list
+    // gets beyond its end. Another scroll follows.
+    const isBeyond = now.is !== 'inHand' && y > Math.max(0, this.end) + AT_END_DISTANCE
+    if (isBeyond || !this.list?.turnIds.every(id => this.heights.has(id))) return
     const movedUp = y < this.offset - 1
     this.offset = y
-    const { distanceFromEnd } = this
-    if (distanceFromEnd <= AT_END_DISTANCE) this.jumping = false
-    if (!this.held)
-      this.setFollow(afterScroll(this.follow, { distanceFromEnd, byPerson: this.byPerson, movedUp }))
-    const layout = this.layOut()
-    if (layout) this.fill(layout)
+    this.become(scrolled(now, this.distance, movedUp))
+    this.fill(layout)
   }
 
   readonly pressed = (): void => {
@@ -313,67 +307,41 @@ export class Placement {
 
   /** The reader takes hold of the list, and decides from now on. */
   taken(): void {
-    this.inHand = true
-    this.byPerson = true
-    this.held = null
-    if (this.revealed) this.arrival = null
+    this.become(taken(this.now, this.distance))
   }
 
   /** The list stands still again. */
   rested(): void {
-    this.inHand = false
-    if (this.revealed && !this.follow.following) this.arrival = null
+    this.become(letGo(this.now, this.growth()))
     this.update()
   }
 
-  readonly readingNow = (): FollowState => this.follow
+  readonly staysAtEnd = (): boolean =>
+    this.now.is !== 'inHand' && followOf(this.now).following && this.distance <= AT_END_DISTANCE
 
-  private setFollow(next: FollowState): void {
-    if (next === this.follow) return
-    this.follow = next
-    this.view.followChanged(next)
-  }
+  // ---- He asks to be led
 
   /** To the newest words, as the button above the composer asks. */
   readonly jumpToEnd = (): void => {
-    this.held = null
-    this.setFollow(FOLLOW_START)
-    if (!this.list?.reachesEnd) {
-      this.leap('end')
-      return
-    }
-    this.jumping = true
-    this.go(this.endOffset, true)
+    this.lead('end')
     clearTimeout(this.jumpTimer)
     this.jumpTimer = setTimeout(() => {
-      if (!this.jumping) return
-      this.jumping = false
-      this.go(this.endOffset, false)
+      const isOnItsWay = this.now.is === 'following' && isOwnDoing(this.now)
+      if (isOnItsWay && this.distance > AT_END_DISTANCE) this.lead('end', false)
     }, JUMP_MS)
   }
 
   /** Brings a line of a turn into view, a little above the middle. */
   showTurn(turnId: string, down: () => number): void {
-    this.left ??= this.follow.following ? 'end' : this.place
-    this.setFollow({ following: false, unseen: this.follow.unseen })
-    this.travel({ turnId, into: -0.35 * this.viewport, down })
+    this.left ??= this.now.is === 'following' ? 'end' : this.place
+    this.lead({ turnId, into: -0.35 * this.viewport, down })
   }
 
   /** To where the reader was before he was shown a turn. Who has moved on by himself since then reads there. */
   readonly goBack = (): void => {
     const { left } = this
     this.left = null
-    if (!left || this.byPerson) return
-    if (left === 'end') this.setFollow(FOLLOW_START)
-    this.travel(left)
-  }
-
-  private travel(to: Destination): void {
-    const isDrawn = typeof to === 'object' ? this.list?.turnIds.includes(to.turnId) : this.list?.reachesEnd
-    if (isDrawn) {
-      this.arrival = { to, animated: this.revealed }
-      this.update()
-    } else this.leap(to)
+    if (left && isOwnDoing(this.now)) this.lead(left)
   }
 
   // ---- Holding the place while something else moves the list
@@ -386,37 +354,43 @@ export class Placement {
 
   readonly holdOpen = (): void => {
     clearTimeout(this.holdTimer)
-    this.held ??= this.follow.following ? 'end' : this.place
+    if (this.now.is === 'reading') this.become({ ...this.now, held: true })
   }
 
   private readonly releasePlace = (): void => {
-    const { held } = this
-    const layout = this.layOut()
-    this.held = null
-    if (!held || !layout || !this.revealed || this.arrival) return
+    const { now } = this
     // A list that follows a streaming reply is on its way there anyway.
-    if (held !== 'end' || !this.list?.busy) this.go(this.offsetOf(held, layout), false)
+    if (now.is === 'following') this.lead('end', this.list?.busy === true)
+    if (now.is !== 'reading' || !now.held) return
+    this.become({ ...now, held: false })
+    this.go(this.offset, false)
   }
 
   // ---- Leaving
 
   /** What stands right under the header. */
   private get place(): TurnPlace | null {
-    const layout = this.layOut()
-    return layout && this.list && placeAt(layout, this.offset, this.list.paddingTop)
+    return this.layout && this.list && placeAt(this.layout, this.offset, this.list.paddingTop)
   }
 
   /** Null for a list that never showed itself. */
   leave(): Omit<RememberedScroll, 'tailSig'> | null {
-    const { list } = this
-    if (!this.revealed || !list) return null
+    const { list, layout } = this
+    if (this.now.is === 'coming' || !list || !layout) return null
     const isWhole = list.reachesStart && list.reachesEnd
     return {
-      short: isWhole && this.content <= this.viewport + 4,
-      following: this.follow.following,
+      short: isWhole && layout.content <= this.viewport + 4,
+      following: followOf(this.now).following,
       place: this.place,
     }
   }
+}
+
+/** The scroll view holds the row at its top: what comes and goes above moves the list with it. */
+function offsetIn(layout: ListLayout, before: ListLayout | null, offset: number): number {
+  const row = before && placeAt(before, offset, 0)
+  const top = row ? layout.tops.get(row.turnId) : undefined
+  return row && top !== undefined ? Math.max(0, top + row.into) : offset
 }
 
 /** The computer's copy of a message that was just sent is no new one, and neither is one that is left. */
