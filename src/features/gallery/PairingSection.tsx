@@ -14,6 +14,7 @@ const STATES: readonly (readonly [name: string, state: Partial<WelcomeProps>])[]
     {
       error: 'This code was already used or has expired. Show a new one on your computer.',
       onCancel: nothing,
+      hasChats: true,
     },
   ],
   ['Sign-out not finished', { error: 'Sign-out is not finished.', onRetrySignOut: nothing }],

@@ -1,55 +1,18 @@
 // Opens and closes a block of content by its height, so that what lies below slides along.
-import {
-  type ComponentRef,
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type ComponentRef, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type LayoutChangeEvent, StyleSheet, View } from 'react-native'
-import Animated, {
-  Easing,
-  type SharedValue,
-  scheduleOnRN,
-  useAnimatedReaction,
-  useAnimatedStyle,
-  useSharedValue,
-  withTiming,
-} from '@/platform/motion'
-
-interface CollapseMotion {
-  /** Gives back the height that an animation takes, so that a list can hold its place. */
-  slack: SharedValue<number> | null
-  begin: () => void
-  /** Called once for every `begin`. */
-  end: () => void
-}
-
-export const CollapseMotionContext = createContext<CollapseMotion | undefined>(undefined)
+import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 
 const TIMING = { duration: 280, easing: Easing.bezier(0.4, 0, 0.2, 1) }
 
 export function Collapsible({ open, children }: { open: boolean; children?: ReactNode }) {
-  const list = useContext(CollapseMotionContext)
   const [drawn, setDrawn] = useState(open)
   if (open && !drawn) setDrawn(true)
 
   const progress = useSharedValue(open ? 1 : 0)
   const height = useSharedValue(0)
   const measured = useRef(open)
-  const animate = (to: number) => {
-    list?.begin()
-    const end = list?.end
-    progress.set(
-      withTiming(to, TIMING, () => {
-        'worklet'
-        if (end) scheduleOnRN(end)
-      }),
-    )
-  }
+  const animate = (to: number) => progress.set(withTiming(to, TIMING))
 
   const wasOpen = useRef(open)
   useEffect(() => {
@@ -72,15 +35,6 @@ export function Collapsible({ open, children }: { open: boolean; children?: Reac
     if (open) animate(1)
   }
 
-  const slack = list?.slack ?? null
-  useAnimatedReaction(
-    () => ({ height: height.get(), progress: progress.get() }),
-    (now, before) => {
-      if (slack && before && before.height === now.height) {
-        slack.set(slack.get() - now.height * (now.progress - before.progress))
-      }
-    },
-  )
   const frame = useAnimatedStyle(() => ({ height: height.get() * progress.get(), opacity: progress.get() }))
 
   if (!drawn) return null

@@ -16,6 +16,7 @@ import { RefreshControl } from '@/platform/refreshControl'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import type { AnchorRect } from '@/ui/menus/AnchoredPopover'
+import { useTabWork } from '@/ui/perf/useTabWork'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { space, useColors } from '@/ui/theme/theme'
@@ -34,6 +35,7 @@ import { useComputerFacts } from './useComputerFacts'
 const FADE = { duration: 200, easing: Easing.out(Easing.cubic) }
 
 export function ComputerHubScreen() {
+  useTabWork('computer')
   const t = useT()
   const { muted } = useColors()
   const { pageTop, bottom } = useSessionInsets()

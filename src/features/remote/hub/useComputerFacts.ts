@@ -6,6 +6,7 @@ import { computerMemory } from '@/features/connection/thisPhone'
 import { useConnected } from '@/features/connection/useConnection'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { useAppActive } from '@/ui/activity/appActive'
+import { timedInTab } from '@/ui/perf/useTabWork'
 import { ComputerFactsStore } from './computerFacts'
 
 /** After a question without an answer. */
@@ -25,7 +26,7 @@ export function useComputerFacts() {
       let again: ReturnType<typeof setTimeout> | undefined
       let isOver = false
       const load = async () => {
-        const hasAnswered = await facts.load()
+        const hasAnswered = await timedInTab('computer-rpc', () => facts.load())
         if (!hasAnswered && !isOver) again = setTimeout(load, AGAIN_MS)
       }
       const stop = afterPaint(() => void load())

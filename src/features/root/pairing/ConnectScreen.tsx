@@ -13,7 +13,8 @@ import { type SignInMethod, Welcome } from './Welcome'
 export function ConnectScreen({ onCancel }: { onCancel?: () => void }) {
   const t = useT()
   const connection = useConnection()
-  const { pair, setError, signOut, working, needsSignOutRetry, pairingOpen, closePairing } = connection
+  const { pair, setError, signOut, working, needsSignOutRetry, pairingOpen, closePairing, removed } =
+    connection
   const [pasting, setPasting] = useState(false)
   const paste = () => {
     setError(null)
@@ -57,6 +58,7 @@ export function ConnectScreen({ onCancel }: { onCancel?: () => void }) {
               : undefined
           }
           onCancel={onCancel}
+          hasChats={!removed}
         />
       </View>
       <QrScanner

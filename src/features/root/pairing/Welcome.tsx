@@ -29,11 +29,14 @@ export interface WelcomeProps {
   onStart: (method: SignInMethod) => void
   /** Given while a sign-out is not finished. */
   onRetrySignOut?: () => void
-  /** Given when there are saved chats to go back to. */
+  /** Given when there is a workspace to go back to. */
   onCancel?: () => void
+  /** Its chats are still there. Default false. */
+  hasChats?: boolean
 }
 
-export function Welcome({ error, working, onStart, onRetrySignOut, onCancel }: WelcomeProps) {
+export function Welcome(props: WelcomeProps) {
+  const { error, working, onStart, onRetrySignOut, onCancel, hasChats = false } = props
   const t = useT()
   const styles = useStyles()
   const colors = useColors()
@@ -87,7 +90,7 @@ export function Welcome({ error, working, onStart, onRetrySignOut, onCancel }: W
           <LoginLink key={method} label={t(METHOD_LABELS[method])} onPress={() => onStart(method)} />
         ))}
         {!working && <LoginLink label={t('Phone permissions')} onPress={openPhonePermissions} />}
-        {onCancel && <LoginLink label={t('Back to saved chats')} onPress={onCancel} />}
+        {onCancel && <LoginLink label={t(hasChats ? 'Back to saved chats' : 'Back')} onPress={onCancel} />}
       </Animated.View>
     </ScrollView>
   )

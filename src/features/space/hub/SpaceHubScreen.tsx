@@ -22,6 +22,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
+import { useTabWork } from '@/ui/perf/useTabWork'
 import { SearchField } from '@/ui/search/SearchField'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
@@ -45,6 +46,7 @@ import { type SpaceActions, useSpaceActions } from './useSpaceActions'
 const EVERYTHING: SpaceView = { kind: 'all', query: '', folderKey: null }
 
 export function SpaceHubScreen() {
+  useTabWork('space')
   const t = useT()
   const language = useLanguage()
   const styles = useStyles()

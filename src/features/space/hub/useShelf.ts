@@ -6,6 +6,7 @@ import { computerMemory } from '@/features/connection/thisPhone'
 import { useConnected } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { afterPaint } from '@/ui/activity/afterPaint'
+import { timedInTab } from '@/ui/perf/useTabWork'
 import { SpaceShelf } from '../shelf'
 
 export const shelfOf = perPairing(
@@ -24,7 +25,7 @@ export function useFreshShelf(shelf: SpaceShelf): void {
   useFocusEffect(
     useCallback(() => {
       // What is known shows first.
-      if (connected) return afterPaint(() => void shelf.load())
+      if (connected) return afterPaint(() => void timedInTab('space-rpc', () => shelf.load()))
     }, [connected, shelf]),
   )
   useWhenBack(useShelfState(shelf).error !== null, () => void shelf.load())
