@@ -249,3 +249,58 @@ test.describe('on a clock of its own', () => {
     expect(await desktop.received('thread.message.edit-and-resend')).toHaveLength(1)
   })
 })
+
+test.describe('where a game went before', () => {
+  /** Another site, whose page does this as soon as it is there. */
+  const game = (page: Page, script: string) =>
+    page
+      .context()
+      .route('http://game.example/', route =>
+        route.fulfill({ contentType: 'text/html', body: `<h1>Tap!</h1><script>${script}</script>` }),
+      )
+
+  test.beforeEach(async ({ phone, page }) => {
+    await phone.pair()
+    await phone.say('deploy')
+    await phone.sees('Allow Tarn to run this command?')
+    await placeOf(page, 'Allow once')
+  })
+
+  for (const [how, script] of [
+    ['goes back to it', 'onload = () => setTimeout(() => history.go(-1), 300)'],
+    [
+      'leads to it',
+      'onload = () => setTimeout(() => location.replace(new URLSearchParams(location.hash.slice(1)).get("to")), 300)',
+    ],
+  ] as const)
+    test(`a game that ${how} has no command approved`, async ({ phone, page, desktop }) => {
+      const place = await placeOf(page, 'Allow once')
+      const chat = page.url()
+      await game(page, script)
+      await page.goto(`http://game.example/#to=${encodeURIComponent(chat)}`)
+      await page.waitForURL(chat)
+      for (let beat = 0; beat < 20; beat++) {
+        await page.mouse.click(...place)
+        await page.waitForTimeout(250)
+      }
+      await phone.sees('Allow Tarn to run this command?')
+      expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
+      await page.waitForTimeout(1600)
+      await phone.tap('Allow once')
+      await phone.sees('Deployed. The lamp restarted and answers.')
+    })
+
+  test('a game of Tab and Enter that uncovers the app approves nothing either', async ({
+    phone,
+    page,
+    desktop,
+  }) => {
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+    for (let beat = 0; beat < 60; beat++) {
+      await page.keyboard.press(beat % 2 ? 'Enter' : 'Tab')
+      await page.waitForTimeout(120)
+    }
+    expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
+    await phone.sees('Allow Tarn to run this command?')
+  })
+})

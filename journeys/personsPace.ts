@@ -45,6 +45,31 @@ async function placeAtRest(button: Locator, timeout?: number): Promise<Place> {
 
 const fingers = new WeakMap<Page, ReturnType<typeof personsPace>>()
 
+/** What comes into sight from elsewhere is looked at before anything of it is pressed. */
+const LOOKS_MS = 1600
+
+interface Shown {
+  origin: string
+  /** When it came; 0 when the same app went on to another of its pages. */
+  cameAt: number
+}
+
+const shown = new WeakMap<Page, Shown>()
+
+/** From the first page on, which is not the app's. */
+export function lookAt(page: Page): Shown {
+  const before = shown.get(page)
+  if (before) return before
+  const first = { origin: '', cameAt: performance.now() }
+  shown.set(page, first)
+  page.on('domcontentloaded', () => {
+    const { origin } = new URL(page.url())
+    const isSame = shown.get(page)?.origin === origin
+    shown.set(page, { origin, cameAt: isSame ? 0 : performance.now() })
+  })
+  return first
+}
+
 /** For every click that isn't sent to a bare place, in whatever page. */
 export function clickAtPersonsPace(page: Page): void {
   const locators: Pick<Locator, 'click'> = Object.getPrototypeOf(page.locator('body'))
@@ -54,6 +79,8 @@ export function clickAtPersonsPace(page: Page): void {
     const press = () => click.call(this, options)
     if (options?.trial) return press()
     const place = await placeAtRest(this, options?.timeout)
+    const { cameAt } = lookAt(this.page())
+    if (cameAt > 0) await rest(Math.max(0, cameAt + LOOKS_MS - performance.now()))
     const finger = fingers.get(this.page()) ?? personsPace()
     fingers.set(this.page(), finger)
     await finger(place, press)

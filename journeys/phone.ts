@@ -4,7 +4,7 @@ import { test as base, type CDPSession, expect, type Page } from '@playwright/te
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { buildSync } from 'esbuild'
 import { patience } from './patience'
-import { clickAtPersonsPace, QUICK_BEAT_MS } from './personsPace'
+import { clickAtPersonsPace, lookAt, QUICK_BEAT_MS } from './personsPace'
 
 /** The built app, and the one with the gallery; the test command makes sure of both. */
 export const web = path.resolve(import.meta.dirname, '../dist/web')
@@ -28,6 +28,7 @@ export class Phone {
 
   constructor(page: Page, desktop: DemoDesktop) {
     this.page = page
+    lookAt(page)
     this.desktop = desktop
   }
 
@@ -52,8 +53,7 @@ export class Phone {
   }
 
   async open(address: string): Promise<void> {
-    // As from another page of the app: what comes from elsewhere isn't pressed at once.
-    await this.page.goto(this.desktop.origin + address, { referer: `${this.desktop.origin}/` })
+    await this.page.goto(this.desktop.origin + address)
   }
 
   /** Opens the first chat whose title has these words; gives its id. */

@@ -14,7 +14,7 @@ test('a press that is not taken neither looks nor feels like one', async () => {
   const felt = vi.fn()
   await act(() =>
     createRoot(page).render(
-      <EveryTouch watch={{ mayPress, onUp() {}, onLost() {} }}>
+      <EveryTouch watch={{ mayPress, onUp() {}, mayPressByKey: () => true, onLost() {} }}>
         <Pressable role="button" onPressIn={felt} onLongPress={felt}>
           {({ pressed }) => <Text>{pressed ? 'pressed' : 'at rest'}</Text>}
         </Pressable>

@@ -32,6 +32,8 @@ export type WhatLiesAt = (x: number, y: number) => Pressable | null
 export interface TouchWatch {
   /** A finger came down. False keeps what lies under it from being pressed; it may still scroll and drag. */
   mayPress(touch: Touch, whatLiesAt: WhatLiesAt): boolean
+  /** The same for a key that presses what has the focus, or that sends what is written there. */
+  mayPressByKey(at: number, writes: boolean): boolean
   onUp(touch: Touch): void
   /** The system took the touch for something else, a scroll mostly. */
   onLost(): void

@@ -44,11 +44,19 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
       event.stopImmediatePropagation()
       if (!isKept && button && isInSight(pressed)) button.click()
     }
+    const key = (event: KeyboardEvent) => {
+      const writes = (event.target as Element).matches(FIELDS)
+      if (!(writes ? ['Enter'] : ['Enter', ' ', 'Tab']).includes(event.key)) return
+      if (watch.mayPressByKey(event.timeStamp, writes) || event.key === 'Tab') return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
     const looksPressed = (event: Event) => isKept && event.stopPropagation()
     window.addEventListener('pointerdown', down, early)
     window.addEventListener('pointerup', up, early)
     window.addEventListener('pointercancel', watch.onLost, early)
     window.addEventListener('click', clicked, early)
+    window.addEventListener('keydown', key, early)
     window.addEventListener('scroll', event => (scrolled = event), early)
     // Behind everything but the framework, which shows what is pressed and tells of what is held.
     for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'])

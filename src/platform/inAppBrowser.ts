@@ -1,7 +1,10 @@
 // Shows a web page over the app, without leaving it.
+import { cover, uncover } from './cameIntoSight'
 import { webAddress } from './outsideAddress'
 
 export async function openInAppBrowser(url: string): Promise<void> {
   const { openBrowserAsync } = await import('expo-web-browser')
-  await openBrowserAsync(webAddress(url))
+  cover()
+  const { type } = await openBrowserAsync(webAddress(url))
+  if (type !== 'opened') uncover()
 }

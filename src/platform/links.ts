@@ -13,17 +13,6 @@ export const links = {
     const subscription = Linking.addEventListener('url', event => listener(event.url))
     return () => subscription.remove()
   },
-  /** Told as soon as another app or site opened this one, rather than the user. */
-  onUnasked(listener: () => void): () => void {
-    let isOver = false
-    const told = (url: string | null) => url !== null && !isOver && listener()
-    links.initial().then(told, () => {})
-    const stop = links.onOpen(told)
-    return () => {
-      isOver = true
-      stop()
-    }
-  },
   /** A web page, and nothing else. */
   async open(url: string): Promise<void> {
     await Linking.openURL(webAddress(url))

@@ -10,18 +10,6 @@ function pairingAddress(): string | null {
   return token && `tarn://pair?${new URLSearchParams({ origin: query.get('origin') ?? origin, token })}`
 }
 
-/** What people open by themselves; a pairing page waits by itself. */
-const OWN_ADDRESSES = ['/', '/pair']
-
-/** Another site led to this page, which that site can hide. */
-function isUnasked(): boolean {
-  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  if (load?.type === 'reload') return false
-  const { origin, pathname, search } = window.location
-  if (document.referrer) return new URL(document.referrer).origin !== origin
-  return !OWN_ADDRESSES.includes(pathname) || (pathname === '/' && search !== '')
-}
-
 export const links = {
   appOrigin: typeof window === 'undefined' ? null : window.location.origin,
   initial: async (): Promise<string | null> => pairingAddress(),
@@ -35,14 +23,6 @@ export const links = {
     }
     window.addEventListener('hashchange', tell)
     return () => window.removeEventListener('hashchange', tell)
-  },
-  onUnasked(listener: () => void): () => void {
-    if (typeof window === 'undefined' || !isUnasked()) return () => {}
-    listener()
-    // That site can also go on in front of it, and leave it to a busy finger later.
-    const tell = () => document.visibilityState === 'visible' && listener()
-    document.addEventListener('visibilitychange', tell)
-    return () => document.removeEventListener('visibilitychange', tell)
   },
   async open(url: string): Promise<void> {
     const page = webAddress(url)

@@ -12,9 +12,9 @@ import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
 import { useNavigationLook } from '@/features/shell/stack/screenOptions'
 import { AppUpdateProvider } from '@/features/update/AppUpdateProvider'
 import { useEditionOfTexts } from '@/i18n'
+import { onCameIntoSight } from '@/platform/cameIntoSight'
 import { EveryTouch } from '@/platform/everyTouch'
 import { KeyboardProvider } from '@/platform/keyboard'
-import { links } from '@/platform/links'
 import { PanRoot } from '@/platform/pan'
 import { ScreenEdges } from '@/platform/safeArea'
 import { touchWatch, waitForRest } from '@/ui/consent/touches'
@@ -32,7 +32,7 @@ applySavedAppearance()
 
 export function RootLayout() {
   const { navigation } = useNavigationLook()
-  useEffect(() => links.onUnasked(waitForRest), [])
+  useEffect(() => onCameIntoSight(waitForRest), [])
   return (
     <KeyboardProvider>
       <PanRoot style={[styles.window, { backgroundColor: navigation.colors.background }]}>

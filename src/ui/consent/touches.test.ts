@@ -81,3 +81,22 @@ test('what nobody asked for waits until the finger has rested', () => {
   expect(tap(50, column(other), 1600)).toBe(true)
   expect(tap(50, column(other), 100)).toBe(true)
 })
+
+test('a page that comes into sight under a busy finger can be left, but not used', () => {
+  now = performance.now()
+  touches.waitForRest()
+  expect(tap(50, column(named('Back')), 300)).toBe(true)
+  expect(tap(50, column(named('Allow once')), 300)).toBe(false)
+})
+
+test('keys are touches, but for those that write', () => {
+  const key = (at: number, writes = false) => touches.touchWatch.mayPressByKey(at, writes)
+  const heard = vi.fn()
+  touches.onTouch(heard)
+  touches.waitForRest(0)
+  expect([key(1000), key(2000), key(2600, true)]).toEqual([false, false, false])
+  expect(key(4200, true)).toBe(true)
+  expect(heard).toHaveBeenCalledTimes(3)
+  expect(key(4300)).toBe(true)
+  expect(heard).toHaveBeenCalledTimes(4)
+})

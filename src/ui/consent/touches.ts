@@ -47,9 +47,15 @@ export const isHeld = () => held
 export const isKept = () => kept
 
 /** The display shows what nobody here asked for: nothing of it is pressed before the finger has rested. */
-export function waitForRest(): void {
+export function waitForRest(since = performance.now()): void {
   isUnasked = true
-  touchedAt = performance.now()
+  touchedAt = since
+}
+
+function hasRested(at: number): boolean {
+  if (isUnasked && at - touchedAt < UNASKED_STILL_MS) return false
+  isUnasked = false
+  return true
 }
 
 /** One too many of these loses nothing, and whoever taps on means them all. */
@@ -59,10 +65,9 @@ const isHarmless = (button: Pressable | null) =>
     [t('Back'), t('Close'), t('Next'), t('Menu'), t('Menu, new replies')].includes(button.words))
 
 function isMeant(touch: Touch, whatLiesAt: WhatLiesAt): boolean {
-  if (isUnasked && touch.at - touchedAt < UNASKED_STILL_MS) return false
-  isUnasked = false
-
   const pressed = whatLiesAt(touch.x, touch.y)
+  if (!hasRested(touch.at)) return isHarmless(pressed)
+
   const pause = lastTap ? touch.at - lastTap.at : QUICK_MS
   if (lastTap && pause < QUICK_MS && isNear(touch, lastTap, SAME_PLACE)) {
     const { x, y, pressed: before } = lastTap
@@ -81,6 +86,12 @@ export const touchWatch: TouchWatch = {
     down = touch
     noteTouch(touch.isHeld, touch.at)
     return !kept
+  },
+  mayPressByKey(at, writes) {
+    const may = hasRested(at)
+    // Whoever goes on writing touches nothing else.
+    if (!may || !writes) noteTouch(false, at)
+    return may
   },
   onUp(touch) {
     if (down && (touch.at - down.at > HELD_MS || !isNear(touch, down, TAP_REACH))) lastTap = null
