@@ -1,7 +1,8 @@
 // What lets something happen is seen before it is answered: whatever the agent pleads, and wherever a finger was on its way.
 import type { Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
-import { everywhere } from './everywhere'
+import { everywhere, onPhones } from './everywhere'
+import { HostedPhone } from './hostedPhone'
 import { expect, test, web } from './phone'
 
 everywhere('no plea hides what is asked, and the first tap allows it', async ({ phone }) => {
@@ -46,6 +47,18 @@ everywhere(
     await phone.sees('Chat options')
   },
 )
+
+onPhones('the largest text leaves the way back free beside what is asked', async ({ phone, desktop }) => {
+  const small = new HostedPhone(phone.device.platform, desktop, { width: 320, height: 568, fontScale: 2 })
+  await small.pair()
+  await small.openChat('lamp flicker')
+  await small.say('Please deploy it')
+  await small.sees('Allow Tarn to run this command?')
+  await small.sees('Allow once')
+  await small.tap('Back')
+  await small.sees('What should we build?')
+  small.throwAway()
+})
 
 for (const [width, height] of [
   [360, 640],

@@ -2,7 +2,14 @@
 import path from 'node:path'
 import { setTimeout as rest } from 'node:timers/promises'
 import type { DemoDesktop } from '@tarn/demo-desktop'
-import { Device, type Platform, type Point, RunningApp, type Wanted } from '@tarn/phone-host'
+import {
+  Device,
+  type DeviceOptions,
+  type Platform,
+  type Point,
+  RunningApp,
+  type Wanted,
+} from '@tarn/phone-host'
 import { patience } from './patience'
 import { personsPace, QUICK_BEAT_MS } from './personsPace'
 
@@ -21,8 +28,8 @@ export class HostedPhone {
   private running: RunningApp | null = null
   private readonly earlier: string[] = []
 
-  constructor(platform: Platform, desktop: DemoDesktop) {
-    this.device = new Device({ platform })
+  constructor(platform: Platform, desktop: DemoDesktop, look: Partial<DeviceOptions> = {}) {
+    this.device = new Device({ ...look, platform })
     this.desktop = desktop
   }
 

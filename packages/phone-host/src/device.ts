@@ -22,13 +22,15 @@ export interface DeviceOptions {
   height?: number
   languages?: string[]
   scheme?: 'light' | 'dark'
+  /** How much larger its owner wants to read. Default 1. */
+  fontScale?: number
 }
 
 export class Device {
   readonly platform: Platform
   readonly languages: string[]
   readonly scheme: 'light' | 'dark'
-  readonly screen: { width: number; height: number; top: number; bottom: number }
+  readonly screen: { width: number; height: number; top: number; bottom: number; fontScale: number }
   readonly folder = mkdtempSync(path.join(tmpdir(), 'tarn-phone-'))
   readonly stores = new Map<string, Map<string, unknown>>()
   readonly keychain = new Map<string, string>()
@@ -48,11 +50,12 @@ export class Device {
     height = 915,
     languages = ['en-US'],
     scheme = 'light',
+    fontScale = 1,
   }: DeviceOptions) {
     this.platform = platform
     this.languages = languages
     this.scheme = scheme
-    this.screen = { width, height, top: 24, bottom: 24 }
+    this.screen = { width, height, top: 24, bottom: 24, fontScale }
     for (const name of ['documents', 'cache']) mkdirSync(path.join(this.folder, name))
   }
 

@@ -53,7 +53,7 @@ function modulesOf(host: Host): Record<string, Module | null> {
   const onAndroid = (module: Module) => (android ? module : null)
   const onIOS = (module: Module) => (android ? null : module)
 
-  const points = { width: screen.width, height: screen.height, scale: SCALE, fontScale: 1 }
+  const points = { width: screen.width, height: screen.height, scale: SCALE, fontScale: screen.fontScale }
   const pixels = { ...points, width: screen.width * SCALE, height: screen.height * SCALE, densityDpi: 420 }
   const insets = { top: screen.top, right: 0, bottom: screen.bottom, left: 0 }
   const links = {

@@ -127,7 +127,7 @@ const ratioOf = (value: string | number) => {
 /** A view and all in it, not yet laid out. `complain` hears what a phone would refuse. */
 export function build(
   node: ViewNode,
-  screen: { width: number; height: number },
+  screen: { width: number; height: number; fontScale: number },
   complain: (what: string) => void,
 ): Placed {
   const yoga = Yoga.Node.create(config)
@@ -169,7 +169,7 @@ export function build(
   if (isText(node) || isInput(node)) {
     yoga.setMeasureFunc((width, mode) => {
       const room = mode === Yoga.MEASURE_MODE_UNDEFINED ? Number.POSITIVE_INFINITY : width
-      const size = measureText(node, room)
+      const size = measureText(node, room, screen.fontScale)
       return isInput(node) ? { ...size, width: Number.isFinite(room) ? room : 120 } : size
     })
     return { node, yoga, inner: [] }

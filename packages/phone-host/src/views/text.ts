@@ -31,7 +31,14 @@ export const textOf = (node: ViewNode): string =>
     .map(({ text }) => text)
     .join('')
 
-export function measureText(node: ViewNode, width: number): { width: number; height: number } {
+export function measureText(node: ViewNode, room: number, fontScale: number) {
+  const { allowFontScaling = true, maxFontSizeMultiplier } = propsOf(node)
+  const scale = allowFontScaling ? Math.min(fontScale, maxFontSizeMultiplier || fontScale) : 1
+  const size = unscaled(node, room / scale)
+  return { width: Math.min(room, Math.ceil(size.width * scale)), height: size.height * scale }
+}
+
+function unscaled(node: ViewNode, width: number): { width: number; height: number } {
   let [x, widest, lines, tallest] = [0, 0, 1, 0]
   for (const { text, fontSize, lineHeight } of runsOf(node)) {
     tallest = Math.max(tallest, lineHeight)

@@ -78,15 +78,12 @@ export function PromptHeading({ icon, identity, title, titleLines = 1, children 
 }
 
 const ICON_BOX = 28
-/** Beside a long message that is being written: enough to see what is asked. */
-const LEAST_HEIGHT = 96
 
 const useStyles = themedStyles(colors => ({
   card: {
     marginHorizontal: space.lg,
     marginBottom: space.md,
     flexShrink: 1,
-    minHeight: LEAST_HEIGHT,
     borderRadius: radii.cardGroup,
     backgroundColor: colors.popoverSolid,
     ...RADIUS_CURVE,
