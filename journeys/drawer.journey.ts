@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Locator } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
+import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
 /** So many new chats that the phone's list no longer holds the old ones. */
@@ -202,3 +203,17 @@ test('the oldest chat of a project is found on its page, and a new one works on 
   await expect.poll(async () => (await copies()).length).toBe(1)
   await expect(page).toHaveURL(/\/session\//)
 })
+
+onPhones(
+  'what scrolls sideways keeps the finger, and a swipe beside it opens the drawer',
+  async ({ phone }) => {
+    // Nothing scrolls up here: the code has to stand on the display.
+    phone.device.screen.height = 1600
+    await phone.pair()
+    await phone.openChat('Everything that a reply can hold')
+    // So slowly that the drawer could take the finger before anything scrolls.
+    await phone.pull(/^export function/, 80, 2)
+    await phone.pull('Winter', 80, 2)
+    await phone.sees('Close sidebar')
+  },
+)

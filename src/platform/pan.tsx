@@ -1,10 +1,12 @@
 // What one finger drags along an axis: the drawer, a sheet, a deck of cards. All of it runs on the display's frame
 // clock, so the functions of a drag are worklets.
+import { createContext, use, useState } from 'react'
 import { View, type ViewProps } from 'react-native'
 import {
   GestureDetector,
   GestureHandlerRootView,
   GestureStateManager,
+  type PanGesture,
   PointerType,
   usePanGesture,
 } from 'react-native-gesture-handler'
@@ -39,6 +41,11 @@ export interface Pan {
   /** The system took the finger for something else. */
   onLost?: () => void
 }
+
+const DragAround = createContext<PanGesture | undefined>(undefined)
+
+/** The sideways drag of the page that this stands in, for what has to come before it. */
+export const useDragAround = () => use(DragAround)
 
 export interface PanAreaProps extends ViewProps {
   pan: Pan
@@ -106,9 +113,14 @@ export function PanArea({ pan, ...view }: PanAreaProps) {
       dragging.set(false)
     },
   })
+  // It is known by its number, which stays: nothing within is drawn again when the drag changes.
+  const [own] = useState(gesture)
+  const around = useDragAround()
   return (
-    <GestureDetector gesture={gesture}>
-      <View collapsable={false} {...view} />
-    </GestureDetector>
+    <DragAround value={isX ? own : around}>
+      <GestureDetector gesture={gesture}>
+        <View collapsable={false} {...view} />
+      </GestureDetector>
+    </DragAround>
   )
 }

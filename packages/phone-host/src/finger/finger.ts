@@ -14,6 +14,8 @@ interface Touch {
   node: ViewNode
   id: number
   at: Point
+  /** The views hear of it. */
+  isTold: boolean
 }
 
 export class Finger {
@@ -43,7 +45,7 @@ export class Finger {
   down([x, y]: Point): void {
     const node = this.host.views.hit(x, y)
     if (!node) throw new Error(`There is nothing to touch at ${x}, ${y}.`)
-    const touch: Touch = { node, id: this.count++ % 10, at: [x, y] }
+    const touch: Touch = { node, id: this.count++ % 10, at: [x, y], isTold: true }
     this.touches.push(touch)
     // Gestures are played for one finger.
     if (this.touches.length === 1) this.host.gestures.down(node, { x, y })
@@ -59,14 +61,23 @@ export class Finger {
       const x = from[0] + ((to[0] - from[0]) * step) / STEPS
       const y = from[1] + ((to[1] - from[1]) * step) / STEPS
       touch.at = [x, y]
-      if (!this.host.gestures.move({ x, y })) this.tell('topTouchMove', touch)
+      const isTaken = this.host.gestures.move({ x, y })
+      if (!isTaken) this.tell('topTouchMove', touch)
+      else this.end('topTouchCancel', touch)
     }
   }
 
   async up(): Promise<void> {
-    for (let touch = this.touches.pop(); touch; touch = this.touches.pop()) this.tell('topTouchEnd', touch)
+    for (const touch of this.touches.toReversed()) this.end('topTouchEnd', touch)
+    this.touches = []
     this.host.gestures.up()
     await rest(FRAME_MS)
+  }
+
+  private end(type: string, touch: Touch): void {
+    if (!touch.isTold) return
+    touch.isTold = false
+    this.tell(type, touch)
   }
 
   private tell(type: string, changed: Touch): void {
@@ -85,7 +96,7 @@ export class Finger {
       target: node.family.tag,
       timestamp: performance.now(),
     })
-    const touches = this.touches.map(told)
+    const touches = this.touches.filter(({ isTold }) => isTold).map(told)
     const touch = told(changed)
     views.tell(family, type, { ...touch, touches, targetTouches: touches, changedTouches: [touch] })
   }

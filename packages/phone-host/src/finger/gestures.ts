@@ -17,6 +17,13 @@ interface Handler {
   /** The view that a call attached it to; others are named by their view. */
   view?: number
   alongside: number[]
+  /** Those that wait until this one has failed. */
+  blocks: number[]
+}
+
+interface Relations {
+  simultaneousHandlers?: number[]
+  blocksHandlers?: number[]
 }
 
 /** One handler while a finger is down. */
@@ -48,7 +55,7 @@ export class Gestures {
   /** What the app calls. */
   readonly module = {
     createGestureHandler: (name: string, tag: number, config: object) => {
-      this.handlers.set(tag, { name, config: { ...config }, alongside: [] })
+      this.handlers.set(tag, { name, config: { ...config }, alongside: [], blocks: [] })
     },
     setGestureHandlerConfig: (tag: number, config: object) => this.configure(tag, config),
     updateGestureHandlerConfig: (tag: number, config: object) => this.configure(tag, config),
@@ -56,9 +63,11 @@ export class Gestures {
       const handler = this.handlers.get(tag)
       if (handler) handler.view = view
     },
-    configureRelations: (tag: number, { simultaneousHandlers }: { simultaneousHandlers?: number[] }) => {
+    configureRelations: (tag: number, { simultaneousHandlers, blocksHandlers }: Relations) => {
       const handler = this.handlers.get(tag)
-      if (handler) handler.alongside = Array.from(simultaneousHandlers ?? [])
+      if (!handler) return
+      handler.alongside = Array.from(simultaneousHandlers ?? [])
+      handler.blocks = Array.from(blocksHandlers ?? [])
     },
     dropGestureHandler: (tag: number) => void this.handlers.delete(tag),
     flushOperations: () => {},
@@ -120,8 +129,8 @@ export class Gestures {
   up(): void {
     for (const attempt of this.attempts) {
       this.tellTouch(attempt, TOUCH_UP)
-      if (/Tap|NativeView/.test(attempt.handler.name) && attempt.state === STATE.began)
-        this.become(attempt, STATE.active)
+      const isPressed = /Tap|NativeView/.test(attempt.handler.name) && !isScroller(attempt)
+      if (isPressed && attempt.state === STATE.began) this.become(attempt, STATE.active)
       this.become(attempt, attempt.state === STATE.active ? STATE.ended : STATE.failed)
     }
     this.attempts = []
@@ -144,6 +153,8 @@ export class Gestures {
     const { name, config } = attempt.handler
     const far = Math.hypot(dx, dy)
     if (/Tap|LongPress/.test(name) && far > TAP_REACH) this.become(attempt, STATE.failed)
+    if (isScroller(attempt) && Math.abs(dx) > DRAG_AFTER && Math.abs(dx) > Math.abs(dy))
+      this.become(attempt, STATE.active)
     if (!name.includes('Pan') || config.manualActivation) return
     const beyond = (kind: string) =>
       dx < config[`${kind}OffsetXStart`] ||
@@ -158,6 +169,10 @@ export class Gestures {
 
   private become(attempt: Attempt, state: State): void {
     if (attempt.state === state || this.isOver(attempt)) return
+    const waits = this.attempts.some(
+      other => other.handler.blocks.includes(attempt.tag) && !this.isOver(other),
+    )
+    if (state === STATE.active && waits) return
     const oldState = attempt.state
     attempt.state = state
     if (state === STATE.active) {
@@ -216,3 +231,7 @@ export class Gestures {
     this.host.views.tell(detector, `topGestureHandler${way}${type}`, { handlerTag: tag, state, ...payload })
   }
 }
+
+/** Only what scrolls sideways stands in a gesture of its own. */
+const isScroller = ({ detector, handler }: Attempt) =>
+  handler.name.includes('NativeView') && /ScrollView$/.test(detector.node?.children[0]?.family.viewName ?? '')

@@ -1,5 +1,6 @@
 // The shapes that a picture can have.
-import { Pressable, ScrollView } from 'react-native'
+import { Pressable } from 'react-native'
+import { SideScroll } from '@/platform/sideScroll'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
@@ -14,8 +15,7 @@ export function ImageRatioStrip({
 }) {
   const styles = useStyles()
   return (
-    <ScrollView
-      horizontal
+    <SideScroll
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
       contentContainerStyle={styles.strip}
@@ -40,7 +40,7 @@ export function ImageRatioStrip({
           </Pressable>
         )
       })}
-    </ScrollView>
+    </SideScroll>
   )
 }
 

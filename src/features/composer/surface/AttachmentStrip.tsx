@@ -1,6 +1,7 @@
 // The files of the message, side by side above its text.
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { t } from '@/i18n'
+import { SideScroll } from '@/platform/sideScroll'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
@@ -15,8 +16,7 @@ export function AttachmentStrip({ composition }: { composition: Composition }) {
   const { waiting } = useCompositionState(composition)
   if (attachments.length === 0) return null
   return (
-    <ScrollView
-      horizontal
+    <SideScroll
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
       style={{ height: 76, flexGrow: 0 }}
@@ -28,7 +28,7 @@ export function AttachmentStrip({ composition }: { composition: Composition }) {
         ))}
       </Rows>
       {waiting && <WaitingLine attachments={attachments} />}
-    </ScrollView>
+    </SideScroll>
   )
 }
 

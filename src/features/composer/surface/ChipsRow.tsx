@@ -1,8 +1,9 @@
 // What the message takes along besides its text: the chat's modes, and whom it mentions.
 import { useState } from 'react'
-import { Pressable, ScrollView, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 import { t } from '@/i18n'
 import { Gradient } from '@/platform/gradient'
+import { SideScroll } from '@/platform/sideScroll'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
@@ -37,8 +38,7 @@ export function ChipsRow({
   const fade = [withAlpha(paper, 0), paper] as const
   return (
     <View style={styles.row}>
-      <ScrollView
-        horizontal
+      <SideScroll
         showsHorizontalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
         scrollEventThrottle={32}
@@ -66,7 +66,7 @@ export function ChipsRow({
             />
           ))}
         </Rows>
-      </ScrollView>
+      </SideScroll>
       {hidden.left > EDGE && <Gradient towards="left" colors={fade} style={[styles.fade, { left: 0 }]} />}
       {scroll.view > 0 && hidden.right > EDGE && (
         <Gradient towards="right" colors={fade} style={[styles.fade, { right: 0 }]} />

@@ -1,15 +1,15 @@
 // Holds what is wider than the screen. A drag that began sideways stays so, and never moves the chat.
 import type { ComponentRef } from 'react'
-import { ScrollView, type ScrollViewProps } from 'react-native'
+import type { ScrollView, ScrollViewProps } from 'react-native'
+import { SideScroll } from '@/platform/sideScroll'
 
 // In browsers it would be a layer of its own, which makes every frame dearer: a chat holds dozens.
 const FLAT = { transform: 'none' } as const
 
 export function Sideways({ style, ...props }: ScrollViewProps) {
   return (
-    <ScrollView
+    <SideScroll
       ref={keep}
-      horizontal
       nestedScrollEnabled
       directionalLockEnabled
       bounces={false}

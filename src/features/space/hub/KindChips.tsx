@@ -1,7 +1,8 @@
 // Which kind of thing the list shows.
 import { type ComponentRef, useRef } from 'react'
-import { ScrollView } from 'react-native'
+import type { ScrollView } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
+import { SideScroll } from '@/platform/sideScroll'
 import type { SpaceKindFilter } from '@/tarn/space/items'
 import { Chip } from '@/ui/choices/Chip'
 import { sizes, space } from '@/ui/theme/theme'
@@ -30,9 +31,8 @@ export function KindChips({ chosen, onChoose }: KindChipsProps) {
   const t = useT()
   const strip = useRef<ComponentRef<typeof ScrollView>>(null)
   return (
-    <ScrollView
+    <SideScroll
       ref={strip}
-      horizontal
       scrollEventThrottle={100}
       onScroll={({ nativeEvent: { contentOffset } }) => {
         scrolledTo = contentOffset.x
@@ -46,6 +46,6 @@ export function KindChips({ chosen, onChoose }: KindChipsProps) {
       {CHIPS.map(([kind, label]) => (
         <Chip key={kind} label={t(label)} chosen={kind === chosen} onPress={() => onChoose(kind)} />
       ))}
-    </ScrollView>
+    </SideScroll>
   )
 }

@@ -1,7 +1,8 @@
 // Whom the next message into a room asks. Their faces tell two of one name apart.
-import { Pressable, ScrollView, StyleSheet, View } from 'react-native'
+import { Pressable, StyleSheet, View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
+import { SideScroll } from '@/platform/sideScroll'
 import type { RoomMember } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -24,8 +25,7 @@ export function RecipientChips({ members, picked, onPick }: RecipientChipsProps)
   const { paper, ink, inkSecondary } = useColors()
   if (members.length === 0) return null
   return (
-    <ScrollView
-      horizontal
+    <SideScroll
       testID="room-recipient-chips"
       keyboardShouldPersistTaps="handled"
       showsHorizontalScrollIndicator={false}
@@ -59,7 +59,7 @@ export function RecipientChips({ members, picked, onPick }: RecipientChipsProps)
           )
         })}
       </Rows>
-    </ScrollView>
+    </SideScroll>
   )
 }
 
