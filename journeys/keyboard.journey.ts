@@ -9,8 +9,12 @@ interface Field {
   /** What is tapped from the page to the field. */
   way?: readonly (string | RegExp)[]
   label: string
+  /** What takes the text. */
   button: string | RegExp
 }
+
+/** In whole points. */
+const KEYBOARD_TOP = 615
 
 const FIELDS: readonly Field[] = [
   {
@@ -68,6 +72,25 @@ const FIELDS: readonly Field[] = [
     label: 'Describe what to change…',
     button: 'Send',
   },
+  {
+    name: 'the foot of a page',
+    address: '/tarnbot-new?skipIntro=1',
+    label: 'Name',
+    button: 'Next',
+  },
+  {
+    name: 'the foot of a form',
+    address: '/tarnbot-room-new',
+    way: ['Ada'],
+    label: 'Name this group chat',
+    button: 'Create',
+  },
+  {
+    name: 'a text as long as its page',
+    address: '/tarnbot-profile/tarnbot-ada/file?file=soul',
+    label: 'Soul',
+    button: 'Save',
+  },
 ]
 
 for (const { name, address, way = [], label, button } of FIELDS)
@@ -76,7 +99,7 @@ for (const { name, address, way = [], label, button } of FIELDS)
     await phone.open(address)
     for (const step of way) await phone.tap(step)
     await phone.fill(label, 'Above it')
-    const [, field] = await phone.app.reachField(label)
-    const [, taker] = await phone.app.reach(button)
-    expect(Math.max(field, taker)).toBeLessThan(615)
+    await phone.app.reach(button)
+    expect(Math.floor(phone.app.endOf(label))).toBeLessThanOrEqual(KEYBOARD_TOP)
+    expect(Math.floor(phone.app.endOf(button))).toBeLessThanOrEqual(KEYBOARD_TOP)
   })

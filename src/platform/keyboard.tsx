@@ -1,6 +1,6 @@
 // The on-screen keyboard, followed frame by frame.
-import { useEffect, useState } from 'react'
-import { Keyboard, type ViewProps } from 'react-native'
+import { type ComponentRef, useEffect, useRef, useState } from 'react'
+import { Keyboard, type View, type ViewProps } from 'react-native'
 import {
   KeyboardEvents,
   useKeyboardHandler,
@@ -36,12 +36,14 @@ export function KeyboardAvoidingView({
   enabled = true,
   keyboardVerticalOffset = 0,
   style,
-  ...view
+  ...props
 }: Omit<ViewProps, 'onLayout'> & AvoidingOptions) {
   const window = useWindowDimensions()
+  const view = useRef<ComponentRef<typeof View>>(null)
   const before = useKeyboardMotion()
   const keyboard = useSharedValue<number | null>(null)
-  const below = useSharedValue(0)
+  /** Where it ends in the window: a header above it moves it down. */
+  const end = useSharedValue(window.height)
   useKeyboardHandler(
     {
       onMove: ({ height }) => {
@@ -62,15 +64,19 @@ export function KeyboardAvoidingView({
   const padding = useAnimatedStyle(() => {
     const height = keyboard.value ?? -before.height.value
     const makesRoom = enabled && behavior === 'padding' && height > 0
-    return { paddingBottom: makesRoom ? Math.max(0, height + keyboardVerticalOffset - below.value) : 0 }
+    const below = window.height - end.value
+    return { paddingBottom: makesRoom ? Math.max(0, height + keyboardVerticalOffset - below) : 0 }
   })
   return (
     <Animated.View
-      {...view}
+      {...props}
+      ref={view}
       style={[style, padding]}
-      onLayout={({ nativeEvent: { layout } }) => {
-        below.value = window.height - layout.y - layout.height
-      }}
+      onLayout={() =>
+        view.current?.measureInWindow((_x, y, _width, height) => {
+          end.value = y + height
+        })
+      }
     />
   )
 }

@@ -123,6 +123,12 @@ export class RunningApp {
     return this.reach(wanted, () => this.eyes.field(wanted))
   }
 
+  /** How far down a field reaches, or what else is called so. */
+  endOf(wanted: Wanted): number {
+    const place = this.host.views.place((this.eyes.field(wanted) ?? this.eyes.find(wanted))!)
+    return place ? place.y + place.height : Number.NaN
+  }
+
   /** Waits as a person does: until it stands still, answers, and nothing lies over it. Gives its middle. */
   async reach(wanted: Wanted, look = () => this.eyes.find(wanted)): Promise<Point> {
     const { views } = this.host

@@ -4,14 +4,12 @@ import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useConnection } from '@/features/connection/useConnection'
 import { useKeptForm } from '@/features/sessions/keptForms'
-import { useKeyboardLift } from '@/features/shell/frame/sessionLayout'
+import { FOOT_ROOM, PageFoot } from '@/features/shell/frame/PageFoot'
 import { openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import { dismissByDrag } from '@/platform/dismissByDrag'
-import Animated from '@/platform/motion'
 import { nullable, optional, record, text } from '@/tarn/shapes/shapes'
 import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
 import { tell } from '@/ui/dialogs/dialogQueue'
@@ -30,9 +28,6 @@ import { sizes, space } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { ProjectIconColorPickerModal, type ProjectLook } from '../appearance/ProjectIconColorPickerModal'
 
-/** Of the button, which stands right above the keyboard. */
-const BUTTON_ROOM = 54 + 2 * space.xl
-
 const hubShape = record({
   name: optional(text),
   instructions: optional(text),
@@ -49,7 +44,6 @@ const NEW_HUB: { name: string; instructions: string } & ProjectLook = {
 export function NewHubScreen() {
   const t = useT()
   const { command, refresh } = useConnection()
-  const { bottom } = useSafeAreaInsets()
   const { form, change, takeSent } = useKeptForm('new project', hubShape, NEW_HUB)
   const { name, instructions, icon, color } = form
   const look = { icon, color }
@@ -57,8 +51,6 @@ export function NewHubScreen() {
   const { busy, run } = useOneAtATime()
   const instructionsField = useRef<TextInputHandle>(null)
   const headerHeight = useContext(HeaderHeightContext) ?? 0
-  const edge = Math.max(bottom, space.xl)
-  const lift = useKeyboardLift(edge - space.md)
 
   const create = async () => {
     const goOn = fromHere()
@@ -89,7 +81,7 @@ export function NewHubScreen() {
           paddingTop: headerHeight + space.xl,
           paddingBottom: space.xl,
         }}
-        bottomOffset={BUTTON_ROOM}
+        bottomOffset={FOOT_ROOM}
         keyboardDismissMode={dismissByDrag}
         keyboardShouldPersistTaps="handled"
         showsVerticalScrollIndicator={false}
@@ -130,7 +122,7 @@ export function NewHubScreen() {
           prose
         />
       </KeyboardAvoidScroll>
-      <Animated.View style={[PAGE_COLUMN, { paddingTop: space.md, paddingBottom: edge }, lift]}>
+      <PageFoot>
         <PrimaryButton
           tall
           label={t('Create project')}
@@ -138,7 +130,7 @@ export function NewHubScreen() {
           disabled={!name.trim()}
           onPress={() => void run(t('Couldn’t create the project'), create)}
         />
-      </Animated.View>
+      </PageFoot>
       <ProjectIconColorPickerModal
         {...look}
         open={choosing}

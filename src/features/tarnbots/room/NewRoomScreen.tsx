@@ -2,7 +2,6 @@
 import { Stack } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { Missing } from '@/features/connection/Missing'
 import { OnceTold } from '@/features/connection/OnceTold'
 import { useConnection } from '@/features/connection/useConnection'
@@ -10,6 +9,7 @@ import { useRefreshRooms, useTarnbotRooms } from '@/features/roster/roster'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { useKeptForm } from '@/features/sessions/keptForms'
+import { PageFoot } from '@/features/shell/frame/PageFoot'
 import { openConversationFromPage } from '@/features/shell/navigate'
 import { useWayBack } from '@/features/shell/useWayBack'
 import { useT } from '@/i18n'
@@ -25,7 +25,7 @@ import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
-import { PAGE_COLUMN, SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { space, typography, useColors } from '@/ui/theme/theme'
@@ -41,7 +41,6 @@ const NEW_ROOM: { name: string; memberIds: readonly string[] } = { name: '', mem
 export function NewRoomScreen() {
   const t = useT()
   const colors = useColors()
-  const { bottom } = useSafeAreaInsets()
   const { roomId } = useAddressParams<{ roomId?: string }>()
   const isEdit = Boolean(roomId)
   const refreshRooms = useRefreshRooms()
@@ -198,14 +197,14 @@ export function NewRoomScreen() {
         )}
       </SettingsPage>
       <HeaderBlur color={colors.sheet} />
-      <View style={{ ...PAGE_COLUMN, paddingTop: space.md, paddingBottom: bottom + space.lg }}>
+      <PageFoot>
         <PrimaryButton
           label={isEdit ? t('Save') : members.length > 0 ? t('Create') : t('Choose Tarnbots')}
           busy={busy}
           disabled={!canSave}
           onPress={() => void save()}
         />
-      </View>
+      </PageFoot>
     </View>
   )
 }

@@ -4,9 +4,9 @@ import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useCallback, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useRemote } from '@/features/connection/useRemote'
 import { TarnbotMascot } from '@/features/roster/faces/TarnbotMascot'
+import { FOOT_ROOM, PageFoot } from '@/features/shell/frame/PageFoot'
 import { useWayBack } from '@/features/shell/useWayBack'
 import { t as translated, useT } from '@/i18n'
 import { DEFAULT_FACE } from '@/tarn/tarnbots/faces'
@@ -49,7 +49,6 @@ function firstWishes(templateId: string | undefined, skipsIntro: boolean): Wishe
 export function NewTarnbotScreen() {
   const t = useT()
   const { sheet } = useColors()
-  const { bottom } = useSafeAreaInsets()
   const headerHeight = use(HeaderHeightContext) ?? 0
   const { templateId, skipIntro } = useAddressParams<{ templateId?: string; skipIntro?: string }>()
   const skipsIntro = skipIntro === '1' || skipIntro === 'true'
@@ -126,6 +125,7 @@ export function NewTarnbotScreen() {
       />
       <KeyboardAvoidScroll
         style={{ flex: 1 }}
+        bottomOffset={FOOT_ROOM}
         keyboardShouldPersistTaps="handled"
         keyboardDismissMode="interactive"
         showsVerticalScrollIndicator={false}
@@ -154,15 +154,7 @@ export function NewTarnbotScreen() {
       </KeyboardAvoidScroll>
       <HeaderBlur color={sheet} />
       {step !== 'create' && (
-        <View
-          style={{
-            ...PAGE_COLUMN,
-            flexDirection: 'row',
-            alignItems: 'center',
-            paddingTop: space.md,
-            paddingBottom: bottom + space.lg,
-          }}
-        >
+        <PageFoot style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', rowGap: space.md }}>
           <View style={[side, { alignItems: 'flex-start' }]}>
             {place > 0 && <PillButton tall label={t('Back')} onPress={() => goTo(place - 1)} />}
           </View>
@@ -178,7 +170,7 @@ export function NewTarnbotScreen() {
               onPress={forward}
             />
           </View>
-        </View>
+        </PageFoot>
       )}
     </View>
   )
