@@ -45,7 +45,7 @@ export function Segments<Value extends string>({
             }}
             style={({ pressed }) => [
               styles.segment,
-              byWords && styles.byWords,
+              byWords ? styles.byWords : styles.equal,
               isChosen && [styles[scheme], raised],
               pressed && PRESSED,
             ]}
@@ -67,18 +67,21 @@ export function Segments<Value extends string>({
 const useStyles = themedStyles(colors => ({
   segments: {
     flexDirection: 'row',
+    // Large words on a narrow phone take another line.
+    flexWrap: 'wrap',
     padding: space.xs,
     borderRadius: radii.cardGroup,
     backgroundColor: colors.fillSecondary,
   },
   segment: {
-    flex: 1,
     minHeight: sizes.touch - 2 * space.xs,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: radii.card,
   },
-  byWords: { flexBasis: 'auto', paddingHorizontal: space.lg },
+  equal: { flex: 1 },
+  // Not `flex`: beside that phones ignore how wide the words are.
+  byWords: { flexGrow: 1, flexShrink: 1, paddingHorizontal: space.lg },
   light: { backgroundColor: colors.panel },
   // In the dark a panel is no brighter than the trough: the chosen one would look sunk.
   dark: { backgroundColor: mix(colors.panel, colors.ink, 0.14) },

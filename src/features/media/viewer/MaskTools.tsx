@@ -74,16 +74,21 @@ export function MaskTools({
           disabled={strokes.length === 0}
           onPress={() => onChangeHistory(NO_STROKES)}
         />
-        <View style={styles.gap} />
-        <PillButton label={t('Done')} look="accent" onPress={onDone} />
+        <PillButton label={t('Done')} look="accent" onPress={onDone} style={styles.done} />
       </View>
     </ViewerPanel>
   )
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: space.md, paddingHorizontal: space.xl },
-  gap: { flex: 1 },
+  row: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: space.md,
+    paddingHorizontal: space.xl,
+  },
+  done: { marginLeft: 'auto' },
   hint: {
     position: 'absolute',
     bottom: '100%',
