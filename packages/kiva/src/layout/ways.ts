@@ -98,11 +98,9 @@ export const NEAR = 6
 /** A line that leans no more than this is as good as level or upright. */
 export const SLANT = 0.1
 
-/** Whether two lines may part or join on their way. */
-export const mayJoin = (a: Ends, b: Ends) => (a.from === b.from) !== (a.to === b.to)
-
-/** Whether two lines lead there and back: on one line they still tell the truth. */
-export const isReturn = (a: Ends, b: Ends) => a.from === b.to && a.to === b.from
+/** Whether two lines may part or join on their way. From what leads back to its start, none can be told. */
+export const mayJoin = (a: Ends, b: Ends) =>
+  (a.from === b.from) !== (a.to === b.to) && a.from !== a.to && b.from !== b.to
 
 interface Stretch {
   ends: Ends
@@ -135,7 +133,7 @@ export class KnownLines {
   /** Whether one of them shares a stretch with this line that makes them look like one. */
   hide(route: readonly number[], ends: Ends): boolean {
     const isMistaken = (other: Stretch, at: number, kind: number) =>
-      share(route, at, other, kind) && !mayJoin(other.ends, ends) && !isReturn(other.ends, ends)
+      share(route, at, other, kind) && !mayJoin(other.ends, ends)
     for (let at = 0; at + 3 < route.length; at += 2)
       for (let kind = LEVEL; kind <= WHOLE; kind++) {
         const place = placeOf(route, at, kind)

@@ -30,6 +30,8 @@ export interface Chance {
   size: number
   /** Names are identifiers, too. */
   isPlain?: boolean
+  /** Every link says something. */
+  isLabelled: boolean
 }
 
 interface Sketch extends Chance {
@@ -54,7 +56,7 @@ function sketch(chance: Chance, groupShare = 60): Sketch {
   names.length = 4 + below(7)
   const groups = in100(groupShare) ? GROUPS.slice(0, 1 + below(2)) : []
   const groupOf = names.map(() => (groups.length > 0 && in100(60) ? below(groups.length) : -1))
-  const label = () => (in100(35) ? pick(LABELS) : '')
+  const label = () => (in100(35) || chance.isLabelled ? pick(LABELS) : '')
   const links = names
     .slice(1)
     .flatMap((_, at) => (in100(92) ? [{ from: Math.max(0, at - below(3)), to: at + 1, label: label() }] : []))
@@ -62,6 +64,12 @@ function sketch(chance: Chance, groupShare = 60): Sketch {
     const [from, to] = [below(names.length), below(names.length)]
     const isKnown = links.some(link => link.from === from && link.to === to)
     if (from !== to && !isKnown) links.push({ from, to, label: label() })
+  }
+  // What is hardest to keep apart.
+  if (chance.isLabelled && links.length > 0) {
+    const { from, to } = pick(links)
+    if (in100(50)) links.push({ from: to, to: from, label: label() })
+    if (in100(30)) links.push({ from, to: from, label: label() })
   }
   return { ...chance, names, groupOf, groups, parentOf: groups.map(() => -1), links }
 }
@@ -116,7 +124,8 @@ function largeSketch(chance: Chance, groupShare: number): Sketch {
     if (parentOf[group - 1]! < 0 && in100(30)) parentOf[group] = group - 1
   const hubs = [below(size), below(size), below(size)]
   const links: Sketch['links'] = []
-  const label = () => (in100(25) ? pick(!chance.isPlain && in100(25) ? LONG_LABELS : LABELS) : '')
+  const label = () =>
+    in100(25) || chance.isLabelled ? pick(!chance.isPlain && in100(25) ? LONG_LABELS : LABELS) : ''
   const join = (from: number, to: number) => {
     const isKnown = links.some(link => link.from === from && link.to === to)
     if (from !== to && !isKnown) links.push({ from, to, label: label() })
@@ -299,7 +308,7 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
       ...drawn.names.map((_, at) => node(at, drawn.groupOf[at]!)),
       ...drawn.links.map(({ from, to, label }) => {
         const [out, into] = chance.pick(sides).split('%')
-        const line = label && chance.in100(50) ? `-[${label}]-` : '--'
+        const line = label && (chance.in100(50) || chance.isLabelled) ? `-[${label}]-` : '--'
         return `s${from}:${out} ${line}${chance.in100(80) ? '>' : ''} ${into}:s${to}`
       }),
     ]
@@ -333,7 +342,8 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
     const { names } = drawn
     const cases = names.slice(actors)
     const any = () => actors + chance.below(cases.length)
-    const links = cases.map((_, at) => `u${chance.below(actors)} --> u${actors + at}`)
+    const arrow = () => (chance.isLabelled ? `-- "${chance.pick(LABELS)}" -->` : '-->')
+    const links = cases.map((_, at) => `u${chance.below(actors)} ${arrow()} u${actors + at}`)
     for (let more = chance.below(3); more > 0; more--) {
       const [from, to] = [any(), any()]
       if (from !== to) links.push(`u${from} ..> : ${chance.pick(['include', 'extend'])} u${to}`)
@@ -367,8 +377,11 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
 export const TYPES_WITH_LINES: readonly string[] = Object.keys(WRITERS)
 export const CHART_TYPES: readonly string[] = Object.keys(CHART_WRITERS)
 
-/** The same text for the same seed. `size` counts its nodes; without it there are a few. */
-export function agentDiagram(type: string, seed: number, size = 0): string {
+/**
+ * The same text for the same seed. `size` counts its nodes; without it there are a few. `isLabelled` gives every link a
+ * label.
+ */
+export function agentDiagram(type: string, seed: number, size = 0, isLabelled = false): string {
   const random = randomFrom(seed)
   const below = (count: number) => Math.floor(random() * count)
   const chance: Chance = {
@@ -376,6 +389,7 @@ export function agentDiagram(type: string, seed: number, size = 0): string {
     pick: from => from[below(from.length)]!,
     in100: share => random() * 100 < share,
     size,
+    isLabelled,
   }
   return (WRITERS[type] ?? CHART_WRITERS[type]!)(chance).join('\n')
 }

@@ -1,7 +1,7 @@
 // Looks at a drawing for lines, labels and boxes that say something untrue. What it asks is what a reader sees: written
 // outlines and letters, not what the layout meant.
 import type { TextMeasurer } from '../contract/options.ts'
-import { type Area, areaOf, type Drawn, type Item, type Line, readDrawing } from './readDrawing.ts'
+import { type Area, areaOf, type Drawn, type Item, type Line, type Mark, readDrawing } from './readDrawing.ts'
 
 /** Names a fault and what it is about, such as "behind: a-b, Cache". */
 type Fault = string
@@ -188,21 +188,71 @@ function placeOn({ legs }: Run, start: number): string {
   return `at ${Math.round(leg.x + leg.dx * along)},${Math.round(leg.y + leg.dy * along)}`
 }
 
+const lengthOf = ({ legs }: Run) => legs.at(-1)!.start + legs.at(-1)!.length
+
 /**
- * Lines from one node, or to one, may part or join on their way. Of two that only meet at a node, one could seem to go on
- * as the other.
+ * Lines from one node, or to one, may part or join on their way, as long as one sees where each begins and ends. Of two
+ * that only meet at a node, one could seem to go on as the other, and two that go back and forth to be one.
  */
 function sharedStretches(lines: readonly Run[]): Fault[] {
   return lines.flatMap((a, index) =>
     lines.slice(index + 1).flatMap(b => {
       if (!meet(a.area, b.area, SAME_LINE)) return []
       const [isPassed, isPassedBack] = [share(a.to, b.from), share(a.from, b.to)]
-      if (share(a.from, b.from) || share(a.to, b.to) || (isPassed && isPassedBack)) return []
+      const [partsOnWay, joinsOnWay] = [share(a.from, b.from), share(a.to, b.to)]
       const { length, start, end } = sharedStretch(a, b)
-      const whole = a.legs.at(-1)!.start + a.legs.at(-1)!.length
-      const partsAtNode = isPassed ? end < whole - STEP : isPassedBack && start > STEP
+      if (partsOnWay || joinsOnWay) {
+        const [shorter, longer] = lengthOf(a) < lengthOf(b) ? [a, b] : [b, a]
+        const ownEnd = endsOf(shorter)[partsOnWay ? 1 : 0]!
+        const isLost = !(partsOnWay && joinsOnWay) && ownEnd.marks.length === 0
+        return isLost && length > lengthOf(shorter) - ARROW
+          ? [`lost on another: ${shorter.id}, ${longer.id} ${placeOn(a, start)}`]
+          : []
+      }
+      const isBackAndForth = isPassed && isPassedBack
+      const partsAtNode =
+        !isBackAndForth && (isPassed ? end < lengthOf(a) - STEP : isPassedBack && start > STEP)
       return length >= (partsAtNode ? SHARED_BETWEEN : SHARED)
         ? [`as one: ${a.id}, ${b.id} ${placeOn(a, start)}`]
+        : []
+    }),
+  )
+}
+
+/** One line with what stands at one of its ends. */
+interface End {
+  line: Run
+  at: Item[]
+  marks: Mark[]
+}
+
+function endsOf(line: Run): End[] {
+  const { points, marks, from, to } = line
+  const away = ({ left, top, right, bottom }: Mark, at: number) =>
+    Math.hypot((left + right) / 2 - points.at(at)!, (top + bottom) / 2 - points.at(at + 1)!)
+  const isAtStart = (mark: Mark) => away(mark, 0) < away(mark, -2)
+  return [
+    { line, at: from, marks: marks.filter(isAtStart) },
+    { line, at: to, marks: marks.filter(mark => !isAtStart(mark)) },
+  ]
+}
+
+/** Where a line runs into the mark of another one, both seem to have it. */
+function sharedEnds(lines: readonly Run[]): Fault[] {
+  const ends = lines.flatMap(endsOf)
+  const takes = (a: End, b: End) =>
+    b.marks.some(
+      mark =>
+        !a.marks.some(({ kind }) => kind === mark.kind) &&
+        (lengthIn(a.line, mark, (x, y) => holds(mark, x, y)) > STEP ||
+          a.marks.some(other => meet(other, mark, -TOUCH))),
+    )
+  return ends.flatMap((a, index) =>
+    ends.slice(index + 1).flatMap(b => {
+      const isShared = a.line !== b.line && share(a.at, b.at) && (takes(a, b) || takes(b, a))
+      const [{ left = 0, top = 0 } = {}] = [...a.marks, ...b.marks]
+      return isShared
+        ? [`shared end: ${a.line.id}, ${b.line.id} at ${Math.round(left)},${Math.round(top)}`]
         : []
     }),
   )
@@ -239,7 +289,9 @@ function misplacedLabels({ labels }: Drawn, items: readonly Item[], lines: reado
         return onName(letters, item.names) || (isCovered && onName(letters, [item.area]))
       })
       .map(item => `label on name: ${id}, ${item.id}`)
-    const others = labels.slice(index + 1).filter(other => onName(letters, other.letters))
+    const others = labels
+      .slice(index + 1)
+      .filter(other => onName(letters, [other.plate]) || onName(other.letters, letters))
     for (const other of others)
       faults.push(`label on label: ${id}, ${other.id} at ${Math.round(plate.left)},${Math.round(plate.top)}`)
     const own = lines.filter(line => line.id === id)
@@ -249,10 +301,13 @@ function misplacedLabels({ labels }: Drawn, items: readonly Item[], lines: reado
       [0, points.length - 2].every(at => isNear(points, at, own[0]!.points, 0))
     const isOwn = (line: Run) => own.includes(line) || isBeside(line)
     const away = Math.min(...lines.filter(isOwn).map(line => distance(plate, line)))
-    const other = lines.find(line => !isOwn(line) && meet(line.area, plate) && distance(plate, line) === 0)
+    const other = lines.find(
+      line =>
+        !isOwn(line) && letters.some(area => lengthIn(line, area, (x, y) => holds(area, x, y)) > 2 * STEP),
+    )
     const place = `at ${Math.round(plate.left)},${Math.round(plate.top)}`
     if (away > MOST_APART) faults.push(`label off its line: ${id} ${place}`)
-    else if (away > TOUCH && other) faults.push(`label on another line: ${id}, ${other.id} ${place}`)
+    else if (other) faults.push(`label on another line: ${id}, ${other.id} ${place}`)
     return faults
   })
 }
@@ -291,6 +346,7 @@ export function lineFaults(svg: string, measurer: TextMeasurer): Fault[] {
     ...cutOff(drawn, [...items, ...lines]),
     ...hiddenLines(drawn, items, lines),
     ...sharedStretches(lines),
+    ...sharedEnds(lines),
     ...misplacedLabels(drawn, items, lines),
   ]
 }

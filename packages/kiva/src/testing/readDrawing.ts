@@ -25,9 +25,14 @@ export interface Item extends Element {
   isGroup: boolean
 }
 
+export interface Mark extends Area {
+  /** The same for all that look the same. */
+  kind: string
+}
+
 export interface Line extends Element {
   points: readonly number[]
-  marks: Area[]
+  marks: Mark[]
   /** It is painted above all nodes, on a halo. */
   isAbove: boolean
 }
@@ -73,7 +78,7 @@ const BELOW_LINE = 0.03
 export function readDrawing(svg: string, measurer: TextMeasurer): Drawn {
   const drawn: Drawn = { width: 0, height: 0, items: [], lines: [], labels: [], passed: [] }
   const open: Open[] = []
-  const shapes: { points: number[]; isMark: boolean }[] = []
+  const shapes: { points: number[]; mark: string }[] = []
   const letters: Area[] = []
   let order = 0
   for (const [, closing, tag, attributes, isEmpty, text] of svg.matchAll(TAG)) {
@@ -86,8 +91,11 @@ export function readDrawing(svg: string, measurer: TextMeasurer): Drawn {
       if (!around) [drawn.width, drawn.height] = [number('width'), number('height')]
       // An icon lies within its box, and has coordinates of its own.
       const points = around?.kinds === 'kiva-icon' ? undefined : pointsOf(tag!, read, number)
-      if (points)
-        shapes.push({ points: placed(points, element), isMark: element.kinds.includes('kiva-marker') })
+      if (points) {
+        const isMark = element.kinds.includes('kiva-marker')
+        const mark = isMark ? `${tag} ${points.length} ${read('fill') ?? ''}` : ''
+        shapes.push({ points: placed(points, element), mark })
+      }
       const content = text!.replace(/&#?\w+;/g, '&')
       if ((tag === 'text' || tag === 'tspan') && content.trim()) {
         const [x, y] = [number('x'), number('y')]
@@ -146,7 +154,7 @@ export function readDrawing(svg: string, measurer: TextMeasurer): Drawn {
       const all = isGroup ? outline : [...inside.flatMap(({ points }) => points), ...names.flatMap(corners)]
       drawn.items.push({ id, order, area: areaOf(all), outline, names, isGroup })
     } else if (has('kiva-edge') && inside.length > 0) {
-      const marks = inside.filter(({ isMark }) => isMark).map(({ points }) => areaOf(points))
+      const marks = inside.flatMap(({ points, mark }) => (mark ? [{ ...areaOf(points), kind: mark }] : []))
       const isAbove = open.some(({ kinds }) => kinds.includes('kiva-passing'))
       drawn.lines.push({ id, order, points: inside[0]!.points, marks, isAbove })
     } else if (has('kiva-edge-label') && names.length > 0) {

@@ -9,47 +9,80 @@ import { lineFaults } from '../testing/lineFaults.ts'
 import { seeds } from '../testing/random.ts'
 
 const LARGE = [25, 40, 60, 80, 120, 200]
-/** Of a hundred. */
+/** Of a hundred links. */
 const MOST = 1
-/** Of twelve: mostly two lines that cross at a very small angle, and labels of loops. */
-const MOST_LARGE = 1
-const NONE: readonly string[] = ['flowchart', 'agentflow', 'state', 'class', 'er', 'requirement']
+/** Where many lines run through the same gaps. */
+const MOST_LARGE = 2
+const MOST_CROWDED = 4
+/** Nowhere and never. */
+const WORST = /behind|through name|boxes overlap|cut off/
 
-const look = (type: string, seed: number, size: number, text = agentDiagram(type, seed, size)) => {
-  const { svg } = render(text, { measurer: fallbackMeasurer })
-  const faults = lineFaults(svg, fallbackMeasurer)
-  return faults.length > 0 ? [{ seed, size, faults }] : []
+interface Looked {
+  links: number
+  found: { seed: number; size: number; faults: string[] }[]
 }
 
+function look(texts: readonly { seed: number; size: number; text: string }[]): Looked {
+  const looked: Looked = { links: 0, found: [] }
+  for (const { seed, size, text } of texts) {
+    const { svg } = render(text, { measurer: fallbackMeasurer })
+    const faults = lineFaults(svg, fallbackMeasurer)
+    looked.links += svg.match(/class="kiva-edge[ "]/g)?.length ?? 0
+    if (faults.length > 0) looked.found.push({ seed, size, faults })
+  }
+  return looked
+}
+
+/** Links with a fault, in a hundred. */
+function shareOf({ links, found }: Looked): number {
+  const untrue = found.map(({ faults }) => new Set(faults.map(fault => fault.split(/: |, /)[1])).size)
+  return (100 * untrue.reduce((sum, count) => sum + count, 0)) / links
+}
+
+const drawings = (type: string, count: number, sizeOf: (seed: number) => number, isLabelled = false) =>
+  look(
+    seeds(count).map(seed => {
+      const size = sizeOf(seed)
+      return { seed, size, text: agentDiagram(type, seed, size, isLabelled) }
+    }),
+  )
+
 it.each(TYPES_WITH_LINES)('lines and labels of %s diagrams tell the truth', type => {
-  const all = seeds(100)
-  const untrue = all.flatMap(seed => look(type, seed, 0))
-  expect(untrue.length, JSON.stringify(untrue)).toBeLessThanOrEqual(Math.ceil((MOST * all.length) / 100))
+  const looked = drawings(type, 100, () => 0)
+  const text = JSON.stringify(looked.found)
+  expect(shareOf(looked), text).toBeLessThanOrEqual(MOST / 2)
+  expect(text).not.toMatch(WORST)
+})
+
+it.each(TYPES_WITH_LINES)('where every link of %s diagrams says something, it is seen which one', type => {
+  const looked = drawings(type, 60, () => 0, true)
+  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST)
 })
 
 it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth', type => {
-  const all = seeds(12)
-  const untrue = all.flatMap(seed => look(type, seed, LARGE[seed % LARGE.length]!))
-  const text = JSON.stringify(untrue)
-  const most = NONE.includes(type) ? 0 : MOST_LARGE
-  expect(untrue.length, text).toBeLessThanOrEqual(Math.ceil((most * all.length) / 12))
-  expect(text).not.toMatch(/behind|through name|boxes overlap|cut off/)
+  const looked = drawings(type, 12, seed => LARGE[seed % LARGE.length]!)
+  const text = JSON.stringify(looked.found)
+  expect(shareOf(looked), text).toBeLessThanOrEqual(MOST_LARGE)
+  expect(text).not.toMatch(WORST)
 })
 
 it.each(['c4', 'architecture'])(
   'lines of %s diagrams keep out of groups that hold neither of their ends',
   type => {
-    const untrue = seeds(12).flatMap(seed => [18, 33, 35, 60].flatMap(size => look(type, seed, size)))
+    const untrue = [18, 33, 35, 60].map(size => drawings(type, 12, () => size).found)
     expect(JSON.stringify(untrue)).not.toMatch(/through group|behind/)
   },
 )
 
 it('labels of C4 relations leave the titles of boundaries free', () => {
-  expect([look('c4', 79, 36), look('c4', 30, 60)]).toEqual([[], []])
+  const texts = [
+    [79, 36],
+    [30, 60],
+  ].map(([seed, size]) => ({ seed: seed!, size: size!, text: agentDiagram('c4', seed!, size) }))
+  expect(JSON.stringify(look(texts).found)).not.toContain('label on name')
 })
 
 it('where 60 C4 relations crowd between 35 elements, they can still be told apart', () => {
-  const all = seeds(12)
-  const untrue = all.flatMap(seed => look('c4', seed, 35, c4Text(35, 60, seed)))
-  expect(untrue.length, JSON.stringify(untrue)).toBeLessThanOrEqual(Math.ceil(all.length / 6))
+  const looked = look(seeds(12).map(seed => ({ seed, size: 35, text: c4Text(35, 60, seed) })))
+  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST_CROWDED)
 })

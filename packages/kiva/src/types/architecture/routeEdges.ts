@@ -1,5 +1,6 @@
 // Routes all edges: each as if it were alone, or around the services, groups and edges in its way.
 
+import { MANY_BOXES } from '../../layout/wayFinder.ts'
 import type { Area, Door } from '../../layout/ways.ts'
 import { leadAround } from '../../scene/leadAround.ts'
 import type { LabelBlock } from '../../text/label.ts'
@@ -42,11 +43,15 @@ export function routeEdges(
     const { x, top } = nodes[node]!
     return [x, top + iconSize / 2]
   }
-  const planned = model.edges.map(edge => {
+  const ends = model.edges.map(edge => {
     const { lhsId, lhsDir, lhsGroup, rhsId, rhsDir, rhsGroup } = edge
     const [from, to] = [indexOf.get(lhsId)!, indexOf.get(rhsId)!]
     const pa = edgePort(layout, grid, from, sideIndex(lhsDir), lhsGroup)
     const pb = edgePort(layout, grid, to, sideIndex(rhsDir), rhsGroup)
+    return { edge, from, to, pa, pb }
+  })
+  partPorts(ends, nodes.length >= MANY_BOXES)
+  const planned = ends.map(({ edge, from, to, pa, pb }) => {
     if (pa.x === pb.x && pa.y === pb.y && pa.dx === pb.dx) pullApart(pa, pb)
     const merged = mergeCollinearPoints([
       ...(pa.wire ? centreOf(from) : []),
@@ -94,8 +99,8 @@ export function headerArea({ box: { left, top }, headerWidth, headerHeight }: Pl
   return [left + 10, top + 6, left + 10 + headerWidth, top + 6 + headerHeight]
 }
 
-function doorsOf({ x, y, dx, dy, gap }: ArchitecturePort): Door[] {
-  const shifts = gap > 0 ? [0] : [0, BESIDE, -BESIDE]
+function doorsOf({ x, y, dx, dy, gap, parted }: ArchitecturePort): Door[] {
+  const shifts = gap > 0 ? [0] : parted ? [0, parted] : [0, BESIDE, -BESIDE]
   return shifts.map(shift => {
     return { x: x + shift * Math.abs(dy), y: y + shift * Math.abs(dx), dx, dy, cost: Math.abs(shift) }
   })
@@ -126,6 +131,55 @@ export function edgePort(
   const y = dy === 0 ? middle : dy < 0 ? top : belowLabel
   return { x: x + (dx * iconSize) / 2, y, dx, dy, box, gap: 0, wire: false }
 }
+
+interface PortEnd {
+  port: ArchitecturePort
+  /** Where its edge leads to. */
+  other: ArchitecturePort
+  hasArrow: boolean
+}
+
+/** An edge without an arrow would seem to have one where it shares the port of another. */
+function partPorts(
+  edges: readonly { edge: ArchitectureEdge; pa: ArchitecturePort; pb: ArchitecturePort }[],
+  isMany: boolean,
+): void {
+  const shared = new Map<string, PortEnd[]>()
+  const add = (end: PortEnd) => {
+    const { x, y, dx, dy, gap } = end.port
+    if (gap > 0) return
+    const key = `${x} ${y} ${dx} ${dy}`
+    const known = shared.get(key)
+    if (known) known.push(end)
+    else shared.set(key, [end])
+  }
+  for (const { edge, pa, pb } of edges) {
+    add({ port: pa, other: pb, hasArrow: edge.lhsInto })
+    add({ port: pb, other: pa, hasArrow: edge.rhsInto })
+  }
+  for (const ends of shared.values()) {
+    const groups = [false, true].map(hasArrow => ends.filter(end => end.hasArrow === hasArrow))
+    if (groups.some(group => group.length === 0)) continue
+    // Straight edges stay so.
+    const moved = groups.find(group => !group.some(isStraight)) ?? groups[0]!
+    const others = moved === groups[0] ? groups[1]! : groups[0]!
+    const way = meanTurn(moved) < meanTurn(others) ? -1 : 1
+    for (const { port } of others) port.parted = -way * BESIDE
+    for (const { port } of moved) {
+      port.parted = way * BESIDE
+      // Around many services, ends are spread once all ways are known.
+      if (isMany) continue
+      port.x += way * BESIDE * Math.abs(port.dy)
+      port.y += way * BESIDE * Math.abs(port.dx)
+    }
+  }
+}
+
+const isStraight = ({ port, other }: PortEnd) => (port.dx === 0 ? port.x === other.x : port.y === other.y)
+
+const meanTurn = (ends: readonly PortEnd[]) =>
+  ends.reduce((sum, { port, other }) => sum + (port.dx === 0 ? other.x - port.x : other.y - port.y), 0) /
+  ends.length
 
 function pullApart(pa: ArchitecturePort, pb: ArchitecturePort): void {
   const [x, y] = [APART * Math.abs(pa.dy), APART * Math.abs(pa.dx)]

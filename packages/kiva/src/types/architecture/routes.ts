@@ -14,6 +14,8 @@ export interface ArchitecturePort {
   gap: number
   /** A junction's port on its group's border: the line runs on to the junction. */
   wire: boolean
+  /** Where others end that don't end alike, it may only move away from these, and so far. */
+  parted?: number
 }
 
 /** Coordinates, x and y in turn. */

@@ -2,28 +2,29 @@
 // them grows, and shrinks again when that didn't help or made a drawing too wide that fitted before.
 import type { RenderOptions } from '../../contract/options.ts'
 import { BoxRows } from '../../layout/boxRows.ts'
-import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { leadsAllBends } from '../../scene/leadAround.ts'
 import {
   type Extents,
   groupLabels,
   isUpright,
+  labelledEdge,
   labelOverlapArea,
   measureEdgeExtents,
-  partParallelLabels,
-  placeEdgeLabel,
+  placeEdgeLabels,
   type RoutedEdge,
   spreadParallelLabels,
 } from './edgeLabels.ts'
 import {
+  areaOf,
   type BlockItem,
   type BlockLayout,
   type BlockSettings,
   type Gaps,
   layoutBlockItems,
   NO_GAPS,
+  stretchBlocks,
 } from './items.ts'
-import { areaOf, routeAll } from './routeAll.ts'
+import { routeAll } from './routeAll.ts'
 import type { JoinedEdge } from './routeEdges.ts'
 import type { Sketch } from './sketch.ts'
 
@@ -97,7 +98,10 @@ export function arrangeBlocks(
     }
   }
   if (edges.length * Math.max(edges.length, layout.blocks.length) <= MOST_PLACES)
-    partParallelLabels(routed, layout)
+    placeEdgeLabels(routed, layout, cuts => {
+      layout = stretchBlocks(items, layout, cuts, gap)
+      return layout
+    })
   return { routed, extents: measureEdgeExtents(layout, routed) }
 }
 
@@ -115,7 +119,6 @@ function routeAndSpread(
   const { blocks, headings } = layout
   const isFew = edges.length * blocks.length <= MOST_TESTS
   const obstacles = isFew ? blocks : []
-  const around = isFew ? [...blocks, ...headings] : []
   // Where lines with a corner are led in any case, they needn't choose one.
   const inTheWay = new BoxRows(leadsAllBends(edges.length, blocks.length) ? [] : obstacles, areaOf)
   const {
@@ -124,15 +127,7 @@ function routeAndSpread(
     sketch = known,
   } = routeAll(edges, layout, smallSize, inTheWay, gap, compact, isSketch, known)
   const isSqueezed = squeezes.length > 0 || (isSketch && ways.some(({ isLed }) => isLed))
-  // Where lines will be led, labels find their places later.
-  const places =
-    !isSqueezed && edges.length * blocks.length <= MOST_PLACES && edges.some(({ label }) => label.width > 0)
-      ? new LabelPlaces(
-          around.map(areaOf),
-          ways.map(({ route }) => route),
-        )
-      : undefined
-  const routed = edges.map((edge, index) => placeEdgeLabel(edge, ways[index]!, obstacles, places))
+  const routed = edges.map((edge, index) => labelledEdge(edge, ways[index]!))
   const baselines = new Map<Gaps, Gaps>()
   let hasGrown = false
   const mayWiden = (upright: boolean) => growth === 'any' || (growth === 'rows' && upright)

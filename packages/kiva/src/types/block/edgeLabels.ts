@@ -1,14 +1,13 @@
-// Finds the labels of edges a place: on their line, off the blocks, and off each other.
-
-import type { LabelPlaces } from '../../scene/labelPlaces.ts'
+// Where the labels of edges stand, and how much room they miss there.
+import { LabelGround } from '../../scene/labelGround.ts'
+import { type Cut, movedAll, placeWithRoom } from '../../scene/labelRoom.ts'
 import type { Led } from '../../scene/leadAround.ts'
+import { parsePathData } from '../../svg/polyline.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import type { BlockItem, BlockLayout, Obstacle } from './items.ts'
+import { areaOf, type BlockLayout, keepsSize, type Obstacle } from './items.ts'
 import { loopArc } from './outline.ts'
-import type { BlockPair, BlockRoute, JoinedEdge } from './routeEdges.ts'
+import { type BlockPair, type BlockRoute, type JoinedEdge, loopPathData } from './routeEdges.ts'
 
-/** Shares of a leg, the first that is free counts. */
-const PLACES = [0.5, 0.3, 0.7, 0.15, 0.85]
 const LABEL_GAP = 4
 const END_MARGIN = 8
 
@@ -36,73 +35,69 @@ const covers = (x: number, y: number, label: LabelBlock, other: Obstacle) =>
   Math.abs(x - other.x) < (boxWidth(label) + other.bw) / 2 &&
   Math.abs(y - other.y) < (label.height + other.bh) / 2
 
-/** `places` only where there is time to look for them. */
-export function placeEdgeLabel(
+/** With its label in the middle, or beside the loop. */
+export function labelledEdge(
   joined: JoinedEdge,
-  { route, isPassing }: Led,
-  blocks: readonly BlockItem[],
-  places: LabelPlaces | undefined,
+  { route, isPassing }: Pick<Led, 'route' | 'isPassing'>,
 ): RoutedEdge {
-  const { label } = joined
-  if (label.width === 0) return { joined, route, isPassing, leg: [], lx: 0, ly: 0 }
-  if (route.length === 0) {
-    const [lx, ly] = placeLoopLabel(joined, places)
-    places?.take(lx, ly, boxWidth(label), label.height)
-    return { joined, route, isPassing, leg: [], lx, ly }
-  }
-  const leg = longerLeg(route)
-  const at = (share: number) => {
-    const [x1, y1, x2, y2] = leg as [number, number, number, number]
-    return [x1 + (x2 - x1) * share, y1 + (y2 - y1) * share] as const
-  }
-  const isFree = (share: number) => !hitsObstacle(...at(share), joined, blocks)
-  const own = PLACES.find(isFree)
-  const [lx, ly] = at(own ?? 0.5)
-  const placed = { joined, route, isPassing, leg, lx, ly }
-  if (!places) return placed
-  const size = [boxWidth(label), label.height] as const
-  const isStacked = joined.pair.edges.length > 1 && route.length === 4
-  if (!isStacked && (own === undefined || route.length > 6 || !places.isFree(lx, ly, ...size))) {
-    const found = places.find(route, ...size)
-    if (found) Object.assign(placed, { lx: found.x, ly: found.y, leg: found.leg })
-    else if (joined.place > 0) {
-      // Where blocks stand too close for any, at least not on the label of the edge beside it.
-      const [x, y] = at(PLACES[joined.place % PLACES.length]!)
-      Object.assign(placed, { lx: x, ly: y })
-    }
-  }
-  places.take(placed.lx, placed.ly, ...size)
-  return placed
+  return { joined, isPassing, ...startOf(joined, route) }
 }
 
-/** Around the loop, or in the block, where no line runs. */
-function placeLoopLabel(
-  { start, label, pair, place }: JoinedEdge,
-  places: LabelPlaces | undefined,
-): [number, number] {
+function startOf({ label, start, place }: JoinedEdge, route: BlockRoute) {
+  if (label.width === 0) return { route, leg: [], lx: 0, ly: 0 }
+  if (route.length === 0) {
+    const { x, y, radius } = loopArc(start, place + 1)
+    return { route, leg: [], lx: x + radius + 6 + label.width / 2, ly: y - radius / 2 }
+  }
+  const leg = longerLeg(route)
+  return { route, leg, lx: (leg[0]! + leg[2]!) / 2, ly: (leg[1]! + leg[3]!) / 2 }
+}
+
+/** Finds all labels their places. `stretch` makes the blocks' part of the room that is missing. */
+export function placeEdgeLabels(
+  routed: readonly RoutedEdge[],
+  layout: BlockLayout,
+  stretch: (cuts: readonly Cut[]) => BlockLayout,
+): void {
+  const lineOf = ({ route, joined: { start, place } }: RoutedEdge) =>
+    route.length > 0 ? route : parsePathData(loopPathData(start, place + 1, 0, 0).d)
+  const placeOf = (edge: RoutedEdge, line: BlockRoute) => {
+    const spots = edge.route.length === 0 ? { spots: spotsAroundLoop(edge.joined) } : {}
+    return { x: edge.lx, y: edge.ly, line, ...spots }
+  }
+  const groundOf = ({ blocks, headings }: BlockLayout, lines: readonly BlockRoute[]) =>
+    new LabelGround([...blocks, ...headings].map(areaOf), lines)
+  const lines = routed.map(lineOf)
+  const labels = routed.flatMap((edge, index) => {
+    const { label } = edge.joined
+    if (label.width === 0) return []
+    return [{ edge, index, w: boxWidth(label), h: label.height, ...placeOf(edge, lines[index]!) }]
+  })
+  const solid = layout.blocks.filter(keepsSize).map(areaOf)
+  placeWithRoom(labels, groundOf(layout, lines), solid, cuts => {
+    const stretched = stretch(cuts)
+    for (const edge of routed) Object.assign(edge, startOf(edge.joined, movedAll(cuts, edge.route)))
+    const moved = routed.map(lineOf)
+    for (const label of labels) Object.assign(label, placeOf(label.edge, moved[label.index]!))
+    return groundOf(stretched, moved)
+  })
+  for (const { edge, x, y } of labels) {
+    edge.lx = x
+    edge.ly = y
+  }
+}
+
+function spotsAroundLoop({ start, label, place }: JoinedEdge): { x: number; y: number }[] {
   const { x, y, radius } = loopArc(start, place + 1)
   const [aside, h] = [radius + 6 + label.width / 2, label.height]
-  const right: [number, number] = [x + aside, y - radius / 2]
-  if (!places) return right
   const above = y - radius - 2 - h / 2
-  const around: [number, number][] = [
-    right,
-    [x - aside, y - 2 - h / 2],
-    [x, above],
-    [x - label.width / 2, above],
-    [x + label.width / 2, above],
-    [x + 6 + label.width / 2, y + radius + 2 + h / 2],
+  return [
+    { x: x - aside, y: y - 2 - h / 2 },
+    ...[0, -1, 1].map(way => ({ x: x + (way * label.width) / 2, y: above })),
+    { x: x + 6 + label.width / 2, y: y + radius + 2 + h / 2 },
+    // Above the labels of other loops.
+    ...Array.from({ length: place }, (_, at) => ({ x: x + aside, y: y - radius / 2 - (at + 1) * h })),
   ]
-  const clear = around.find(([lx, ly]) => places.isClear(lx, ly, boxWidth(label), h))
-  if (clear) return clear
-  const nameTop = start.y + start.dy - start.label.height / 2
-  const isFirst = pair.edges.slice(0, place).every(other => other.label.width === 0)
-  const isRoomy =
-    isFirst &&
-    (start.shape === 'rect' || start.shape === 'rounded') &&
-    y + h + 4 < nameTop &&
-    label.width + radius + 12 < start.bw
-  return isRoomy ? [x - aside, y + 2 + h / 2] : right
 }
 
 function longerLeg(route: BlockRoute): BlockRoute {
@@ -111,56 +106,6 @@ function longerLeg(route: BlockRoute): BlockRoute {
   let longest = 0
   for (let at = 2; at + 3 < route.length; at += 2) if (lengthAt(at) > lengthAt(longest)) longest = at
   return route.slice(longest, longest + 4)
-}
-
-/** What a label may cover where it has to, each worse than the last. */
-const ON_BLOCK = 1
-const ON_HEADING = 2
-const ON_TEXT = 3
-
-/** Moves labels that still cover each other along their lines, where these join the same blocks, or around their loops. */
-export function partParallelLabels(routed: readonly RoutedEdge[], { blocks, headings }: BlockLayout): void {
-  const labelled = routed.filter(({ joined }) => joined.label.width > 0)
-  for (const edge of labelled) {
-    const { pair, place, label } = edge.joined
-    if (place === 0) continue
-    const isBeside = ({ joined }: RoutedEdge) => joined.pair === pair && joined.place < place
-    if (!labelled.some(other => isBeside(other) && overlapOf(edge, other) > 0)) continue
-    const names = blocks.map(({ x, y, dx, dy, label }) => {
-      return { x: x + dx, y: y + dy, bw: label.width, bh: label.height }
-    })
-    const isLoop = edge.route.length === 0
-    let least = ON_TEXT
-    for (const [lx, ly] of isLoop ? placesAround(edge) : placesAlong(edge.route)) {
-      const isOn = (obstacles: readonly Obstacle[]) => obstacles.some(other => covers(lx, ly, label, other))
-      const moved = { ...edge, lx, ly }
-      let cost = 0
-      if (isOn(names) || labelled.some(other => other !== edge && overlapOf(moved, other) > 0)) cost = ON_TEXT
-      else if (isOn(headings)) cost = ON_HEADING
-      else if (!isLoop && isOn(blocks)) cost = ON_BLOCK
-      if (cost >= least) continue
-      least = cost
-      edge.lx = lx
-      edge.ly = ly
-    }
-  }
-}
-
-/** A little further from the loop, or above the labels of others at its block. */
-const placesAround = ({ lx, ly, joined: { label } }: RoutedEdge): [x: number, y: number][] => [
-  ...[0.5, 1].map((step): [number, number] => [lx + step * label.height, ly]),
-  ...[1, 2, 3].map((step): [number, number] => [lx, ly - step * label.height]),
-]
-
-function placesAlong(route: BlockRoute): [x: number, y: number][] {
-  const places: [number, number][] = []
-  for (let at = 0; at + 3 < route.length; at += 2)
-    for (const share of PLACES)
-      places.push([
-        route[at]! + (route[at + 2]! - route[at]!) * share,
-        route[at + 1]! + (route[at + 3]! - route[at + 1]!) * share,
-      ])
-  return places
 }
 
 /** Labelled edges between the same two blocks, and those that go straight from one to another by themselves. */

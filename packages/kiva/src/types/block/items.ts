@@ -2,7 +2,10 @@
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
+import type { Area } from '../../layout/ways.ts'
 import { configNumber, configSection } from '../../reading/config.ts'
+import { boxEdges } from '../../scene/grounds.ts'
+import { type Cut, movedAll } from '../../scene/labelRoom.ts'
 import { rimOf } from '../../shapes/entry.ts'
 import { shapeSize } from '../../shapes/shapes.ts'
 import { type Basics, drawingBasics } from '../../svg/basics.ts'
@@ -109,6 +112,7 @@ const KEEP_SIZE = new Set(['circle', 'dbl-circ', 'diam'])
 const KEEP_HEIGHT = new Set(['stadium', 'hex', 'odd', 'lean-r', 'lean-l', 'trap-b', 'trap-t'])
 
 export const keepsSize = ({ shape }: BlockItem) => KEEP_SIZE.has(shape)
+export const areaOf = ({ x, y, bw, bh }: Obstacle): Area => boxEdges({ x, y, w: bw, h: bh })
 export const styleBitsOf = ({ bold, italic }: SplitStyle) => (bold ? BOLD : 0) + (italic ? ITALIC : 0)
 
 /** The root first, and every composite before what it holds. */
@@ -243,14 +247,45 @@ export interface BlockLayout {
 export function layoutBlockItems(items: readonly BlockItem[], gap: number): BlockLayout {
   for (const item of items) item.nw = item.ownWidth
   const size = layoutBlockTree(items, gap)
-  const blocks: BlockItem[] = []
-  const headings: Obstacle[] = []
   for (const item of items) {
-    const { kind, shape, label, w, h, nw, nh } = item
-    if (kind === 'space') continue
+    const { kind, shape, w, h, nw, nh } = item
     const keepsWidth = kind === 'arrow' ? item.span <= 1 : KEEP_SIZE.has(shape)
     item.bw = keepsWidth ? nw : w
     item.bh = kind === 'arrow' || KEEP_SIZE.has(shape) || KEEP_HEIGHT.has(shape) ? nh : h
+  }
+  return layoutOf(items, size, gap)
+}
+
+/** Blocks that reach over a cut grow with it. */
+export function stretchBlocks(
+  items: readonly BlockItem[],
+  { width, height }: BlockLayout,
+  cuts: readonly Cut[],
+  gap: number,
+): BlockLayout {
+  for (const item of items) {
+    const [left, top, right, bottom] = movedAll(cuts, areaOf(item))
+    item.x = (left! + right!) / 2
+    item.y = (top! + bottom!) / 2
+    item.w += right! - left! - item.bw
+    item.h += bottom! - top! - item.bh
+    item.bw = right! - left!
+    item.bh = bottom! - top!
+  }
+  const [grownWidth, grownHeight] = movedAll(cuts, [width, height])
+  return layoutOf(items, { width: grownWidth!, height: grownHeight! }, gap)
+}
+
+function layoutOf(
+  items: readonly BlockItem[],
+  size: { width: number; height: number },
+  gap: number,
+): BlockLayout {
+  const blocks: BlockItem[] = []
+  const headings: Obstacle[] = []
+  for (const item of items) {
+    const { kind, shape, label } = item
+    if (kind === 'space') continue
     if (shape === 'cyl') item.dy = rimOf(item.bw) / 2
     if (kind !== 'composite') blocks.push(item)
     else if (item.head > 0)

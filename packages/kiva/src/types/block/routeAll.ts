@@ -2,9 +2,8 @@
 import { BoxRows } from '../../layout/boxRows.ts'
 import { MANY_BOXES } from '../../layout/wayFinder.ts'
 import { type Area, BEND_ROOM, doorsAround, shared, TRACK } from '../../layout/ways.ts'
-import { boxEdges } from '../../scene/grounds.ts'
 import { type Led, leadAround } from '../../scene/leadAround.ts'
-import type { BlockItem, BlockLayout, Obstacle } from './items.ts'
+import { areaOf, type BlockItem, type BlockLayout } from './items.ts'
 import { loopArc, outlineXAt, outlineYAt } from './outline.ts'
 import { type BlockRoute, type JoinedEdge, routeBlockEdge } from './routeEdges.ts'
 import { holdWay, type Sketch } from './sketch.ts'
@@ -19,8 +18,6 @@ export interface Squeeze {
 
 /** Around a loop. */
 const LOOP_ROOM = 2
-
-export const areaOf = ({ x, y, bw, bh }: Obstacle): Area => boxEdges({ x, y, w: bw, h: bh })
 
 export function routeAll(
   edges: readonly JoinedEdge[],
@@ -37,6 +34,7 @@ export function routeAll(
   const doorsOf = shared((item: BlockItem) => doorsAround(areaOf(item), blocks.length >= MANY_BOXES))
   const standing = (item: BlockItem) => ({ id: idOf(item), area: areaOf(item) })
   const groups = groupsAround(blocks)
+  const loops = edges.filter(({ start, end }) => start === end)
   const led = leadAround(
     edges.map((edge, index) => {
       const { start, end } = edge
@@ -56,13 +54,16 @@ export function routeAll(
         doors: () => [doors(start), doors(end)] as const,
       }
     }),
-    blocks.map(standing),
+    [
+      ...blocks.map(standing),
+      ...loops.map(({ start, place }) => ({ id: idOf(start), area: loopArea(start, place + 1) })),
+    ],
     groups.map(standing),
     headings.map(areaOf),
     isSketch,
   )
-  const loops = isSketch ? squeezedLoops(edges, gap) : []
-  if (!led.some(({ isLed }) => isLed)) return { ways: led, squeezes: loops }
+  const squeezed = isSketch ? squeezedLoops(loops, gap) : []
+  if (!led.some(({ isLed }) => isLed)) return { ways: led, squeezes: squeezed }
   const ways = led.map((way, index) => {
     const { start, end } = edges[index]!
     if (!way.isLed) return way
@@ -77,7 +78,7 @@ export function routeAll(
   if (!isSketch) return { ways, squeezes: [] }
   const rough = ways.filter(({ isLed }) => isLed)
   const boxes = new BoxRows([...blocks, ...groups], areaOf)
-  const squeezes = [...loops, ...squeezesOf(rough, boxes)]
+  const squeezes = [...squeezed, ...squeezesOf(rough, boxes)]
   if (blocks.length < MANY_BOXES) return { ways, squeezes }
   const held = led.map(({ isLed, route }, index) => {
     const { start, end } = edges[index]!
@@ -146,11 +147,16 @@ function roughWay(start: BlockItem, end: BlockItem, gap: number): number[] {
   return [start.x, start.y, beside, start.y, beside, over, end.x, over, end.x, end.y]
 }
 
+function loopArea(block: BlockItem, loop: number): Area {
+  const { x, y, radius } = loopArc(block, loop)
+  return [x - radius, y - radius, x + radius, y + radius]
+}
+
 /** Loops that reach over the next blocks, above and to the right. Their labels have room above. */
-function squeezedLoops(edges: readonly JoinedEdge[], gap: number): Squeeze[] {
-  return edges.flatMap(({ start: block, end, place, label }) => {
+function squeezedLoops(loops: readonly JoinedEdge[], gap: number): Squeeze[] {
+  return loops.flatMap(({ start: block, place, label }) => {
     const { parent } = block
-    if (block !== end || !parent) return []
+    if (!parent) return []
     const aside = loopArc(block, place + 1).radius + LOOP_ROOM - gap
     const above = Math.max(aside, (place + 1) * label.height + 2 * LOOP_ROOM - gap)
     return [

@@ -1,39 +1,20 @@
 // Finds places for the labels of relations and the titles of boundaries on which as little as possible stands.
 import { ITALIC } from '../../drawing/styleBits.ts'
+import { LabelGround } from '../../scene/labelGround.ts'
+import { type Cut, movedAll, placeWithRoom } from '../../scene/labelRoom.ts'
+import { parsePathData } from '../../svg/polyline.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
-import type { C4BoundaryBox } from './boxes.ts'
+import type { C4BoundaryBox, C4Layout } from './boxes.ts'
 import { HEAD_MARGIN, HEAD_TOP } from './layoutC4.ts'
 import type { TextSizes } from './measureC4.ts'
+import type { C4Model } from './model.ts'
 import { polylineHitsBox } from './outline.ts'
 import type { C4Rel } from './records.ts'
 import type { RoutedRelation } from './relations.ts'
-import type { C4Route } from './route.ts'
+import { type C4Route, insetsOf, ledRoute, loopRoute } from './route.ts'
 
 type Rect = readonly [x0: number, y0: number, x1: number, y1: number]
-
-/** What no label should cover. */
-export class LabelObstacles {
-  /** Four sides of each. */
-  private readonly sides: number[] = []
-
-  add(...rect: Rect): void {
-    this.sides.push(...rect)
-  }
-
-  overlapArea(x0: number, y0: number, x1: number, y1: number): number {
-    const { sides } = this
-    let area = 0
-    for (let at = 0; at < sides.length; at += 4) {
-      const left = sides[at]!
-      const right = sides[at + 2]!
-      if (left >= x1 || right <= x0) continue
-      const h = Math.min(y1, sides[at + 3]!) - Math.max(y0, sides[at + 1]!)
-      if (h > 0) area += (Math.min(x1, right) - Math.max(x0, left)) * h
-    }
-    return area
-  }
-}
 
 const TITLE_ROOM = 4
 /** Of a boundary's head, below its texts. */
@@ -68,27 +49,10 @@ export function placeBoundaryTitle(
   return best!
 }
 
-/** Where each of a boundary's texts will stand, once it is known how all relations run. */
-export function titleAreas(box: C4BoundaryBox, title: TitlePlace): Rect[] {
-  const left = box.x + title.x
-  let bottom = box.y + HEAD_TOP
-  return box.labels
-    .filter(({ height }) => height > 0)
-    .map(({ width, height }): Rect => {
-      const top = bottom
-      bottom += height
-      return [left, top, left + width, bottom]
-    })
-}
-
-/** Where it stands along its stretch, the best place first. */
-const labelSlotFractions = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
-/** Where a place was found already, or only one is possible. */
-const ONLY_MIDDLE = [0.5]
+const GAP = 2
 const MOST_OFFSET = 2000
 const LABEL_ROOM = 8
-const GAP = 2
-/** What of a label stays beside the middle of its loop where it has to move up or down. */
+/** A label stays beside the middle of its loop where it has to move up or down. */
 const BESIDE_LOOP = 8
 /** What of a label may stay over its stretch when it leans away from it. */
 const LEAN_OVERLAP = 14
@@ -96,7 +60,7 @@ const LEAN_OVERLAP = 14
 export interface RelationLabel {
   label: LabelBlock
   techn: LabelBlock
-  /** Its top left corner. */
+  /** Its middle. */
   x: number
   y: number
   w: number
@@ -120,59 +84,86 @@ export function measureRelationLabel(
   }
 }
 
-/** Nothing when it says nothing. `obstacles` only where there is time to look for a place. */
-export function placeRelationLabel(
-  text: string,
-  { rel, route }: RoutedRelation,
+/**
+ * Labels stand where relations ask for them, or else where they cover nothing, and titles where the fewest relations run.
+ * Elements move apart where there is no room.
+ */
+export function placeTexts(
+  model: C4Model,
+  { order }: C4Layout,
+  relations: readonly RoutedRelation[],
   sizes: TextSizes,
   takesOffset: boolean,
-  obstacles?: LabelObstacles,
-  relations: readonly RoutedRelation[] = [],
-): RelationLabel | undefined {
-  const measured = measureRelationLabel(text, rel, sizes, route.room)
-  const { w, h } = measured
-  if (h === 0) return undefined
+): { titles: TitlePlace[]; labels: (RelationLabel | undefined)[] } {
+  const elements = order.flatMap(({ nodes }) => nodes)
+  const areasOf = () => elements.map(({ x, y, w, h }): Rect => [x, y, x + w, y + h])
+  const placeTitles = () => order.map(box => placeBoundaryTitle(box, relations))
+  let titles = placeTitles()
+  const lineOf = ({ route }: RoutedRelation) =>
+    route.points.length > 0 ? route.points : parsePathData(route.d())
+  const groundOf = (lines: readonly (readonly number[])[]) =>
+    new LabelGround(
+      [...areasOf(), ...titles.flatMap(({ band }, index) => (order[index]!.headW > 0 ? [band] : []))],
+      lines,
+    )
+  const lines = relations.map(lineOf)
+  const labels = measureLabels(model, relations, sizes, takesOffset)
+  const shown = labels.flatMap((label, index) => (label ? [{ ...label, index, line: lines[index]! }] : []))
+  placeWithRoom(shown, groundOf(lines), areasOf(), cuts => {
+    for (const box of [...order, ...elements]) {
+      const [left, top, right, bottom] = movedAll(cuts, [box.x, box.y, box.x + box.w, box.y + box.h])
+      Object.assign(box, { x: left, y: top, w: right! - left!, h: bottom! - top! })
+    }
+    for (const relation of relations) stretchRelation(relation, cuts)
+    titles = placeTitles()
+    const moved = relations.map(lineOf)
+    for (const label of shown)
+      Object.assign(label, startOf(relations[label.index]!, label, takesOffset), { line: moved[label.index] })
+    return groundOf(moved)
+  })
+  for (const { index, x, y } of shown) Object.assign(labels[index]!, { x, y })
+  return { titles, labels }
+}
 
-  const isPushed = route.nx !== 0 || route.ny !== 0
+/** Once its elements have moved. */
+function stretchRelation(relation: RoutedRelation, cuts: readonly Cut[]): void {
+  const { from, startArrow, endArrow, route } = relation
+  const insets = insetsOf(startArrow, endArrow)
+  const [, middle] = movedAll(cuts, [route.x0, route.y0])
+  relation.route =
+    route.points.length > 0 ? ledRoute(movedAll(cuts, route.points), insets) : loopRoute(from, insets, middle)
+}
+
+/** `x` and `y` are their middles. */
+export function measureLabels(
+  model: C4Model,
+  relations: readonly RoutedRelation[],
+  sizes: TextSizes,
+  takesOffset: boolean,
+): (RelationLabel | undefined)[] {
+  return relations.map((relation, index) => {
+    const { rel, route } = relation
+    const text = model.c4Type === 'C4Dynamic' ? `${index + 1}: ${rel.label}` : rel.label
+    const measured = measureRelationLabel(text, rel, sizes, route.room)
+    return measured.h === 0 ? undefined : { ...measured, ...startOf(relation, measured, takesOffset) }
+  })
+}
+
+function startOf(
+  { rel, route }: RoutedRelation,
+  { w, h }: Pick<RelationLabel, 'w' | 'h'>,
+  takesOffset: boolean,
+) {
   const push = pushOf(route, w, h)
   const own = takesOffset ? ownOffset(rel) : ([0, 0] as const)
-  const placeAt = (fraction: number, [dx, dy]: readonly [number, number]): [x: number, y: number] => [
-    route.x0 + (route.x1 - route.x0) * fraction + dx - w / 2,
-    route.y0 + (route.y1 - route.y0) * fraction + dy - h / 2,
-  ]
-  const wanted = [push[0] + own[0], push[1] + own[1]] as const
-  let place = placeAt(0.5, wanted)
-  if (obstacles) {
-    let least = Number.POSITIVE_INFINITY
-    // A loop has nothing but its element on its other side.
-    const otherSide = route.points.length > 0 ? ([-push[0], -push[1]] as const) : push
-    const offsets = [wanted, own[0] || own[1] ? push : otherSide]
-    // Of two relations that run side by side it covers only its own.
-    const onOwn = isPushed && route.points.length > 0 && pushOf({ ...route, lean: MOST_OFFSET }, w, h)
-    if (onOwn) offsets.push(onOwn)
-    const lift = h / 2 - BESIDE_LOOP
-    if (route.points.length === 0 && lift > 0)
-      for (const way of [-lift, lift]) offsets.push([push[0], push[1] + way])
-    const fractions = route.x0 === route.x1 && route.y0 === route.y1 ? ONLY_MIDDLE : labelSlotFractions
-    for (const offset of offsets)
-      for (const fraction of fractions) {
-        if (least === 0) break
-        const [x, y] = placeAt(fraction, offset)
-        const isOnOther =
-          isPushed &&
-          relations.some(
-            ({ route: { points } }) => points !== route.points && polylineHitsBox(points, x, y, x + w, y + h),
-          )
-        // Beside its own line it would seem to belong to the one that it lies on. Other texts are worse.
-        const mistaken = isOnOther ? (offset === onOwn ? 0.5 : 1) : 0
-        const area = obstacles.overlapArea(x, y, x + w, y + h) + mistaken
-        if (area >= least) continue
-        least = area
-        place = [x, y]
-      }
-    obstacles.add(place[0], place[1], place[0] + w, place[1] + h)
-  }
-  return { ...measured, x: place[0], y: place[1] }
+  const x = (route.x0 + route.x1) / 2 + push[0] + own[0]
+  const y = (route.y0 + route.y1) / 2 + push[1] + own[1]
+  return { x, y, ...(route.points.length === 0 && spotsBesideLoop(x, y, h)) }
+}
+
+function spotsBesideLoop(x: number, y: number, h: number) {
+  const lift = h / 2 - BESIDE_LOOP
+  return { spots: lift > 0 ? [-lift, lift].map(way => ({ x, y: y + way })) : [] }
 }
 
 /** Off its stretch, as far as the route asks for. */

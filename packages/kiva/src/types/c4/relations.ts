@@ -1,48 +1,31 @@
 // Routes all relations of a diagram, each after those before it.
 import { KivaError } from '../../contract/error.ts'
 import { type Door, shared } from '../../layout/ways.ts'
-import { LabelPlaces } from '../../scene/labelPlaces.ts'
 import { leadAround, leadsAllBends } from '../../scene/leadAround.ts'
-import { markerLength } from '../../svg/edges.ts'
-import {
-  type Axis,
-  type C4BoundaryBox,
-  type C4Box,
-  type C4Layout,
-  endOf,
-  otherAxis,
-  sizeOf,
-} from './boxes.ts'
+import { type Axis, type C4Box, type C4Layout, endOf, otherAxis, sizeOf } from './boxes.ts'
 import { fewestSharing } from './layoutC4.ts'
 import type { TextSizes } from './measureC4.ts'
 import type { C4Model } from './model.ts'
 import { ObstacleRows, type Obstacles } from './obstacles.ts'
 import { boxContains } from './outline.ts'
-import {
-  measureRelationLabel,
-  placeBoundaryTitle,
-  pushOf,
-  type TitlePlace,
-  titleAreas,
-} from './placeLabels.ts'
+import { measureRelationLabel } from './placeLabels.ts'
 import type { C4Rel } from './records.ts'
 import {
   type C4Route,
   footOf,
-  type Insets,
-  LEVEL_ROOM,
+  insetsOf,
   LOOP_ROOM,
   ledRoute,
   loopArea,
   loopRoute,
   placeLoop,
-  UPRIGHT_ROOM,
 } from './route.ts'
 import { c4RelationPath } from './routeRelation.ts'
 import { C4EdgeTracks } from './tracks.ts'
 
 export interface RoutedRelation {
   rel: C4Rel
+  from: C4Box
   route: C4Route
   startArrow: boolean
   endArrow: boolean
@@ -67,16 +50,14 @@ const LEAST_LEAN = 0.2
 /** Half the room between two relations that run there and back. */
 const PAIR_OFFSET = 7
 
-type TitleOf = (box: C4BoundaryBox) => TitlePlace
-
-/** `squeezed` counts those that run through an element or on each other. `titleOf` may be asked once all of them are known. */
+/** `squeezed` counts those that run through an element or on each other. */
 export function routeRelations(
   model: C4Model,
   layout: C4Layout,
   walksAround: boolean,
   sizes?: TextSizes,
   search = quickSearch,
-): { relations: RoutedRelation[]; squeezed: number; titleOf: TitleOf } {
+): { relations: RoutedRelation[]; squeezed: number } {
   const { order, boxes } = layout
   const ends = model.rels.map(rel => endsOf(rel, model, boxes))
   const targets = new Map<C4Box, Set<C4Box>>()
@@ -93,13 +74,12 @@ export function routeRelations(
     const offset = from !== to && targets.get(to)?.has(from) ? PAIR_OFFSET : 0
     const insets = insetsOf(startArrow, endArrow)
     const route = c4RelationPath(from, to, offset, obstacles, tracks, insets)
-    return { rel, startArrow, endArrow, route, isPassing: false }
+    return { rel, from, startArrow, endArrow, route, isPassing: false }
   })
-  const titleOf = shared((box: C4BoundaryBox) => placeBoundaryTitle(box, relations))
-  if (!walksAround) return { relations, squeezed: tracks.squeezed, titleOf }
-  const squeezed = leadPast(relations, ends, layout, sizes, titleOf)
+  if (!walksAround) return { relations, squeezed: tracks.squeezed }
+  const squeezed = leadPast(relations, ends, layout, sizes)
   moveLoops(relations, ends, sizes)
-  return { relations, squeezed, titleOf }
+  return { relations, squeezed }
 }
 
 /** Relations that no simple way was free for are led around all that stands in theirs. Returns how many still don't run free. */
@@ -108,7 +88,6 @@ function leadPast(
   ends: readonly (readonly [C4Box, C4Box])[],
   { order }: C4Layout,
   sizes: TextSizes | undefined,
-  titleOf: TitleOf,
 ): number {
   const elements = order.flatMap(({ nodes }) => nodes)
   const boundaries = order.filter(({ boundary }) => boundary.parent)
@@ -152,26 +131,6 @@ function leadPast(
     const points = onOutlines(route, ...ends[index]!)
     relation.route = ledRoute(points, insetsOf(relation.startArrow, relation.endArrow))
   })
-  const places =
-    sizes && areSharing
-      ? new LabelPlaces(
-          [...standing.map(({ area }) => area), ...boundaries.flatMap(box => titleAreas(box, titleOf(box)))],
-          relations.map(({ route }) => route.points),
-        )
-      : undefined
-  if (places)
-    relations.forEach(({ rel, route }, index) => {
-      if (led[index]!.isLed || route.points.length === 0) return
-      const { w, h } = measureRelationLabel(rel.label, rel, sizes!, route.room)
-      const [dx, dy] = pushOf(route, w, h)
-      places.take((route.x0 + route.x1) / 2 + dx, (route.y0 + route.y1) / 2 + dy, w, h)
-    })
-  relations.forEach((relation, index) => {
-    if (!led[index]!.isLed) return
-    const { route } = relation
-    relation.route =
-      (places && sizes && placeLabel(relation, places, sizes)) ?? keepLabelClear(route, relations)
-  })
   return led.filter(({ isShared, isPassing }) => isShared || isPassing).length
 }
 
@@ -181,46 +140,6 @@ function leansLittle(points: readonly number[]): boolean {
   const w = Math.abs(points[2]! - points[0]!)
   const h = Math.abs(points[3]! - points[1]!)
   return w !== 0 && h !== 0 && Math.min(w, h) < LEAST_LEAN * Math.max(w, h)
-}
-
-/** Where many lines run side by side, a label belongs to a stretch that is alone. */
-function placeLabel(
-  { rel, route }: RoutedRelation,
-  places: LabelPlaces,
-  sizes: TextSizes,
-): C4Route | undefined {
-  for (const room of [LEVEL_ROOM, UPRIGHT_ROOM]) {
-    const { w, h } = measureRelationLabel(rel.label, rel, sizes, room)
-    const place = places.find(route.points, w, h)
-    if (!place) continue
-    const { x, y } = place
-    places.take(x, y, w, h)
-    return { ...route, x0: x, y0: y, x1: x, y1: y, room }
-  }
-  return undefined
-}
-
-/** The stretch for its label, as far as no other relation crosses it. */
-function keepLabelClear(route: C4Route, relations: readonly RoutedRelation[]): C4Route {
-  const { x0, y0, x1, y1 } = route
-  const isUpright = x0 === x1
-  const [level, from, to] = isUpright ? [x0, y0, y1] : [y0, x0, x1]
-  const cuts = [from, to]
-  for (const other of relations) {
-    const { points } = other.route
-    if (points === route.points) continue
-    for (let at = isUpright ? 0 : 1; at + 2 < points.length; at += 2) {
-      if (points[at]! > level === points[at + 2]! > level) continue
-      const part = (level - points[at]!) / (points[at + 2]! - points[at]!)
-      const along = isUpright ? at + 1 : at - 1
-      const cut = points[along]! + part * (points[along + 2]! - points[along]!)
-      if (part > 0 && part < 1 && cut > Math.min(from, to) && cut < Math.max(from, to)) cuts.push(cut)
-    }
-  }
-  cuts.sort((a, b) => a - b)
-  const gaps = cuts.slice(1).map((cut, index) => [cuts[index]!, cut] as const)
-  const [low, high] = gaps.reduce((widest, gap) => (gap[1] - gap[0] > widest[1] - widest[0] ? gap : widest))
-  return { ...route, ...(isUpright ? { y0: low, y1: high } : { x0: low, x1: high }) }
 }
 
 /** Ends may have moved along their sides. */
@@ -265,11 +184,6 @@ function doorsOf(box: C4Box, isSpread: boolean): Door[] {
       }
   }
   return doors
-}
-
-const insetsOf = (...arrows: [start: boolean, end: boolean]): Insets => {
-  const [start, end] = arrows.map(hasArrow => (hasArrow ? markerLength('arrow_point') : 0))
-  return [start!, end!]
 }
 
 /** Once it is known where the others run. */

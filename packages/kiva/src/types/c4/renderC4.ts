@@ -10,9 +10,9 @@ import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { hasVisibleFill } from '../../svg/style.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import type { C4ElementBox, C4Layout } from './boxes.ts'
-import { fewestSharing, HEAD_MARGIN, layoutC4Boundaries } from './layoutC4.ts'
+import { HEAD_MARGIN, layoutC4Boundaries } from './layoutC4.ts'
 import type { C4Model } from './model.ts'
-import { LabelObstacles, placeRelationLabel, type RelationLabel } from './placeLabels.ts'
+import { measureLabels, placeTexts, type RelationLabel } from './placeLabels.ts'
 import { type RoutedRelation, type RouteSearch, routeRelations } from './relations.ts'
 import {
   type C4Writing,
@@ -50,6 +50,7 @@ interface C4Drawing {
 const MOST_WORK = 2_000_000
 const UNSET_WIDTH = 320
 const BELOW_TITLE = 12
+const LEFT = { x: HEAD_MARGIN, isCrossed: false }
 const LINES = ' fill="none" stroke="var(--_l)" stroke-linecap="round"'
 
 export function drawC4(
@@ -65,24 +66,11 @@ export function drawC4(
   const { order } = layout
   const { rels, shapes } = model
   const hasTime = rels.length * (shapes.length + order.length + 3 * rels.length) <= MOST_WORK
-  const { relations, squeezed, titleOf } = routeRelations(model, layout, hasTime, sizes, search)
+  const { relations, squeezed } = routeRelations(model, layout, hasTime, sizes, search)
 
-  const obstacles = hasTime ? labelObstacles(layout, relations) : undefined
-  const titles = order.map(box => {
-    if (!obstacles || box.headW === 0) return { x: HEAD_MARGIN, isCrossed: false }
-    const title = titleOf(box)
-    obstacles.add(...title.band)
-    return title
-  })
-  const labels: (RelationLabel | undefined)[] = relations.map(() => undefined)
-  // Where there are few, the text's own order does.
-  const isMany = shapes.length >= fewestSharing(rels.length)
-  for (const index of isMany ? shortestFirst(relations) : relations.keys()) {
-    const relation = relations[index]!
-    const { label } = relation.rel
-    const text = model.c4Type === 'C4Dynamic' ? `${index + 1}: ${label}` : label
-    labels[index] = placeRelationLabel(text, relation, sizes, !compact, obstacles, relations)
-  }
+  const { titles, labels } = hasTime
+    ? placeTexts(model, layout, relations, sizes, !compact)
+    : { titles: order.map(() => LEFT), labels: measureLabels(model, relations, sizes, !compact) }
 
   const writing: C4Writing = { options, smallSize: sizes.smallSize, links: [], grounds: new Map() }
   const filled = filledRegions(layout)
@@ -132,26 +120,6 @@ export function drawC4(
   return { drawing: { svg, ...size, links: writing.links }, squeezed }
 }
 
-/** A label on a short stretch has the fewest places to choose from. */
-function shortestFirst(relations: readonly RoutedRelation[]): number[] {
-  const lengths = relations.map(({ route: { x0, y0, x1, y1 } }) => Math.hypot(x1 - x0, y1 - y0))
-  return [...lengths.keys()].sort((a, b) => lengths[a]! - lengths[b]!)
-}
-
-/** Elements without their margins, and arrows. */
-function labelObstacles({ order }: C4Layout, relations: readonly RoutedRelation[]): LabelObstacles {
-  const MARGIN = 8
-  const obstacles = new LabelObstacles()
-  for (const { nodes } of order)
-    for (const { x, y, w, h } of nodes) obstacles.add(x + MARGIN, y + MARGIN, x + w - MARGIN, y + h - MARGIN)
-  const addArrow = (x: number, y: number) => obstacles.add(x - MARGIN, y - MARGIN, x + MARGIN, y + MARGIN)
-  for (const { route, startArrow, endArrow } of relations) {
-    if (startArrow) addArrow(route.sx, route.sy)
-    if (endArrow) addArrow(route.ex, route.ey)
-  }
-  return obstacles
-}
-
 function filledRegions({ order }: C4Layout): FilledRegion[] {
   return order
     .filter(({ boundary }) => boundary.parent)
@@ -167,7 +135,8 @@ function boundsOf(
   relations: readonly RoutedRelation[],
   labels: readonly (RelationLabel | undefined)[],
 ): [minX: number, minY: number, maxX: number, maxY: number] {
-  let [minX, minY, maxX, maxY] = [0, 0, order[0]!.w, order[0]!.h]
+  const { x, y, w, h } = order[0]!
+  let [minX, minY, maxX, maxY] = [x, y, x + w, y + h]
   const include = (x: number, y: number) => {
     minX = Math.min(minX, x)
     minY = Math.min(minY, y)
@@ -182,8 +151,8 @@ function boundsOf(
   }
   for (const label of labels) {
     if (!label) continue
-    include(label.x, label.y)
-    include(label.x + label.w, label.y + label.h)
+    include(label.x - label.w / 2, label.y - label.h / 2)
+    include(label.x + label.w / 2, label.y + label.h / 2)
   }
   return [minX, minY, maxX, maxY]
 }

@@ -1,6 +1,7 @@
 // How a relation runs, and the path that is drawn for it.
 import { rimOf } from '../../shapes/entry.ts'
 import { path } from '../../shapes/outlines.ts'
+import { markerLength } from '../../svg/edges.ts'
 import { type Axis, type C4Box, middleOf } from './boxes.ts'
 import { PERSON_HEAD } from './measureC4.ts'
 import { c4OutlineHit, polylineHitsBox } from './outline.ts'
@@ -40,6 +41,11 @@ const CORNER = 8
 
 /** What arrows take from a path. */
 export type Insets = readonly [start: number, end: number]
+
+export const insetsOf = (...arrows: [start: boolean, end: boolean]): Insets => {
+  const [start, end] = arrows.map(hasArrow => (hasArrow ? markerLength('arrow_point') : 0))
+  return [start!, end!]
+}
 
 /** Where a line that comes from `channel` along `axis`, to the middle of a box, meets its outline. */
 export function footOf(box: C4Box, axis: Axis, channel: number, port: number): number {

@@ -83,18 +83,12 @@ export function writeRelationLabel(
   writing: C4Writing,
 ): string {
   const { text } = c4ColorStyle('', '', rel.textColor)
-  const middle = x + w / 2
-  const technTop = y + label.height
+  const technAttrs = ` class="kiva-c4-techn" fill="${MUTED}"${text}`
   const texts =
-    writeLabelText(label, middle, y + label.height / 2, text) +
-    writeLabelText(
-      techn,
-      middle,
-      technTop + techn.height / 2,
-      ` class="kiva-c4-techn" fill="${MUTED}"${text}`,
-    )
+    writeLabelText(label, x, y - techn.height / 2, text) +
+    writeLabelText(techn, x, y + label.height / 2, technAttrs)
   const title = rel.descr ? `<title>${decodeAndEscape(rel.descr)}</title>` : ''
-  const plate = rectAt(x, y, w, h, ' rx="3" fill="var(--_bg)"')
+  const plate = rectAt(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
   const content = wrapC4Link(texts, rel.link, `${rel.from}-${rel.to}`, writing)
   return `<g class="kiva-edge-label" data-id="${id}">${title}${plate}${content}</g>`
 }

@@ -1,7 +1,8 @@
 // Arrows between domains. They bow around the ellipse in the middle, and around each other.
 import type { IconResolver } from '../../contract/options.ts'
 import { boxEdges } from '../../scene/grounds.ts'
-import { LabelPlaces } from '../../scene/labelPlaces.ts'
+import { LabelGround } from '../../scene/labelGround.ts'
+import { type PlacedLabel, placeLabels } from '../../scene/placeLabels.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import type { Basics } from '../../svg/basics.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
@@ -51,16 +52,21 @@ export function writeTransitions(
   if (drawn.length === 0) return ''
   const arrows = drawn.map(({ id, curve }) => `<g class="kiva-edge" data-id="${id}">${writeArrow(curve)}</g>`)
   // Above all arrows, and where they hide no arrow's end nor each other.
-  const places = new LabelPlaces(framework.blocks.flatMap(areasIn), [])
-  for (const { curve } of drawn)
-    for (const { x, y } of [curve.start, curve.end]) places.take(x, y, ARROW_ROOM, ARROW_ROOM)
+  const ends = drawn.flatMap(({ curve: { start, end } }) =>
+    [start, end].map(({ x, y }) => boxEdges({ x, y, w: ARROW_ROOM, h: ARROW_ROOM })),
+  )
   const lines = drawn.map(({ curve }) => samplesOf(curve))
-  const labels = drawn.map(({ id, label, curve }, index) => {
-    const others = lines.filter((_, other) => other !== index)
-    const text = label && writeTransitionLabel(label, curve, framework, places, others, basics, icons)
-    return text ? `<g class="kiva-edge-label" data-id="${id}">${text}</g>` : ''
+  const labels = drawn.flatMap(({ id, label, curve }, index) =>
+    label ? [{ id, ...transitionLabel(label, curve, lines[index]!, framework, basics) }] : [],
+  )
+  placeLabels(labels, new LabelGround([...framework.blocks.flatMap(areasIn), ...ends], lines))
+  const texts = labels.map(({ id, text, x, y, w, h }) => {
+    // Halfway between two domains runs their boundary.
+    const plate = rectAt(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
+    const written = writeLabelText(text, x, y, ` font-size="${descriptionSize(basics.fontSize)}"`, icons)
+    return `<g class="kiva-edge-label" data-id="${id}">${plate}${written}</g>`
   })
-  return `<g class="kiva-edges">${arrows.join('')}</g>${labels.join('')}`
+  return `<g class="kiva-edges">${arrows.join('')}</g>${texts.join('')}`
 }
 
 function samplesOf({ pointAt }: Curve): number[] {
@@ -193,52 +199,38 @@ const LINE_PARTS = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
 /** Another try, still beside the arrow. */
 const FARTHER = 8
 
-interface LabelPlace extends Point {
-  label: LabelBlock
-  w: number
-  h: number
+interface TransitionLabel extends PlacedLabel {
+  text: LabelBlock
 }
 
 /** On the outer side of its arrow, or else where it covers nothing. Never beyond the framework. */
-function writeTransitionLabel(
-  text: string,
+function transitionLabel(
+  written: string,
   { pointAt, normal }: Curve,
+  line: readonly number[],
   { left, right }: Framework,
-  taken: LabelPlaces,
-  others: readonly (readonly number[])[],
   { measurer, fontSize }: Basics,
-  icons?: IconResolver,
-): string {
+): TransitionLabel {
   const size = descriptionSize(fontSize)
-  const placesFor = (label: LabelBlock): LabelPlace[] => {
-    const [w, h] = [label.width + 8, label.height]
-    const away = (Math.abs(normal.x) * label.width) / 2 + (Math.abs(normal.y) * label.height) / 2 + LABEL_GAP
-    return [away, 0, -away, away + FARTHER, -away - FARTHER].flatMap(distance =>
+  const within = (width: number) => {
+    const text = layoutLabel(written, false, measurer, size, width)
+    const [w, h] = [text.width + 8, text.height]
+    const away = (Math.abs(normal.x) * text.width + Math.abs(normal.y) * h) / 2 + LABEL_GAP
+    const spots = [away, 0, -away, away + FARTHER, -away - FARTHER].flatMap(distance =>
       PARTS.map(part => {
         const at = pointAt(part)
         const x = at.x + normal.x * distance
         const y = at.y + normal.y * distance
-        return {
-          label,
-          x: Math.min(Math.max(x, left + w / 2), Math.max(right - w / 2, left + w / 2)),
-          y,
-          w,
-          h,
-        }
+        return { x: Math.min(Math.max(x, left + w / 2), Math.max(right - w / 2, left + w / 2)), y }
       }),
     )
+    return { text, w, h, spots, ...spots[0]! }
   }
-  const isFree = ({ x, y, w, h }: LabelPlace) => taken.isFree(x, y, w, h)
-  const isAlone = (place: LabelPlace) => !others.some(line => polylineCrossesBox(line, ...boxEdges(place)))
-  const findFree = (places: readonly LabelPlace[]) => {
-    const free = places.filter(isFree)
-    return free.find(isAlone) ?? free[0]
+  return {
+    ...within(ITEM_WIDTH),
+    line,
+    narrow() {
+      Object.assign(this, within(ITEM_WIDTH / 2))
+    },
   }
-  const layout = (width: number) => layoutLabel(text, false, measurer, size, width)
-  const wide = placesFor(layout(ITEM_WIDTH))
-  const { label, x, y, w, h } = findFree(wide) ?? findFree(placesFor(layout(ITEM_WIDTH / 2))) ?? wide[0]!
-  taken.take(x, y, w, h)
-  // Halfway between two domains runs their boundary.
-  const plate = rectAt(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
-  return plate + writeLabelText(label, x, y, ` font-size="${size}"`, icons)
 }

@@ -1,5 +1,4 @@
 // Lays a swimlane diagram out, and again: edges that found a way of their own need no room between the nodes.
-import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import type { LayoutStrategy } from '../flowchart/layoutStrategy.ts'
 import { LANE_PADDING_PX, laneGraphOf } from './laneGraph.ts'
 import { type LanePassResult, laneLayoutPass } from './lanePass.ts'
@@ -34,6 +33,6 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
   const { width, height, work } = pass.result
   if (work <= LANE_SEARCH_WORK_LIMIT) leadLostLines(graph, width, height)
   else if (work <= LANE_LEAD_WORK_BUDGET) leadAllLines(graph, width, height)
-  if (graph.items.length >= MANY_SPACED_BOXES) partEnds(graph)
+  partEnds(graph)
   return { width, height }
 }

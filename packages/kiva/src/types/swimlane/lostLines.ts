@@ -7,7 +7,8 @@ import { routeAlong } from '../../layout/easeCorners.ts'
 import { findWays, MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import { type Area, type Door, doorsAround, shared, wallsAround } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
-import { LabelPlaces } from '../../scene/labelPlaces.ts'
+import { LabelGround } from '../../scene/labelGround.ts'
+import { middleOf, placeLabels } from '../../scene/placeLabels.ts'
 import { edgeLine } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
@@ -33,7 +34,7 @@ export function leadLostLines(graph: LaneGraph, width: number, height: number): 
   // A way may come to run beside a slant, which then takes one of its own.
   let rounds = 0
   while (rounds < MOST_ROUNDS && lanes.leadLost()) rounds++
-  if (rounds > 0) lanes.placeLabels()
+  lanes.placeLabels()
 }
 
 /** For diagrams whose edges are too many to be held against each other: all find a way at once, with room for each. */
@@ -51,7 +52,6 @@ class LostLines {
   private readonly rows: BoxRows<{ id: number; area: Area }>
   private readonly edges: readonly Edge[]
   private readonly doorsOf: (id: number) => readonly Door[]
-  private led: readonly Edge[] = []
 
   constructor(graph: LaneGraph, field: Area, isSpread: boolean) {
     const { nodes, links, looped, isLevel } = graph
@@ -110,7 +110,6 @@ class LostLines {
   private lead(lost: readonly Edge[], clear: readonly Edge[]): void {
     const { doorsOf } = this
     const { nodes } = this.graph
-    this.led = lost
     const ways = findWays(
       lost.map(edge => ({
         ends: edge,
@@ -163,17 +162,17 @@ class LostLines {
 
   placeLabels(): void {
     const lines = this.edges.map(({ way, points }) => way ?? points)
+    const labels = this.edges.flatMap(({ link, way }, index) => {
+      const { labelX: x, labelY: y, labelW: w, labelH: h } = link
+      const line = lines[index]!
+      return w > 0 ? [{ link, w, h, line, ...(way ? middleOf(way) : { x, y }) }] : []
+    })
+    if (labels.length === 0) return
     const areas = this.boxes.map(({ area }) => area)
-    const places = new LabelPlaces(areas, lines)
-    const take = ({ labelX, labelY, labelW, labelH }: LayoutLink) =>
-      places.take(labelX, labelY, labelW, labelH)
-    for (const { link, way } of this.edges) if (!way && link.labelW > 0) take(link)
-    for (const { link, way } of this.led) {
-      const place = way && link.labelW > 0 && places.find(way, link.labelW, link.labelH)
-      if (!place) continue
-      link.labelX = place.x
-      link.labelY = place.y
-      take(link)
+    placeLabels(labels, new LabelGround(areas, lines))
+    for (const { link, x, y } of labels) {
+      link.labelX = x
+      link.labelY = y
     }
   }
 }

@@ -1,6 +1,6 @@
 // Tells which edges run beside another one for so long that the two look like one.
 import { Cells } from '../../layout/cells.ts'
-import { type Area, type Ends, isReturn, mayJoin } from '../../layout/ways.ts'
+import { type Area, type Ends, mayJoin } from '../../layout/ways.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 
 export interface Line extends Ends {
@@ -118,7 +118,7 @@ export class SeenLines {
       const bottom = Math.max(y, y + dy) + NEAR
       for (const stretch of cells.near(left, top, right, bottom)) {
         const other = lines[stretch]!
-        if (mayJoin(other, line) || isReturn(other, line)) continue
+        if (mayJoin(other, line)) continue
         const { points } = other
         const start = starts[stretch]!
         const otherX = points[start]!

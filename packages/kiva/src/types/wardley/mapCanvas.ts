@@ -28,7 +28,7 @@ export class MapCanvas {
   /** Of links, from point to point. */
   readonly lines: (readonly number[])[] = []
   /** Of names and the marks of components. */
-  readonly places = new LabelPlaces([], [])
+  readonly places = new LabelPlaces()
   private readonly basics: Basics
   private readonly icons: IconResolver | undefined
 

@@ -1,0 +1,287 @@
+// Finds the labels of links their places: each on its own line, off all boxes, all other lines and each other.
+import type { Area } from '../layout/ways.ts'
+import { type Axis, type Gap, LabelGround, type Line, meet } from './labelGround.ts'
+
+interface Spot {
+  x: number
+  y: number
+}
+
+/** `x` and `y` are its middle: at first where it would like to stand. */
+export interface PlacedLabel extends Spot {
+  w: number
+  h: number
+  /** The very one that is among all lines. */
+  line: Line
+  /** Where else it may stand, if that isn't along its line. */
+  spots?: readonly Spot[]
+  /** Breaks its text into shorter lines. */
+  narrow?(): void
+}
+
+/** What of a label stays over an upright line that has no room for its middle. */
+const OVER_LINE = 8
+/** Between a line and a label that doesn't stand on it, and between that and all others. */
+const BESIDE = 2
+const ALONE = 4
+/** Of a label and what stands before and behind it on its line. */
+export const MARGIN = 2
+/** From a label to both ends of a line, and to its bends. */
+export const END_ROOM = 6
+const MOST_SPOTS = 24
+/** So many labels step aside for one, each for the one before it. */
+const MOST_PUSHED = 3
+
+/** Moves labels that can't stay where they are. Those that find no place are returned, and cover what matters
+ * least unless the drawing `mayGrow` for them. */
+export function placeLabels<Label extends PlacedLabel>(
+  labels: readonly Label[],
+  ground: LabelGround,
+  mayGrow = false,
+): Label[] {
+  const taken = new TakenSpots(labels)
+  const others: number[] = []
+  labels.forEach((label, index) => {
+    const area = areaAt(label, label)
+    const stays = ground.isFree(area, label.line)
+    if (stays && taken.inTheWay(index, label).length === 0) taken.put(index, label)
+    else others.push(index)
+  })
+  if (others.length === 0) return []
+
+  const searchOf = new Map<number, SpotSearch>()
+  /** Others step aside for it, if they can. */
+  const put = (index: number, mostPushed: number, pushing: readonly number[]): boolean => {
+    const search = searchOf.get(index) ?? new SpotSearch(labels[index]!, ground, ALONE)
+    searchOf.set(index, search)
+    const blocked: [spot: Spot, by: number][] = []
+    for (let at = 0; at < MOST_SPOTS; at++) {
+      const spot = search.at(at)
+      if (!spot) break
+      const blockers = taken.inTheWay(index, spot)
+      if (blockers.length === 0) {
+        taken.put(index, spot)
+        return true
+      }
+      if (blockers.length === 1) blocked.push([spot, blockers[0]!])
+    }
+    if (mostPushed === 0) return false
+    return blocked.some(([spot, other]) => {
+      if (pushing.includes(other)) return false
+      const before = taken.spots[other]!
+      taken.remove(other)
+      taken.put(index, spot)
+      if (put(other, mostPushed - 1, [...pushing, index])) return true
+      taken.remove(index)
+      taken.put(other, before)
+      return false
+    })
+  }
+  const putNarrow = (index: number) => {
+    const label = labels[index]!
+    if (!label.narrow) return false
+    label.narrow()
+    searchOf.delete(index)
+    return put(index, MOST_PUSHED, [])
+  }
+  const lost = others.filter(index => !put(index, MOST_PUSHED, []) && !putNarrow(index))
+  if (lost.length > 0 && !mayGrow) {
+    const boxes = new LabelGround(ground.boxes, [])
+    for (const index of lost) {
+      const label = labels[index]!
+      const free = [ground, boxes].flatMap(ground => {
+        const search = new SpotSearch(label, ground, 0)
+        for (let at = 0; at < MOST_SPOTS; at++) {
+          const spot = search.at(at)
+          if (!spot) break
+          if (taken.inTheWay(index, spot).length === 0) return [spot]
+        }
+        return []
+      })
+      taken.put(index, free[0] ?? label)
+    }
+  }
+  labels.forEach((label, index) => {
+    const spot = taken.spots[index]
+    if (!spot) return
+    label.x = spot.x
+    label.y = spot.y
+  })
+  return lost.map(index => labels[index]!)
+}
+
+const areaAt = ({ x, y }: Spot, { w, h }: PlacedLabel): Area => [x - w / 2, y - h / 2, x + w / 2, y + h / 2]
+
+/** Where the labels stand by now. */
+class TakenSpots {
+  readonly spots: (Spot | undefined)[] = []
+  private readonly labels: readonly PlacedLabel[]
+  /** Indexes by height, in rows in which the highest label has room, even if it gets narrower. */
+  private readonly rows = new Map<number, Set<number>>()
+  private readonly rowHeight: number
+
+  constructor(labels: readonly PlacedLabel[]) {
+    this.labels = labels
+    this.rowHeight = 3 * labels.reduce((most, { h }) => Math.max(most, h), 1)
+  }
+
+  private rowAt({ y }: Spot): number {
+    return Math.floor(y / this.rowHeight)
+  }
+
+  put(index: number, { x, y }: Spot): void {
+    this.remove(index)
+    const spot = { x, y }
+    this.spots[index] = spot
+    const row = this.rowAt(spot)
+    const known = this.rows.get(row)
+    if (known) known.add(index)
+    else this.rows.set(row, new Set([index]))
+  }
+
+  remove(index: number): void {
+    const spot = this.spots[index]
+    if (spot) this.rows.get(this.rowAt(spot))!.delete(index)
+    this.spots[index] = undefined
+  }
+
+  inTheWay(index: number, spot: Spot): number[] {
+    const area = areaAt(spot, this.labels[index]!)
+    const found: number[] = []
+    const row = this.rowAt(spot)
+    for (let each = row - 1; each <= row + 1; each++)
+      for (const other of this.rows.get(each) ?? [])
+        if (other !== index && meet(area, areaAt(this.spots[other]!, this.labels[other]!))) found.push(other)
+    return found
+  }
+}
+
+interface Stretch {
+  /** Along which it runs. */
+  axis: Axis
+  /** On the other one. */
+  place: number
+  from: number
+  to: number
+}
+
+const WAYS = [0, 1, -1, 2, -2]
+
+/** Where a label may stand: on its line, leaning away from it where it is upright, or beside it. */
+class SpotSearch {
+  private readonly label: PlacedLabel
+  private readonly ground: LabelGround
+  /** What a label beside its line keeps from others. */
+  private readonly alone: number
+  private readonly stretches: readonly Stretch[]
+  private readonly found: Spot[] = []
+  /** How many stretches were looked at, once for each way. */
+  private done = 0
+
+  constructor(label: PlacedLabel, ground: LabelGround, alone: number) {
+    this.label = label
+    this.ground = ground
+    this.alone = alone
+    this.stretches = label.spots ? [] : stretchesOf(label.line)
+  }
+
+  /** The best ones first. It looks no further than it is asked. */
+  at(index: number): Spot | undefined {
+    const { found, stretches } = this
+    const last = stretches.length * WAYS.length
+    while (found.length <= index && this.done <= last) {
+      const step = this.done++
+      if (step === last) this.addOthers()
+      else this.addAlong(stretches[step % stretches.length]!, WAYS[Math.floor(step / stretches.length)]!)
+    }
+    return found[index]
+  }
+
+  private addOthers(): void {
+    const { label, ground, found } = this
+    for (const spot of label.spots ?? leaningSpots(label)) {
+      if (ground.isFree(areaAt(spot, label), label.line)) found.push(spot)
+    }
+  }
+
+  private addAlong({ axis, place, from, to }: Stretch, way: number): void {
+    const { label, ground, alone, found } = this
+    const isLean = way === 1 || way === -1
+    const isBeside = way === 2 || way === -2
+    if (isLean && axis === 0) return
+    const [length, breadth] = axis === 0 ? [label.w, label.h] : [label.h, label.w]
+    const aside = isBeside ? breadth / 2 + BESIDE : isLean ? breadth / 2 - OVER_LINE : 0
+    const middle = place + Math.sign(way) * aside
+    // Beside a line, a label may be longer.
+    const beyond = isBeside ? length / 2 - OVER_LINE : -END_ROOM
+    const [start, end] = [from - beyond, to + beyond]
+    if (end - start < length) return
+    const half = breadth / 2 + (isBeside ? alone : 0)
+    const gaps = ground.gapsAlong(axis, start, end, middle - half, middle + half, label.line)
+    for (const at of placesIn(gaps, length + MARGIN, (from + to) / 2))
+      found.push(axis === 0 ? { x: at, y: middle } : { x: middle, y: at })
+  }
+}
+
+/** Level ones first: they show more of themselves beside a label. */
+function stretchesOf(line: Line): Stretch[] {
+  const stretches: Stretch[] = []
+  for (let at = 0; at + 3 < line.length; at += 2) {
+    const axis = line[at + 1] === line[at + 3] ? 0 : 1
+    const place = line[at + 1 - axis]!
+    if (place !== line[at + 3 - axis]) continue
+    const [a, b] = [line[at + axis]!, line[at + 2 + axis]!]
+    stretches.push({ axis, place, from: Math.min(a, b), to: Math.max(a, b) })
+  }
+  return stretches.sort((a, b) => a.axis - b.axis || b.to - b.from - (a.to - a.from))
+}
+
+/** The middles of something so long: the nearest to a place in each gap, and then others there. */
+function placesIn(gaps: readonly Gap[], length: number, wanted: number): number[] {
+  const places: number[] = []
+  const more: number[] = []
+  for (const [from, to] of gaps) {
+    const first = from + length / 2
+    const last = to - length / 2
+    if (last < first) continue
+    const nearest = Math.max(first, Math.min(last, wanted))
+    places.push(nearest)
+    for (const at of [nearest - length, nearest + length]) if (at > first && at < last) more.push(at)
+    if (nearest > first) more.push(first)
+    if (nearest < last) more.push(last)
+  }
+  if (places.length > 1) places.sort((a, b) => Math.abs(a - wanted) - Math.abs(b - wanted))
+  return places.concat(more)
+}
+
+const SHARES = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
+
+/** On stretches that are neither level nor upright, and beside them. */
+function leaningSpots({ w, h, line }: PlacedLabel): Spot[] {
+  const [on, beside]: [Spot[], Spot[]] = [[], []]
+  for (let at = 0; at + 3 < line.length; at += 2) {
+    const [x, y] = [line[at]!, line[at + 1]!]
+    const [dx, dy] = [line[at + 2]! - x, line[at + 3]! - y]
+    if (dx === 0 || dy === 0) continue
+    const length = Math.sqrt(dx ** 2 + dy ** 2)
+    const [outX, outY] = [-dy / length, dx / length]
+    const away = (Math.abs(outX) * w + Math.abs(outY) * h) / 2 + BESIDE
+    /** What the label hides on each side of its middle. */
+    const hidden = Math.min(w / Math.abs(dx), h / Math.abs(dy)) / 2
+    for (const share of SHARES) {
+      const middle = { x: x + dx * share, y: y + dy * share }
+      if (Math.min(share, 1 - share) > hidden) on.push(middle)
+      for (const side of [away, -away]) beside.push({ x: middle.x + side * outX, y: middle.y + side * outY })
+    }
+  }
+  return [...on, ...beside]
+}
+
+/** Of its longest stretch. */
+export function middleOf(line: Line): Spot {
+  const lengthAt = (at: number) =>
+    Math.abs(line[at + 2]! - line[at]!) + Math.abs(line[at + 3]! - line[at + 1]!)
+  let longest = 0
+  for (let at = 2; at + 3 < line.length; at += 2) if (lengthAt(at) > lengthAt(longest)) longest = at
+  return { x: (line[longest]! + line[longest + 2]!) / 2, y: (line[longest + 1]! + line[longest + 3]!) / 2 }
+}
