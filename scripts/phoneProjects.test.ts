@@ -132,12 +132,19 @@ test('an Android phone is asked for nothing that the app does without', async ()
 test('an iPhone is asked for nothing that the app does without', () => {
   const info = generated('ios/Tarn/Info.plist').replace(/\s*\n\s*/g, '')
   const inside = (key: string) => info.match(`<key>${key}</key><(\\w+)>(.*?)</\\1>`)?.[2]
-  expect(Array.from(info.matchAll(/<key>(NS\w+UsageDescription)</g), ([, name]) => name).sort()).toEqual([
+  const reasons = [
     'NSCameraUsageDescription',
     'NSLocalNetworkUsageDescription',
     'NSPhotoLibraryAddUsageDescription',
     'NSPhotoLibraryUsageDescription',
-  ])
+  ]
+  expect(Array.from(info.matchAll(/<key>(NS\w+UsageDescription)</g), ([, name]) => name).sort()).toEqual(
+    reasons,
+  )
+  const inChinese = generated('ios/Tarn/Supporting/zh-Hans.lproj/InfoPlist.strings')
+  expect(
+    Array.from(inChinese.matchAll(/^"(\w+)" = ".*\p{Script=Han}/gmu), ([, name]) => name).sort(),
+  ).toEqual(reasons)
   // Any further key makes the system ignore this one, and computers with a domain name speak plain HTTP too.
   expect(inside('NSAppTransportSecurity')).toBe('<key>NSAllowsArbitraryLoads</key><true/>')
   expect(inside('CFBundleURLSchemes')).toContain('<string>tarn</string>')
