@@ -11,8 +11,8 @@ interface IncomingPairingNeeds {
   pair(text: string, again: boolean): Promise<boolean>
   /** The computer that the phone belongs to now, or null. */
   paired(): Promise<Desktop | null>
-  /** The link that made the pairing comes again at later starts: phones hand it over whenever the app is reopened. */
-  isPairedBy(link: string): boolean
+  /** A link that once opened the app comes again at later starts, wherever the phone has moved since. */
+  usedLinks(): readonly string[]
   rememberLink(link: string): void
   /**
    * Any web page can open such a link, and what is typed next goes to the computer that it names: only the user may
@@ -25,18 +25,19 @@ interface IncomingPairingNeeds {
 
 export class IncomingPairings {
   private readonly underWay = new Map<string, Promise<PairingOutcome>>()
-  private readonly redeemed = new Set<string>()
+  private readonly redeemed: Set<string>
   private readonly needs: IncomingPairingNeeds
 
   constructor(needs: IncomingPairingNeeds) {
     this.needs = needs
+    this.redeemed = new Set(needs.usedLinks())
   }
 
   /** Throws at once when the text is no pairing link. */
   redeemIncomingPairing(text: string): Promise<PairingOutcome> {
     const link = parsePairingLink(text)
     const key = `${link.origin}\n${link.credential}`
-    if (this.redeemed.has(key) || this.needs.isPairedBy(key)) return Promise.resolve('paired')
+    if (this.redeemed.has(key)) return Promise.resolve('paired')
     const known = this.underWay.get(key)
     if (known) return known
     const attempt = this.redeem(text.trim(), link, key)

@@ -12,6 +12,7 @@ import { selectionShape } from './selection'
 const PAIRING_KEY = 'tarn.mobile.pairing'
 const IDENTITY_KEY = 'tarn.mobile.identity'
 const LINK_KEY = 'tarn.mobile.pairedBy'
+const MOST_LINKS = 8
 
 export const EMPTY_CATALOG: Catalog = { projects: [], tarnbots: [], sessions: [] }
 
@@ -103,18 +104,17 @@ export class PairingStore {
       else await this.secrets.write(IDENTITY_KEY, earlier)
       throw failure
     }
-    this.remove(LINK_KEY)
   }
 
-  /** Whether this link from outside made the present pairing. */
-  isPairedBy(link: string): boolean {
-    return this.readQuietly(LINK_KEY) === link
+  /** The links from outside that this phone was paired by, the last one first. Each takes two lines. */
+  usedLinks(): readonly string[] {
+    return this.readQuietly(LINK_KEY)?.match(/.+\n.+/g) ?? []
   }
 
   /** Its code is used up, so that it may lie here. */
   rememberLink(link: string): void {
     try {
-      this.store.set(LINK_KEY, link)
+      this.store.set(LINK_KEY, [link, ...this.usedLinks()].slice(0, MOST_LINKS).join('\n'))
     } catch {
       // The next start tries the link again, and finds it used.
     }

@@ -350,10 +350,11 @@ test('a link from outside asks before it moves the phone, and is redeemed once h
   // Back on the first computer's link: it is a new request now, and the computer decides.
   answers.set('/api/auth/bootstrap/bearer', { status: 401 })
   expect(await phone.redeemIncomingPairing(link(STUDIO))).toBe('failed')
-  // The phone hands over the link that once started the app at its next start too, wherever the computer is then.
+  // The phone hands over the link that once started the app at later starts too, wherever it has moved since.
   answers.set('/api/auth/bootstrap/bearer', 'silence')
   const before = asked.length
-  expect(await (await startApp()).redeemIncomingPairing(link(LAPTOP))).toBe('paired')
+  for (const origin of [LAPTOP, STUDIO])
+    expect(await (await startApp()).redeemIncomingPairing(link(origin))).toBe('paired')
   expect(asked).toHaveLength(before)
   expect(events.filter(event => event.kind === 'not paired')).toHaveLength(1)
   expect(() => phone.redeemIncomingPairing('tarn://pair?token=CODE')).toThrow('sign-in code')

@@ -86,7 +86,7 @@ export class PhonePairing {
       paired: async () => (await this.known())?.desktop ?? this.stranded,
       confirmPairing: needs.confirmPairing,
       appOrigin: needs.appOrigin,
-      isPairedBy: link => needs.stored.isPairedBy(link),
+      usedLinks: () => needs.stored.usedLinks(),
       rememberLink: link => needs.stored.rememberLink(link),
     })
   }
