@@ -10,8 +10,18 @@ const phone = vi.hoisted(() => ({
   allows: true,
   launch: null as null | (() => Promise<object>),
   launched: 0,
+  comesBack: async () => {},
 }))
 
+vi.mock('@/platform/appState', () => ({
+  onAppStateChange: (listener: (state: string) => Promise<void>) => {
+    phone.comesBack = () => listener('active')
+    return () => {}
+  },
+}))
+vi.mock('@/platform/cameraPermission', () => ({
+  readCameraPermission: async () => (phone.allows ? 'granted' : 'denied'),
+}))
 vi.mock('@/platform/codeCamera', () => ({ useCameraAccess: () => async () => phone.allows }))
 vi.mock('@/platform/nativeQrScanner', () => ({
   isNativeAndroidQrScannerAvailable: () => phone.launch !== null,
@@ -54,4 +64,14 @@ test.each<[string, object, { heard?: string[]; scanning?: boolean; denied?: bool
   expect(heard).toEqual(words)
   expect(scanner).toMatchObject({ scanning, denied })
   expect(phone.launched).toBe(phone.launch ? 1 : 0)
+})
+
+test('a camera that was allowed in the phone’s settings is refused no longer', async () => {
+  phone.allows = false
+  await act(() => scanner.open())
+  await act(() => phone.comesBack())
+  expect(scanner.denied).toBe(true)
+  phone.allows = true
+  await act(() => phone.comesBack())
+  expect(scanner.denied).toBe(false)
 })

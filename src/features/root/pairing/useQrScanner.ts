@@ -1,6 +1,8 @@
 // Asks for the camera and chooses the scanner: the phone's own where there is one, else the one in the app.
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { t } from '@/i18n'
+import { onAppStateChange } from '@/platform/appState'
+import { readCameraPermission } from '@/platform/cameraPermission'
 import { useCameraAccess } from '@/platform/codeCamera'
 import { isNativeAndroidQrScannerAvailable, launchNativeQrScanner } from '@/platform/nativeQrScanner'
 import { useOneAtATime } from '@/ui/useOneAtATime'
@@ -16,6 +18,13 @@ export function useQrScanner({ onScanned, onPaste }: QrScannerCallbacks) {
   const [scanning, setScanning] = useState(false)
   const [denied, setDenied] = useState(false)
   const mayUseCamera = useCameraAccess()
+  useEffect(() => {
+    if (!denied) return
+    // Whoever comes back from the phone's settings may have allowed it there.
+    return onAppStateChange(async state => {
+      if (state === 'active') setDenied((await readCameraPermission().catch(() => 'denied')) === 'denied')
+    })
+  }, [denied])
   // The phone's scanner answers much later; it speaks to what the screen says by then.
   const scanned = useStableCallback(async (text: string) => onScanned?.(text))
   const paste = useStableCallback(() => onPaste?.())
