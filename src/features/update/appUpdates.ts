@@ -1,6 +1,6 @@
 // The whole way of an update: looked for, offered, downloaded, checked and installed.
 import { t } from '@/i18n'
-import { isNetworkFailure } from '@/i18n/failures/signs'
+import { isNetworkFailure, phoneCause } from '@/i18n/failures/signs'
 import type { AppVersion, DownloadProgress } from '@/platform/appUpdater'
 import type { KeyValueStore } from '@/platform/store'
 import type { Clock, Stop } from '@/tarn/clock'
@@ -90,7 +90,7 @@ export interface UpdateFacilities {
 
 const messageOf = (failure: unknown, other = '') => {
   const said = failure instanceof Error ? failure.message : String(failure ?? '')
-  return isNetworkFailure(said) ? t(NO_FEED) : said || other
+  return isNetworkFailure(said) ? t(NO_FEED) : (phoneCause(said) ?? said) || other
 }
 const NO_FEED = "Can't look for updates right now. Check this phone's internet connection."
 const CANCELLED = 'Download cancelled'

@@ -26,6 +26,23 @@ test.each([
   ['Details', 'Details'],
   ["This isn't available on the phone yet.", "This isn't available on the phone yet."],
   ['SQLITE_BUSY: database is locked', "This phone couldn't save that just now. Try again, or reopen Tarn."],
+  [
+    `fetch failed: Call to function 'NativeRequest.start' has been rejected.
+→ Caused by: java.net.UnknownHostException: Unable to resolve host "tarn.local": No address associated with hostname`,
+    UNREACHABLE,
+  ],
+  [
+    `Call to function 'NativeResponse.arrayBuffer' has been rejected.
+→ Caused by: java.net.SocketException: Software caused connection abort`,
+    UNREACHABLE,
+  ],
+  ["Calling the 'arrayBuffer' function has failed\n→ Caused by: The request timed out.", UNREACHABLE],
+  [
+    `Call to function 'FileSystemFile.write' has been rejected.
+→ Caused by: java.io.IOException: No space left on device`,
+    'Something went wrong on this phone. Try again, or reopen Tarn.',
+  ],
+  ['Connection refused by the database', WRONG],
   ['constructor', WRONG],
   ['', WRONG],
   [undefined, WRONG],

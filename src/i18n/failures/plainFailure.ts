@@ -1,13 +1,22 @@
 // Turns any failure into one short sentence in the user's language.
 import { isKnownText, t, tMaybe } from '../translate'
 import { isOwnFailure, OwnFailure } from './ownFailure'
-import { agentStopped, removed, serviceBusy, stillFinishing, unreachable, wentWrong } from './sentences'
+import {
+  agentStopped,
+  phoneFailed,
+  removed,
+  serviceBusy,
+  stillFinishing,
+  unreachable,
+  wentWrong,
+} from './sentences'
 import {
   COMPUTER_UNREACHABLE,
   isNetworkFailure,
   isTransientProcessShutdownError,
   mentions,
   PAIRING_GONE,
+  phoneCause,
   SERVICE_BUSY,
   SIGN_OUT_UNFINISHED,
   TURN_STILL_RUNNING,
@@ -45,7 +54,7 @@ export function plainFailure(failure: unknown): string {
   const raw = rawFailure(failure)
   const row = ROWS.find(([accepts]) => accepts(raw, isOwnFailure(failure)))
   if (row) return row[1](raw)
-  if (!mentions(raw, STORE_FAILED)) return wentWrong()
+  if (!mentions(raw, STORE_FAILED)) return phoneCause(raw) === null ? wentWrong() : phoneFailed()
   if (failure instanceof OwnFailure)
     return t("Your computer couldn't do that just now. Try again in a moment.")
   return t("This phone couldn't save that just now. Try again, or reopen Tarn.")

@@ -6,6 +6,7 @@ export const unreachable = () => t("Can't reach your computer. Try again when it
 export const removed = () => t('This phone was removed from your computer.')
 export const outdated = () => t('Update Tarn on your computer to use this phone app.')
 export const wentWrong = () => t('Something went wrong on your computer.')
+export const phoneFailed = () => t('Something went wrong on this phone. Try again, or reopen Tarn.')
 
 export const serviceBusy = () => t('The service is busy right now.')
 export const agentStopped = () => t('The agent stopped unexpectedly. Try again.')

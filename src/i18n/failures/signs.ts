@@ -22,7 +22,20 @@ export const COMPUTER_UNREACHABLE = [
 /** How browsers and phones themselves put it that a request got no answer, or one that is no JSON. */
 const NETWORK_FAILURE =
   /^(?:TypeError: |AbortError: |TimeoutError: )?(?:failed to fetch|load failed|networkerror\b|network request failed|network error|the (?:network connection was lost|internet connection appears)|fetch failed|(?:the (?:operation|user) (?:was )?abort|signal (?:is aborted|timed out)|aborted$)|unexpected (?:token|end of)|json parse error|json\.parse)/i
-export const isNetworkFailure = (text: string) => NETWORK_FAILURE.test(text)
+/** The same in the words of the phones' own network code, which a computer may say of something else. */
+const NO_NETWORK_ON_PHONE =
+  /^(?:unable to resolve host|failed to connect|(?:software caused )?connection|network is unreachable|no route to host|socket (?:is )?closed|stream was reset|ssl handshake|(?:read |connect )?time(?:out|d out)|read error|the request timed out|could not connect|a (?:server with the specified hostname|data connection)|an ssl error|请求超时|未能(?:找到|连接)|网络连接|似乎已断开)/i
+
+export function isNetworkFailure(text: string): boolean {
+  const cause = phoneCause(text)
+  return NETWORK_FAILURE.test(text) || (cause !== null && NO_NETWORK_ON_PHONE.test(cause))
+}
+
+/** A phone's module that fails is wrapped in words about the call. What happened stands last, after its class. */
+export function phoneCause(text: string): string | null {
+  const [, ...causes] = text.split('→ Caused by: ')
+  return causes.at(-1)?.replace(/^[\w.$]+(?:Exception|Error): /, '') ?? null
+}
 
 export const PAIRING_GONE = ['no longer paired', 'sign in again']
 

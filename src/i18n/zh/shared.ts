@@ -126,6 +126,8 @@ export const zh_shared: Readonly<Record<string, string>> = {
     '你的电脑暂时无法完成此操作，请稍后再试。',
   "This phone couldn't save that just now. Try again, or reopen Tarn.":
     '手机刚才没能保存。请重试，或重新打开 Tarn。',
+  'Something went wrong on this phone. Try again, or reopen Tarn.':
+    '手机出了点问题。请重试，或重新打开 Tarn。',
   'This phone was removed from your computer.': '这部手机已从电脑上移除。',
   "Your computer sent something this phone can't read. Update Tarn on it.":
     '电脑发来的内容这部手机读不了。请更新电脑上的 Tarn。',
