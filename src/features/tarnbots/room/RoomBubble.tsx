@@ -125,12 +125,16 @@ function MemberBubble({ entry, member, joined }: MemberBubbleProps) {
             <AppText
               variant="secondary"
               numberOfLines={1}
-              style={{ fontWeight: weights.medium, color: readableSpeakerColor(member.color, paper, ink) }}
+              style={{
+                flexShrink: 1,
+                fontWeight: weights.medium,
+                color: readableSpeakerColor(member.color, paper, ink),
+              }}
             >
               {member.name}
             </AppText>
             {streaming && (
-              <AppText variant="caption" tone="inkHint">
+              <AppText variant="caption" tone="inkHint" numberOfLines={1} style={{ flexShrink: 0 }}>
                 {t('Replying…')}
               </AppText>
             )}
