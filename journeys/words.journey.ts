@@ -249,9 +249,8 @@ test('the computer’s launcher adds to a half-written message', async ({ phone 
   await phone.write('The long story of the lamp')
   await phone.page.waitForTimeout(DRAFT_SAVE_MS)
   await phone.open('/computer')
-  // What greets there the first time would take the key.
-  await phone.sees('Remote Control')
-  await phone.tap('Close')
+  // Until then it offers to wake the computer.
+  await phone.sees(/^Online/)
   await phone.page.getByRole('textbox', { name: 'Start a chat' }).fill('What is in the logs?')
   await phone.page.keyboard.press('Enter')
   await expect(phone.field).toHaveValue('The long story of the lamp\n\nWhat is in the logs?')
