@@ -109,6 +109,10 @@ export function QuestionsSection() {
         name="In one's own words, while it waits"
         prompt={{ requestId: 'q', questions: [NAME], autoResolveAt: Date.now() + 45_000 }}
       />
+      <Shown
+        name="What only a newer app could ask"
+        prompt={{ requestId: 'q', title: 'Sign in to the harbour office', questions: [] }}
+      />
     </>
   )
 }

@@ -167,6 +167,15 @@ test('an answer belongs to the question that was shown, though another comes und
   expect(answerQuestion).toHaveBeenCalledTimes(1)
 })
 
+test('what this app cannot ask is answered on the computer, and does not hide what else waits', async () => {
+  const unknown = { requestId: 's', title: 'Sign in to the harbour', questions: [] }
+  await show({ ...unknown, queue: [unknown, approval('ls')] })
+  expect(host.textContent).toContain('Answer on your computer')
+  expect(host.textContent).toContain('Sign in to the harbour')
+  await press('Next')
+  expect(host.textContent).toContain('Run ls?')
+})
+
 test('the user can look through all that waits; what was answered leaves the queue', async () => {
   const [one, two, three] = [approval('one'), approval('two'), approval('three')] as const
   await show({ ...one, queue: [one, two, three] })
