@@ -122,6 +122,10 @@ test('the commit that was shown is pushed to where it was shown to go, or nothin
   git('add', '.env')
   git('commit', '--quiet', '--amend', '--no-edit')
   await expect(push(shown)).rejects.toThrow('This has changed')
+  // A new branch is published with all that it begins with.
+  const create = { action: 'createBranch', branch: 'calm', seen: shown } as const
+  await expect(ask('project.gitAction', { projectId, ...create })).rejects.toThrow('This has changed')
+  expect(git('branch', '--list', 'calm')).toBe('')
   const amended = await branch()
   const origin = git('remote', 'get-url', 'origin').trim()
   git('remote', 'set-url', '--push', 'origin', 'https://me:secret@elsewhere.example/lamps')

@@ -35,7 +35,9 @@ export type GitAction =
   | { action: 'sync' | 'pr'; seen: SeenBranch }
   /** `files` are what was shown as staged, and nothing else is committed. */
   | { action: 'commit'; message: string; seen: SeenBranch; files: readonly ChangedFile[] }
-  | { action: 'checkout' | 'createBranch'; branch: string }
+  | { action: 'checkout'; branch: string }
+  /** It begins where the branch stands that was `seen`, and is published at once. */
+  | { action: 'createBranch'; branch: string; seen: SeenBranch }
 
 export interface GitActionResult {
   /** The proposed message, or the subject of the commit that was made. */
@@ -144,6 +146,7 @@ export async function runGitAction(
           list => list.hasOriginRemote,
           () => false,
         )
+        if (hasRemote) await expectPush(computer, { cwd, projectId }, request.seen)
         const wanted = { branch, ...(hasRemote && { publish: true }) }
         await git('git.createBranch', 'checkout', wanted, async () => {
           const { branches } = await branchesOf(computer, cwd, { fresh: true })

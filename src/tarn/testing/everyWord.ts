@@ -196,7 +196,7 @@ export function everyWord(
       { projectId, action: 'commit', message: 'Light it', seen: onMain, files: [{ ...lamp, lines: [] }] },
       { projectId, action: 'sync', seen: onMain },
       { projectId, action: 'pr', seen: onMain },
-      { projectId, action: 'createBranch', branch: 'lamp' },
+      { projectId, action: 'createBranch', branch: 'lamp', seen: onMain },
       { projectId, action: 'unstageAll', paths: ['docs/灯塔.txt'] },
     ],
     'account.setProviderEnabled': [{ provider: 'codex', enabled: true }],

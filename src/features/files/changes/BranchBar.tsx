@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useLanguage } from '@/i18n'
+import type { PushPlace } from '@/tarn/git/pushPlace'
 import type { GitStatusSummary, WorkingFolder } from '@/tarn/methods/git'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -14,12 +15,13 @@ import type { RunGit } from './useProjectGit'
 interface BranchBarProps {
   folder: WorkingFolder
   status: GitStatusSummary
+  place: PushPlace | null
   run: RunGit
   /** Another branch is checked out. */
   onSwitched: () => void
 }
 
-export function BranchBar({ folder, status, run, onSwitched }: BranchBarProps) {
+export function BranchBar({ folder, status, place, run, onSwitched }: BranchBarProps) {
   const styles = useStyles()
   const language = useLanguage()
   const { ink, inkHint } = useColors()
@@ -51,6 +53,7 @@ export function BranchBar({ folder, status, run, onSwitched }: BranchBarProps) {
         onClose={() => setOpen(false)}
         folder={folder}
         runGit={run}
+        seen={{ ...status, place }}
         onSwitched={onSwitched}
       />
     </View>

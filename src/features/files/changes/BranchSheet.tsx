@@ -4,6 +4,7 @@ import { useRemote } from '@/features/connection/useRemote'
 import { useKeptText } from '@/features/sessions/keptFields'
 import { useLanguage } from '@/i18n'
 import type { BranchRecord } from '@/tarn/adapter/branchLists'
+import type { SeenBranch } from '@/tarn/git/gitActions'
 import type { WorkingFolder } from '@/tarn/methods/git'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -25,10 +26,13 @@ interface BranchSheetProps {
   onClose: () => void
   folder: WorkingFolder
   runGit: RunGit
+  /** The branch that is checked out. */
+  seen: SeenBranch
+  /** Another one is by now, or something of it has changed. */
   onSwitched: () => void
 }
 
-export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: BranchSheetProps) {
+export function BranchSheet({ open, onClose, folder, runGit, seen, onSwitched }: BranchSheetProps) {
   const language = useLanguage()
   const { inkSecondary } = useColors()
   const { data, error, loading, refresh } = useRemote('project.branches', open ? folder : null)
@@ -46,9 +50,10 @@ export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: Branc
       failure => {
         tell(title, failure)
         void refresh()
+        onSwitched()
       },
       async () => {
-        await runGit({ action, branch })
+        await runGit(isNew ? { action, branch, seen } : { action, branch })
         if (isNew) {
           haptics.success()
           takeSent(branch)
