@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { startDemoDesktop } from '@tarn/demo-desktop'
+import { everywhere } from './everywhere'
 import { expect, Phone, test, web } from './phone'
 
 test('a file that the agent names, and every line that changed in it', async ({ phone }) => {
@@ -60,6 +61,27 @@ test('what an agent changed is staged, committed on a new branch and published',
   expect(await page.getByRole('button', { name: 'Create PR' }).count()).toBe(0)
   await expect(page.getByRole('checkbox')).toHaveCount(3)
 })
+
+everywhere(
+  'files are staged one right after the other, and committed as they were seen',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    await phone.open('/changes?projectId=project-lighthouse')
+    for (const name of ['dimmer.ts', 'lamp.ts', 'night-log.md']) {
+      await phone.tap(`Stage ${name}`)
+      await new Promise(done => setTimeout(done, 400))
+    }
+    await phone.tap('Commit 3 files')
+    await phone.sees(/^3 staged files/)
+    await desktop.ask('git.stageFiles', { cwd: '/home/demo/lighthouse', paths: ['docs/灯塔.txt'] })
+    await phone.tap('Commit')
+    await phone.sees('Other files are staged by now. Look at them and try again.')
+    await phone.tap('OK')
+    await phone.sees(/^4 staged files/)
+    await phone.tap('Commit')
+    await phone.sees(/^Committed “Change night-log.md, /)
+  },
+)
 
 test('a line that was searched for is in sight, however long the lines before it are', async ({ page }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-lines-'))

@@ -2,6 +2,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { t } from '@/i18n'
 import type { WorkingFile } from '@/tarn/methods/git'
+import { QUICK_MS } from '@/ui/consent/touches'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { RunGit } from './useProjectGit'
@@ -16,12 +17,9 @@ interface Wish {
   done: boolean
 }
 
-/** Somebody who goes through the list has pressed the next one by then. */
-const REST_MS = 600
-
 export interface Staging {
   files: readonly WorkingFile[]
-  /** As they stand below each other. They move once the finger rests, or the next tap would fall on another one. */
+  /** As they stand below each other. They move once the finger rests: a quick tap presses nothing that has moved. */
   rows: (staged: boolean) => readonly WorkingFile[]
   /** All of them are being staged or unstaged. */
   busy: boolean
@@ -54,7 +52,7 @@ export function useStaging(
   const [held, hold] = useState<readonly WorkingFile[] | null>(null)
   useEffect(() => {
     if (!held) return
-    const timer = setTimeout(() => hold(null), REST_MS)
+    const timer = setTimeout(() => hold(null), QUICK_MS)
     return () => clearTimeout(timer)
   }, [held])
   const rows = (staged: boolean) => {
