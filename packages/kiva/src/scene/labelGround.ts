@@ -7,29 +7,29 @@ export type Line = readonly number[]
 export type Axis = 0 | 1
 export type Gap = readonly [from: number, to: number]
 
-/** A box, or a stretch of a line. */
-interface Obstacle {
-  area: Area
-  line: Line | undefined
-  /** Where a stretch begins in its line that is neither level nor upright, else -1. */
-  slantAt: number
-}
-
-/** Of the strips in which obstacles are kept, so that only those near a place are looked at. */
+/** Obstacles are known by strips so wide, so that only those near a place are looked at. */
 const STRIP = 48
 
 export const meet = (a: Area, b: Area) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]
 
 export class LabelGround {
   readonly boxes: readonly Area[]
-  /** Those that are neither level nor upright. */
+  /** Stretches that are neither level nor upright. */
   readonly slants: { line: Line; at: number }[] = []
-  /** By x, and by y. */
-  private readonly strips = [new Map<number, Obstacle[]>(), new Map<number, Obstacle[]>()] as const
+  /** Of each obstacle its four sides, its line, and where it begins there if it leans, else -1. Boxes have no line. */
+  private readonly sides: number[] = []
+  private readonly lines: (Line | undefined)[] = []
+  private readonly slantsAt: number[] = []
+  /** By x and by y, once somebody asks. */
+  private readonly strips: [Map<number, number[]>?, Map<number, number[]>?] = []
 
   constructor(boxes: readonly Area[], lines: readonly Line[]) {
     this.boxes = boxes
-    for (const area of boxes) this.add({ area, line: undefined, slantAt: -1 })
+    for (const [left, top, right, bottom] of boxes) {
+      this.sides.push(left, top, right, bottom)
+      this.lines.push(undefined)
+      this.slantsAt.push(-1)
+    }
     for (const line of lines)
       for (let at = 0; at + 3 < line.length; at += 2) {
         const x = line[at]!
@@ -38,57 +38,68 @@ export class LabelGround {
         const toY = line[at + 3]!
         const isSlant = x !== toX && y !== toY
         if (isSlant) this.slants.push({ line, at })
-        const area = [Math.min(x, toX), Math.min(y, toY), Math.max(x, toX), Math.max(y, toY)] as const
-        this.add({ area, line, slantAt: isSlant ? at : -1 })
+        this.sides.push(Math.min(x, toX), Math.min(y, toY), Math.max(x, toX), Math.max(y, toY))
+        this.lines.push(line)
+        this.slantsAt.push(isSlant ? at : -1)
       }
   }
 
-  private add(obstacle: Obstacle): void {
-    for (let axis = 0; axis <= 1; axis++) {
-      const strips = this.strips[axis]!
-      const last = Math.floor(obstacle.area[axis + 2]! / STRIP)
-      for (let strip = Math.floor(obstacle.area[axis]! / STRIP); strip <= last; strip++) {
-        const known = strips.get(strip)
-        if (known) known.push(obstacle)
-        else strips.set(strip, [obstacle])
+  private stripsOf(axis: Axis): Map<number, number[]> {
+    const known = this.strips[axis]
+    if (known) return known
+    const strips = new Map<number, number[]>()
+    this.strips[axis] = strips
+    for (let index = 0; index < this.lines.length; index++) {
+      const last = Math.floor(this.sides[4 * index + axis + 2]! / STRIP)
+      for (let strip = Math.floor(this.sides[4 * index + axis]! / STRIP); strip <= last; strip++) {
+        const near = strips.get(strip)
+        if (near) near.push(index)
+        else strips.set(strip, [index])
       }
     }
+    return strips
   }
 
-  /** Whether there is a box, or a line but its own. To touch isn't enough. */
-  isFree(area: Area, own: Line): boolean {
-    const last = Math.floor(area[3] / STRIP)
-    for (let strip = Math.floor(area[1] / STRIP); strip <= last; strip++) {
-      const near = this.strips[1].get(strip)
-      if (!near) continue
-      for (let index = 0; index < near.length; index++) {
-        const { area: other, line, slantAt: at } = near[index]!
-        if (!meet(other, area) || line === own) continue
-        if (!line || at < 0) return false
-        const [x, y] = [line[at]!, line[at + 1]!]
-        if (runsThrough(x, y, line[at + 2]! - x, line[at + 3]! - y, ...area)) return false
+  /** Whether there is neither a box, nor a line but its own, if lines matter. To touch isn't enough. */
+  isFree(area: Area, own?: Line): boolean {
+    const { sides } = this
+    const [left, top, right, bottom] = area
+    const strips = this.stripsOf(1)
+    const last = Math.floor(bottom / STRIP)
+    for (let strip = Math.floor(top / STRIP); strip <= last; strip++)
+      for (const index of strips.get(strip) ?? NONE) {
+        const at = 4 * index
+        if (sides[at]! >= right || sides[at + 2]! <= left) continue
+        if (sides[at + 1]! >= bottom || sides[at + 3]! <= top) continue
+        const line = this.lines[index]
+        if (line && (!own || line === own)) continue
+        const slantAt = this.slantsAt[index]!
+        if (!line || slantAt < 0) return false
+        const [x, y] = [line[slantAt]!, line[slantAt + 1]!]
+        if (runsThrough(x, y, line[slantAt + 2]! - x, line[slantAt + 3]! - y, ...area)) return false
       }
-    }
     return true
   }
 
-  /** What is free along an axis, in a band that reaches from `low` to `high` across it. */
-  gapsAlong(axis: Axis, from: number, to: number, low: number, high: number, own: Line): Gap[] {
+  /** What is free in that way along an axis, in a band that reaches from `low` to `high` across it. */
+  gapsAlong(axis: Axis, from: number, to: number, low: number, high: number, own?: Line): Gap[] {
+    const { sides } = this
     const across = axis === 0 ? 1 : 0
+    const strips = this.stripsOf(across)
     const taken: Gap[] = []
     const last = Math.floor(high / STRIP)
-    for (let strip = Math.floor(low / STRIP); strip <= last; strip++) {
-      const near = this.strips[across].get(strip)
-      if (!near) continue
-      for (let index = 0; index < near.length; index++) {
-        const { area, line, slantAt } = near[index]!
-        const first = area[axis]!
-        const end = area[axis + 2]!
-        if (first >= to || end <= from || area[across]! >= high || area[across + 2]! <= low) continue
-        if (line === own) continue
+    for (let strip = Math.floor(low / STRIP); strip <= last; strip++)
+      for (const index of strips.get(strip) ?? NONE) {
+        const at = 4 * index
+        const first = sides[at + axis]!
+        const end = sides[at + axis + 2]!
+        if (first >= to || end <= from) continue
+        if (sides[at + across]! >= high || sides[at + across + 2]! <= low) continue
+        const line = this.lines[index]
+        if (line && (!own || line === own)) continue
+        const slantAt = this.slantsAt[index]!
         taken.push(slantAt < 0 ? [first, end] : partWithin(line!, slantAt, axis, low, high))
       }
-    }
     if (taken.length > 1) taken.sort((a, b) => a[0] - b[0])
     const gaps: Gap[] = []
     let start = from
@@ -100,6 +111,8 @@ export class LabelGround {
     return gaps
   }
 }
+
+const NONE: readonly number[] = []
 
 /** From where to where a slant runs through a band. */
 function partWithin(line: Line, at: number, axis: Axis, low: number, high: number): Gap {

@@ -28,19 +28,17 @@ export function placeWithRoom<Label extends PlacedLabel>(
   solid: readonly Area[],
   stretch: (cuts: readonly Cut[]) => LabelGround,
 ): void {
-  const lost = placeLabels(labels, ground, true)
+  const lost = placeLabels(labels, ground, { mayGrow: true })
   if (lost.length === 0) return
   const cuts: Cut[] = []
   for (const label of lost) {
     const cut = cutFor(label, ground, solid, cuts)
     if (cut) cuts.push(cut)
   }
-  const moved = labels.map(label => movedLabel(cuts, label))
+  const moved = labels.map(label => (lost.includes(label) ? undefined : movedLabel(cuts, label)))
   const stretched = cuts.length > 0 ? stretch(cuts) : ground
-  labels.forEach((label, index) => {
-    Object.assign(label, moved[index])
-  })
-  placeLabels(labels, stretched)
+  const settled = labels.filter((label, index) => moved[index] && Object.assign(label, moved[index]))
+  placeLabels(labels, stretched, { settled: new Set(settled) })
 }
 
 /** The least that helps. `others` are made in any case. */

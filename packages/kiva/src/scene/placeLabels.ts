@@ -1,6 +1,6 @@
 // Finds the labels of links their places: each on its own line, off all boxes, all other lines and each other.
 import type { Area } from '../layout/ways.ts'
-import { type Axis, type Gap, LabelGround, type Line, meet } from './labelGround.ts'
+import { type Axis, type Gap, type LabelGround, type Line, meet } from './labelGround.ts'
 
 interface Spot {
   x: number
@@ -19,8 +19,8 @@ export interface PlacedLabel extends Spot {
   narrow?(): void
 }
 
-/** What of a label stays over an upright line that has no room for its middle. */
-const OVER_LINE = 8
+/** So much of its line runs beside a label that is longer. */
+const LEAST_BESIDE = 8
 /** Between a line and a label that doesn't stand on it, and between that and all others. */
 const BESIDE = 2
 const ALONE = 4
@@ -28,23 +28,30 @@ const ALONE = 4
 export const MARGIN = 2
 /** From a label to both ends of a line, and to its bends. */
 export const END_ROOM = 6
-const MOST_SPOTS = 24
+const MOST_SPOTS = 12
 /** So many labels step aside for one, each for the one before it. */
-const MOST_PUSHED = 3
+const MOST_PUSHED = 2
 
-/** Moves labels that can't stay where they are. Those that find no place are returned, and cover what matters
- * least unless the drawing `mayGrow` for them. */
+interface Placing<Label> {
+  /** Those that are known to stand well. */
+  settled?: ReadonlySet<Label>
+  /** Whether the drawing makes room for those that find no place. Else they cover what matters least. */
+  mayGrow?: boolean
+}
+
+/** Moves labels that can't stay where they are, and returns those that find no place. */
 export function placeLabels<Label extends PlacedLabel>(
   labels: readonly Label[],
   ground: LabelGround,
-  mayGrow = false,
+  { settled, mayGrow = false }: Placing<Label> = {},
 ): Label[] {
   const taken = new TakenSpots(labels)
   const others: number[] = []
   labels.forEach((label, index) => {
-    const area = areaAt(label, label)
-    const stays = ground.isFree(area, label.line)
-    if (stays && taken.inTheWay(index, label).length === 0) taken.put(index, label)
+    const stays =
+      settled?.has(label) ||
+      (ground.isFree(areaAt(label, label), label.line) && taken.inTheWay(index, label).length === 0)
+    if (stays) taken.put(index, label)
     else others.push(index)
   })
   if (others.length === 0) return []
@@ -85,22 +92,7 @@ export function placeLabels<Label extends PlacedLabel>(
     return put(index, MOST_PUSHED, [])
   }
   const lost = others.filter(index => !put(index, MOST_PUSHED, []) && !putNarrow(index))
-  if (lost.length > 0 && !mayGrow) {
-    const boxes = new LabelGround(ground.boxes, [])
-    for (const index of lost) {
-      const label = labels[index]!
-      const free = [ground, boxes].flatMap(ground => {
-        const search = new SpotSearch(label, ground, 0)
-        for (let at = 0; at < MOST_SPOTS; at++) {
-          const spot = search.at(at)
-          if (!spot) break
-          if (taken.inTheWay(index, spot).length === 0) return [spot]
-        }
-        return []
-      })
-      taken.put(index, free[0] ?? label)
-    }
-  }
+  if (!mayGrow) for (const index of lost) taken.put(index, leastBad(index, labels[index]!, ground, taken))
   labels.forEach((label, index) => {
     const spot = taken.spots[index]
     if (!spot) return
@@ -108,6 +100,19 @@ export function placeLabels<Label extends PlacedLabel>(
     label.y = spot.y
   })
   return lost.map(index => labels[index]!)
+}
+
+/** As near to another line as to its own, or else on it. */
+function leastBad(index: number, label: PlacedLabel, ground: LabelGround, taken: TakenSpots): Spot {
+  for (const coversLines of [false, true]) {
+    const search = new SpotSearch(label, ground, 0, coversLines)
+    for (let at = 0; at < MOST_SPOTS; at++) {
+      const spot = search.at(at)
+      if (!spot) break
+      if (taken.inTheWay(index, spot).length === 0) return spot
+    }
+  }
+  return label
 }
 
 const areaAt = ({ x, y }: Spot, { w, h }: PlacedLabel): Area => [x - w / 2, y - h / 2, x + w / 2, y + h / 2]
@@ -165,11 +170,14 @@ interface Stretch {
   to: number
 }
 
-const WAYS = [0, 1, -1, 2, -2]
+/** On the line, and on both sides of it. */
+const WAYS = [0, 1, -1]
 
-/** Where a label may stand: on its line, leaning away from it where it is upright, or beside it. */
+/** Where a label may stand. */
 class SpotSearch {
   private readonly label: PlacedLabel
+  /** Nothing if it may cover any. */
+  private readonly own: Line | undefined
   private readonly ground: LabelGround
   /** What a label beside its line keeps from others. */
   private readonly alone: number
@@ -178,8 +186,9 @@ class SpotSearch {
   /** How many stretches were looked at, once for each way. */
   private done = 0
 
-  constructor(label: PlacedLabel, ground: LabelGround, alone: number) {
+  constructor(label: PlacedLabel, ground: LabelGround, alone: number, coversLines = false) {
     this.label = label
+    this.own = coversLines ? undefined : label.line
     this.ground = ground
     this.alone = alone
     this.stretches = label.spots ? [] : stretchesOf(label.line)
@@ -200,24 +209,21 @@ class SpotSearch {
   private addOthers(): void {
     const { label, ground, found } = this
     for (const spot of label.spots ?? leaningSpots(label)) {
-      if (ground.isFree(areaAt(spot, label), label.line)) found.push(spot)
+      if (ground.isFree(areaAt(spot, label), this.own)) found.push(spot)
     }
   }
 
   private addAlong({ axis, place, from, to }: Stretch, way: number): void {
     const { label, ground, alone, found } = this
-    const isLean = way === 1 || way === -1
-    const isBeside = way === 2 || way === -2
-    if (isLean && axis === 0) return
+    const isBeside = way !== 0
     const [length, breadth] = axis === 0 ? [label.w, label.h] : [label.h, label.w]
-    const aside = isBeside ? breadth / 2 + BESIDE : isLean ? breadth / 2 - OVER_LINE : 0
-    const middle = place + Math.sign(way) * aside
+    const middle = place + way * (breadth / 2 + BESIDE)
     // Beside a line, a label may be longer.
-    const beyond = isBeside ? length / 2 - OVER_LINE : -END_ROOM
+    const beyond = isBeside ? length / 2 - LEAST_BESIDE : -END_ROOM
     const [start, end] = [from - beyond, to + beyond]
     if (end - start < length) return
     const half = breadth / 2 + (isBeside ? alone : 0)
-    const gaps = ground.gapsAlong(axis, start, end, middle - half, middle + half, label.line)
+    const gaps = ground.gapsAlong(axis, start, end, middle - half, middle + half, this.own)
     for (const at of placesIn(gaps, length + MARGIN, (from + to) / 2))
       found.push(axis === 0 ? { x: at, y: middle } : { x: middle, y: at })
   }
