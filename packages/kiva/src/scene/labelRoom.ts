@@ -2,7 +2,7 @@
 import type { Area } from '../layout/ways.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
 import type { Axis, LabelGround } from './labelGround.ts'
-import { END_ROOM, MARGIN, type PlacedLabel, placeLabels } from './placeLabels.ts'
+import { ALONE, BESIDE, END_ROOM, MARGIN, type PlacedLabel, placeLabels } from './placeLabels.ts'
 
 /** All that lies beyond `at` moves by so much. */
 export interface Cut {
@@ -100,8 +100,13 @@ function cutsAlong({ line, w, h }: PlacedLabel, axis: Axis, ground: LabelGround)
         const beside = ground.gapsAlong(across, first, last, start, start + length, line)
         const gap = beside.find(([before, after]) => before <= place && after >= place)
         if (!gap) continue
-        const by = breadth + MARGIN - (gap[1] - gap[0])
-        for (const at of [place + ASIDE, place - ASIDE]) cuts.push({ axis: across, at, by })
+        const rooms = [place - gap[0], gap[1] - place]
+        // It stands on its line, or beside it.
+        for (const side of [0, 1]) {
+          const needed = rooms[1 - side]! < breadth / 2 ? BESIDE + breadth + ALONE : breadth / 2
+          const at = side === 0 ? place - ASIDE : place + ASIDE
+          cuts.push({ axis: across, at, by: needed + ASIDE - rooms[side]! })
+        }
       }
   }
   return cuts.filter(({ by }) => by > 0)

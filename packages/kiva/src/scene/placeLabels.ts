@@ -22,8 +22,8 @@ export interface PlacedLabel extends Spot {
 /** So much of its line runs beside a label that is longer. */
 const LEAST_BESIDE = 8
 /** Between a line and a label that doesn't stand on it, and between that and all others. */
-const BESIDE = 2
-const ALONE = 4
+export const BESIDE = 2
+export const ALONE = 4
 /** Of a label and what stands before and behind it on its line. */
 export const MARGIN = 2
 /** From a label to both ends of a line, and to its bends. */
