@@ -1,4 +1,5 @@
 // Who signed out or was removed keeps nothing of the computer and reaches nothing on it, in no window.
+import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import { onPhones } from './everywhere'
 import { patience } from './patience'
@@ -87,6 +88,21 @@ onPhones('a phone that was removed shows nothing more of its open chat', async (
   await phone.seesNoMore(/^The lamp flickers after sunset/)
   await phone.open('/')
   await phone.seesNoMore('Deploy the new lamp')
+})
+
+onPhones('a phone that was removed takes back its notifications', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.seesWorkspace()
+  phone.app.show('background')
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: randomUUID(),
+    threadId: 'thread-welcome',
+    message: { messageId: randomUUID(), role: 'user', text: 'Please deploy it', attachments: [] },
+  })
+  await expect.poll(() => phone.device.notified).toHaveLength(1)
+  await desktop.ask('server.revokeOtherAuthClients', {})
+  await expect.poll(() => phone.device.notified).toEqual([])
 })
 
 /** Each lists something of the computer. */

@@ -73,6 +73,14 @@ export const notifications = {
   async scheduleNotificationAsync(request: Request): Promise<void> {
     await load()?.scheduleNotificationAsync(request)
   },
+  /** Those that the phone shows, and those that are still to come. */
+  async takeAllBack(): Promise<void> {
+    const found = load()
+    await Promise.allSettled([
+      found?.dismissAllNotificationsAsync(),
+      found?.cancelAllScheduledNotificationsAsync(),
+    ])
+  },
   /** The notification that the user last acted on. */
   useLastNotificationResponse(): NotificationResponse {
     return (load()?.useLastNotificationResponse ?? noResponse)()

@@ -11,6 +11,7 @@ export const notifications: typeof phone = {
   getPermissionsAsync: async () => ({ status: 'unavailable', granted: false, canAskAgain: false }),
   async requestPermissionsAsync() {},
   async scheduleNotificationAsync() {},
+  async takeAllBack() {},
   useLastNotificationResponse: () => null,
   async clearLastNotificationResponseAsync() {},
 }

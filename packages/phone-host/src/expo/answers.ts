@@ -126,6 +126,12 @@ export function answersOf(host: Host, moduleOf: (name: string) => Foreign): Answ
         return id
       },
       getAllScheduledNotificationsAsync: async () => [],
+      cancelAllScheduledNotificationsAsync: async () => {},
+    },
+    ExpoNotificationPresenter: {
+      dismissAllNotificationsAsync: async () => {
+        device.notified.length = 0
+      },
     },
     ExpoNotificationsEmitter: {
       getLastNotificationResponse: () => null,
