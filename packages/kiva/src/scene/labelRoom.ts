@@ -81,6 +81,8 @@ function cutsBeside({ x, y, w, h, line }: PlacedLabel, ground: LabelGround): Cut
 function cutsAlong({ line, w, h }: PlacedLabel, axis: Axis, ground: LabelGround): Cut[] {
   const across = axis === 0 ? 1 : 0
   const [length, breadth] = axis === 0 ? [w, h] : [h, w]
+  const within = length + MARGIN
+  const reach = BESIDE + breadth + ALONE
   const cuts: Cut[] = []
   for (let at = 0; at + 3 < line.length; at += 2) {
     const place = line[at + across]!
@@ -90,20 +92,19 @@ function cutsAlong({ line, w, h }: PlacedLabel, axis: Axis, ground: LabelGround)
     const gapsWithin = (room: number) => ground.gapsAlong(axis, low, high, place - room, place + room, line)
     for (const [from, to] of gapsWithin(breadth / 2)) {
       const ends = Number(from === low) + Number(to === high)
-      const by = length + MARGIN + ends * END_ROOM - (to - from)
+      const by = within + ends * END_ROOM + ASIDE - (to - from)
       for (const at of [(from + to) / 2, from + ASIDE, to - ASIDE]) cuts.push({ axis, at, by })
     }
     // Where nothing crosses the line, it is only too near to others.
     for (const [from, to] of gapsWithin(ASIDE))
-      for (let start = from; start + length <= to; start += length) {
-        const [first, last] = [place - breadth, place + breadth]
-        const beside = ground.gapsAlong(across, first, last, start, start + length, line)
+      for (let start = from; start + within <= to; start += within) {
+        const beside = ground.gapsAlong(across, place - reach, place + reach, start, start + within, line)
         const gap = beside.find(([before, after]) => before <= place && after >= place)
         if (!gap) continue
         const rooms = [place - gap[0], gap[1] - place]
         // It stands on its line, or beside it.
         for (const side of [0, 1]) {
-          const needed = rooms[1 - side]! < breadth / 2 ? BESIDE + breadth + ALONE : breadth / 2
+          const needed = rooms[1 - side]! < breadth / 2 ? reach : breadth / 2
           const at = side === 0 ? place - ASIDE : place + ASIDE
           cuts.push({ axis: across, at, by: needed + ASIDE - rooms[side]! })
         }
