@@ -28,7 +28,7 @@ export async function runDemoDesktop({
     const link = new URL(await desktop.newPairingLink())
     link.hostname = host
     void desktop.untilPaired(link.href).then(async () => {
-      say(`  That address is used up. To pair another browser or phone: ${await linkFor(host)}`)
+      say(`\n  That address is used up. To pair another browser or phone:\n\n  ${await linkFor(host)}\n`)
     })
     return link.href
   }

@@ -19,6 +19,7 @@ export function AboutConnectionScreen() {
         <SettingsRow label={t('Computer')} value={name || t('Unknown')} />
         <SettingsRow label={t('Status')} value={connected ? t('Online') : t('Offline')} />
         <SettingsRow
+          isWhole
           label={t('Address')}
           value={pairing ? addressOf(pairing.identity.origin) : t('Unknown')}
         />

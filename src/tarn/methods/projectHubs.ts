@@ -280,6 +280,13 @@ export const projectHubsModule = {
       return { revision: head?.revision ?? revision + 1 }
     },
 
+    /** Null for a chat that works for none. */
+    'projectHubs.hubOf': async (computer: Computer, { threadId }: { threadId: string }) => {
+      const hub = stateOf(computer)
+        .agents.knownHubs()
+        .find(({ memberThreadIds }) => memberThreadIds.includes(threadId))
+      return { hubId: hub?.projectId ?? null }
+    },
     'projectHubs.pinThread': (
       computer: Computer,
       { threadId, pinned }: { threadId: string; pinned: boolean },

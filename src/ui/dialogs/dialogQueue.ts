@@ -2,7 +2,7 @@
 // whatever dialog is active.
 
 import { useSyncExternalStore } from 'react'
-import { t } from '@/i18n'
+import { t, tMaybe } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { plainFailure, rawFailure } from '@/i18n/failures/plainFailure'
 import { isNetworkFailure } from '@/i18n/failures/signs'
@@ -151,7 +151,8 @@ export function reportFailure(title: string, failure: unknown): void {
   presentDialog({
     title: titleAfter(failure, title),
     message,
-    actions: raw && raw !== message && !isNetworkFailure(raw) ? [details, okay()] : [okay()],
+    // What is said above already, in the language of the computer, is no detail.
+    actions: raw && tMaybe(raw) !== message && !isNetworkFailure(raw) ? [details, okay()] : [okay()],
     onDismiss: nothing,
   })
 }

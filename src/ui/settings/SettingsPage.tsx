@@ -82,6 +82,8 @@ export interface SettingsRowProps {
   valueColor?: string
   onPress?: () => void
   showChevron?: boolean
+  /** The value is there to be copied or read out: it takes as many lines as it needs. */
+  isWhole?: boolean
   /** Takes the place of the chevron: a switch, a spinner, a badge. */
   accessory?: ReactNode
   destructive?: boolean
@@ -92,6 +94,7 @@ export function SettingsRow({
   icon,
   value,
   valueColor,
+  isWhole = false,
   onPress,
   showChevron = true,
   accessory,
@@ -118,7 +121,8 @@ export function SettingsRow({
           {...spoken.value}
           variant="secondary"
           tone="inkSecondary"
-          numberOfLines={1}
+          numberOfLines={isWhole ? undefined : 1}
+          selectable={isWhole}
           style={[givesWay && styles.value, valueColor ? { color: valueColor } : null]}
         >
           {value}

@@ -48,7 +48,11 @@ export async function takePort(host: string, port: number): Promise<Door> {
   await new Promise<void>((resolve, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) => {
       const taken = error.code === 'EADDRINUSE'
-      reject(taken ? new Error(`Port ${port} is already taken; choose another one.`) : error)
+      reject(
+        taken
+          ? new Error(`Port ${port} is already taken. Choose another one: npm start -- --port ${port + 1}`)
+          : error,
+      )
     })
     server.listen(port, host, resolve)
   })

@@ -1,8 +1,10 @@
 // Another chat, named in running text or on a card. A tap opens it.
 import { createContext, use } from 'react'
 import { Pressable } from 'react-native'
+import { ConnectionContext } from '@/features/connection/useConnection'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { AppText } from '@/ui/text/AppText'
 import { setApart } from '@/ui/text/setApart'
 import { Text } from '@/ui/text/Text'
@@ -21,9 +23,15 @@ export const ThreadTitleLookup = createContext<((threadId: string) => ThreadTitl
 /** Opens a chat in the project that it belongs to: whoever names one seldom knows that. */
 export function useOpenThread() {
   const lookup = use(ThreadTitleLookup)
-  return (threadId: string, projectIdHint?: string) => {
+  const connection = use(ConnectionContext)
+  return async (threadId: string, projectIdHint?: string) => {
     haptics.selection()
-    openSessionById(threadId, projectIdHint ?? lookup?.(threadId)?.projectId)
+    const known = lookup?.(threadId)
+    const goOn = fromHere()
+    // The phone knows a hub's workers by itself, or not at all: nobody waits for the computer.
+    const asked = known ? null : connection?.value().command('projectHubs.hubOf', { threadId })
+    const hub = await asked?.catch(() => null)
+    goOn(() => openSessionById(threadId, projectIdHint ?? known?.projectId, hub?.hubId))
   }
 }
 
@@ -44,7 +52,7 @@ export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }:
   const known = use(ThreadTitleLookup)?.(threadId)
   const text = label?.trim() || known?.title.trim() || threadId.slice(0, SHOWN_OF_ID)
   const openThread = useOpenThread()
-  const open = () => openThread(threadId, projectIdHint)
+  const open = () => void openThread(threadId, projectIdHint)
   if (inline) {
     return (
       <Text testID="transcript-thread-chip" role="link" style={styles.link} onPress={open}>

@@ -76,7 +76,7 @@ function ThreadMeta({ thread, logoSize }: { thread: CreatedThread; logoSize: num
 
 function OpenThread({ thread, label }: { thread: CreatedThread; label: string }) {
   const open = useOpenThread()
-  return <PillButton label={label} onPress={() => open(thread.threadId)} />
+  return <PillButton label={label} onPress={() => void open(thread.threadId)} />
 }
 
 export function WorkerMonitorNoticePill({ notice }: { notice: WorkerNotice }) {
