@@ -34,7 +34,7 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
     <View style={[styles.card, own && styles.own]}>
       {started ? (
         <View style={styles.stage}>
-          <RemotePlayer file={file} onOpenInSystem={onPress} />
+          <RemotePlayer autoPlay file={file} onOpenInSystem={onPress} />
         </View>
       ) : (
         <Pressable
@@ -73,12 +73,14 @@ interface RemotePlayerProps {
   file: Pick<MediaFile, 'ref'>
   /** Default false. */
   audio?: boolean
+  /** Default false. Whoever waited for the computer to come back plays it himself. */
+  autoPlay?: boolean
   /** Offered when it can't be played here. */
   onOpenInSystem: () => void
 }
 
-/** Plays a video or sound of the computer as soon as it is there, unless that had to come back first. */
-export function RemotePlayer({ file, audio = false, onOpenInSystem }: RemotePlayerProps) {
+/** Plays a video or sound of the computer. */
+export function RemotePlayer({ file, audio = false, autoPlay = false, onOpenInSystem }: RemotePlayerProps) {
   const { inkSecondary } = useColors()
   // A browser's player can't send the credential, so there the video comes whole before it plays.
   const [tries, setTries] = useState(0)
@@ -99,7 +101,7 @@ export function RemotePlayer({ file, audio = false, onOpenInSystem }: RemotePlay
     <MediaPlayer
       source={source}
       audio={audio}
-      autoPlay={!isLate}
+      autoPlay={autoPlay && !isLate}
       onOpenInSystem={onOpenInSystem}
       whileLoading={waiting}
     />
