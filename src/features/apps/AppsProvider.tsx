@@ -18,15 +18,13 @@ interface AppsProviderProps {
 }
 
 export function AppsProvider({ projectId, children }: AppsProviderProps) {
-  const { command, pairing } = useConnection()
+  const { command } = useConnection()
   const remembered = useOfPairing(rememberedApps)
-  const isPaired = pairing !== null
   const store = useMemo(
     () => new AppsStore({ ...phone, command }, remembered, projectId),
     [command, remembered, projectId],
   )
-  // At start the stored pairing is still being read.
-  useEffect(() => (isPaired ? store.start() : undefined), [store, isPaired])
+  useEffect(() => store.start(), [store])
   useWhenBack(true, store.refresh)
   // A browser keeps the page while the user is elsewhere, and the computer's apps change meanwhile.
   const wasLeft = useRef(false)

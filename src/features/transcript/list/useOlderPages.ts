@@ -1,5 +1,6 @@
 // Asks for the turns before the first one as the reader comes near them.
 import { useRef, useState } from 'react'
+import { useWhenBack } from '@/features/connection/useWhenBack'
 
 export type OlderPages = 'idle' | 'loading' | 'failed'
 
@@ -21,6 +22,7 @@ export function useOlderPages(hasOlder: boolean, loadOlder: (() => Promise<void>
       become('failed')
     }
   }
+  useWhenBack(state === 'failed', load)
   return {
     state: hasOlder ? state : 'idle',
     load,
