@@ -1,4 +1,6 @@
 // Circles whose areas follow the sizes of sets, placed so that their common parts do, too.
+import { arrange, type Pair } from './arrange.ts'
+import { isWithin, meetingsOf, pairsOf } from './claims.ts'
 import type { VennSubset } from './model.ts'
 import { vennLabelSpot } from './spots.ts'
 
@@ -23,8 +25,14 @@ const CLOSER = 0.94
 const MOST_ROUNDS = 300
 const PAIRS_AT_MOST = 3_000_000
 const MOST_IN_RING = 64
+/** More circles stay where their distances put them. */
+const MOST_ARRANGED = 8
 
-export function layoutVennCircles(subsets: readonly VennSubset[]): VennCircle[] {
+/** The text gives no sizes to those in `unsized`. */
+export function layoutVennCircles(
+  subsets: readonly VennSubset[],
+  unsized: ReadonlySet<VennSubset> = new Set(),
+): VennCircle[] {
   const sizes = new Map<string, number>()
   for (const { sets } of subsets) for (const id of sets) sizes.set(id, DEFAULT_SIZE)
   for (const { sets, size } of subsets) if (sets.length === 1) sizes.set(sets[0]!, size)
@@ -40,23 +48,43 @@ export function layoutVennCircles(subsets: readonly VennSubset[]): VennCircle[] 
   const rounds = Math.min(MOST_ROUNDS, Math.floor(PAIRS_AT_MOST / circles.length ** 2))
   if (circles.length < 2) return circles
   // With so many circles that none would be moved, nobody asks how far apart they should be.
-  const wanted = rounds > 0 ? wantedDistances(subsets, circles, [...sizes.values()]) : new Float64Array()
+  const wanted =
+    rounds > 0 ? wantedDistances(subsets, circles, [...sizes.values()], unsized) : new Float64Array()
+  const wantedOf = (i: number, j: number) => {
+    const named = wanted[pairIndex(circles.length, i, j)]!
+    return named === ANY ? undefined : named
+  }
+  const distance = (i: number, j: number) => wantedOf(i, j) ?? circles[i]!.r + circles[j]!.r + gap
   if (circles.length > 3) {
     spreadOut(circles, radius, gap)
     relax(circles, wanted, gap, rounds)
-    return circles
-  }
-  const distance = (i: number, j: number) => {
-    const named = wanted[pairIndex(circles.length, i, j)]!
-    return named === ANY ? circles[i]!.r + circles[j]!.r + gap : named
-  }
-  if (circles.length === 2) circles[1]!.x = distance(0, 1)
+  } else if (circles.length === 2) circles[1]!.x = distance(0, 1)
   else {
     const needsCentre = subsets.some(({ sets }) => new Set(sets).size === 3)
     const margin = needsCentre ? TRIPLE_MARGIN * radius : -1
     placeThree(circles, [distance(0, 1), distance(0, 2), distance(1, 2)], margin)
   }
+  if (circles.length <= MOST_ARRANGED) {
+    const pairs = pairsOf(circles, wantedOf, gap)
+    arrange(circles, pairs, meetingsOf(circles, pairs, subsets, unsized), radius)
+    sinkInner(circles, pairs.filter(isWithin))
+  }
   return circles
+}
+
+/** Turns all, until what lies in other sets lies at their bottom: names are wide, and find room above it. */
+function sinkInner(circles: readonly VennCircle[], within: readonly Pair[]): void {
+  let [x, y] = [0, 0]
+  for (const { a, b } of within) {
+    const [small, large] = a.r < b.r ? [a, b] : [b, a]
+    x += small.x - large.x
+    y += small.y - large.y
+  }
+  const length = Math.hypot(x, y)
+  if (length === 0) return
+  const [sin, cos] = [x / length, y / length]
+  for (const circle of circles)
+    Object.assign(circle, { x: circle.x * cos - circle.y * sin, y: circle.x * sin + circle.y * cos })
 }
 
 /** The distance of a pair that the text says nothing about. */
@@ -73,14 +101,24 @@ function wantedDistances(
   subsets: readonly VennSubset[],
   circles: readonly VennCircle[],
   sizes: readonly number[],
+  unsized: ReadonlySet<VennSubset>,
 ): Float64Array {
   const count = circles.length
   const wanted = new Float64Array((count * (count - 1)) / 2).fill(ANY)
   const numbers = new Map(circles.map(({ id }, index) => [id, index]))
-  for (const { sets, size } of subsets) {
-    const [i, j] = sets.map(id => numbers.get(id)!) as [number, number]
-    if (sets.length === 2 && i !== j)
-      wanted[pairIndex(count, i, j)] = circleDistanceForOverlap(circles[i]!.r, circles[j]!.r, size)
+  /** A small circle is drawn larger than its size, and so is what it has in common with others. */
+  const distanceFor = (i: number, j: number, size: number) => {
+    const [small, least] = sizes[i]! < sizes[j]! ? [circles[i]!, sizes[i]!] : [circles[j]!, sizes[j]!]
+    const own = Math.PI * small.r ** 2
+    // Nothing but rounding may keep a set out of what it lies in.
+    const area = size >= least && least > 0 ? own : size * (own / least)
+    return circleDistanceForOverlap(circles[i]!.r, circles[j]!.r, least > 0 ? area : size)
+  }
+  for (const subset of subsets) {
+    const [i, j] = subset.sets.map(id => numbers.get(id)!) as [number, number]
+    if (subset.sets.length !== 2 || i === j) continue
+    const size = unsized.has(subset) ? Math.min(sizes[i]!, sizes[j]!) / 4 : subset.size
+    wanted[pairIndex(count, i, j)] = distanceFor(i, j, size)
   }
   // Most sets are of the same few sizes, and so are all pairs of them.
   const kinds = new Map<number, number>()
@@ -91,8 +129,7 @@ function wantedDistances(
     const key = kindOf[i]! * kinds.size + kindOf[j]!
     let distance = known.get(key)
     if (distance === undefined) {
-      const area = Math.min(sizes[i]!, sizes[j]!) / 4
-      distance = circleDistanceForOverlap(circles[i]!.r, circles[j]!.r, area)
+      distance = distanceFor(i, j, Math.min(sizes[i]!, sizes[j]!) / 4)
       known.set(key, distance)
     }
     return distance

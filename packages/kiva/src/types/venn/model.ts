@@ -24,6 +24,8 @@ export class VennModel {
   readonly type = 'venn'
   title?: string
   subsets: VennSubset[] = []
+  /** Those whose sizes the text leaves open. */
+  unsized = new Set<VennSubset>()
   textNodes: VennText[] = []
   styles: VennStyle[] = []
   known = new Set<string>()
@@ -39,11 +41,13 @@ export class VennModel {
   }
 
   /** Without a size, the common part of two sets is a quarter of one, that of three a ninth. */
-  addSubsetData(ids: readonly string[], label: string | undefined, size = 10 / ids.length ** 2): void {
+  addSubsetData(ids: readonly string[], label: string | undefined, size?: number): void {
     const sets = sortedSetNames(ids)
     this.current = sets
     if (sets.length === 1) this.known.add(sets[0]!)
-    this.subsets.push({ sets, size, ...(label && { label: stripQuotes(label) }) })
+    const subset = { sets, size: size ?? 10 / ids.length ** 2, ...(label && { label: stripQuotes(label) }) }
+    this.subsets.push(subset)
+    if (size === undefined) this.unsized.add(subset)
   }
 
   addTextData(sets: readonly string[], id: string, label: string | undefined): void {

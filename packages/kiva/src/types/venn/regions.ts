@@ -20,7 +20,7 @@ export interface LabelLine {
 export interface Region {
   sets: string[]
   inside: VennCircle[]
-  /** What its texts keep out of. */
+  /** What its texts keep out of: not those in which it lies. */
   outside: VennCircle[]
   lines: LabelLine[]
   style: SplitStyle
@@ -30,6 +30,8 @@ export interface Region {
 }
 
 const LEAST_MARGIN = 0.2
+/** Of a radius: what lies inside may touch the rim, and a little more. */
+const TOUCHING = 0.02
 
 export function vennRegions(
   model: VennModel,
@@ -91,7 +93,8 @@ function spotFor(
 ): Pick<Region, 'outside' | 'spot' | 'isAcross'> {
   const smallest = smallestOf(inside)
   const own = new Set(inside)
-  const outside = neighboursOf(smallest).filter(circle => !own.has(circle))
+  const holds = ({ x, y, r }: VennCircle) => distanceTo(smallest, x, y) + smallest.r <= r * (1 + TOUCHING)
+  const outside = neighboursOf(smallest).filter(circle => !own.has(circle) && !holds(circle))
   const least = LEAST_MARGIN * smallest.r
   if (outside.length === 0 || !isTooCrowded(inside, outside, least)) {
     const spot = vennLabelSpot(inside, outside)

@@ -23,7 +23,7 @@ const TITLE_GAP = 12
 
 export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
   const { measurer, fontSize, padding } = drawingBasics(options)
-  const circles = layoutVennCircles(model.subsets)
+  const circles = layoutVennCircles(model.subsets, model.unsized)
   const styleFor = vennStyles(model)
   const regions = vennRegions(model, circles, styleFor, fontSize, measurer)
   const scale = scaleFor(circles, regions)

@@ -66,7 +66,10 @@ it.each([
 })
 
 describe('its circles', () => {
-  const circles = (lines: string) => layoutVennCircles(read(lines).subsets)
+  const circles = (lines: string) => {
+    const { subsets, unsized } = read(lines)
+    return layoutVennCircles(subsets, unsized)
+  }
   const distance = (a: Circle, b: Circle) => Math.hypot(a.x - b.x, a.y - b.y)
 
   it('have areas and common areas as large as they should be', () => {
@@ -100,6 +103,54 @@ describe('its circles', () => {
     for (const [i, a] of placed.entries())
       for (const b of placed.slice(i + 1))
         expect(distance(a, b) < a.r + b.r).toBe(a === placed[7] && b === placed[8])
+  })
+
+  it('overlap where the text says so, and nowhere else', () => {
+    for (const seed of seeds(60)) {
+      const random = randomFrom(seed)
+      const ids = ['A', 'B', 'C', 'D', 'E'].slice(0, 3 + (seed % 3))
+      const unions = Array.from({ length: 1 + Math.floor(random() * 2 * ids.length) }, () => {
+        const mixed = ids.map(id => [random(), id] as const).sort(([a], [b]) => a - b)
+        return mixed.slice(0, random() < 0.8 ? 2 : 3).map(([, id]) => id)
+      })
+      const isWritten = (...sets: string[]) => unions.some(union => sets.every(id => union.includes(id)))
+      const lines = [...ids.map(id => `set ${id}`), ...unions.map(union => `union ${union}`)].join('\n')
+      const placed = circles(lines)
+      const faults = placed.flatMap((a, i) =>
+        placed
+          .slice(i + 1)
+          .filter(b => distance(a, b) < a.r + b.r !== isWritten(a.id, b.id))
+          .map(b => a.id + b.id),
+      )
+      const missing = unions.filter(union => {
+        const own = placed.filter(({ id }) => union.includes(id))
+        return vennLabelSpot(own, []).margin < 0.05 * own[0]!.r
+      })
+      // Three sets can't be apart and each meet two others that are apart, too.
+      const areDrawable = !ids.some((a, i) =>
+        ids.slice(i + 1).some(b => {
+          const both = ids.filter(id => id !== a && id !== b && isWritten(a, id) && isWritten(b, id))
+          const areApart = both.every((one, k) => both.slice(k + 1).every(other => !isWritten(one, other)))
+          return !isWritten(a, b) && both.length === 3 && areApart
+        }),
+      )
+      if (areDrawable) expect([faults, missing], `seed ${seed}\n${lines}`).toEqual([[], []])
+    }
+  })
+
+  it("leave out a middle that the text doesn't have", () => {
+    const pairs = 'set Fast\nset Cheap\nset Good\nunion Fast,Cheap\nunion Cheap,Good\nunion Fast,Good'
+    expect(vennLabelSpot(circles(pairs), []).margin).toBeLessThan(0)
+    expect(vennLabelSpot(circles(`${pairs}\nunion Fast,Cheap,Good`), []).margin).toBeGreaterThan(0)
+  })
+
+  it('lie in others, however small they are', () => {
+    const all = circles(
+      'set A:5000\nset B:300\nset C:200\nset D:1\nunion A,B:300\nunion B,C:200\nunion C,D:1',
+    )
+    for (const [i, outer] of all.entries())
+      for (const inner of all.slice(i + 1))
+        expect(distance(outer, inner) + inner.r).toBeLessThanOrEqual(outer.r * 1.05)
   })
 
   it('leave room for a label in the middle of three', () => {
