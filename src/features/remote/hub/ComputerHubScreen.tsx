@@ -69,7 +69,7 @@ export function ComputerHubScreen() {
       return
     }
     haptics.selection()
-    router.push({ pathname: '/remote-screen', params: { mode: 'desktop', title: name } })
+    router.push({ pathname: '/remote-screen', params: { mode: 'desktop' } })
   }
   const scrolled = useSharedValue(0)
   const shown = useSharedValue(1)

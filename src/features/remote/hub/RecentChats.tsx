@@ -68,7 +68,7 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
   const spoken = useSpokenValue(meta || t('Computer'))
   const watch = () => {
     haptics.selection()
-    router.push({ pathname: '/remote-screen', params: { mode: 'browser', threadId: id, title } })
+    router.push({ pathname: '/remote-screen', params: { mode: 'browser', threadId: id } })
   }
   return (
     <View style={styles.row}>

@@ -1,5 +1,6 @@
 // The address of the remote screen: which surface it shows, and where marked pictures of it go.
 import { Stack } from 'expo-router'
+import { useComputerName } from '@/features/connection/useComputerName'
 import { useDraftKey } from '@/features/sessions/outgoing'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
@@ -13,12 +14,15 @@ import { sendToChat } from './sendToChat'
 
 export function RemoteScreenRoute() {
   const t = useT()
-  const { mode: asked, threadId, title } = useAddressParams()
+  const { mode: asked, threadId } = useAddressParams()
+  const computer = useComputerName()
   const { sessions } = useWorkspace()
   const mode = asked === 'browser' ? 'browser' : 'desktop'
   const chat = threadId ? sessions.find(({ id }) => id === threadId) : undefined
   const draftKey = useDraftKey(chat?.id)
-  const session = useRemoteSession({ mode, threadId, title })
+  // A link on another site may lead here, but says nothing of whose screen this is.
+  const title = mode === 'desktop' ? computer : chat?.title
+  const session = useRemoteSession({ mode, threadId, title: title ?? '' })
   return (
     // A turned phone may have a drawer beside the other screens, which counts the edge on its side as covered.
     <ScreenEdges>
