@@ -79,7 +79,7 @@ export const zh_files: Readonly<Record<string, string>> = {
     '“{name}”已暂存的内容有变化。请查看后重试。',
   'It goes to {remote}.': '将推送到 {remote}。',
   'It would go to {remote} by now. Try again if that is right.': '现在会推送到 {remote}。如果没错，请重试。',
-  'This is a link now, and leads to another file': '现在是链接，指向另一个文件',
+  'This is a link to another file': '这是指向另一个文件的链接',
   'This can be run as a program now': '现在可以作为程序运行',
   'This is an ordinary file now': '现在是普通文件',
   'This was called {name}': '原名 {name}',

@@ -84,6 +84,8 @@ test('what became a link is one file that says so, and a file in conflict adds n
   expect(parseUnifiedPatch(`${gone}\n${came}\n* Unmerged path y`)).toMatchObject([
     { status: 'modified', became: 'link', blob: '518b89d', additions: 1, deletions: 1 },
   ])
+  const led = 'diff --git a/x b/x\nindex 1a..2b 120000\n@@ -1 +1 @@\n-a\n+/key'
+  expect(parseUnifiedPatch(led)).toMatchObject([{ status: 'modified', became: 'link', blob: '2b' }])
   expect(parseUnifiedPatch('diff --git a/x b/x\nold mode 100644\nnew mode 100755')).toMatchObject([
     { status: 'modified', became: 'program', lines: [] },
   ])

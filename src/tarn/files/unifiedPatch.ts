@@ -9,7 +9,7 @@ export interface ChangedFile {
   /** The name that a moved file had before. */
   movedFrom?: string
   status: ChangeStatus
-  /** What a file is since then, where it was something else before. */
+  /** What a file is since then, where it was something else before. A link always says so. */
   became?: 'link' | 'program' | 'plain'
   /** Git's name for what the file holds, which says more than no lines do. */
   blob?: string
@@ -30,7 +30,7 @@ export interface DiffLine {
 /** A file in conflict is compared with both sides at once, and its lines have a sign for each. */
 const HUNK = /^@@+ -(\d+)(?:,\d+)? .*?\+(\d+)(?:,\d+)? @@/
 const NEW_FILE = /^diff --(?:git|(cc|combined)) /
-const BLOB = /^index [\da-f,]+\.\.([\da-f]+)/
+const BLOB = /^index [\da-f,]+\.\.([\da-f]+)( 120000)?/
 const MODE = /^new (file )?mode (\d+)/
 const KINDS = new Map([
   ['120000', 'link'],
@@ -102,7 +102,9 @@ function readHead(file: ChangedFile, line: string): void {
   if (line.startsWith('deleted file mode')) file.status = 'deleted'
   if (line.startsWith(MOVED_FROM)) file.movedFrom = plainName(line.slice(MOVED_FROM.length))
   if (line.startsWith(MOVED)) file.relative = plainName(line.slice(MOVED.length))
-  file.blob = BLOB.exec(line)?.[1] ?? file.blob
+  const [, blob, isLink] = BLOB.exec(line) ?? []
+  if (blob) file.blob = blob
+  if (isLink) file.became = 'link'
 }
 
 interface StatusFile {

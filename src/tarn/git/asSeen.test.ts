@@ -127,6 +127,8 @@ test('the commit that was shown is pushed to where it was shown to go, or nothin
   await expect(ask('project.gitAction', { projectId, ...create })).rejects.toThrow('This has changed')
   expect(git('branch', '--list', 'calm')).toBe('')
   const amended = await branch()
+  git('pack-refs', '--all')
+  expect((await branch()).place.commit).toBe(amended.place.commit)
   const origin = git('remote', 'get-url', 'origin').trim()
   git('remote', 'set-url', '--push', 'origin', 'https://me:secret@elsewhere.example/lamps')
   await expect(push(amended)).rejects.toThrow('It would go to elsewhere.example/lamps by now')

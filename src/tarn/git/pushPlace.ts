@@ -6,7 +6,7 @@ import { deliveryAfter } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
 
 export interface PushPlace {
-  /** At which the branch stands. Empty where git keeps it elsewhere, until the next one is made. */
+  /** At which the branch stands. Empty where git keeps it in another way. */
   commit: string
   /** All that decides where a push goes, and what runs then. */
   config: string
@@ -21,14 +21,19 @@ export async function pushPlace(computer: Computer, projectId: string, branch: s
   const cwd = await computer.cwd(projectId)
   const read = async (relativePath: string) =>
     (await computer.ask('projects.readFile', { cwd, relativePath }, file)).contents
-  const [config, commit] = await Promise.all([
-    read('.git/config'),
-    read(`.git/refs/heads/${branch}`).catch(failure => {
+  const ifThere = (relativePath: string) =>
+    read(relativePath).catch(failure => {
       if (deliveryAfter(failure) !== 'refused') throw failure
       return ''
-    }),
+    })
+  const ref = `refs/heads/${branch}`
+  // Git puts those together that haven't changed for long.
+  const commitIn = (packed: string) => packed.split('\n').find(line => line.endsWith(` ${ref}`)) ?? ''
+  const [config, commit] = await Promise.all([
+    read('.git/config'),
+    ifThere(`.git/${ref}`).then(async own => own || commitIn(await ifThere('.git/packed-refs'))),
   ])
-  return { commit: commit.trim(), config, remotes: remotesIn(config, branch) }
+  return { commit: commit.trim().split(' ', 1)[0] ?? '', config, remotes: remotesIn(config, branch) }
 }
 
 export function remotesIn(config: string, branch: string): string[] {

@@ -5,7 +5,7 @@ import { isSameChange } from '@/tarn/git/changedFiles'
 import type { WorkingFile } from '@/tarn/methods/git'
 
 const BECAME: Readonly<Record<NonNullable<ChangedFile['became']>, TextKey>> = {
-  link: 'This is a link now, and leads to another file',
+  link: 'This is a link to another file',
   program: 'This can be run as a program now',
   plain: 'This is an ordinary file now',
 }
