@@ -75,8 +75,8 @@ export const zh_files: Readonly<Record<string, string>> = {
     '分支已创建，但电脑还没有切换过去。请在列表中选择它。',
   'Nothing is staged to commit.': '没有已暂存的内容可以提交。',
   'Other files are staged by now. Look at them and try again.': '已暂存的文件有变化。请查看后重试。',
-  '“{name}” is staged with another content by now. Look at it and try again.':
-    '“{name}”已暂存的内容有变化。请查看后重试。',
+  '“{name}” has changed since you saw it. Look at it and try again.':
+    '你查看之后，“{name}”有变化。请查看后重试。',
   'It goes to {remote}.': '将推送到 {remote}。',
   'It would go to {remote} by now. Try again if that is right.': '现在会推送到 {remote}。如果没错，请重试。',
   'This is a link to another file': '这是指向另一个文件的链接',

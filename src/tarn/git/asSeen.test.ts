@@ -65,7 +65,7 @@ test('a file is committed with the content that was shown as staged, and no othe
   const shown = await changes()
   writeFileSync(at('README.md'), 'Night\n')
   git('add', 'README.md')
-  await expect(commit(shown)).rejects.toThrow('“README.md” is staged with another content')
+  await expect(commit(shown)).rejects.toThrow('“README.md” has changed since you saw it')
   await commit(await changes())
   expect(git('show', 'HEAD:README.md')).toBe('Night\n')
 })

@@ -207,9 +207,7 @@ function expectStaged(staged: readonly ChangedFile[], seen: readonly ChangedFile
   const changed = staged.find(file => !isSameChange(shown.get(file.relative)!, file))
   if (!changed) return
   const name = changed.relative
-  throw new TarnRpcError(
-    t('“{name}” is staged with another content by now. Look at it and try again.', { name }),
-  )
+  throw new TarnRpcError(t('“{name}” has changed since you saw it. Look at it and try again.', { name }))
 }
 
 /** What was committed differs from nothing any more. */
