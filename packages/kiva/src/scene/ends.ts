@@ -54,7 +54,7 @@ function findWay({ link: { route }, at: end, side }: LinkEnd): number {
   return route[at + along] ?? route[end + along]!
 }
 
-const SIDE_MARGIN = 28
+export const SIDE_MARGIN = 28
 
 /** Ends that share a side stand `most` apart, or closer where the side is short. What runs straight to its bend still does. */
 export function spreadEnds(nodes: readonly SceneBox[], links: readonly LayoutLink[], most: number): void {

@@ -173,7 +173,12 @@ function flowLike(header: string, chance: Chance, groupWord: string, arrows: rea
 
 const WRITERS: Record<string, (chance: Chance) => string[]> = {
   flowchart: chance =>
-    flowLike(`flowchart ${chance.pick(['TD', 'LR'])}`, chance, 'subgraph', ['-->', '-->', '-->', '-.->']),
+    flowLike(
+      `flowchart ${chance.pick(['TD', 'LR'])}`,
+      chance,
+      'subgraph',
+      chance.isLabelled ? ['-->', '-->', '---', '-.->'] : ['-->', '-->', '-->', '-.->'],
+    ),
   agentflow: chance => flowLike('agentflow-beta', chance, 'flow', ['-->']),
 
   swimlane(chance) {
@@ -245,10 +250,13 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
     const id = (at: number) => drawn.names[at]!.replace(/\W/g, '_').toUpperCase()
     const fields = ['int id PK', 'string name', 'date created', 'int owner FK', 'float total']
     const arrows = ['||--o{', '||--||', '}o--||', '}|..|{', '|o--o{']
+    // Without fields, entities from left to right have short sides for many ends.
+    const isLevel = chance.isLabelled && chance.in100(50)
     return [
       'erDiagram',
+      ...(isLevel ? ['direction LR'] : []),
       ...drawn.names.flatMap((_, at) => {
-        const own = fields.slice(0, chance.below(6))
+        const own = fields.slice(0, isLevel ? 0 : chance.below(6))
         return own.length > 0 ? [`${id(at)} {`, ...own.map(field => `  ${field}`), '}'] : []
       }),
       ...drawn.links.map(
@@ -342,7 +350,8 @@ const WRITERS: Record<string, (chance: Chance) => string[]> = {
     const { names } = drawn
     const cases = names.slice(actors)
     const any = () => actors + chance.below(cases.length)
-    const arrow = () => (chance.isLabelled ? `-- "${chance.pick(LABELS)}" -->` : '-->')
+    const arrow = () =>
+      chance.isLabelled ? `-- "${chance.pick(LABELS)}" ${chance.pick(['-->', '--'])}` : '-->'
     const links = cases.map((_, at) => `u${chance.below(actors)} ${arrow()} u${actors + at}`)
     for (let more = chance.below(3); more > 0; more--) {
       const [from, to] = [any(), any()]

@@ -237,6 +237,9 @@ function endsOf(line: Run): End[] {
   ]
 }
 
+/** One on another can be told, but not one half on another. */
+const cover = (a: Mark, b: Mark) => meet(a, b, -TOUCH) && Math.hypot(a.left - b.left, a.top - b.top) > TOUCH
+
 /** Where a line runs into the mark of another one, both seem to have it. */
 function sharedEnds(lines: readonly Run[]): Fault[] {
   const ends = lines.flatMap(endsOf)
@@ -249,7 +252,8 @@ function sharedEnds(lines: readonly Run[]): Fault[] {
     )
   return ends.flatMap((a, index) =>
     ends.slice(index + 1).flatMap(b => {
-      const isShared = a.line !== b.line && share(a.at, b.at) && (takes(a, b) || takes(b, a))
+      const isCovered = () => a.marks.some(mark => b.marks.some(other => cover(mark, other)))
+      const isShared = a.line !== b.line && share(a.at, b.at) && (takes(a, b) || takes(b, a) || isCovered())
       const [{ left = 0, top = 0 } = {}] = [...a.marks, ...b.marks]
       return isShared
         ? [`shared end: ${a.line.id}, ${b.line.id} at ${Math.round(left)},${Math.round(top)}`]

@@ -2,6 +2,7 @@
 import type { RenderOptions } from '../../contract/options.ts'
 import { normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
+import { SIDE_MARGIN } from '../../scene/ends.ts'
 import { flowsSideways, newLabelledLink, type Scene, type SceneLink } from '../../scene/scene.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { styleReader } from '../../svg/style.ts'
@@ -22,6 +23,8 @@ export interface ErScene extends Scene {
 }
 
 const LEAST_BAND = 38
+/** Between two marks that say how many there are. */
+const MARK = 14
 
 /** The loops of an entity keep to one side, whichever way the whole diagram is turned. */
 export function measureEr(model: ErModel, options: RenderOptions, topDown: boolean): ErScene {
@@ -61,12 +64,31 @@ export function measureEr(model: ErModel, options: RenderOptions, topDown: boole
     edges.push(relationship)
   }
 
+  const drawn = { ...flow, direction: topDown ? 'TB' : direction } as const
+  const most = mostEnds(edges, boxes.length)
   const styleOf = styleReader()
   const nodes = graph.nodes.map((node, index) => {
     const style = styleOf(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
-    return measureBox(node, style, boxes[index]!, rooms.get(index), basics, cellLabel, options)
+    const room = most[index]! > 1 ? SIDE_MARGIN + MARK * (most[index]! - 1) : 0
+    const ends = flowsSideways(drawn, index) ? { w: 0, h: room } : { w: room, h: 0 }
+    return measureBox(node, style, boxes[index]!, rooms.get(index), ends, basics, cellLabel, options)
   })
-  return { nodes, edges, direction: topDown ? 'TB' : direction }
+  return { nodes, edges, direction: drawn.direction }
+}
+
+/** Of each entity, how many relationships may end at one of its sides. Those that lead back can run on either one. */
+function mostEnds(edges: readonly Relationship[], count: number): number[] {
+  const [leaving, entering] = [new Array<number>(count).fill(0), new Array<number>(count).fill(0)]
+  for (const { link } of edges) {
+    const { src, dst } = link
+    if (src === dst) continue
+    leaving[src]!++
+    entering[dst]!++
+    if (dst > src) continue
+    leaving[dst]!++
+    entering[src]!++
+  }
+  return leaving.map((each, index) => Math.max(each, entering[index]!))
 }
 
 /** Groups may hold each other. */

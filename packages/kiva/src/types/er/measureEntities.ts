@@ -18,6 +18,12 @@ export interface LoopRoom {
   reach: number
 }
 
+/** What its other relationships need of the sides at which they end. */
+export interface EndRoom {
+  w: number
+  h: number
+}
+
 export interface AttributeRow {
   /** Type, name, keys and comment. */
   cells: readonly [LabelBlock, LabelBlock, LabelBlock, LabelBlock]
@@ -80,6 +86,7 @@ export function measureBox(
   style: SplitStyle,
   box: LayoutNode,
   loops: LoopRoom | undefined,
+  ends: EndRoom,
   { measurer, fontSize, smallSize }: Basics,
   cellLabel: CellLabels,
   { monospace }: RenderOptions,
@@ -120,19 +127,20 @@ export function measureBox(
   entity.label = label
   const headText = Math.max(label.height, rowLineHeight(size))
   const length = loops ? loops.length + 8 : 0
-  const leastWidth = Math.max(LEAST_WIDTH, label.width + 36, loops?.isBelow ? length : 0)
+  const leastWidth = Math.max(LEAST_WIDTH, ends.w, label.width + 36, loops?.isBelow ? length : 0)
   if (node.attributes.length > 0) {
     const fonts = { cellLabel, rowSize, keySize, bits, mono: isMono ? MONOSPACE : 0 }
     const rows = node.attributes.map(attribute => measureRow(attribute, fonts))
     const { columns, width } = placeColumns(rows, leastWidth)
-    entity.headHeight = headText + 18
+    const rowsHeight = rows.reduce((sum, { height }) => sum + height, 0)
+    entity.headHeight = Math.max(headText + 18, ends.h - rowsHeight)
     entity.rows = rows
     entity.columns = columns
     entity.w = width
-    entity.h = rows.reduce((sum, { height }) => sum + height, entity.headHeight)
+    entity.h = entity.headHeight + rowsHeight
   } else {
     entity.w = leastWidth
-    entity.h = Math.max(headText + 24, loops?.isBelow ? 0 : length)
+    entity.h = Math.max(headText + 24, ends.h, loops?.isBelow ? 0 : length)
   }
   // Both sides get the room, so that the entity stays in the middle.
   const room = loops ? 2 * (LOOP_ROOM + loops.reach) : 0
