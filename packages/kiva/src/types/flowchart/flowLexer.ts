@@ -438,7 +438,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
 
   private link(): boolean {
     const start = this.pastSpace(this.at)
-    if (start === this.noLinkAt) return false
+    if (start === this.noLinkAt || this.beginsWithNode(start)) return false
     for (const [pattern, textMode] of this.dialect.links.get(this.strokeAfter(this.at) ?? '') ?? []) {
       const end = this.match(pattern, start)
       if (end >= 0) return this.take(textMode ? 'START_LINK' : 'LINK', end, textMode)
@@ -446,6 +446,15 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
     if (start > this.at && this.invisibleLink()) return true
     this.noLinkAt = start
     return false
+  }
+
+  /** A statement may go on with a link, but "x" and "o" at its beginning are nodes. */
+  private beginsWithNode(start: number): boolean {
+    const { text } = this
+    if (text[start] !== 'x' && text[start] !== 'o') return false
+    let before = start - 1
+    while (isBlankChar(text.charCodeAt(before))) before--
+    return before < 0 || text[before] === '\n' || text[before] === ';'
   }
 
   private invisibleLink(): boolean {

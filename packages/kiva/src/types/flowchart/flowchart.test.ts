@@ -32,6 +32,10 @@ describe('tokens', () => {
     ['A[f(x) y]', 'NODE_STRING:A SQS:[ TEXT:f PS:( TEXT:x PE:) TEXT: y SQE:]'],
     ['A -. step 1.2 .-> B', 'NODE_STRING:A START_LINK: -.  EDGE_TEXT:step 1 INVALID:'],
     ['endpoint o--o x', 'NODE_STRING:endpoint LINK: o--o  NODE_STRING:x'],
+    [
+      'A-->B; x-->o',
+      'NODE_STRING:A LINK:--> NODE_STRING:B SEMI:; SPACE:  NODE_STRING:x LINK:--> NODE_STRING:o',
+    ],
     ['A=B', 'NODE_STRING:A INVALID:'],
   ])('%s', (text, expected) => {
     const { kinds, texts } = lexFlowchart(text)
