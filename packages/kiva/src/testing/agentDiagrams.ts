@@ -141,6 +141,19 @@ function largeSketch(chance: Chance, groupShare: number): Sketch {
   return { ...chance, names, groupOf, groups, parentOf, links }
 }
 
+/** Of the first group: links from it and to it, some of them of its own members. */
+function groupLinks({ names, groupOf, isLabelled, in100, below, pick }: Sketch): Sketch['links'] {
+  if (!isLabelled || !groupOf.includes(0) || in100(50)) return []
+  const [member, other] = [groupOf.indexOf(0), below(names.length)]
+  return [
+    { from: GROUP, to: member, label: pick(LABELS) },
+    { from: other, to: GROUP, label: pick(LABELS) },
+  ]
+}
+
+/** Instead of a node, the first group. */
+const GROUP = -1
+
 /** Every node in its group, between the lines that open and close it. */
 function inGroups(
   { names, groupOf, groups, parentOf }: Sketch,
@@ -162,11 +175,12 @@ function flowLike(header: string, chance: Chance, groupWord: string, arrows: rea
   const drawn = sketch(chance)
   const shapes = ['[%]', '[%]', '[%]', '(%)', '{%}', '[(%)]', '([%])']
   const node = (at: number) => `n${at}${chance.pick(shapes).replace('%', drawn.names[at]!)}`
+  const end = (at: number) => (at === GROUP ? 'g0' : `n${at}`)
   return [
     header,
     ...inGroups(drawn, node, (name, group) => `${groupWord} g${group} [${name}]`, 'end'),
-    ...drawn.links.map(
-      ({ from, to, label }) => `n${from} ${chance.pick(arrows)}${label ? `|${label}|` : ''} n${to}`,
+    ...[...drawn.links, ...groupLinks(drawn)].map(
+      ({ from, to, label }) => `${end(from)} ${chance.pick(arrows)}${label ? `|${label}|` : ''} ${end(to)}`,
     ),
   ]
 }

@@ -2,7 +2,7 @@
 import type { LayoutOptions } from '../layered/records.ts'
 import type { FlatOrder } from './flatOrder.ts'
 import type { FrameCache } from './frameCache.ts'
-import type { BorderPort, Levels } from './frames.ts'
+import type { BorderPort, GroupFrame, Levels } from './frames.ts'
 import { portKey } from './links.ts'
 import type { LayoutLink, LayoutNode } from './records.ts'
 
@@ -26,3 +26,7 @@ export function portThrough(
   const end = out ? links[e]!.src : links[e]!.dst
   return end === item ? undefined : frameOf.get(item)!.portOf.get(portKey(e, out))!
 }
+
+/** Whether the link of a port ends at the border itself. */
+export const endsAtBorder = ({ links }: ClusterGraph, frame: GroupFrame, { e, out }: BorderPort) =>
+  (out ? links[e]!.dst : links[e]!.src) === frame.id

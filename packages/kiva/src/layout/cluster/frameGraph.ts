@@ -1,9 +1,10 @@
 // Turns one frame into the flat graph that `layoutLayered` works on.
 import { type LayoutEdge, type LayoutVertex, makeLayoutEdge, newGraphNode } from '../layered/records.ts'
-import { type ClusterGraph, portThrough } from './clusterGraph.ts'
+import { type ClusterGraph, endsAtBorder, portThrough } from './clusterGraph.ts'
 import { flatExitHint } from './flatOrder.ts'
 import type { GroupFrame } from './frames.ts'
 import { entrySide, isSideways, oppositeSide } from './geometry.ts'
+import type { LayoutLink } from './records.ts'
 
 /** Its items come first among the vertices, and its edges among the edges, both in the frame's order. */
 export interface FrameGraph {
@@ -42,11 +43,13 @@ export function buildFrameGraph(graph: ClusterGraph, frame: GroupFrame): FrameGr
       edge.headDx = offset
     }
   }
-  const edges = frame.edges.map(({ e, a, b }) => {
-    const { minlen, labelW, labelH } = links[e]!
-    const edge = makeLayoutEdge(place.get(a)!, place.get(b)!, minlen)
+  const makeRoomForLabel = (edge: LayoutEdge, { labelW, labelH }: LayoutLink) => {
     edge.labelW = sideways ? labelH : labelW
     edge.labelH = sideways ? labelW : labelH
+  }
+  const edges = frame.edges.map(({ e, a, b }) => {
+    const edge = makeLayoutEdge(place.get(a)!, place.get(b)!, links[e]!.minlen)
+    makeRoomForLabel(edge, links[e]!)
     fixEnd(edge, e, a, true)
     fixEnd(edge, e, b, false)
     return edge
@@ -69,6 +72,7 @@ export function buildFrameGraph(graph: ClusterGraph, frame: GroupFrame): FrameGr
     const end = vertices.push(vertex) - 1
     const edge = out ? makeLayoutEdge(at, end) : makeLayoutEdge(end, at)
     fixEnd(edge, e, inner, out)
+    if (endsAtBorder(graph, frame, port)) makeRoomForLabel(edge, links[e]!)
     return edges.push(edge) - 1
   })
   return { vertices, edges, portEdges }

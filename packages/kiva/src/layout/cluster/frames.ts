@@ -10,6 +10,8 @@ export interface GroupFrame {
   /** Nodes and groups, in the order in which they are laid out. */
   items: number[]
   edges: FrameEdge[]
+  /** Links between the group itself and what lies in it. */
+  held: FrameEdge[]
   ports: BorderPort[]
   /** The port of link e by which it leaves at `2 * e`, that by which it enters at `2 * e + 1`. */
   portOf: Map<number, BorderPort>
@@ -71,6 +73,7 @@ export function splitIntoFrames(nodes: LayoutNode[], direction: Direction): Leve
       dir,
       items,
       edges: [],
+      held: [],
       ports: [],
       portOf: new Map(),
       routes: new Map(),

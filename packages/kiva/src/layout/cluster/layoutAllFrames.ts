@@ -30,7 +30,8 @@ export function layoutAllFrames(graph: ClusterGraph): { width: number; height: n
       inner.y = node.y - node.h / 2
     }
   }
-  for (const frame of frames) for (const edge of frame.edges) joinRoute(graph, frame, edge)
+  for (const frame of frames)
+    for (const edge of [...frame.edges, ...frame.held]) joinRoute(graph, frame, edge)
   return size
 }
 
@@ -80,7 +81,7 @@ function joinRoute({ nodes, links, frameOf }: ClusterGraph, frame: GroupFrame, {
     add(group, group.portOf.get(portKey(e, out))!.route)
   }
   for (let box = link.src; box !== a; box = nodes[box]!.parent) addPort(box, true)
-  add(frame, frame.routes.get(e)!)
+  add(frame, frame.routes.get(e) ?? [])
   const entered: number[] = []
   for (let box = link.dst; box !== b; box = nodes[box]!.parent) entered.push(box)
   for (let at = entered.length - 1; at >= 0; at--) addPort(entered[at]!, false)

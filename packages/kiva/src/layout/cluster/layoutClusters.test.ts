@@ -80,7 +80,7 @@ it('a group has its own direction, unless links cross its border', () => {
   expect(draw()).toEqual(across)
   expect(draw(link(0, 3))).toEqual(across)
   expect(draw(link(2, 3))).toEqual([60, 155])
-  expect(draw(link(0, 1))).toEqual([60, 130])
+  expect(draw(link(0, 1))).toEqual([60, 155])
 })
 
 it('a link out of a group is one line through its border', () => {
@@ -99,13 +99,22 @@ it('a link that runs against the flow enters a group from the other side', () =>
   expect(border).toBe(nodes[0]!.y + nodes[0]!.h / 2)
 })
 
-it('links that stay within one box have their own lines', () => {
+it('a link between a group and its member is seen from the border on, and its label has room there', () => {
   const nodes = [group(), box({ parent: 0 })]
   const own = link(1, 1, { labelW: 20, labelH: 10 })
-  const member = link(0, 1)
-  layoutClusters(nodes, [own, member], 'TB', gaps)
-  expect(own).toMatchObject({ route: [], labelX: 30 + 20 + 28 + 10, labelY: 40 })
-  expect(member).toMatchObject({ route: [30, 30, 0, 30, 40, 0], labelX: 30, labelY: 35 })
+  const [into, out] = [link(0, 1, { labelW: 20, labelH: 10 }), link(1, 0)]
+  layoutClusters(nodes, [own, into, out], 'TB', gaps)
+  const { x, y, h } = nodes[1]!
+  expect(own).toMatchObject({ route: [], labelX: x + 20 + 28 + 10, labelY: y })
+  expect([into.route.slice(0, 2), into.route.slice(-3, -1)]).toEqual([
+    [x, 0],
+    [x, y - h / 2],
+  ])
+  expect([out.route.slice(0, 2), out.route.slice(-3, -1)]).toEqual([
+    [x, y + h / 2],
+    [x, nodes[0]!.h],
+  ])
+  expect([into.labelX, into.labelY > 5 && into.labelY < y - h / 2 - 5]).toEqual([x, true])
 })
 
 it('parents that name no group, or each other, lead to the top level', () => {

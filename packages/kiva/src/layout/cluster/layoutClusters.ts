@@ -81,7 +81,7 @@ function layoutInPasses(graph: ClusterGraph, direction: Direction): { width: num
   return size
 }
 
-/** Links that no frame holds: from a node to itself, and between a group and what lies in it. */
+/** Links that no frame holds: from a node to itself, and those between groups and their members that were too many. */
 function placeSpecialLink(nodes: readonly LayoutNode[], link: LayoutLink): void {
   const src = nodes[link.src]!
   const dst = nodes[link.dst]!

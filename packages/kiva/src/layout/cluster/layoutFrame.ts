@@ -1,11 +1,12 @@
 // Lays out one frame and turns the result into the direction of its group.
+import type { LayoutEdge } from '../layered/records.ts'
 import type { ClusterGraph } from './clusterGraph.ts'
-import { portThrough } from './clusterGraph.ts'
+import { endsAtBorder, portThrough } from './clusterGraph.ts'
 import { layoutFrameCached } from './frameCache.ts'
 import { buildFrameGraph } from './frameGraph.ts'
 import type { BorderPort, GroupFrame } from './frames.ts'
 import { isSideways } from './geometry.ts'
-import type { LayoutNode, Side } from './records.ts'
+import type { LayoutLink, LayoutNode, Side } from './records.ts'
 
 /**
  * Writes the places of the frame's items, ports, routes and labels relative to its upper left corner, and returns
@@ -43,18 +44,20 @@ export function layoutFrame(graph: ClusterGraph, frame: GroupFrame): { width: nu
     node.x = placeX(x, y)
     node.y = placeY(x, y)
   }
-  for (const [at, { e }] of frame.edges.entries()) {
-    const { points, labelX, labelY } = edges[at]!
-    frame.routes.set(e, routeOf(points))
-    const link = links[e]!
-    if (link.labelW <= 0) continue
+  const placeLabel = (link: LayoutLink, { labelX, labelY }: LayoutEdge) => {
+    if (link.labelW <= 0) return
     link.labelX = placeX(labelX, labelY)
     link.labelY = placeY(labelX, labelY)
+  }
+  for (const [at, { e }] of frame.edges.entries()) {
+    frame.routes.set(e, routeOf(edges[at]!.points))
+    placeLabel(links[e]!, edges[at]!)
   }
   for (const [at, port] of frame.ports.entries()) {
     const edge = edges[built.portEdges[at]!]
     if (edge) {
       port.route = routeOf(edge.points)
+      if (endsAtBorder(graph, frame, port)) placeLabel(links[port.e]!, edge)
       const end = port.out ? port.route.length - 3 : 0
       setBorderPoint(port, port.route[end]!, port.route[end + 1]!, width, height)
       if (port.out) port.route.push(port.px, port.py, axis)

@@ -1,5 +1,6 @@
 // Cuts links at the borders of the groups that they cross.
 import type { BorderPort, Levels } from './frames.ts'
+import { entrySide, oppositeSide } from './geometry.ts'
 import type { LayoutLink, LayoutNode } from './records.ts'
 
 /** All borders that links may cross. Those that cross more end at the groups themselves. */
@@ -11,15 +12,19 @@ export function cutLinks(nodes: readonly LayoutNode[], links: LayoutLink[], leve
   let borders = 0
   for (const [e, link] of links.entries()) {
     link.route = []
-    const lifted = liftToSiblings(nodes, depth, link)
-    if (lifted.a === lifted.b) continue
-    if (borders + lifted.cost > BORDER_BUDGET) {
-      link.src = lifted.a
-      link.dst = lifted.b
-    } else borders += lifted.cost
-    frameOf.get(nodes[lifted.a]!.parent)!.edges.push({ e, a: lifted.a, b: lifted.b })
-    for (let box = link.src; box !== lifted.a; box = nodes[box]!.parent) addPort(nodes, levels, e, box, true)
-    for (let box = link.dst; box !== lifted.b; box = nodes[box]!.parent) addPort(nodes, levels, e, box, false)
+    const { a, b, cost } = liftToSiblings(nodes, depth, link)
+    const isHeld = a === b
+    const isOverBudget = borders + cost > BORDER_BUDGET
+    if (link.src === link.dst || (isHeld && isOverBudget)) continue
+    if (isOverBudget) {
+      link.src = a
+      link.dst = b
+    } else borders += cost
+    const frame = frameOf.get(isHeld ? a : nodes[a]!.parent)!
+    const pieces = isHeld ? frame.held : frame.edges
+    pieces.push({ e, a, b })
+    for (let box = link.src; box !== a; box = nodes[box]!.parent) addPort(nodes, levels, e, box, true)
+    for (let box = link.dst; box !== b; box = nodes[box]!.parent) addPort(nodes, levels, e, box, false)
   }
   return borders
 }
@@ -40,7 +45,9 @@ function liftToSiblings(nodes: readonly LayoutNode[], depth: Int32Array, { src, 
 
 function addPort(nodes: readonly LayoutNode[], { frameOf }: Levels, e: number, inner: number, out: boolean) {
   const frame = frameOf.get(nodes[inner]!.parent)!
-  const port: BorderPort = { e, inner, out, side: 0, hint: Number.NaN, px: 0, py: 0, route: [] }
+  const entry = entrySide(frame.dir)
+  const side = out ? oppositeSide(entry) : entry
+  const port: BorderPort = { e, inner, out, side, hint: Number.NaN, px: 0, py: 0, route: [] }
   frame.ports.push(port)
   frame.portOf.set(portKey(e, out), port)
 }

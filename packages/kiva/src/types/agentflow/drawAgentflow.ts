@@ -6,15 +6,12 @@ import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/geome
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { configSection, configSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
-import { routeOnShapes } from '../../scene/ends.ts'
 import { addGround, boxEdges, noGrounds } from '../../scene/grounds.ts'
 import { writeLayers } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape, shapeSize } from '../../shapes/shapes.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { buildEdgePath } from '../../svg/edgePath.ts'
-import { markerLength } from '../../svg/edges.ts'
 import { placeClusterTitleX, writeClusterTitle } from '../../svg/regions.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { groundOf, hasFillDeclaration, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
@@ -24,7 +21,6 @@ import { type DrawnEdge, type FlowScene, measureFlow } from '../flowchart/flowSc
 import type { MeasuredNode, Room } from '../flowchart/measureNodes.ts'
 import { classSuffixOf, writeNodes } from '../flowchart/writeNode.ts'
 import { agentflowGraphOf } from './agentflowGraph.ts'
-import { isHolding, makeRoomForLabels, routeBorderEdges } from './borderEdges.ts'
 import { AGENTFLOW_KINDS, type AgentflowKind, GROUP_SLOT } from './kinds.ts'
 import type { AgentflowModel } from './model.ts'
 
@@ -66,31 +62,21 @@ function drawAgentflow(
   }
   const scene = measureFlow(agentflowGraphOf(model, config), topDown ? 'TB' : model.direction, room)
   const { nodes, boxes, edges, direction, edgeFontSize } = scene
-  const toBorders = edges.filter(({ link }) => isHolding(boxes, link.src, link.dst))
-  const laidOut = edges.filter(drawn => !toBorders.includes(drawn))
-  const links = laidOut.map(({ link }) => link)
+  const links = edges.map(({ link }) => link)
   const size = layoutClusters(boxes, links, direction, {
     nodeSep: configSize(section, 'nodeSpacing', 40),
     edgeSep: 16,
     rankSep: configSize(section, 'rankSpacing', 48),
     portSep: 20,
   })
-  routeBorderEdges(toBorders, scene)
-  const wholeSize = makeRoomForLabels(toBorders, scene, size)
-  const title = placeUnderTitle(scene, wholeSize, model.title, options)
+  const title = placeUnderTitle(scene, size, model.title, options)
 
   const drawnLinks: DiagramLink[] = []
   const { clusters, titles, grounds } = drawFlows(scene, options)
-  const flowPath = flowchartPaths(scene, true)
-  const pathOf = (drawn: DrawnEdge) => {
-    const { edge, link } = drawn
-    if (!toBorders.includes(drawn)) return flowPath(drawn)
-    return buildEdgePath(routeOnShapes(link, nodes), 'linear', 0, markerLength(edge.arrowTypeEnd))
-  }
   const layers = {
     clusters,
     titles,
-    ...writeFlowEdges([...laidOut, ...toBorders], pathOf, grounds, scene, options, meaningOf),
+    ...writeFlowEdges(edges, flowchartPaths(scene, true), grounds, scene, options, meaningOf),
     nodes: writeNodes(nodes, drawnLinks, options, lookOf),
   }
   const { width, height } = title
