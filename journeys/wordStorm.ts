@@ -63,6 +63,12 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
 
   let context: BrowserContext
   let windows: Page[]
+  const newWindow = async () => {
+    const page = await context.newPage()
+    page.on('filechooser', chooser => void chooser.setFiles(nextFile).catch(log))
+    return page
+  }
+  let nextFile = { name: '', mimeType: 'text/plain', buffer: Buffer.from('') }
   const openBrowser = async () => {
     // It notes under which number it runs, by which it is killed.
     context = await chromium.launchPersistentContext(profile, {
@@ -72,7 +78,10 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
       hasTouch: true,
       locale: 'en-US',
     })
-    windows = [await context.newPage(), await context.newPage()]
+    await context.route('**/api/attachments/upload?*', route =>
+      random() < 0.3 ? route.fulfill({ status: 413 }) : route.continue(),
+    )
+    windows = [await newWindow(), await newWindow()]
   }
   const begun = Date.now()
   const log = (...what: unknown[]) =>
@@ -111,6 +120,10 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
       return
     }
     word.at = Date.now()
+    if (random() < 0.2) {
+      nextFile = { ...nextFile, name: `file of ${word.text}txt`, buffer: Buffer.from(word.text) }
+      await inTime(page.evaluate(attachFile))
+    }
     await pause(below(random() < 0.5 ? 50 : 700))
     word.sent = (await inTime(page.evaluate(pressSend))) === true
     word.at = Date.now()
@@ -153,7 +166,18 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
       dies(window)
       shown[window] = ''
       await windows[window]!.close()
-      windows[window] = await context.newPage()
+      windows[window] = await newWindow()
+    },
+    async pageDies() {
+      const window = below(2)
+      const session = await context.newCDPSession(windows[window]!)
+      const crashed = new Promise(resolve => windows[window]!.once('crash', resolve))
+      session.send('Page.crash').catch(() => {})
+      await crashed
+      dies(window)
+      shown[window] = ''
+      await windows[window]!.close()
+      windows[window] = await newWindow()
     },
     async browserIsKilled() {
       dies()
@@ -245,6 +269,21 @@ async function type(text: string): Promise<boolean> {
     await new Promise(resolve => setTimeout(resolve, 100))
   }
   return false
+}
+
+async function attachFile(): Promise<void> {
+  const press = async (name: string) => {
+    for (let looks = 0; looks < 20; looks++) {
+      const found = [...document.querySelectorAll<HTMLElement>('[role="button"], button')].find(
+        each => each.ariaLabel === name || each.textContent === name,
+      )
+      if (found) return found.click()
+      await new Promise(resolve => setTimeout(resolve, 50))
+    }
+  }
+  await press('Add photos, files or apps')
+  await press('Files')
+  await new Promise(resolve => setTimeout(resolve, 300))
 }
 
 async function pressSend(): Promise<boolean> {

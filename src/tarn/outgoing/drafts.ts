@@ -204,7 +204,8 @@ export class Drafts {
     const since = now.slice(cameBefore.length)
     const returned = paragraphs(cameBefore, text)
     this.returned.set(key, returned)
-    const files = [...attachments, ...this.readDraftFiles(key)]
+    // Another window may have brought the same ones back.
+    const files = [...attachments, ...this.readDraftFiles(key).filter(file => !isIn(attachments, file))]
     this.putInPlace(key, {
       text: paragraphs(returned, since),
       attachments: files.slice(0, MAX_ATTACHMENTS),

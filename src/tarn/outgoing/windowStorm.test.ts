@@ -5,7 +5,7 @@ import { randomFrom } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
 import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
 import { ManualClock } from '../testing/manualClock'
-import { FINGERPRINT, OutgoingPhone, SharedByWindows } from '../testing/outgoingPhone'
+import { FINGERPRINT, file, OutgoingPhone, SharedByWindows } from '../testing/outgoingPhone'
 import { DRAFT_SAVE_MS, draftKey } from './drafts'
 import type { OutgoingMessage } from './outgoingMessage'
 
@@ -42,9 +42,15 @@ async function storm(seed: number): Promise<string[]> {
     await moment(15_000)
     throw dropped()
   }
+  const upload = async () => {
+    const now = mood
+    if (now === 'away') throw dropped()
+    await moment(2000)
+    if (now === 'refuses') throw new TarnRpcError('Tarn could not take this file.')
+  }
   const deleted = new Set<string>()
   const openWindow = (before?: string) =>
-    Object.assign(new OutgoingPhone(browser, clock, before), { answer, deleted })
+    Object.assign(new OutgoingPhone(browser, clock, before), { answer, upload, deleted })
   const windows = [openWindow(), openWindow()]
   const look = () => {
     for (const window of windows) {
@@ -69,13 +75,21 @@ async function storm(seed: number): Promise<string[]> {
     words.push(word)
     typed.push({ word, window, at: clock.now() })
     drafts.writeDraft(key, `${drafts.readDraft(key)} ${word}`)
+    if (random() < 0.15) {
+      const name = `file of ${word}`
+      browser.kept.set(name, name)
+      words.push(name)
+      typed.push({ word: name, window, at: clock.now() })
+      drafts.writeDraftFiles(key, [...drafts.readDraftFiles(key), file(name, { outboxFile: name })])
+    }
     await clock.advance(below(random() < 0.5 ? 50 : 700))
     const text = drafts.readDraft(key).trim()
     if (!text || random() < 0.2) return
     const start = { projectId: null, choice: {} }
+    const attachments = drafts.readDraftFiles(key)
     const sent = store.together(() => {
       drafts.sendDraft(key, text)
-      return outbox.submitMessage({ conversationId: chat ?? `new ${word}`, text, ...(!chat && { start }) })
+      return outbox.submitMessage({ conversationId: chat ?? `new ${word}`, text, attachments, ...(!chat && { start }) })
     })
     sent.catch(() => {})
   }
@@ -103,8 +117,9 @@ async function storm(seed: number): Promise<string[]> {
       const chat = oneOf(chats)
       chats = [...chats.filter(each => each !== chat), `${chat}+`]
       // What it had is gone with it, or offered again when its answer was lost before.
-      for (const [id, { conversationId, text }] of arrived) {
+      for (const [id, { conversationId, text, attachments }] of arrived) {
         if (conversationId !== chat) continue
+        for (const file of attachments) atRisk.add(file.id)
         for (const [word] of text.matchAll(/word\d+\./g)) atRisk.add(word)
         arrived.delete(id)
       }
@@ -131,9 +146,15 @@ async function storm(seed: number): Promise<string[]> {
   const [one, other] = windows.map(draftsIn) as [string[], string[]]
   const waiting = windows[0]!.outgoing.outbox.messages.all().map(({ text }) => `"${text}" still waits`)
   const faults = one.join() === other.join() ? waiting : [...waiting, 'the windows show other drafts']
-  const places = [...[...arrived.values()].map(({ text }) => text), ...one].join('\n')
+  const { drafts } = windows[0]!.outgoing
+  const filesOf = (chat: string | null) => drafts.readDraftFiles(draftKey(FINGERPRINT, chat))
+  const sent = [...arrived.values()]
+  const files = [...sent.map(({ attachments }) => attachments), ...drafts.chatsOf(FINGERPRINT).map(filesOf)]
+  const names = files.flat().map(({ id }) => id)
+  const places = [...sent.map(({ text }) => text), ...one].join('\n')
   for (const word of words) {
-    const times = places.split(word).length - 1
+    const isFile = word.startsWith('file')
+    const times = isFile ? names.filter(name => name === word).length : places.split(word).length - 1
     if (times > 1) faults.push(`${word} is there ${times} times`)
     if (times === 0 && !atRisk.has(word)) faults.push(`${word} is lost`)
   }

@@ -16,7 +16,7 @@ export const SCOPE = JSON.stringify([FINGERPRINT, 'phone'])
 
 export class OutgoingPhone {
   readonly texts = new Map<string, string>()
-  readonly kept = new Map<string, string>()
+  readonly kept: Map<string, string>
   readonly clock: ManualClock
   /** Every attempt, as "text" or "text?" for one that asks first. */
   readonly sent: string[] = []
@@ -44,6 +44,7 @@ export class OutgoingPhone {
   /** With `browser` it is one of several windows, and may take the place of an earlier page there. */
   constructor(browser?: SharedByWindows, clock = new ManualClock(), before = '') {
     this.browser = browser
+    this.kept = browser?.kept ?? new Map()
     this.window = before
     this.clock = clock
     bindPairingScope(SCOPE)
@@ -111,6 +112,7 @@ export const storeIn = (texts: Map<string, string>): KeyValueStore => ({
 /** What the windows of one browser share. Each hears a moment later what another one wrote. */
 export class SharedByWindows {
   readonly texts = new Map<string, string>()
+  readonly kept = new Map<string, string>()
   /** Nothing more finds room. */
   isFull = false
   /** Writes take as long. */
