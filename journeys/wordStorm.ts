@@ -128,6 +128,20 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
     word.sent = (await inTime(page.evaluate(pressSend))) === true
     word.at = Date.now()
     log(`${word.text} ${word.sent ? 'sent' : 'typed'} in window ${window}`)
+    if (random() > 0.1) return
+    await pause(below(40))
+    await pageDies(window)
+  }
+  const pageDies = async (window: number) => {
+    const session = await context.newCDPSession(windows[window]!)
+    const crashed = new Promise(resolve => windows[window]!.once('crash', resolve))
+    session.send('Page.crash').catch(() => {})
+    await crashed
+    dies(window)
+    log(`window ${window} died`)
+    shown[window] = ''
+    await windows[window]!.close()
+    windows[window] = await newWindow()
   }
   const steps = {
     async computerDies() {
@@ -168,17 +182,7 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
       await windows[window]!.close()
       windows[window] = await newWindow()
     },
-    async pageDies() {
-      const window = below(2)
-      const session = await context.newCDPSession(windows[window]!)
-      const crashed = new Promise(resolve => windows[window]!.once('crash', resolve))
-      session.send('Page.crash').catch(() => {})
-      await crashed
-      dies(window)
-      shown[window] = ''
-      await windows[window]!.close()
-      windows[window] = await newWindow()
-    },
+    pageDies: () => pageDies(below(2)),
     async browserIsKilled() {
       dies()
       shown.fill('')

@@ -318,5 +318,7 @@ test('what waits behind a turn waits for the user after an emergency stop', asyn
   expect([sent().length, outgoing.queue.messages.of('chat').length]).toEqual([0, 1])
   outgoing.queue.enqueue('chat', 'Go on')
   await clock.advance(1000)
+  // The computer was asked whether the chat is still there.
+  await settle()
   expect(sent()).toHaveLength(1)
 })

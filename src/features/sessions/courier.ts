@@ -3,27 +3,40 @@
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { plainFailure } from '@/i18n/failures/plainFailure'
-import { ChatGone, TarnbotGone } from '@/tarn/link/failures'
+import { ChatArchived, ChatGone, TarnbotGone } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { toWire } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import type { Courier } from '@/tarn/outgoing/courier'
 import { messageIdsIn } from '@/tarn/outgoing/deliveredMessages'
 import { NEW_TODO } from '@/tarn/outgoing/drafts'
+import { MessageRefused } from '@/tarn/outgoing/outbox'
 import type { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { roomOf } from '@/tarn/outgoing/roomMessages'
 import type { UploadWay } from '@/tarn/outgoing/uploads'
 import { tell } from '@/ui/dialogs/dialogQueue'
+import { computerNow } from '@/ui/time/computerClock'
 import { showOwnCopies } from './ownCopies'
 import { type ConversationOperations, tarnbotConversationId } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
 type Sending = Pick<ConversationOperations, 'sendMessage' | 'startSession'>
 
+/** Whatever left the phone later may come into a chat that was archived meanwhile. */
+const FRESH_MS = 2000
+
 export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Sending): Courier {
   const { connection, conversations, outgoing } = core
   let listed: { of: readonly unknown[]; chats: { id: string }[] } | null = null
+  /** Also of chats that are gone: words come back from them. */
+  const names = new Map<string, string>()
+  const noteNames = () => {
+    const { sessions, tarnbots } = connection.value().catalog
+    for (const { id, title } of sessions) names.set(id, title)
+    for (const { id, name } of tarnbots) names.set(tarnbotConversationId(id), name)
+  }
+  noteNames()
   return {
     isOnline: () => connection.value().connected,
     onChange(listener) {
@@ -49,7 +62,8 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
       const options = { messageId: id, ...(appMention && { appMention }), ...(retry && { retry }) }
       if (!start) {
         const joined = { ...options, ...(steer && { dispatchMode: 'steer' as const }) }
-        return sendMessage(conversationId, text, attachments, joined, mayLeave).catch(failure => {
+        const mayCome = () => mayLeave().then(() => expectNotArchived(core, message))
+        return sendMessage(conversationId, text, attachments, joined, mayCome).catch(failure => {
           throw failure instanceof TarnbotGone ? new ChatGone() : failure
         })
       }
@@ -64,6 +78,7 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
       const { sessions, tarnbots } = catalog
       const isSame = listed?.of[0] === sessions && listed.of[1] === tarnbots
       if (!listed || !isSame) {
+        noteNames()
         const theirs = tarnbots.map(({ id }) => ({ id: tarnbotConversationId(id) }))
         listed = { of: [sessions, tarnbots], chats: [...sessions, ...theirs] }
       }
@@ -80,10 +95,27 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
         throw failure
       }
     },
-    onRefused: failure =>
-      // Perhaps nothing was being sent: half a sentence stood there.
-      tell(failure instanceof ChatGone ? t('Chat deleted') : t('Couldn’t send'), plainFailure(failure)),
+    onRefused(failure, conversationId = '') {
+      tell(refusedTitle(failure, names.get(conversationId)), plainFailure(failure))
+    },
   }
+}
+
+/** An agent that takes up what was written before would work where nobody looks. */
+async function expectNotArchived(core: WorkspaceCore, { conversationId, createdAt }: OutgoingMessage) {
+  if (core.clock.now() - createdAt < FRESH_MS) return
+  const asked = { conversationId, since: computerNow(createdAt) }
+  if (await core.command('conversation.wasArchived', asked)) throw new ChatArchived()
+}
+
+/** The user may be in another chat by then. */
+function refusedTitle(refusal: unknown, title?: string): string {
+  const failure = refusal instanceof MessageRefused ? refusal.cause : refusal
+  if (failure instanceof ChatArchived)
+    return title ? t('“{title}” was archived', { title }) : t('Chat archived')
+  // Perhaps nothing was being sent: half a sentence stood there.
+  if (failure instanceof ChatGone) return title ? t('“{title}” was deleted', { title }) : t('Chat deleted')
+  return title ? t('Couldn’t send to “{title}”', { title }) : t('Couldn’t send')
 }
 
 async function addTodo(

@@ -23,8 +23,13 @@ interface Answer {
   readonly send?: SendQueued
 }
 
-export function followQueues(core: WorkspaceCore, courier: Courier): Stop {
-  const rounds = new QueueRounds(core, courier)
+/** `isRemoved` for a chat that the user has archived or deleted. */
+export function followQueues(
+  core: WorkspaceCore,
+  courier: Courier,
+  isRemoved: (conversationId: string) => boolean,
+): Stop {
+  const rounds = new QueueRounds(core, courier, isRemoved)
   const stops = [
     core.connection.subscribe(rounds.look),
     core.conversations.subscribe(rounds.look),
@@ -43,10 +48,12 @@ class QueueRounds {
   private isOver = false
   private readonly core: WorkspaceCore
   private readonly courier: Courier
+  private readonly isRemoved: (conversationId: string) => boolean
 
-  constructor(core: WorkspaceCore, courier: Courier) {
+  constructor(core: WorkspaceCore, courier: Courier, isRemoved: QueueRounds['isRemoved']) {
     this.core = core
     this.courier = courier
+    this.isRemoved = isRemoved
   }
 
   end(): void {
@@ -74,7 +81,7 @@ class QueueRounds {
         standing: standing === 'free' && isStopped ? 'stuck' : standing,
         online,
         send,
-        onRefused: this.courier.onRefused,
+        onRefused: failure => this.courier.onRefused(failure, conversationId),
         ...(roomId !== null && { draftKey: draftKey(fingerprint, roomConversationId(roomId)) }),
       })
     }
@@ -85,7 +92,8 @@ class QueueRounds {
   }
 
   private answerOf(id: string): Pick<Answer, 'standing' | 'send'> {
-    const { conversations, watches, current, outgoing } = this.core
+    const { conversations, watches, current, outgoing, connection } = this.core
+    if (this.isRemoved(id)) return STUCK
     if (current.has(id)) {
       const { turns, ...state } = conversations.get(id)
       return { standing: standingOf({ ...state, turns: turns ?? [] }) }
@@ -93,6 +101,8 @@ class QueueRounds {
     if (watches.has(id)) return UNKNOWN
     const listed = this.listed(id)
     if (listed?.isBusy) return { standing: 'busy' }
+    // An agent would begin to work where nobody looks: what waits there goes on once the chat is open again.
+    if (!listed && queuedRoomOf(id) === null) return connection.value().catalogIsCurrent ? STUCK : UNKNOWN
     const [next] = outgoing.queue.messages.of(id)
     const about = JSON.stringify([next?.id, listed])
     const answer = this.answers.get(id)
@@ -104,9 +114,11 @@ class QueueRounds {
 
   /** As the lists tell of it; undefined for one that is in none, as archived chats and rooms are. */
   private listed(id: string) {
-    const { sessions, tarnbots } = this.core.connection.value().catalog
+    const { sessions, tarnbots, hubChats = [] } = this.core.connection.value().catalog
     const session = sessions.find(each => each.id === id)
     if (session) return { isBusy: session.busy, at: session.updatedAt }
+    const hubChat = hubChats.find(each => each.id === id)
+    if (hubChat) return { isBusy: hubChat.busy }
     const tarnbot = tarnbots.find(each => tarnbotConversationId(each.id) === id)
     return tarnbot && { isBusy: tarnbot.status === 'working', at: tarnbot.lastActiveAt }
   }
@@ -144,18 +156,21 @@ class QueueRounds {
 }
 
 const UNKNOWN: Pick<Answer, 'standing' | 'send'> = { standing: 'unknown' }
+const STUCK: Pick<Answer, 'standing' | 'send'> = { standing: 'stuck' }
 
 interface Told {
   readonly busy: boolean
   readonly question: QuestionPrompt | null
   readonly usageLimit: UsageLimit | null
   readonly turns: readonly Turn[]
+  readonly archived?: boolean
 }
 
 /** A message would be taken for a no by an agent that waits for consent. */
-export function standingOf({ busy, question, usageLimit, turns }: Told): Standing {
+export function standingOf({ busy, question, usageLimit, turns, archived }: Told): Standing {
   if (busy || (question && isApproval(question))) return 'busy'
-  return usageLimit || hasFailed(turns.at(-1)) ? 'stuck' : 'free'
+  // In an archived chat an agent would begin to work where nobody looks.
+  return archived || usageLimit || hasFailed(turns.at(-1)) ? 'stuck' : 'free'
 }
 
 /** What the user stopped has not failed: what he wrote meanwhile is what he wants instead. */

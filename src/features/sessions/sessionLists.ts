@@ -78,7 +78,7 @@ export class SessionLists {
     },
     renameSession: (session, title) => this.rename(session, title),
     pinSession: (conversationId, pinned) => this.pin(conversationId, pinned),
-    deleteSession: id => this.remove('session.delete', id),
+    deleteSession: id => this.delete(id),
     archiveSession: id => this.remove('session.archive', id),
     editTarnbot: (tarnbot, changes) => this.tarnbotEdits.edit(tarnbot, changes),
   }
@@ -90,6 +90,11 @@ export class SessionLists {
   /** The same object until something in a list changed. */
   value(): WorkspaceLists {
     return this.lists
+  }
+
+  /** The user has archived or deleted it: the computer may tell of it a moment longer. */
+  isRemoved(id: string): boolean {
+    return this.removed.has(id)
   }
 
   /** After a change of the computer's lists, of what is hidden, of the chats that begin or of an edit. */
@@ -200,6 +205,15 @@ export class SessionLists {
       throw failure
     }
     this.core.connection.value().refresh()
+  }
+
+  private async delete(id: string): Promise<void> {
+    const { outgoing } = this.core
+    const begins = this.starting.find(({ conversationId }) => conversationId === id)
+    // Its first message would begin it anew.
+    if (begins) outgoing.outbox.forgetChat(id)
+    const neverLeft = begins?.state === 'waiting' || begins?.state === 'uploading'
+    if (!neverLeft) await outgoing.whileDeleting(id, () => this.remove('session.delete', id))
   }
 
   private async remove(command: 'session.delete' | 'session.archive', id: string): Promise<void> {

@@ -91,7 +91,8 @@ const sendNext = (id: string) => sendOn(id, message => message)
 
 function sendOn(id: string, asSent: (message: QueuedMessage) => NewMessage): void {
   // One that can't leave the phone goes back to its place in the queue.
-  const send: SendQueued = message => outbox.submitMessage(asSent(message), queue.putBack)
+  const send: SendQueued = message =>
+    outbox.submitMessage({ ...asSent(message), createdAt: Date.now() }, queue.putBack)
   queue.sendQueuedNow(id, send, tellRefused)
 }
 

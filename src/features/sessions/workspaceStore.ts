@@ -66,7 +66,7 @@ export class WorkspaceStore implements Workspace {
         core.outgoing.drafts.flushDrafts()
       }),
       core.outgoing.start(courier),
-      followQueues(core, courier),
+      followQueues(core, courier, id => lists.isRemoved(id)),
     ]
     rebuild()
     this.closed = false

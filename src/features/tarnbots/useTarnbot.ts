@@ -2,7 +2,8 @@
 import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { outgoing } from '@/features/sessions/outgoing'
+import { tarnbotConversationId, useInWorkspace } from '@/features/sessions/useWorkspace'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
 import { alertFailure } from './texts'
@@ -44,8 +45,10 @@ export type TarnbotAct = 'tarnbot.pause' | 'tarnbot.resume' | 'tarnbot.reset' | 
 export function useTarnbotActs(tarnbotId: string): (act: TarnbotAct, done?: () => void) => Promise<boolean> {
   const { command, refresh } = useConnection()
   return async (act, done) => {
+    const work = () => command(act, { tarnbotId })
     try {
-      await command(act, { tarnbotId })
+      if (act === 'tarnbot.delete') await outgoing.whileDeleting(tarnbotConversationId(tarnbotId), work)
+      else await work()
     } catch (failure) {
       alertFailure(failure)
       return false

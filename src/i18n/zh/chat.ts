@@ -169,6 +169,9 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'This chat has gone on meanwhile. What you wrote is in its message field.':
     '这个对话已经有了新消息。你写的内容已放进输入框。',
   'Chat deleted': '对话已删除',
+  'Chat archived': '对话已归档',
+  '“{title}” was deleted': '“{title}”已被删除',
+  '“{title}” was archived': '“{title}”已被归档',
   '{agent} is switched off on your computer. Choose another agent.':
     '电脑上已关闭 {agent}，请选择其他智能体。',
   'This account is no longer on your computer. Choose another one.':
@@ -178,6 +181,8 @@ export const zh_chat: Readonly<Record<string, string>> = {
     '你的电脑已不再提供 {model}，请选择其他模型。',
   'This chat is no longer on your computer. What you wrote is under “New chat”.':
     '这个对话已不在你的电脑上。你写的内容在“新建对话”里。',
+  'This chat was archived before your message left. What you wrote is under “New chat”.':
+    '消息发出之前，这个对话已被归档。你写的内容在“新建对话”里。',
   'This chat runs in a project the computer no longer lists.': '这个对话所在的文件夹已不在电脑的列表中。',
   'Open chat {title}, {status}': '打开对话 {title}，{status}',
   'A chart or page': '图表或网页',

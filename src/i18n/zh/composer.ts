@@ -29,6 +29,7 @@ export const zh_composer: Readonly<Record<string, string>> = {
     '有附件没有上传成功。点按它重试，或将它移除。',
   'Sending once {n} uploads finish…': '{n} 个附件上传完成后发送…',
   'Couldn’t send': '发送失败',
+  'Couldn’t send to “{title}”': '未能发送到“{title}”',
   'Message not sent': '消息未发送',
   'Send now: {text}': '立即发送：{text}',
   'Remove: {text}': '移除：{text}',

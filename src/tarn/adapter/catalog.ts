@@ -32,7 +32,11 @@ export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[
   const older = shown
     .slice(NEWEST_CHATS)
     .filter(
-      thread => live.pinnedThreadIds.has(thread.id) || thread.id === computer.openThreadId || wishOf(thread),
+      thread =>
+        live.pinnedThreadIds.has(thread.id) ||
+        thread.id === computer.openThreadId ||
+        wishOf(thread) ||
+        isBusy(thread, now),
     )
 
   return {

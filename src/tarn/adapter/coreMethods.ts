@@ -51,6 +51,11 @@ const CORE = {
   'conversation.isThere': async (computer: Computer, { conversationId }: InConversation) =>
     (await earlierAttempt(computer, conversationId, '')) !== null,
 
+  'conversation.wasArchived': async (
+    computer: Computer,
+    { conversationId, since }: InConversation & { since: number },
+  ) => ((await earlierAttempt(computer, conversationId, ''))?.archivedAt ?? 0) > since,
+
   // ---- Saying something
   'conversation.send': (
     computer: Computer,

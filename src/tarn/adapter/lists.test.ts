@@ -66,6 +66,23 @@ test('only chats that people started are listed, in places that people see', asy
   expect(idsOf((await catalog()).sessions)).toEqual(['chat-0'])
 })
 
+test('an archived chat whose agent was set to work again is listed until it rests', async () => {
+  const turn = (requestedAt: string) => ({ turnId: 'T', state: 'running', requestedAt })
+  const session = { status: 'running', activeTurnId: 'T' }
+  const archivedAt = '2026-01-09T00:00:00Z'
+  const kinds: Partial<Thread>[] = [
+    { session, latestTurn: turn('2026-01-08T00:00:00Z') },
+    { session, latestTurn: turn('2026-01-10T00:00:00Z') },
+    { hasPendingApprovals: true, latestTurn: turn('2026-01-10T00:00:00Z') },
+    { latestTurn: turn('2026-01-10T00:00:00Z') },
+  ]
+  computer.shows(
+    [shop],
+    chats(4, place => ({ archivedAt, ...kinds[place] })),
+  )
+  expect(idsOf((await catalog()).sessions)).toEqual(['chat-1', 'chat-2'])
+})
+
 test('projects stand pinned first, then newest; places for chats come last and have no name', async () => {
   const at = (day: number) => ({ updatedAt: `2026-01-0${day}T00:00:00Z` })
   computer.shows([

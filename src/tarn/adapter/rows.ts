@@ -1,6 +1,6 @@
 // The rows of the phone's lists, made from the computer's projects and threads.
 import { harnessOf, projectColor, runtimeModeOf } from '../agentProviders'
-import { dispatchGraceExpiryAt, isThreadBusy } from '../conversation/busy'
+import { dispatchGraceExpiryAt, isSessionRunningTurn, isThreadBusy } from '../conversation/busy'
 import type { DesktopProject, ModelSelection, Thread } from '../live/records'
 import { settingsOf } from '../models/modelChoices'
 import { oncePer } from '../once'
@@ -78,11 +78,16 @@ export function modelName({ models }: Computer, { provider, model }: ModelSelect
   return offered?.find(({ slug }) => slug === model)?.name ?? model
 }
 
+/** An agent that works or asks since the chat was archived would do so unseen. */
+const isTakenUp = (thread: Thread) =>
+  timeOf(thread.latestTurn?.requestedAt) > timeOf(thread.archivedAt) &&
+  (isSessionRunningTurn(thread.session) || wishOf(thread) !== null)
+
 /** Whether people look for this thread in a list of chats. */
 export function isListedThread(thread: Thread): boolean {
   return (
     chatThreadIsListed(thread) &&
-    !thread.archivedAt &&
+    (!thread.archivedAt || isTakenUp(thread)) &&
     !thread.parentThreadId &&
     !thread.subagentAgentId &&
     !thread.sidechatSourceThreadId

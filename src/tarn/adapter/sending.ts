@@ -4,7 +4,8 @@ import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import type { Done } from '../link/ask'
 import { ChatGone, deliveryAfter, TarnRpcError, Unconfirmed } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
-import { id, ifAbsent, list, or, record, text } from '../shapes/shapes'
+import { id, ifAbsent, list, nullable, or, record, text } from '../shapes/shapes'
+import { timeOf } from '../tools/payload'
 import type { Computer } from './computer'
 import type { UserMessage } from './desktopCommands'
 import { afterStops } from './stops'
@@ -75,7 +76,11 @@ async function sendInto(
 }
 
 /** Only what tells an attempt. Where that is odd the question fails: guessing would lose or double a message. */
-const messagesOf = record({ projectId: id, messages: ifAbsent(list(record({ id })), []) })
+const messagesOf = record({
+  projectId: id,
+  archivedAt: nullable(text),
+  messages: ifAbsent(list(record({ id })), []),
+})
 const attempt = ifAbsent(record({ thread: ifAbsent(messagesOf) }), {})
 
 /** What the computer has of the chat and of a message in it; null when it does not know the chat. */
@@ -91,7 +96,7 @@ export async function earlierAttempt(computer: Computer, threadId: string, messa
   const { thread } = reply
   if (!thread) return null
   const hasMessage = thread.messages.some(message => message.id === messageId)
-  return { projectId: thread.projectId, hasMessage }
+  return { projectId: thread.projectId, hasMessage, archivedAt: timeOf(thread.archivedAt) }
 }
 
 export function userMessage(

@@ -12,6 +12,7 @@ import { MessageRefused } from '../outgoing/outbox'
 import { parsePairingLink } from '../pairing/pairingLink'
 import { GIT_MISSING } from '../words/gitFailures'
 import {
+  ChatArchived,
   ChatGone,
   deliveryAfter,
   disposed,
@@ -63,6 +64,10 @@ test('the app tells its own failures from those of the computer before its table
   expect(isKnownText('Pair this phone with your computer first.')).toBe(false)
   const own: readonly (readonly [failure: unknown, words: string])[] = [
     [new ChatGone(), 'This chat is no longer on your computer. What you wrote is under “New chat”.'],
+    [
+      new ChatArchived(),
+      'This chat was archived before your message left. What you wrote is under “New chat”.',
+    ],
     [new TarnbotGone(), 'This Tarnbot is no longer on your computer.'],
     [new ProjectGone(), 'This project is no longer on your computer.'],
     [outdated(), 'Update Tarn on your computer to use this phone app.'],

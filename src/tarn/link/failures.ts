@@ -90,8 +90,19 @@ export class TarnUnauthorizedError extends TarnRpcError {
 export class ChatGone extends TarnRpcError {
   override name = 'ChatGone'
 
+  constructor(
+    text: TextKey = 'This chat is no longer on your computer. What you wrote is under “New chat”.',
+  ) {
+    super(text)
+  }
+}
+
+/** After the message was written. An agent that took it up now would work where nobody looks. */
+export class ChatArchived extends ChatGone {
+  override name = 'ChatArchived'
+
   constructor() {
-    super('This chat is no longer on your computer. What you wrote is under “New chat”.')
+    super('This chat was archived before your message left. What you wrote is under “New chat”.')
   }
 }
 

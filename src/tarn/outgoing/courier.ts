@@ -20,6 +20,6 @@ export interface Courier {
   /** The chats that the computer lists; another list whenever that changed, and null until it has told. */
   chats(): readonly { readonly id: string }[] | null
   isThere(conversationId: string): Promise<boolean>
-  /** Of a message that nobody waits for any more. It is back in its draft. */
-  onRefused(failure: unknown): void
+  /** Of a message that nobody waits for any more. It is back in its draft; the user may be in another chat. */
+  onRefused(failure: unknown, conversationId?: string): void
 }

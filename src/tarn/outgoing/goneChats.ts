@@ -11,6 +11,7 @@ import type { Outbox } from './outbox'
 import { queuedRoomOf, roomConversationId } from './roomMessages'
 
 interface Written {
+  readonly deleting: ReadonlySet<string>
   readonly outbox: Outbox
   readonly queue: MessageQueue
   readonly drafts: Drafts
@@ -29,14 +30,13 @@ export function leaveGoneChats(written: Written, courier: Courier): Stop {
     seen = chats
     const listed = new Set(chats.map(({ id }) => id))
     for (const chat of chatsWithWords(written)) {
-      if (listed.has(chat) || unlisted.has(chat)) continue
+      if (listed.has(chat) || unlisted.has(chat) || written.deleting.has(chat)) continue
       const owner = currentPairingScope()
       // Not knowing is no reason to take words out of their chat.
       const isThere = await courier.isThere(chat).catch(() => null)
       if (isThere) unlisted.add(chat)
       if (isThere !== false || currentPairingScope() !== owner) continue
-      written.outbox.leaveChat(chat)
-      courier.onRefused(new ChatGone())
+      if (written.outbox.leaveChat(chat)) courier.onRefused(new ChatGone(), chat)
     }
   }
   look()

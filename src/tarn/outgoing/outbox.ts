@@ -41,7 +41,7 @@ export type NewMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
   Partial<
     Pick<
       OutgoingMessage,
-      'id' | 'owner' | 'attachments' | 'appMention' | 'picked' | 'after' | 'start' | 'steer'
+      'id' | 'owner' | 'createdAt' | 'attachments' | 'appMention' | 'picked' | 'after' | 'start' | 'steer'
     >
   >
 
@@ -89,6 +89,7 @@ export class Outbox {
     {
       owner = currentPairingScope() ?? undefined,
       id = this.phone.newId(),
+      createdAt = this.phone.clock.now(),
       attachments = [],
       ...content
     }: NewMessage,
@@ -105,7 +106,7 @@ export class Outbox {
       ...(owner !== undefined && { owner }),
       id,
       attachments,
-      createdAt: this.phone.clock.now(),
+      createdAt,
       state: courier ? leaving(attachments) : 'waiting',
       ...(window && { window }),
     }
@@ -126,9 +127,24 @@ export class Outbox {
     for (const message of this.quarantined()) this.messages.replace(message, { known: true })
   }
 
-  /** For a chat that is no longer there: all that was written in it goes to where new chats are written. */
-  leaveChat(conversationId: string): void {
-    this.returnChat(conversationId, currentPairingScope() ?? undefined)
+  /**
+   * For a chat that is no longer there: all that was written in it goes to where new chats are written. False when
+   * there was nothing.
+   */
+  leaveChat(conversationId: string): boolean {
+    return this.returnChat(conversationId, currentPairingScope() ?? undefined)
+  }
+
+  /** For a chat that the user has deleted himself: nothing that was written in it is wanted any more. */
+  forgetChat(conversationId: string): void {
+    const { drafts, files, store, uploads } = this.phone
+    drafts.flushDrafts()
+    const owner = currentPairingScope() ?? undefined
+    const taken = this.everythingIn(conversationId, owner).flatMap(take => store.together(take) || [])
+    for (const { attachments } of taken) {
+      for (const { id } of attachments) uploads.cancelUpload(id)
+      letGoOf(files, attachments)
+    }
   }
 
   /** Its words go back to where they were written. */
@@ -179,7 +195,8 @@ export class Outbox {
         ...(own && { window: own }),
         ...(state === 'unsure' && { again: true }),
       })
-      if (sending) this.deliver(sending, state === 'unsure', courier).catch(courier.onRefused)
+      const refused = (failure: unknown) => courier.onRefused(failure, conversationId)
+      if (sending) this.deliver(sending, state === 'unsure', courier).catch(refused)
     }
   }
 
@@ -267,15 +284,18 @@ export class Outbox {
   }
 
   /** All that was written in a chat that isn't there: it would be out of reach. */
-  private returnChat(conversationId: string, owner: string | undefined, lost?: string): void {
+  private returnChat(conversationId: string, owner: string | undefined, lost?: string): boolean {
+    return this.giveBack(draftKey(fingerprintOf(owner)), this.everythingIn(conversationId, owner), lost)
+  }
+
+  private everythingIn(conversationId: string, owner: string | undefined): Taking[] {
     const fingerprint = fingerprintOf(owner)
     const messages = this.messages
       .all()
       .filter(each => each.owner === owner && each.conversationId === conversationId)
     const sent = messages.map(message => () => this.messages.remove(message) && message)
     const unsent = () => this.phone.drafts.take(draftKey(fingerprint, conversationId))
-    const rest = this.phone.restOf(conversationId, fingerprint)
-    this.giveBack(draftKey(fingerprint), [...sent, ...rest, unsent], lost)
+    return [...sent, ...this.phone.restOf(conversationId, fingerprint), unsent]
   }
 
   /**
@@ -292,7 +312,7 @@ export class Outbox {
         if (!written) return false
         const attachments = written.attachments.filter(({ id }) => id !== lost)
         drafts.restoreToDraft(key, { ...written, attachments })
-        return true
+        return written.text !== '' || written.attachments.length > 0
       }),
     )
     this.isReturning = false

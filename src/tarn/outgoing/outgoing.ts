@@ -50,6 +50,8 @@ export class Outgoing {
   readonly orphans: UploadOrphans
   readonly outbox: Outbox
   readonly queue: MessageQueue
+  /** By the user, who wants nothing of them back. */
+  readonly deleting = new Set<string>()
 
   constructor({ store, earlierStore, files: kept, clock, newId, windows = ONE_WINDOW, makeRoom }: Phone) {
     const files = new LastingFiles(kept)
@@ -105,6 +107,18 @@ export class Outgoing {
       outbox.giveBack(draftKey(fingerprint, chat), [take])
     }
     return sent.length + queued.length > 0
+  }
+
+  /** What was written in a chat goes with it when the user deletes it. */
+  async whileDeleting<Result>(chat: string, work: () => Promise<Result>): Promise<Result> {
+    this.deleting.add(chat)
+    try {
+      const result = await work()
+      this.outbox.forgetChat(chat)
+      return result
+    } finally {
+      this.deleting.delete(chat)
+    }
   }
 
   /** What is written in a chat and not sent goes to where the next one begins. */

@@ -89,7 +89,12 @@ async function storm(seed: number): Promise<string[]> {
     const attachments = drafts.readDraftFiles(key)
     const sent = store.together(() => {
       drafts.sendDraft(key, text)
-      return outbox.submitMessage({ conversationId: chat ?? `new ${word}`, text, attachments, ...(!chat && { start }) })
+      return outbox.submitMessage({
+        conversationId: chat ?? `new ${word}`,
+        text,
+        attachments,
+        ...(!chat && { start }),
+      })
     })
     sent.catch(() => {})
   }

@@ -66,6 +66,7 @@ export function everyWord(
     'conversation.read': chats.map(id => ({ conversationId: id })),
     'conversation.older': [chat],
     'conversation.isThere': [chat],
+    'conversation.wasArchived': [{ ...chat, since: 0 }],
     'models.list': [{ projectId, conversationId }],
     'accounts.usage': [{ provider: 'codex' }],
     'session.delivery': [chat],

@@ -12,7 +12,7 @@ import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useIsShort } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
-import { type RoomWords, wordsInRoom } from '@/tarn/outgoing/roomMessages'
+import { type RoomWords, roomConversationId, wordsInRoom } from '@/tarn/outgoing/roomMessages'
 import { withRoomSeen } from '@/tarn/tarnbots/preferences'
 import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
@@ -79,7 +79,8 @@ function Room({ roomId }: { roomId: string }) {
   const remove = async () => {
     const goOn = fromHere()
     try {
-      await command('tarnbot.room.delete', { roomId })
+      const chat = roomConversationId(roomId)
+      await outgoing.whileDeleting(chat, () => command('tarnbot.room.delete', { roomId }))
     } catch (failure) {
       return alertFailure(failure)
     }

@@ -1,0 +1,94 @@
+// What was written in chats that are archived or deleted, by the user or at the computer.
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
+import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { startStorm } from './testing/storm'
+
+type Storm = Awaited<ReturnType<typeof startStorm>>
+let desktop: Storm['desktop']
+let clock: Storm['clock']
+let phone: Awaited<ReturnType<Storm['pairedPhone']>>
+let chat: string
+
+const workspace = () => phone.workspace.value()
+const say = (text: string, more = {}) =>
+  phone.outgoing.outbox.submitMessage({ conversationId: chat, text, attachments: [], ...more })
+const draft = (id?: string) =>
+  phone.outgoing.drafts.readDraft(draftKey(fingerprintOf(currentPairingScope()), id))
+const countOf = async (text: string) =>
+  (await desktop.threads()).flatMap(({ messages }) => messages).filter(each => each.text === text).length
+/** At the computer. */
+const become = async (type: 'thread.archive' | 'thread.delete') =>
+  void desktop.ask('orchestration.dispatchCommand', { type, threadId: chat, commandId: type })
+
+beforeEach(async () => {
+  const storm = await startStorm()
+  ;({ desktop, clock } = storm)
+  phone = await storm.pairedPhone()
+  chat = workspace().sessions.find(({ busy }) => !busy)?.id ?? ''
+})
+afterEach(async () => {
+  phone.close()
+  await desktop.close()
+  clearDialogs()
+})
+
+/** While the phone is out of reach. */
+async function inATunnel(work: () => Promise<unknown>, atTheComputer = async () => {}): Promise<void> {
+  await desktop.goAway()
+  await clock.advance(10_000)
+  await work()
+  await desktop.comeBack()
+  await atTheComputer()
+  await clock.advance(60_000)
+}
+
+test('an archived chat begins no work: what waits there waits for the user', async () => {
+  await say('slowly')
+  await clock.advance(300)
+  phone.outgoing.queue.enqueue(chat, 'and deploy')
+  await clock.advance(100)
+  expect(await countOf('and deploy')).toBe(0)
+  const archiving = workspace().archiveSession(chat)
+  await clock.advance(120_000)
+  await archiving
+  expect([await countOf('slowly'), await countOf('and deploy')]).toEqual([1, 0])
+  expect(phone.outgoing.queue.messages.of(chat)).toHaveLength(1)
+})
+
+test('what comes too late for a chat is offered again, by the name of the chat', async () => {
+  for (const [type, end] of [
+    ['thread.archive', 'archived'],
+    ['thread.delete', 'deleted'],
+  ] as const) {
+    const { id = '', title } = workspace().sessions.find(({ busy }) => !busy) ?? {}
+    chat = id
+    const late = async () => {
+      await say(end)
+      await clock.advance(1000)
+    }
+    await inATunnel(late, () => become(type))
+    expect([await countOf(end), draft()]).toEqual([0, end])
+    expect(getActiveDialog()?.title).toBe(`“${title}” was ${end}`)
+    clearDialogs()
+    phone.outgoing.drafts.clearDraft(draftKey(fingerprintOf(currentPairingScope())))
+  }
+})
+
+test('whoever deletes a chat deletes what was written in it, also when it has not begun', async () => {
+  phone.outgoing.drafts.writeDraft(draftKey(fingerprintOf(currentPairingScope()), chat), 'half a sent')
+  const deleting = workspace().deleteSession(chat)
+  await clock.advance(10_000)
+  await deleting
+  expect([draft(), draft(chat), getActiveDialog()]).toEqual(['', '', null])
+
+  chat = 'new'
+  await inATunnel(async () => {
+    await say('begin', { start: { projectId: null, choice: {} } })
+    expect(workspace().sessions[0]?.title).toBe('begin')
+    await workspace().deleteSession(chat)
+  })
+  expect(workspace().sessions.some(({ title }) => title === 'begin')).toBe(false)
+  expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([0, '', null])
+})
