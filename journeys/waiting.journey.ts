@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import type { DemoDesktop } from '@tarn/demo-desktop'
 import { type AnyPhone, everywhere, expect, onPhones } from './everywhere'
+import type { HostedPhone } from './hostedPhone'
 
 const name = 'a question in a room that was left stands on the home, one tap away'
 
@@ -19,10 +21,8 @@ async function journey({ phone }: { phone: AnyPhone }): Promise<void> {
 
 everywhere(name, journey)
 
-onPhones('a notification leads to the chat that waits, past the open drawer', async ({ phone, desktop }) => {
-  await phone.pair()
-  await phone.openDrawer()
-  await phone.sees('Why does the lamp flicker?')
+/** Somebody works on in the chat while the phone's user looks elsewhere. */
+async function needApproval(phone: HostedPhone, desktop: DemoDesktop): Promise<void> {
   phone.app.show('background')
   await desktop.ask('orchestration.dispatchCommand', {
     type: 'thread.turn.start',
@@ -32,6 +32,36 @@ onPhones('a notification leads to the chat that waits, past the open drawer', as
   })
   await expect.poll(() => phone.device.notified).toMatchObject([{ body: 'Needs your approval' }])
   phone.app.openNotification()
+}
+
+onPhones(
+  'a notification costs no filled form unasked, and no question stays over its chat',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    await phone.openChat('lamp flicker')
+    await phone.tap('Chat options')
+    await phone.tap('Rename')
+    await phone.sees('Rename chat')
+    await needApproval(phone, desktop)
+    await phone.sees('Allow once')
+    await phone.seesNoMore('Rename chat')
+
+    await phone.open('/automations/edit')
+    await phone.fill('Name', 'Look after the lamp')
+    phone.app.openNotification()
+    await phone.tap('Cancel')
+    await phone.sees('New task')
+    phone.app.openNotification()
+    await phone.tap('Discard')
+    await phone.sees('Allow once')
+  },
+)
+
+onPhones('a notification leads to the chat that waits, past the open drawer', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.openDrawer()
+  await phone.sees('Why does the lamp flicker?')
+  await needApproval(phone, desktop)
   await phone.tap('Allow once')
   await desktop.untilQuiet('thread-welcome')
   await phone.sees(/^Deployed/)

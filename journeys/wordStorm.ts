@@ -25,6 +25,8 @@ interface Word {
   diedAfter?: number
   /** "Send" was there to be pressed. Otherwise it stands in a draft, and goes when that is sent. */
   sent?: boolean
+  /** It arrives when the person sends it again. */
+  refused?: true
 }
 
 export interface Outcome {
@@ -78,10 +80,20 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
       hasTouch: true,
       locale: 'en-US',
     })
-    await context.route('**/api/attachments/upload?*', route =>
-      random() < 0.3 ? route.fulfill({ status: 413 }) : route.continue(),
-    )
+    await context.route('**/api/attachments/upload?*', route => {
+      if (random() > 0.3) return route.continue()
+      const [, n] = /word(\d+)/.exec(route.request().url()) ?? []
+      offerAgain(Number(n))
+      return route.fulfill({ status: 413 })
+    })
     windows = [await newWindow(), await newWindow()]
+  }
+  /** A message that was refused is back in its draft, with all that was written in it. */
+  const offerAgain = (n: number) => {
+    const last = words[n - 1]
+    const inChat = words.slice(0, n).filter(({ chat }) => chat === last?.chat)
+    const before = inChat.slice(0, -1).findLastIndex(({ sent }) => sent)
+    for (const word of inChat.slice(before + 1)) word.refused = true
   }
   const begun = Date.now()
   const log = (...what: unknown[]) =>
@@ -233,7 +245,7 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
       )
   }
   // What was offered again arrives when the person says so.
-  const wasSent = (n: number) => words[n - 1]?.sent && !words[n - 1]?.atRisk
+  const wasSent = (n: number) => words[n - 1]?.sent && !words[n - 1]?.atRisk && !words[n - 1]?.refused
   for (const thread of threads) {
     const texts = textsOf([thread])
     const order = texts

@@ -12,6 +12,9 @@ import { notifications, type PermissionAnswer } from '@/platform/notifications'
 import type { Catalog } from '@/tarn/adapter/records'
 import { wishWords } from '@/tarn/words/wishes'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
+import { leaveQuestions } from '@/ui/dialogs/dialogQueue'
+import { leavePrompt } from '@/ui/dialogs/promptState'
+import { mayDiscard } from '@/ui/forms/mayDiscard'
 import { isNotificationEnabled, NOTIFICATION_CATEGORIES, useNotificationPreferences } from './preferences'
 import { type SessionNews, SessionWatch } from './sessionNews'
 import { NEWS_CHANNEL, tell } from './tell'
@@ -115,11 +118,14 @@ function notify({ title, projectId, waiting, category, opens }: SessionNews, cat
 
 function useTaps(): void {
   const response = notifications.useLastNotificationResponse()
-  const route = useEffectEvent((data: Record<string, unknown>) => {
+  const route = useEffectEvent(async (data: Record<string, unknown>) => {
     const { projectId, sessionId, hubId, threadId, tarnbotId, roomId, kind } = data
     // That of a new version, which opens a sheet of its own.
     if (kind !== undefined) return
     notifications.clearLastNotificationResponseAsync().catch(() => {})
+    leaveQuestions()
+    leavePrompt()
+    if (!(await mayDiscard())) return
     ledAway.notify()
     if (typeof projectId === 'string' && typeof sessionId === 'string') {
       openConversationFromPage(chatHref(projectId, sessionId))
@@ -134,6 +140,6 @@ function useTaps(): void {
   })
   useEffect(() => {
     if (!response || response.actionIdentifier !== notifications.defaultActionIdentifier) return
-    route(response.notification.request.content.data ?? {})
+    void route(response.notification.request.content.data ?? {})
   }, [response])
 }

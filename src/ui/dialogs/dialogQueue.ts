@@ -67,6 +67,14 @@ export function dismissActiveDialog(id?: number): void {
   leave(id, dialog => dialog.onDismiss())
 }
 
+/** For a page that gives way: its questions are about what stood there. What only tells something stays. */
+export function leaveQuestions(): void {
+  const asked = queue.filter(({ actions }) => actions.length > 1)
+  if (asked.length === 0) return
+  change(queue.filter(dialog => !asked.includes(dialog)))
+  for (const dialog of asked) dialog.onDismiss()
+}
+
 export function clearDialogs(): void {
   if (queue.length === 0) return
   const cleared = queue

@@ -65,6 +65,11 @@ export function keepTyped({ words, given }: TextPromptRequest, text: string): vo
   words?.write(text === given ? '' : text, given)
 }
 
+/** For a page that gives way: what was typed is kept as after a touch beside the prompt. */
+export function leavePrompt(): void {
+  if (pending) finishPrompt(pending, null)
+}
+
 export function finishPrompt(request: TextPromptRequest, text: string | null): void {
   if (pending === request) {
     pending = null

@@ -13,7 +13,7 @@ import type { AppItem } from '@/tarn/apps/records'
 import { AppIcon } from '@/ui/artwork/AppIcon'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { ask, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
-import { mayDiscard } from '@/ui/forms/mayDiscard'
+import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { fromHere } from '@/ui/navigation/fromHere'
@@ -100,6 +100,7 @@ function ItemPage({ item }: { item: AppItem }) {
   const leave = useStableCallback(async () => {
     if (await mayDiscard(isTyped)) leaveScreen()
   })
+  useWritten(isTyped)
   useWayBack(isTyped, leave)
   const about = address ? '' : (detail.about ?? itemDescription(item))
   const app = chatApp(item)

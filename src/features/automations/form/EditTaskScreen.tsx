@@ -11,7 +11,7 @@ import { useWayBack } from '@/features/shell/useWayBack'
 import { useT } from '@/i18n'
 import { scheduleWords } from '@/tarn/words/tasks'
 import { TypedField } from '@/ui/forms/FormField'
-import { mayDiscard } from '@/ui/forms/mayDiscard'
+import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
@@ -44,6 +44,7 @@ export function EditTaskScreen() {
   const leave = useStableCallback(async () => {
     if (await mayDiscard(isWritten)) leaveScreen()
   })
+  useWritten(isWritten)
   useWayBack(isWritten, leave)
   return (
     <SettingsPage>

@@ -6,7 +6,7 @@ import { untilChosen } from '@/features/sessions/overtaken'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
 import { TypedField } from '@/ui/forms/FormField'
-import { mayDiscard } from '@/ui/forms/mayDiscard'
+import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
@@ -76,6 +76,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
     await untilChosen(choices, fresh, TYPED_TITLES)
     await save({ ...fresh, ...now().touched }, fresh)
   }
+  useWritten(edits !== null)
   /** A touch beside the sheet must not cost what was written; "Cancel" says it plainly. */
   const leave = async () => {
     if (await mayDiscard(edits !== null)) onClose()

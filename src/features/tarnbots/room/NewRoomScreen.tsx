@@ -15,7 +15,7 @@ import { useWayBack } from '@/features/shell/useWayBack'
 import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
 import { id, list, optional, record, text } from '@/tarn/shapes/shapes'
-import { mayDiscard } from '@/ui/forms/mayDiscard'
+import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -117,6 +117,7 @@ export function NewRoomScreen() {
   const leave = async () => {
     if (await mayDiscard(isChanged)) leaveScreen()
   }
+  useWritten(isChanged)
   useWayBack(isChanged, () => void leave())
   const toggle = (id: string) => {
     haptics.selection()

@@ -11,7 +11,7 @@ import { useWayBack } from '@/features/shell/useWayBack'
 import { t as translated, useT } from '@/i18n'
 import { DEFAULT_FACE } from '@/tarn/tarnbots/faces'
 import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/templates'
-import { mayDiscard } from '@/ui/forms/mayDiscard'
+import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
@@ -78,6 +78,7 @@ export function NewTarnbotScreen() {
   const close = async () => {
     if (await mayDiscard(isWritten)) leaveScreen()
   }
+  useWritten(isWritten)
   useWayBack(!isMaking && (place > 0 || isWritten), () => (place > 0 ? goTo(place - 1) : void close()))
   const start = () => {
     haptics.selection()
