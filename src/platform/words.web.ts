@@ -90,8 +90,8 @@ class BrowserShelf implements Shelf {
     document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && listener())
   }
 
-  async leave(text: string): Promise<void> {
-    await this.afterFrame()
+  /** Before the frame: a page whose process ends right behind "Send" leaves nothing else of the message. */
+  leave(text: string): void {
     try {
       if (text) sessionStorage.setItem(LEFT, text)
       else sessionStorage.removeItem(LEFT)

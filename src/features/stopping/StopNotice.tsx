@@ -1,8 +1,10 @@
 // Tells on every screen of a stop that the computer hasn't confirmed. Only the computer's word takes it away.
 import { usePathname } from 'expo-router'
-import { View } from 'react-native'
+import { useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { bandHeight } from '@/features/connection/ConnectionBand'
 import { useConnection } from '@/features/connection/useConnection'
+import { useConnectionLine } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'
 import { EVERYTHING, type PressedStop } from '@/tarn/adapter/stops'
 import { stillGoing } from '@/tarn/stopping/stillGoing'
@@ -25,6 +27,9 @@ function Notice({ stops }: { stops: ReadonlyMap<string, PressedStop> }) {
   const { onColor } = useColors()
   const { top } = useSafeAreaInsets()
   const { removed } = useConnection()
+  const { fontScale } = useWindowDimensions()
+  // There stands "Reconnect now", after which the stop is sent.
+  const band = useConnectionLine() === 'none' ? 0 : bandHeight(fontScale)
   const everything = stops.get(EVERYTHING)
   // That screen tells it itself.
   if (usePathname() === '/remote-screen') return null
@@ -32,7 +37,7 @@ function Notice({ stops }: { stops: ReadonlyMap<string, PressedStop> }) {
     ? stillGoing(everything.left)
     : t('{n} chat may still be working.|{n} chats may still be working.', { n: stops.size })
   return (
-    <View role="alert" style={[styles.place, { top: top + sizes.touch + space.lg }]}>
+    <View role="alert" style={[styles.place, { top: top + sizes.touch + space.lg + band }]}>
       <View style={styles.notice}>
         <View style={styles.title}>
           <PulsingDot color={onColor} />

@@ -58,6 +58,7 @@ export const zh_composer: Readonly<Record<string, string>> = {
     '{name} 太大，单个附件不能超过 {mb} MB。',
   'Could not attach': '无法添加附件',
   "Couldn't upload an attachment": '附件上传失败',
+  '{name} could not be read. Choose it again.': '无法读取 {name}，请重新选择。',
   "The file you chose didn't reach Tarn. Choose it again.": 'Tarn 没有收到你选择的文件，请重新选择。',
   "There's no image on the clipboard to paste.": '剪贴板里没有可以粘贴的图片。',
   "{name} didn't upload. Tap to try again": '{name} 没有上传成功，点按重试',

@@ -10,7 +10,8 @@ import { type PickedPhoto, photoPicker } from '@/platform/photoPicker'
 import { randomUuid } from '@/platform/random'
 import { store } from '@/platform/store'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { ask } from '@/ui/dialogs/dialogQueue'
+import { LOST_FILE } from '@/tarn/outgoing/keptFiles'
+import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { permissionStep } from '../../sessions/choice/accessModes'
 import { AttachRefused, fitting, isHeic, mimeFor, withinLimits } from './limits'
 import { fromPhoto, photoName } from './pictures'
@@ -61,7 +62,9 @@ async function prepared(
 ): Promise<Attachment[]> {
   const chosen = fitting(photos, limit).map(photo => ({ photo, id: randomUuid() }))
   if (chosen.length > 0) onPicked(chosen.map(({ photo, id }) => photoPlaceholder(photo, id)))
-  return inTurn(chosen, ({ photo, id }) => fromPhoto(photo, { id }))
+  return readOf(
+    chosen.map(({ photo, id }) => ({ name: photo.fileName, read: () => fromPhoto(photo, { id }) })),
+  )
 }
 
 function photoPlaceholder({ uri, mimeType, fileName, fileSize = 0 }: PickedPhoto, id: string): Attachment {
@@ -96,12 +99,14 @@ export const pickFiles: Picker = async (limit, onPicked) => {
   if (chosen.length > 0) {
     onPicked(chosen.map(file => ({ ...file, mimeType: shownType(file.mimeType), pending: true })))
   }
-  return inTurn(chosen, async file => {
-    if (!isHeic(file.mimeType)) return file
-    const { id, uri, mimeType, name, size } = file
-    const photo = { uri, width: 0, height: 0, mimeType, fileName: name, fileSize: size }
-    return fromPhoto(photo, { id, keepOriginal: false })
-  })
+  return readOf(chosen.map(file => ({ name: file.name, read: () => sendableCopy(file) })))
+}
+
+async function sendableCopy(file: Attachment): Promise<Attachment> {
+  const { id, uri, mimeType, name, size } = file
+  if (!isHeic(mimeType)) return file
+  const photo = { uri, width: 0, height: 0, mimeType, fileName: name, fileSize: size }
+  return fromPhoto(photo, { id, keepOriginal: false })
 }
 
 export const pasteImage: Picker = async () => {
@@ -167,7 +172,8 @@ export async function recoverPick(limit: number): Promise<RecoveredPick> {
   mark(null)
   const photos = kind === 'files' ? null : await photoPicker.missed().catch(() => null)
   if (!photos) return { attachments: [], lost: true }
-  return { attachments: await inTurn(photos.slice(0, limit), photo => fromPhoto(photo)), lost: false }
+  const found = photos.slice(0, limit).map(photo => ({ name: photo.fileName, read: () => fromPhoto(photo) }))
+  return { attachments: await readOf(found), lost: false }
 }
 
 function openPick(): string | null {
@@ -176,6 +182,22 @@ function openPick(): string | null {
   } catch {
     return null
   }
+}
+
+/** What can't be read is told by its name, and costs nothing that was chosen with it. */
+async function readOf(
+  chosen: readonly { name?: string | null; read: () => Promise<Attachment> }[],
+): Promise<Attachment[]> {
+  const unread: string[] = []
+  const found = await inTurn(chosen, ({ name, read }) =>
+    read().catch((failure: unknown) => {
+      const lost = name ? t('{name} could not be read. Choose it again.', { name }) : t(LOST_FILE)
+      unread.push(failure instanceof AttachRefused ? failure.message : lost)
+      return null
+    }),
+  )
+  if (unread.length > 0) tell(t('Could not attach'), unread.join('\n'))
+  return found.filter(each => each !== null)
 }
 
 async function inTurn<From, To>(list: readonly From[], work: (each: From) => Promise<To>): Promise<To[]> {

@@ -15,8 +15,8 @@ export interface PermissionIndicator {
   onPress: () => void
 }
 
-/** Narrower windows leave the words to the model's chip beside it. */
-const ROOMY = 480
+/** In narrower windows its words would leave one letter of the model's name beside it. */
+const ROOMY = 428
 
 /** `small` shows the icon alone. */
 export function PermissionButton({

@@ -7,7 +7,7 @@ import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { MAX_FONT_SCALE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { logoHarnessForModel } from '../catalog/cachedModelCatalog'
 
 export interface ModelChip {
@@ -74,17 +74,19 @@ function Logo({ harness, label, tarnManaged }: ModelChip) {
 function Words({ label, effortLabel, hasEffort, effortHot }: ModelChip) {
   const styles = useStyles()
   const { warning, inkHint } = useColors()
-  const line = Math.ceil(
-    typography.secondary.lineHeight * Math.min(useWindowDimensions().fontScale, MAX_FONT_SCALE),
-  )
   return (
     <>
-      <View style={[styles.words, { height: line }]}>
+      <View style={styles.words}>
         <AppText variant="secondary" tone="ink" numberOfLines={1} ellipsizeMode="middle" style={styles.name}>
           {label}
         </AppText>
         {effortLabel ? (
-          <AppText variant="secondary" tone={effortHot ? 'warning' : 'inkSecondary'} numberOfLines={1}>
+          <AppText
+            variant="secondary"
+            tone={effortHot ? 'warning' : 'inkSecondary'}
+            numberOfLines={1}
+            style={styles.effort}
+          >
             {`· ${effortLabel}`}
           </AppText>
         ) : null}
@@ -115,14 +117,8 @@ const useStyles = themedStyles(colors => ({
   narrow: { width: HEIGHT, flexShrink: 0, justifyContent: 'center', paddingHorizontal: 0 },
   pressed: { backgroundColor: colors.fillActive },
   logo: { flexShrink: 0 },
-  // One line high: an effort that has no room beside the name falls below it, out of sight.
-  words: {
-    flexShrink: 1,
-    minWidth: 0,
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    columnGap: 4,
-    overflow: 'hidden',
-  },
+  words: { flexShrink: 1, minWidth: 0, flexDirection: 'row', columnGap: 4 },
   name: { flexShrink: 1, minWidth: 0 },
+  // Where both have no room, the name gives way.
+  effort: { flexShrink: 0 },
 }))
