@@ -2,6 +2,7 @@
 import type { IconResolver } from '../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
 import type { LayoutLink } from '../layout/cluster/records.ts'
+import { shapeInset } from '../shapes/shapes.ts'
 import type { EdgeEnds } from '../svg/edgePath.ts'
 import { routeSelfLoop, writeEdgeLabel } from '../svg/edges.ts'
 import {
@@ -99,7 +100,9 @@ export function loopPath(scene: Scene, edge: SceneLink, markerLength: number): E
   const { box } = node
   const { w, h } = box.isGroup ? box : node
   const isBelow = flowsSideways(scene, link.src)
-  const path = routeSelfLoop(box, w, h, loop, isBelow, LOOP_REACH, markerLength, link)
+  const insetAt = (along: number) =>
+    node.shape && !box.isGroup ? shapeInset(node.shape, w, h, isBelow ? 2 : 1, along) : 0
+  const path = routeSelfLoop(box, w, h, loop, isBelow, LOOP_REACH, markerLength, link, insetAt)
   const [out, along] = loopLabelPlace(node, edge, isBelow)
   link.labelX = box.x + (isBelow ? along : w / 2 + out)
   link.labelY = box.y + (isBelow ? h / 2 + out : along)

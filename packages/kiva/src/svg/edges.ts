@@ -77,6 +77,8 @@ export function routeSelfLoop(
   reach: number,
   endInset: number,
   edge: LayoutLink,
+  /** From the node's box to its outline, so far along the side. */
+  insetAt: (along: number) => number = () => 0,
 ): EdgeEnds {
   const foot = Math.min((sideways ? width : height) / 2 - 4, 8 + 6 * loop)
   const out = reach + 8 * loop
@@ -84,11 +86,14 @@ export function routeSelfLoop(
   /** `away` from the node's side, `along` it. */
   const at = (away: number, along: number): [number, number] =>
     sideways ? [x + along, y + height / 2 + away] : [x + width / 2 + away, y + along]
-  const [sx, sy] = at(0, -foot)
-  const [ex, ey] = at(0, foot)
-  const [x1, y1] = at(out, -2 * foot)
-  const [x2, y2] = at(out, 2 * foot)
-  const [x3, y3] = at((endInset * out) / length, foot + (endInset * foot) / length)
+  const [start, end] = [-insetAt(-foot), -insetAt(foot)]
+  const [sx, sy] = at(start, -foot)
+  const [ex, ey] = at(end, foot)
+  // Wherever it begins, the curve is seen to reach equally far.
+  const bend = out - (start + end) / 6
+  const [x1, y1] = at(bend, -2 * foot)
+  const [x2, y2] = at(bend, 2 * foot)
+  const [x3, y3] = at(end + (endInset * out) / length, foot + (endInset * foot) / length)
   edge.labelX = sideways ? x : x + width / 2 + out + 4 + edge.labelW / 2
   edge.labelY = sideways ? y + height / 2 + out + 4 + edge.labelH / 2 : y
   const [edx, edy] = [-out / length, -foot / length]
