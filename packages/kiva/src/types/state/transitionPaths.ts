@@ -23,15 +23,25 @@ export function transitionPaths(scene: StateScene): (transition: Transition) => 
   const insets = createMarkerInsets()
   const sideAt = ({ route }: LayoutLink, at: number, item: number) =>
     nodeSideOfPoint(route, at, items[item]!.box)
+  /** The sides of states at which others end, four numbers for each. */
+  const taken = new Set<number>()
   for (const transition of transitions) {
     const { link, loop } = transition
-    if (loop < 0 && link.route.length >= 6)
-      insets.add(link.dst, sideAt(link, link.route.length - 3, link.dst), markerOf(transition))
+    if (loop >= 0 || link.route.length < 6) continue
+    const end = sideAt(link, link.route.length - 3, link.dst)
+    insets.add(link.dst, end, markerOf(transition))
+    taken.add(4 * link.dst + end).add(4 * link.src + sideAt(link, 0, link.src))
+  }
+  /** Loops stand on the right or below, unless only that side is taken. */
+  const loopWay = (item: number) => {
+    const side = isUpright[item] ? 1 : 2
+    const isTaken = (each: number) => taken.has(4 * item + each)
+    return notes[item] === 2 || (!notes[item] && isTaken(side) && !isTaken((side + 2) % 4)) ? -1 : 1
   }
   return transition => {
     const { link, loop, edge } = transition
     const { src, dst, route } = link
-    if (loop >= 0) return loopPath(transition, scene)
+    if (loop >= 0) return loopPath(transition, scene, loopWay(src))
     if (route.length < 6) return undefined
     const start = insets.of(src, sideAt(link, 0, src))
     const end = insets.of(dst, sideAt(link, route.length - 3, dst))
@@ -91,11 +101,8 @@ function borderPoint({ box, titleH }: StateItem, route: readonly number[], at: n
   }
 }
 
-/**
- * Stands on the side where other transitions don't: on the right, or below where these run from side to side. It
- * leaves that side to notes when they leave it the other one.
- */
-function loopPath(transition: Transition, { items, isUpright, notes }: StateScene): EdgeEnds {
+/** Stands on the side where other transitions and notes don't. `way` is 1 for the right and below, else -1. */
+function loopPath(transition: Transition, { items, isUpright }: StateScene, way: 1 | -1): EdgeEnds {
   const { link, loop, label, labelsBefore } = transition
   const { w, h, box, loops, loopLabels } = items[link.src]!
   const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
@@ -104,7 +111,6 @@ function loopPath(transition: Transition, { items, isUpright, notes }: StateScen
   const out = loopReach(loop)
   const length = Math.hypot(out, foot)
   const share = markerLength(markerOf(transition)) / length
-  const way = notes[link.src] === 2 ? -1 : 1
   /** `away` from the state's side, `along` it. */
   const at = (away: number, along: number): [x: number, y: number] =>
     isBeside
