@@ -17,7 +17,7 @@ export function usecasePortSpan({ kind, w, h }: UsecaseBox, side: Side): number 
   const isUpright = isLeftOrRight(side)
   if (kind === 'actor') return isUpright ? 30 : 24
   const length = isUpright ? h : w
-  return kind === 'ellipse' ? 0.6 * length : length - 16
+  return kind === 'ellipse' ? 0.8 * length : length - 16
 }
 
 /** `offset` is along the side, from its middle. */
