@@ -17,28 +17,34 @@ const ASIDE = 0.5
 const NEAR_LINE = 4
 /** A line may touch a box. */
 const TOUCH = 1
+/** What is moved can come in the way of others. */
+const MOST_ROUNDS = 3
 
 /**
  * Places labels, and makes room for those that find none. `stretch` moves what was drawn, and says where labels begin to
- * look again. `solid` boxes don't grow.
+ * look again. Boxes grow only where nothing else helps, and `solid` ones never.
  */
 export function placeWithRoom<Label extends PlacedLabel>(
   labels: readonly Label[],
   ground: LabelGround,
-  solid: readonly Area[],
+  solid: () => readonly Area[],
   stretch: (cuts: readonly Cut[]) => LabelGround,
 ): void {
-  const lost = placeLabels(labels, ground, { mayGrow: true })
-  if (lost.length === 0) return
-  const cuts: Cut[] = []
-  for (const label of lost) {
-    const cut = cutFor(label, ground, solid, cuts)
-    if (cut) cuts.push(cut)
+  let settled: ReadonlySet<Label> | undefined
+  for (let round = 0; round < MOST_ROUNDS; round++) {
+    const lost = placeLabels(labels, ground, { settled, mayGrow: true })
+    if (lost.length === 0) return
+    const cuts: Cut[] = []
+    for (const label of lost) {
+      const cut = cutFor(label, ground, solid(), cuts)
+      if (cut) cuts.push(cut)
+    }
+    const moved = labels.map(label => (lost.includes(label) ? undefined : movedLabel(cuts, label)))
+    if (cuts.length > 0) ground = stretch(cuts)
+    settled = new Set(labels.filter((label, index) => moved[index] && Object.assign(label, moved[index])))
+    if (cuts.length === 0) break
   }
-  const moved = labels.map(label => (lost.includes(label) ? undefined : movedLabel(cuts, label)))
-  const stretched = cuts.length > 0 ? stretch(cuts) : ground
-  const settled = labels.filter((label, index) => moved[index] && Object.assign(label, moved[index]))
-  placeLabels(labels, stretched, { settled: new Set(settled) })
+  placeLabels(labels, ground, { settled })
 }
 
 /** The least that helps. `others` are made in any case. */
@@ -50,9 +56,14 @@ function cutFor(
 ): Cut | undefined {
   const cuts = label.spots
     ? cutsBeside(label, ground)
-    : [0, 1].flatMap(axis => cutsAlong(label, axis as Axis, ground))
+    : [...[0, 1].flatMap(axis => cutsAlong(label, axis as Axis, ground)), ...cutsThroughSlants(label)]
+  // Where there is room already, another label has taken it.
+  for (const cut of cuts) if (cut.by <= MARGIN + ASIDE) cut.by += cut.axis === 0 ? label.w : label.h
   cuts.sort((a, b) => a.by - b.by)
-  return cuts.find(cut => mayCut(cut, ground, solid, others))
+  return (
+    cuts.find(cut => mayCut(cut, ground, ground.boxes, others)) ??
+    cuts.find(cut => mayCut(cut, ground, solid, others))
+  )
 }
 
 /** Where points are by now, whose x and y come in turn. */
@@ -111,6 +122,17 @@ function cutsAlong({ line, w, h }: PlacedLabel, axis: Axis, ground: LabelGround)
       }
   }
   return cuts.filter(({ by }) => by > 0)
+}
+
+/** Both halves of a line that leans get away from each other, and from what crosses them. */
+function cutsThroughSlants({ line, w, h }: PlacedLabel): Cut[] {
+  const cuts: Cut[] = []
+  for (let at = 0; at + 3 < line.length; at += 2)
+    for (const axis of [0, 1] as const) {
+      if (line[at] === line[at + 2] || line[at + 1] === line[at + 3]) continue
+      cuts.push({ axis, at: (line[at + axis]! + line[at + 2 + axis]!) / 2, by: axis === 0 ? w : h })
+    }
+  return cuts
 }
 
 /** Through no box, nor where a line that leans would come to run through one. */

@@ -47,11 +47,11 @@ export function placeLabels<Label extends PlacedLabel>(
 ): Label[] {
   const taken = new TakenSpots(labels)
   const others: number[] = []
+  if (settled) for (const [index, label] of labels.entries()) if (settled.has(label)) taken.put(index, label)
   labels.forEach((label, index) => {
-    const stays =
-      settled?.has(label) ||
-      (ground.isFree(areaAt(label, label), label.line) && taken.inTheWay(index, label).length === 0)
-    if (stays) taken.put(index, label)
+    if (settled?.has(label)) return
+    if (ground.isFree(areaAt(label, label), label.line) && taken.inTheWay(index, label).length === 0)
+      taken.put(index, label)
     else others.push(index)
   })
   if (others.length === 0) return []
@@ -260,7 +260,7 @@ function placesIn(gaps: readonly Gap[], length: number, wanted: number): number[
   return places.concat(more)
 }
 
-const SHARES = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
+const SHARES = [0.5, 0.45, 0.55, 0.4, 0.6, 0.35, 0.65, 0.3, 0.7, 0.25, 0.75, 0.2, 0.8, 0.15, 0.85]
 
 /** On stretches that are neither level nor upright, and beside them. */
 function leaningSpots({ w, h, line }: PlacedLabel): Spot[] {

@@ -32,12 +32,17 @@ export function placeEdgeLabels(routed: readonly RoutedEdge[], layout: Architect
       routed.map(({ route }) => route),
     )
   if (labels.length > 0 && routed.length * (routed.length + layout.nodes.length) <= MOST_TESTS)
-    placeWithRoom(labels, groundOf(), servicesIn(layout), cuts => {
-      stretch(layout, routed, cuts)
-      for (const label of labels)
-        Object.assign(label, { line: label.edge.route, ...middleOf(label.edge.route) })
-      return groundOf()
-    })
+    placeWithRoom(
+      labels,
+      groundOf(),
+      () => servicesIn(layout),
+      cuts => {
+        stretch(layout, routed, cuts)
+        for (const label of labels)
+          Object.assign(label, { line: label.edge.route, ...middleOf(label.edge.route) })
+        return groundOf()
+      },
+    )
   return labels
 }
 

@@ -73,7 +73,7 @@ export function placeEdgeLabels(
     if (label.width === 0) return []
     return [{ edge, index, w: boxWidth(label), h: label.height, ...placeOf(edge, lines[index]!) }]
   })
-  const solid = layout.blocks.filter(keepsSize).map(areaOf)
+  const solid = () => layout.blocks.filter(keepsSize).map(areaOf)
   placeWithRoom(labels, groundOf(layout, lines), solid, cuts => {
     const stretched = stretch(cuts)
     for (const edge of routed) Object.assign(edge, startOf(edge.joined, movedAll(cuts, edge.route)))

@@ -109,18 +109,25 @@ export function placeTexts(
   const lines = relations.map(lineOf)
   const labels = measureLabels(model, relations, sizes, takesOffset)
   const shown = labels.flatMap((label, index) => (label ? [{ ...label, index, line: lines[index]! }] : []))
-  placeWithRoom(shown, groundOf(lines), areasOf(), cuts => {
-    for (const box of [...order, ...elements]) {
-      const [left, top, right, bottom] = movedAll(cuts, [box.x, box.y, box.x + box.w, box.y + box.h])
-      Object.assign(box, { x: left, y: top, w: right! - left!, h: bottom! - top! })
-    }
-    for (const relation of relations) stretchRelation(relation, cuts)
-    titles = placeTitles()
-    const moved = relations.map(lineOf)
-    for (const label of shown)
-      Object.assign(label, startOf(relations[label.index]!, label, takesOffset), { line: moved[label.index] })
-    return groundOf(moved)
-  })
+  placeWithRoom(
+    shown,
+    groundOf(lines),
+    () => [],
+    cuts => {
+      for (const box of [...order, ...elements]) {
+        const [left, top, right, bottom] = movedAll(cuts, [box.x, box.y, box.x + box.w, box.y + box.h])
+        Object.assign(box, { x: left, y: top, w: right! - left!, h: bottom! - top! })
+      }
+      for (const relation of relations) stretchRelation(relation, cuts)
+      titles = placeTitles()
+      const moved = relations.map(lineOf)
+      for (const label of shown)
+        Object.assign(label, startOf(relations[label.index]!, label, takesOffset), {
+          line: moved[label.index],
+        })
+      return groundOf(moved)
+    },
+  )
   for (const { index, x, y } of shown) Object.assign(labels[index]!, { x, y })
   return { titles, labels }
 }
