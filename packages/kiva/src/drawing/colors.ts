@@ -138,6 +138,17 @@ export function parseColor(text: string): [luminance: number, alpha: number] | u
   return Number.isNaN(luminance + alpha) ? undefined : [luminance, alpha]
 }
 
+/** As views know it that don't know all of CSS. Nothing for what isn't a colour, or that only a page can tell. */
+export function plainColor(text: string): string | undefined {
+  const color = text.trim().toLowerCase()
+  if (color !== 'currentcolor' && isColorKeyword(color)) return color
+  const [red, green, blue, alpha] = functionColor(color) ?? []
+  const channels = [red, green, blue].map(channel => Math.round(channel! * 255))
+  return Number.isNaN(channels[0]! + channels[1]! + channels[2]! + alpha!)
+    ? undefined
+    : `rgba(${channels.join()},${alpha})`
+}
+
 /** Of a page in the dark, and of dark ink. */
 export const DARKEST = relativeLuminance(31 / 255, 31 / 255, 31 / 255)
 /** The least contrast of a text with its page. */

@@ -4,12 +4,22 @@ import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-nativ
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useLanguage } from '@/i18n'
 import { DIAGRAM_WORDS, phoneWord } from '@/i18n/words'
+import Animated, { FadeIn } from '@/platform/motion'
 import { MAX_ZOOM, PinchPage } from '@/ui/gestures/PinchPage'
 import { Icon } from '@/ui/icons/Icon'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
-import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  motion,
+  type Palette,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import { useDay } from '@/ui/time/useMinute'
 import { useDeferredWork } from '../slowWork'
 import { DiagramPicture, type DiagramPictureProps } from './DiagramPicture'
@@ -105,7 +115,7 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
   const maxZoom = Math.max(MAX_ZOOM, 1 / scale)
   return (
     <ModalWindow label={label} onRequestClose={onClose}>
-      <View style={[styles.full, { paddingTop: top }]}>
+      <Animated.View entering={FadeIn.duration(motion.appear)} style={[styles.full, { paddingTop: top }]}>
         <View style={styles.bar}>
           <LeaveButton onPress={onClose} />
         </View>
@@ -118,7 +128,7 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
             </PinchPage>
           )}
         </View>
-      </View>
+      </Animated.View>
     </ModalWindow>
   )
 }

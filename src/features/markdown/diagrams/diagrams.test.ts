@@ -139,6 +139,27 @@ test('what the phone would end the app at is left out, and what it cannot mix is
   ])
 })
 
+test.each<[written: string, drawn: string]>([
+  ['LightBlue', 'lightblue'],
+  ['#ABC', '#abc'],
+  ['hsl(120deg 100% 25% / 50%)', 'rgba(0,128,0,0.5)'],
+  ['none', 'none'],
+  ['url(#a)', 'url(#a)'],
+  ['lightorange', 'white'],
+  ['#12345', 'white'],
+  ['oklch(70% 0.1 200)', 'white'],
+  ['currentcolor', 'white'],
+  ['color-mix(in srgb,red,blue)', 'white'],
+])('a shape filled with %s is %s', (written, drawn) => {
+  const svg = root('', `<rect fill="white" style="fill:${written}"/>`)
+  expect(drawnElements(svg)!.children).toMatchObject([{ props: { fill: drawn } }])
+})
+
+test('names may be words for broken numbers', () => {
+  const svg = root('', '<g data-id="isNaN" class="undefined"><use id="a-NaN"/><path fill="url(#a-NaN)"/></g>')
+  expect(drawnElements(svg)).not.toBeNull()
+})
+
 test.each([
   ['a number that is none', root('', '<path d="MNaN,0"/>')],
   ['an element that never ends', '<svg><g></svg>'],

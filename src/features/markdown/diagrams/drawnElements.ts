@@ -1,6 +1,7 @@
 // Reads the SVG text of a diagram into elements that the phone's SVG view draws as the text means them. That view
 // decodes no references, lets attributes win over styles, ignores a corner radius in a style, draws an inner picture
 // at the origin, and ends the app at a number that isn't one and at a word that it doesn't know.
+import { plainColor } from 'kiva/colors'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { mix } from '@/ui/theme/color'
 
@@ -18,13 +19,15 @@ const DRAWN = new Set([
 
 const BROKEN_NUMBERS = ['NaN', 'Infinity', 'undefined']
 const hasBrokenNumber = (text: string) => BROKEN_NUMBERS.some(broken => text.includes(broken))
+const isBroken = ([name, value]: [name: string, value: string]) =>
+  name !== 'id' && propName(name) !== '' && !value.startsWith('url(') && hasBrokenNumber(value)
 
 /**
  * Null for a text that isn't whole or can't be drawn. Read by hand: on the phone's engine, expressions take as long for
  * a drawing as its whole layout does.
  */
 export function drawnElements(svg: string): DrawnElement | null {
-  // Texts may hold these words, so they only tell that attributes have to be looked at.
+  // Texts and names may hold these words, so they only tell that attributes have to be looked at.
   const mayBreak = hasBrokenNumber(svg)
   const open: (DrawnElement | null)[] = []
   let root: DrawnElement | null = null
@@ -54,8 +57,7 @@ export function drawnElements(svg: string): DrawnElement | null {
     const isHidden = parent === null || !DRAWN.has(tag.name)
     const element = isHidden ? null : elementOf(tag, parent)
     if (element) {
-      if (mayBreak && tag.attributes.some(([name, value]) => name !== 'id' && hasBrokenNumber(value)))
-        return null
+      if (mayBreak && tag.attributes.some(isBroken)) return null
       if (parent) parent.children.push(element)
       else root = element
     }
@@ -162,19 +164,38 @@ const READABLE = new Map([
   ['textDecoration', /^(?:none|underline|overline|line-through)$/],
 ])
 
+const COLORED = new Set(['fill', 'stroke', 'stopColor'])
+/** What stands in the place of a colour. */
+const NO_COLOR = /^(?:none$|url\(|context-)/
+const MOST_COLORS = 1000
+const plainColors = new Map<string, string | undefined>()
+
+/** Nothing for what the phone doesn't know as a colour, or a browser would draw in black. */
+function knownColor(value: string): string | undefined {
+  if (plainColors.has(value)) return plainColors.get(value)
+  const [, over = '', share, under = ''] = MIXED.exec(value) ?? []
+  const mixed = share && mix(under, over, Number(share) / 100)
+  const color = mixed || (NO_COLOR.test(value) ? value : plainColor(value))
+  if (plainColors.size > MOST_COLORS) plainColors.clear()
+  plainColors.set(value, color)
+  return color
+}
+
 /** How drawings name the colour behind the title of a group that lies in others. */
 const MIXED = /^color-mix\(in srgb,(#[\da-f]{6}) ([\d.]+)%,(#[\da-f]{6})\)$/i
 
 function put(props: DrawnElement['props'], name: string, value: string): void {
   const prop = propName(name)
   if (prop === '' || value === '') return
+  if (COLORED.has(prop)) {
+    const color = knownColor(value)
+    if (color !== undefined) props[prop] = color
+    return
+  }
   const pixels = value < ':' ? /^(-?(?:\d+\.?\d*|\.\d+))(?:px)?$/.exec(value) : null
   if (pixels) props[prop] = Number(pixels[1])
   else if (value === 'monospace') props[prop] = MONO_FONT
-  else if (value.startsWith('color-mix(')) {
-    const [, over = '', share, under = ''] = MIXED.exec(value) ?? []
-    props[prop] = share === undefined ? value : mix(under, over, Number(share) / 100)
-  } else if (READABLE.get(prop)?.test(value) !== false) props[prop] = value
+  else if (READABLE.get(prop)?.test(value) !== false) props[prop] = value
 }
 
 /** An icon, say: a group moves and scales it to its place, so that nothing after it is cut off. */
