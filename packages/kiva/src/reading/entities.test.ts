@@ -14,13 +14,22 @@ it('references stand as markers while a grammar reads them', () => {
   const text = 'a #quot;b#quot; #9829; #1a; #no end'
   const marked = protectEntities(text)
   expect(marked).not.toMatch(/#\w+;/)
-  expect(decodeEntities(marked)).toBe('a "b" ♥ &1a; #no end')
+  expect(decodeEntities(marked)).toBe('a "b" ♥ #1a; #no end')
   expect(restoreEntityMarkers(marked)).toBe(text)
+})
+
+it.each([
+  ['it&#39;s f&#x28;x&#41;', "it's f(x)"],
+  ['Q&#quot;A R&D#amp;lt;', 'Q&"A R&D&lt;'],
+  ['color: #fff; size: #0;', 'color: #fff; size: #0;'],
+])('%s is %s, also with marks', (text, decoded) => {
+  const marked = protectEntities(text)
+  expect([decodeEntities(marked), restoreEntityMarkers(marked)]).toEqual([decoded, text])
 })
 
 it('a mark that is no marker is a character', () => {
   expect(decodeEntities('ﬂ°quot¶ß ¶ß ﬂ°x¶y ﬂ°lt¶ß')).toBe('" ¶ß ﬂ°x¶y <')
-  expect(decodeEntities('ﬂ°quot ¶ß')).toBe('&quot ;')
+  expect(decodeEntities('ﬂ°quot ¶ß')).toBe('#quot ;')
 })
 
 it('knows letters of every script, and only those of its list', () => {

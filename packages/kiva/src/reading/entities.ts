@@ -21,29 +21,41 @@ export function restoreEntityMarkers(text: string): string {
 
 /** For drawings: the characters that references of both kinds stand for. What it doesn't know stays as written. */
 export function decodeEntities(text: string): string {
-  const references = text.includes(MARKER_CLOSE) ? markersToReferences(text) : text
-  if (!references.includes('&')) return references
-  return references.replace(/&(?:#(?:(\d+)|[xX]([\da-fA-F]+))|(\w+));/g, (written, decimal, hex, name) => {
-    if (name) return lookupNamedEntity(name) ?? written
-    const code = decimal ? Number.parseInt(decimal, 10) : Number.parseInt(hex, 16)
-    const isCharacter = code > 0 && code <= 0x10ffff && !(code >= 0xd800 && code <= 0xdfff)
-    return isCharacter ? String.fromCodePoint(code) : written
-  })
+  return text.includes(MARKER_CLOSE) ? decodeMarkers(text) : decodeReferences(text)
 }
 
-function markersToReferences(text: string): string {
-  let references = ''
+function decodeReferences(text: string): string {
+  if (!text.includes('&')) return text
+  return text.replace(/&(#\d+|#[xX][\da-fA-F]+|\w+);/g, (written, name) => characterOf(name) ?? written)
+}
+
+/** Of a name, or of a number behind "#". */
+function characterOf(name: string): string | undefined {
+  if (!name.startsWith('#')) return lookupNamedEntity(name)
+  const code = Number(`0${name.slice(1)}`)
+  const isCharacter = code > 0 && code <= 0x10ffff && !(code >= 0xd800 && code <= 0xdfff)
+  return isCharacter ? String.fromCodePoint(code) : undefined
+}
+
+function decodeMarkers(text: string): string {
+  let decoded = ''
   let done = 0
   let open = text.indexOf(MARKER_OPEN)
   while (open >= 0) {
     const close = text.indexOf('\u00b6', open + 2)
     if (close < 0) break
     if (text[close + 1] === '\u00df') {
-      const isNumber = text[open + 2] === '\u00b0'
-      references += `${text.slice(done, open)}&${isNumber ? '#' : ''}${text.slice(open + (isNumber ? 3 : 2), close)};`
+      const before = text.slice(done, open)
+      const isDecimal = text[open + 2] === '\u00b0'
+      const name = text.slice(open + (isDecimal ? 3 : 2), close)
+      // "&#39;" as HTML has it: only what begins with "#" was taken for a reference.
+      const isHtml = before.endsWith('&') && (isDecimal || /^x[\da-f]+$/i.test(name))
+      const character = characterOf(isDecimal || isHtml ? `#${name}` : name)
+      decoded +=
+        decodeReferences(isHtml && character ? before.slice(0, -1) : before) + (character ?? `#${name};`)
       done = close + 2
     }
     open = text.indexOf(MARKER_OPEN, close + 1)
   }
-  return references + text.slice(done)
+  return decoded + decodeReferences(text.slice(done))
 }

@@ -69,10 +69,12 @@ function overlay(under: DiagramConfig, over: DiagramConfig): DiagramConfig {
   return Object.assign(Object.create(null), under, over) as DiagramConfig
 }
 
+const STYLE_KEYWORDS = ['style', 'classDef', 'linkStyle']
+
 function protectReferences(text: string, edits?: EditCollector): string {
   if (!text.includes('#')) return text
-  const styles = stripStyleSemicolon(text, 'style', edits)
-  return protectEntities(stripStyleSemicolon(styles, 'classDef', edits), edits)
+  const plain = STYLE_KEYWORDS.reduce((styles, keyword) => stripStyleSemicolon(styles, keyword, edits), text)
+  return protectEntities(plain, edits)
 }
 
 /** Only errors need places, so the way back through all edits is worked out for the first of them. */

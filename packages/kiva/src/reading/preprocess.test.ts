@@ -13,6 +13,10 @@ it('leaves out blanks at the ends of lines, but for a text that says nothing', (
   expect(place).toBe(source.indexOf('B:'))
 })
 
+it('a comment may say nothing', () => {
+  expect(preprocessSource('pie\n  %% \n"a": 1 %%\t\n').text).toBe('pie\n"a": 1 %%\t\n')
+})
+
 describe('front matter', () => {
   it('brings title and configuration and is gone with the blank lines after it', () => {
     const source = lines(
@@ -120,6 +124,8 @@ it.each([
 
 it('attributes in labels give way to the quotes around the label', () => {
   expect(preprocessSource('A["<a href="x">b</a>"]').text).toBe('A["<a href=\'x\'>b</a>"]')
+  const grammar = 'railroad-ebnf-beta\na = "<a href=" b ">" ;'
+  expect(preprocessSource(grammar).text).toBe(grammar)
 })
 
 it('finds the place before an edit', () => {

@@ -39,7 +39,10 @@ export function normalizeLineBreaks(text: string): string {
   return text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text
 }
 
-/** Nobody sees them, and many grammars would refuse them. Behind a colon they are a text that says nothing. */
+/**
+ * Nobody sees them, and many grammars would refuse them. Behind a colon they are a text that says nothing, and behind
+ * "%%" they make a comment.
+ */
 function blanksAtLineEnds(text: string): [number, number][] {
   const isBlank = (at: number) => text[at] === ' ' || text[at] === '\t'
   const spans: [number, number][] = []
@@ -48,16 +51,20 @@ function blanksAtLineEnds(text: string): [number, number][] {
     const lineEnd = feed < 0 ? text.length : feed
     let end = lineEnd
     while (end > lineStart && isBlank(end - 1)) end--
-    if (end < lineEnd && text[end - 1] !== ':') spans.push([end, lineEnd])
+    const isSaid = text[end - 1] === ':' || text.startsWith('%%', end - 2)
+    if (end < lineEnd && !isSaid) spans.push([end, lineEnd])
     lineStart = lineEnd + 1
   }
   return spans
 }
 
+/** Their quotes are those of the grammar, also between the brackets of a tag. */
+const RAILROAD = /^[ \t]*railroad-(?:\w+-)?beta/im
+
 /** `<a href="…">` in a label would end the label's own quotes. */
 function singleQuotesInTags(text: string): string {
   const end = text.lastIndexOf('>') + 1
-  if (end < 2 || !text.includes('<')) return text
+  if (end < 2 || !text.includes('<') || RAILROAD.test(text)) return text
   const quoted = text.slice(0, end).replace(/<\w+[^>]*>/g, tag => tag.replace(/="([^"]*)"/g, "='$1'"))
   return quoted + text.slice(end)
 }
@@ -198,11 +205,7 @@ function firstLineOfBlanks(text: string, at: number, from: number): number {
  * In a line such as "style A fill:#f9f;" the last semicolon goes, or "#f9f;" would be read as a reference to a
  * character.
  */
-export function stripStyleSemicolon(
-  text: string,
-  keyword: 'style' | 'classDef',
-  edits?: EditCollector,
-): string {
+export function stripStyleSemicolon(text: string, keyword: string, edits?: EditCollector): string {
   const spans: [number, number][] = []
   let at = text.indexOf(keyword)
   while (at >= 0) {

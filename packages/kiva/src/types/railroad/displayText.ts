@@ -1,5 +1,5 @@
 // How texts of a grammar read in its drawing.
-import { decodeEntities, MARKER_OPEN } from '../../reading/entities.ts'
+import { decodeEntities, MARKER_OPEN, restoreEntityMarkers } from '../../reading/entities.ts'
 
 const SIGNS = new Map([
   ['\n', '\\n'],
@@ -7,9 +7,12 @@ const SIGNS = new Map([
   ['\t', '\\t'],
 ])
 
+const HTML_NUMBER = new RegExp(`&${MARKER_OPEN}\u00b0?\\w+\u00b6\u00df`, 'g')
+
 /** Only entities as diagrams write them are decoded: a grammar of HTML speaks about "&amp;" itself. */
 export function railroadDisplayText(text: string): string {
-  const shown = text.includes(MARKER_OPEN) ? decodeEntities(text.replaceAll('&', '&amp;')) : text
+  const written = text.replace(HTML_NUMBER, restoreEntityMarkers)
+  const shown = written.includes(MARKER_OPEN) ? decodeEntities(written.replaceAll('&', '&amp;')) : written
   return shown.replace(/[\n\r\t]/g, sign => SIGNS.get(sign)!)
 }
 

@@ -144,7 +144,7 @@ describe('the drawing of a grammar', () => {
     ['"   "', '>␣␣␣<'],
     ['" a"', ' xml:space="preserve" font-family="var(--_fm)"> a<'],
     ['"\\t\\n\\\\"', '>\\t\\n\\<'],
-    ['"#quot;&amp;<"', '>&quot;&amp;amp;&lt;<'],
+    ['"#quot;&amp;&#39;<"', '>&quot;&amp;amp;&amp;#39;&lt;<'],
     ['? R&D ?', '? </tspan>R&amp;D<tspan'],
   ])('shows %s', (rule, shown) => {
     expect(drawText(`railroad-ebnf-beta a = ${rule};`).svg).toContain(shown)
