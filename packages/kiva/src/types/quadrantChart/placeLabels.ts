@@ -41,20 +41,23 @@ export function placeLabels(
   padding: number,
 ): PlacedLabel[] {
   const keepsApart = points.length <= MOST_APART
-  const gaps = gapsOf(matrix)
+  const whole = { ...matrix, right: matrix.left + matrix.width, bottom: matrix.top + matrix.height }
   const taken = [...texts]
   if (keepsApart) for (const { cx, cy, reach } of points) taken.push(boxAround(cx, cy, reach, reach))
   const isReadable = (place: PlacedLabel) => !taken.some(other => overlaps(place, other))
-  const isFree = (place: PlacedLabel) => !gaps.some(gap => overlaps(place, gap)) && isReadable(place)
-  const isUsable = (place: PlacedLabel) => isWithin(place, matrix)
   const nearPlaces = (point: PlacedPoint, label: LabelBlock) =>
-    candidatesFor(point, label, matrix, texts, padding).filter(isUsable)
+    candidatesFor(point, label, matrix, texts, padding).filter(place => isWithin(place, whole))
 
   const findApart = (point: PlacedPoint) => {
+    const quadrants = quadrantsOf(point, matrix)
+    const isFree = (place: PlacedLabel) => quadrants.some(each => isWithin(place, each)) && isReadable(place)
+    // A name that is mostly in another quadrant says that its point is, too.
+    const isUsable = (place: PlacedLabel) =>
+      isWithin(place, whole) && 2 * coveredArea(place, quadrants) >= coveredArea(place, [place])
     const tried: PlacedLabel[] = []
     for (const layout of [() => point.label, point.wrapped]) {
       const label = layout()
-      const near = nearPlaces(point, label)
+      const near = nearPlaces(point, label).filter(isUsable)
       const free = near.find(isFree) ?? near.find(isReadable)
       if (free) return free
       const farther = fartherPlaces(point, label, padding).filter(isUsable)
@@ -114,7 +117,7 @@ function candidatesFor(
   ]
 }
 
-const MOST_ROWS = 4
+const MOST_ROWS = 8
 
 /** Beside the point, in the rows above and below it. */
 function fartherPlaces({ cx, cy, reach }: PlacedPoint, label: LabelBlock, padding: number): PlacedLabel[] {
@@ -127,16 +130,27 @@ function fartherPlaces({ cx, cy, reach }: PlacedPoint, label: LabelBlock, paddin
   ])
 }
 
-function gapsOf({ left, top, width, height, quadrantWidth, quadrantHeight }: Matrix): Box[] {
-  const [right, bottom] = [left + width, top + height]
-  return [
-    { left: left + quadrantWidth, top, right: right - quadrantWidth, bottom },
-    { left, top: top + quadrantHeight, right, bottom: bottom - quadrantHeight },
+/** Where a point may have its name: both, or all four, for one between them. */
+function quadrantsOf({ cx, cy }: PlacedPoint, matrix: Matrix): Box[] {
+  const { left, top, width, height, quadrantWidth, quadrantHeight } = matrix
+  const [toRight, toBottom] = [cx - left - width / 2, cy - top - height / 2]
+  const columns = [
+    ...(toRight < 0.5 ? [left] : []),
+    ...(toRight > -0.5 ? [left + width - quadrantWidth] : []),
   ]
+  const rows = [...(toBottom < 0.5 ? [top] : []), ...(toBottom > -0.5 ? [top + height - quadrantHeight] : [])]
+  return columns.flatMap(x =>
+    rows.map(y => ({ left: x, top: y, right: x + quadrantWidth, bottom: y + quadrantHeight })),
+  )
 }
 
-function isWithin(box: Box, { left, top, width, height }: Matrix): boolean {
-  return box.left >= left && box.top >= top && box.right <= left + width && box.bottom <= top + height
+function isWithin(box: Box, around: Box): boolean {
+  return (
+    box.left >= around.left &&
+    box.top >= around.top &&
+    box.right <= around.right &&
+    box.bottom <= around.bottom
+  )
 }
 
 function overlaps(a: Box, b: Box): boolean {

@@ -136,6 +136,21 @@ describe('its drawing', () => {
     }
   })
 
+  it('keeps the names of a crowd in the quadrants of their points, and points off the names of quadrants', () => {
+    for (const seed of seeds(30)) {
+      const random = randomFrom(seed)
+      const places = Array.from({ length: 12 }, () => [0.35 + 0.3 * random(), 0.8 + 0.19 * random()] as const)
+      const lines = places.map(([x, y], at) => `Candidate ${at}: [${x.toFixed(2)}, ${y.toFixed(2)}]`)
+      const svg = draw(`quadrant-1 Invest\nquadrant-2 Promote\nquadrant-3 Drop\n${lines.join('\n')}`)
+      const names = [...svg.matchAll(/x="([\d.]+)" y="[\d.]+"[^>]*>(?:<tspan[^>]*>)?Candidate (\d+)/g)]
+      expect(names).toHaveLength(12)
+      for (const [, x, at] of names) {
+        const toRight = Number(places[+at!]![0].toFixed(2)) - 0.5
+        expect((+x! - 249) * toRight, `seed ${seed}, ${at}`).toBeGreaterThanOrEqual(0)
+      }
+    }
+  })
+
   it('keeps words inside that are wider than a quadrant, or than all of them', () => {
     const svg = draw(
       'quadrant-1 Risikovermeidungsmaßnahmen\nquadrant-2 Eintrittswahrscheinlichkeitsbeobachtung\n"/home/ada/shop/packages/orders/src/export/invoicesOfLastYear/writeAllOfThemToTheArchive.test.ts": [0.2, 0.2]',

@@ -1,6 +1,6 @@
 // Four quadrants with texts at their edges, and named points in them.
 import type { DiagramConfig, Drawing, RenderOptions, TextMeasurer } from '../../contract/options.ts'
-import { boxAround } from '../../layout/boxes.ts'
+import { boxAround, coveredArea } from '../../layout/boxes.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { rewrapLabel } from '../../text/fitLabel.ts'
@@ -10,11 +10,13 @@ import { writeLabelText } from '../../text/writeLabel.ts'
 import type { QuadrantModel, QuadrantText } from './model.ts'
 import type { Matrix } from './placeLabels.ts'
 import { type QuadrantSettings, quadrantSettings } from './settings.ts'
-import { writePoints } from './writePoints.ts'
+import { placePoints, writePoints } from './writePoints.ts'
 
 /** Between the quadrants. */
 const GAP = 4
 const LEAST_TEXT_WIDTH = 40
+/** So far a quadrant's name moves down at a time, until no point lies on it. */
+const ROW = 4
 
 export function renderQuadrant(model: QuadrantModel, config: DiagramConfig, options: RenderOptions): Drawing {
   const basics = drawingBasics(options)
@@ -30,7 +32,8 @@ export function renderQuadrant(model: QuadrantModel, config: DiagramConfig, opti
   const titleRoom = title.height > 0 ? title.height + titlePadding : 0
   const { matrix, written: axisTexts } = layoutAxes(model, settings, titleRoom, measurer)
 
-  const hasPoints = model.points.length > 0
+  const points = placePoints(model, matrix, settings, measurer)
+  const pointBoxes = points.map(({ cx, cy, reach }) => boxAround(cx, cy, reach, reach))
   const ownSize = (size: number, around: number) => (size === around ? '' : ` font-size="${size}"`)
   const quadrants = model.quadrants.map((text, slot) => {
     const { quadrantWidth: w, quadrantHeight: h } = matrix
@@ -39,11 +42,17 @@ export function renderQuadrant(model: QuadrantModel, config: DiagramConfig, opti
     // A word that is wider than its quadrant would lie on the next one's name, or outside.
     const name = layoutText(text, measurer, settings.quadrantSize, w - 16)
     const label = rewrapLabel(name, measurer, Math.max(w, LEAST_TEXT_WIDTH))
-    const cy = hasPoints ? y + settings.textTop + label.height / 2 : y + h / 2
+    const boxAt = (middle: number) => boxAround(x + w / 2, middle, label.width / 2, label.height / 2)
+    const highest = y + settings.textTop + label.height / 2
+    const rows = Math.max(0, Math.floor((y + h - highest - label.height / 2) / ROW))
+    const free = Array.from({ length: rows }, (_, row) => highest + row * ROW).find(
+      middle => coveredArea(boxAt(middle), pointBoxes) === 0,
+    )
+    const cy = model.points.length > 0 ? (free ?? highest) : y + h / 2
     const attrs = ` class="kiva-label" fill="var(--_fg)" stroke="none"${ownSize(settings.quadrantSize, fontSize)}`
     const place = `x="${formatNumber(x)}" y="${formatNumber(y)}" width="${formatNumber(w)}" height="${formatNumber(h)}"`
     return {
-      box: boxAround(x + w / 2, cy, label.width / 2, label.height / 2),
+      box: boxAt(cy),
       svg:
         `<g class="kiva-quadrant" data-id="${slot + 1}"><rect ${place} style="rx:var(--_r)"/>` +
         `${writeLabelText(label, x + w / 2, cy, attrs)}</g>`,
@@ -56,11 +65,10 @@ export function renderQuadrant(model: QuadrantModel, config: DiagramConfig, opti
     (axisTexts &&
       `<g class="kiva-axis-labels" font-size="${settings.xSize}" fill="var(--_m)">${axisTexts}</g>`) +
     writePoints(
-      model,
+      points,
       matrix,
       quadrants.map(each => each.box),
       settings,
-      measurer,
     )
   return {
     svg: writeSvgRoot('quadrantChart', width, height, fontSize, options, model, content),

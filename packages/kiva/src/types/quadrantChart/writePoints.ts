@@ -17,17 +17,16 @@ const MOST_STROKE = 400
 /** Of names that find no place in one line, in letters. */
 const WRAPPED_WIDTH = 8
 
-interface DrawnPoint extends PlacedPoint {
+export interface DrawnPoint extends PlacedPoint {
   circle: string
 }
 
-export function writePoints(
+export function placePoints(
   model: QuadrantModel,
   matrix: Matrix,
-  texts: readonly Box[],
-  { pointRadius, pointSize, pointPadding }: QuadrantSettings,
+  { pointRadius, pointSize }: QuadrantSettings,
   measurer: TextMeasurer,
-): string {
+): DrawnPoint[] {
   const points: DrawnPoint[] = []
   for (const point of model.points) {
     if (!(point.x >= 0 && point.x <= 1 && point.y >= 0 && point.y <= 1)) continue
@@ -51,6 +50,15 @@ export function writePoints(
       wrapped: () => layout(WRAPPED_WIDTH * pointSize),
     })
   }
+  return points
+}
+
+export function writePoints(
+  points: readonly DrawnPoint[],
+  matrix: Matrix,
+  texts: readonly Box[],
+  { pointSize, pointPadding }: QuadrantSettings,
+): string {
   if (points.length === 0) return ''
   const labels = placeLabels(points, matrix, texts, pointPadding).map(({ label, x, y }) =>
     writeLabelText(label, x, y, ' class="kiva-label"'),
