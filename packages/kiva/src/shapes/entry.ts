@@ -25,6 +25,8 @@ export interface ShapeEntry {
 /** The room around a label. */
 export const ROOM_X = 36
 export const ROOM_Y = 24
+/** Of the height of a text, what no letter takes. */
+const LINE_GAP = 6
 
 export const isLeftOrRight = (side: Side) => (side & 1) === 1
 export const BOTTOM = 2
@@ -38,6 +40,15 @@ export const roomy =
     h: labelHeight + ROOM_Y + moreHeight,
     dy,
   })
+
+/** `roomy` for shapes that are narrow where a long text has its first and last letters. */
+export const roomyInside =
+  (moreWidth: number, moreHeight: number, fillsX: number, fillsY: number) =>
+  (labelWidth: number, labelHeight: number): ShapeSize => {
+    const { w, h } = roomy(moreWidth, moreHeight)(labelWidth, labelHeight)
+    const lacks = Math.hypot(labelWidth / (fillsX * w), (labelHeight - LINE_GAP) / (fillsY * h))
+    return lacks > 1 ? { w: w * lacks, h: h * lacks, dy: 0 } : { w, h, dy: 0 }
+  }
 
 export const rectSize = roomy(0, 0, 0, 48)
 

@@ -8,6 +8,7 @@ import {
   rectSize,
   rectSpan,
   roomy,
+  roomyInside,
   roundSpan,
   type ShapeEntry,
   slantSpan,
@@ -130,14 +131,16 @@ export const bolt: ShapeEntry = {
 }
 
 const TIPS = 14
+/** How far the notches between them stand from the middle. */
+const NOTCH = 0.82
 
 export const bang: ShapeEntry = {
-  size: roomy(28, 24),
+  size: roomyInside(28, 24, NOTCH, NOTCH),
   inset: () => 3,
   draw: polygon((x, y) =>
     Array.from({ length: 2 * TIPS }, (_, i) => {
       const angle = (Math.PI * i) / TIPS - Math.PI / 2
-      const reach = i % 2 === 0 ? 1 : 0.82
+      const reach = i % 2 === 0 ? 1 : NOTCH
       return [Math.cos(angle) * x * reach, Math.sin(angle) * y * reach]
     }).flat(),
   ),

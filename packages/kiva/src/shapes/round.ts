@@ -9,6 +9,7 @@ import {
   ROOM_Y,
   rimOf,
   roomy,
+  roomyInside,
   roundSpan,
   type ShapeEntry,
 } from './entry.ts'
@@ -152,11 +153,14 @@ const markedPage = (moreWidth: number, mark: (x: number, y: number) => string): 
 export const taggedDocument = markedPage(0, (x, y) => path`M${x - 12},${y - 14}L${x},${y - 26}`)
 export const linedDocument = markedPage(8, (x, y) => path`M${-x + 8},${-y}V${y - 6}`)
 
+/** The lobes of a high cloud reach so far beyond its box, and no farther. */
+const MOST_OUTSIDE = 8
+
 export const cloud: ShapeEntry = {
-  size: roomy(32, 24),
+  size: roomyInside(32, 24, 0.8, 0.7),
   inset: (_w, _h, side) => (isLeftOrRight(side) ? 2 : 1),
   draw(w, h, attrs) {
-    const [x, y, r] = [w / 2, h / 2, 0.55 * (h / 2)]
+    const [x, y, r] = [w / 2 - Math.max(0, 0.06 * h - MOST_OUTSIDE), h / 2, 0.55 * (h / 2)]
     const left = path`M${-x + r},${y}A${r},${r} 0 0 1 ${-x + 0.6 * r},${-y * 0.1}`
     const top =
       path`A${x * 0.42},${y * 0.7} 0 0 1 ${-x * 0.1},${-y * 0.72}` +

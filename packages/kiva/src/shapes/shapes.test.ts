@@ -158,3 +158,8 @@ it.each([
 it('a note has a folded corner', () => {
   expect(foldedNote(40, 20, 'F')).toMatch(/d="M-20,-10H12L20,-2V10H-20Z" fill="F".*d="M12,-10V-2H20"/)
 })
+
+it.each(['bang', 'cloud'])('%s grows with a text that would cross its outline', shape => {
+  const [short, long] = [shapeSize(shape, 200, 24), shapeSize(shape, 200, 120)]
+  expect(long.w).toBeGreaterThan(1.15 * short.w)
+})

@@ -8,6 +8,9 @@ import { lexSankey, type SankeyKind } from './lexSankey.ts'
 import { SankeyModel } from './model.ts'
 import { normalizeCsvText } from './normalizeCsv.ts'
 
+/** "1,200.50", as spreadsheets write it. */
+const GROUPED = /^\s*[+-]?\d{1,3}(?:,\d{3})+(?!\d)/
+
 export function parseSankey(text: string, frontMatterTitle?: string): SankeyModel {
   const edits: EditCollector = []
   const list = lexSankey(normalizeCsvText(text, edits))
@@ -39,7 +42,8 @@ export function parseSankey(text: string, frontMatterTitle?: string): SankeyMode
     const source = readName()
     const target = readName()
     const { start } = tokens
-    const value = Number.parseFloat(readField())
+    const written = readField()
+    const value = Number.parseFloat(GROUPED.test(written) ? written.replaceAll(',', '') : written)
     if (!Number.isFinite(value)) fail(start, 'Expecting a number')
     const from = model.findOrCreateNode(source)
     model.addLink(from, model.findOrCreateNode(target), value)

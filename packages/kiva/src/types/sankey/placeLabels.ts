@@ -30,6 +30,8 @@ interface Spot {
 /** Between a node and its label, and between labels side by side. */
 const GAP = 6
 const MOST_MOVED = 300
+/** Above and below its middle, in letters. */
+const REACH = 0.75
 
 export function anchorOf({ node }: NodeLabel, isRight: boolean, nodeWidth: number): number {
   return isRight ? node.x + nodeWidth + GAP : node.x - GAP
@@ -40,12 +42,13 @@ function spanOf(label: NodeLabel, isRight: boolean, nodeWidth: number): [left: n
   return isRight ? [anchor, anchor + label.width] : [anchor - label.width, anchor]
 }
 
-/** How many labels lie on others, wherever they were moved. */
+/** How many labels lie on others or on the nodes of others, wherever they were moved. */
 export function countOverlaps(labels: readonly NodeLabel[], nodeWidth: number, size: number): number {
   if (labels.length > MOST_MOVED) return 0
   const spans = labels.map(label => spanOf(label, label.isRight, nodeWidth))
   return labels.filter((label, index) => {
     const [left, right] = spans[index]!
+    if (hitsNode(labels, label, label, nodeWidth, size, 0)) return true
     return spans.some(
       ([otherLeft, otherRight], other) =>
         other < index &&
@@ -63,7 +66,7 @@ export function placeLabels(
   nodeWidth: number,
   size: number,
 ): void {
-  const reach = 0.75 * size
+  const reach = REACH * size
   const band = 1.5 * size
   for (const label of labels) {
     const [left, right] = spanOf(label, label.isRight, nodeWidth)
@@ -97,17 +100,6 @@ export function placeLabels(
     const { top, bottom } = bounds
     return left >= bounds.left && right <= bounds.right && y - reach >= top && y + reach <= bottom
   }
-  const hitsNode = (label: NodeLabel, { isRight, y }: Spot) => {
-    const [left, right] = spanOf(label, isRight, nodeWidth)
-    return labels.some(
-      ({ node }) =>
-        node !== label.node &&
-        left < node.x + nodeWidth + GAP &&
-        right > node.x - GAP &&
-        y - reach < node.y + node.height &&
-        y + reach > node.y,
-    )
-  }
   /** Nobody would take it for the label of a neighbour. */
   const isNearest = ({ node }: NodeLabel, y: number) => {
     const own = distanceTo(node, y)
@@ -117,7 +109,7 @@ export function placeLabels(
   }
   for (const label of labels) {
     const { isRight, y } = label
-    if (!clashes(label, label)) continue
+    if (!clashes(label, label) && !hitsNode(labels, label, label, nodeWidth, size, 0)) continue
     const spots: Spot[] = [
       { isRight: !isRight, y },
       ...[y - band, y + band].flatMap(moved => [
@@ -127,10 +119,34 @@ export function placeLabels(
     ]
     const free = spots.find(
       spot =>
-        !clashes(label, spot) && isWithin(label, spot) && !hitsNode(label, spot) && isNearest(label, spot.y),
+        !clashes(label, spot) &&
+        isWithin(label, spot) &&
+        !hitsNode(labels, label, spot, nodeWidth, size, GAP) &&
+        isNearest(label, spot.y),
     )
     if (free) Object.assign(label, free)
   }
+}
+
+/** Whether a label would lie on a node of another, or nearer to it than `gap`. */
+function hitsNode(
+  labels: readonly NodeLabel[],
+  label: NodeLabel,
+  { isRight, y }: Spot,
+  nodeWidth: number,
+  size: number,
+  gap: number,
+): boolean {
+  const [left, right] = spanOf(label, isRight, nodeWidth)
+  const reach = REACH * size
+  return labels.some(
+    ({ node }) =>
+      node !== label.node &&
+      left < node.x + nodeWidth + gap &&
+      right > node.x - gap &&
+      y - reach < node.y + node.height &&
+      y + reach > node.y,
+  )
 }
 
 function distanceTo({ y: top, height }: FlowNode, y: number): number {

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { type KivaError, parse } from '../../index.ts'
 import { mapOffsetThroughEdits } from '../../reading/edits.ts'
 import { parsePathData } from '../../svg/polyline.ts'
@@ -27,6 +28,7 @@ it.each([
   ['Solar , Grid , 12 kg\n\n \n灯塔,Grid,1e3  ', 'Solar>Grid 12; 灯塔>Grid 1000'],
   ['"a, b","say ""so""\n\nnow",.5', 'a, b>say "so"\nnow 0.5'],
   ['  ,b,-3\na,b,0x10', '>b -3; a>b 0'],
+  ['a,b,"1,200.5"\nb,c,"1,20"', 'a>b 1200.5; b>c 1'],
   ['__proto__,constructor,1', '__proto__>constructor 1'],
 ])('%j is read as %j', (rows, expected) => {
   expect(shown(read(rows))).toBe(expected)
@@ -193,6 +195,42 @@ describe('its drawing', () => {
     expect(drawText(chain).width).toBe(1366)
     expect(drawText(chain, { config: { sankey: { width: 600 } } }).width).toBe(616)
     expect(drawText(chain, { maxWidth: 700 }).width).toBe(616)
+  })
+
+  it('keeps names off the nodes of others', () => {
+    const rows = [
+      'Visitors,Sign-up page,1000',
+      'Sign-up page,Left,620',
+      'Sign-up page,Account made,380',
+      'Account made,Paired a phone,240',
+      'Account made,Never came back,140',
+      'Paired a phone,Active after a week,180',
+      'Paired a phone,Gone,60',
+      'Active after a week,Pays,45',
+      'Active after a week,Free,135',
+    ]
+    const { svg } = drawText(`sankey\n${rows.join('\n')}`)
+    const bars = [
+      ...svg.matchAll(/data-id="([^"]*)" x="([\d.]+)" y="([\d.]+)" width="10" height="([\d.]+)"/g),
+    ]
+    const names = [
+      ...svg.matchAll(
+        /"kiva-label" data-id="([^"]*)"><text x="([\d.]+)" y="([\d.]+)" text-anchor="(\w+)">([^<]*)<[^>]*>(\d+)/g,
+      ),
+    ]
+    expect([bars.length, names.length]).toEqual([10, 10])
+    for (const [, name, x, y, anchor, text, value] of names) {
+      const width = fallbackMeasurer.width(`${text}${value}`, 14, 0)
+      const left = anchor === 'start' ? Number(x) : Number(x) - width
+      const struck = bars.filter(
+        ([, id, barX, top, height]) =>
+          id !== name && +barX! > left && +barX! < left + width && +top! < +y! && +top! + +height! > +y! - 10,
+      )
+      expect(
+        struck.map(([, id]) => id),
+        name,
+      ).toEqual([])
+    }
   })
 
   it('gets narrower where there is no room', () => {

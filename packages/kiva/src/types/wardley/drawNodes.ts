@@ -35,6 +35,7 @@ export function drawPipelines(
     const left = first.x - PIPELINE_REACH
     const width = last.x - first.x + 2 * PIPELINE_REACH
     canvas.cover(left, top, left + width, top + PIPELINE_HEIGHT)
+    canvas.places.take(left + width / 2, first.y, width, PIPELINE_HEIGHT)
     const attrs = ' fill="var(--_s)" stroke="var(--_b)" style="rx:var(--_r)"'
     const box = rectAt(left, top, width, PIPELINE_HEIGHT, attrs)
     const line =

@@ -14,23 +14,25 @@ const ARROW_HEAD = 20
 const SHAFT = 15
 const HEAD = 23
 
-export function drawAnnotations(model: WardleyModel, below: number, canvas: MapCanvas): string {
+/** Names keep off them. */
+export function drawAnnotationMarks({ annotations }: WardleyModel, canvas: MapCanvas): string {
   const { smallSize } = canvas
-  const marks = model.annotations.map(({ number, coordinates }) => {
+  const marks = annotations.map(({ number, coordinates }) => {
     const label = canvas.layout(String(number), smallSize, 4000, BOLD)
     const radius = Math.max(10, label.width / 2 + 4)
     const circles = coordinates.map(point => {
       const { x, y } = canvas.at(point)
       canvas.cover(x - radius, y - radius, x + radius, y + radius)
+      canvas.places.take(x, y, 2 * radius, 2 * radius)
       const text = canvas.write(label, x, y, ` font-size="${smallSize}"${HEADING}`)
       return `<circle ${path`cx="${x}" cy="${y}" r="${radius}"`}${PAPER}/>${text}`
     })
     return `<g class="kiva-wardley-annotation" data-id="${number}">${circles.join('')}</g>`
   })
-  return marks.join('') + drawAnnotationList(model, below, canvas)
+  return marks.join('')
 }
 
-function drawAnnotationList(
+export function drawAnnotationList(
   { annotations, annotationsBox }: WardleyModel,
   below: number,
   canvas: MapCanvas,

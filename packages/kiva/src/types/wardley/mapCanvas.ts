@@ -14,7 +14,7 @@ import { writeLabelText } from '../../text/writeLabel.ts'
 import type { Point } from './model.ts'
 
 /** Between names side by side, which would read as one. */
-const NAME_GAP = 5
+export const NAME_GAP = 5
 
 export class MapCanvas {
   readonly width: number

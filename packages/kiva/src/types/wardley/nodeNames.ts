@@ -3,7 +3,7 @@ import { clampToRange } from '../../reading/config.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { haloAttrs } from '../../svg/regions.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import type { MapCanvas } from './mapCanvas.ts'
+import { type MapCanvas, NAME_GAP } from './mapCanvas.ts'
 import type { Point, WardleyNode } from './model.ts'
 import { inertiaLeft, markRadius, PIPELINE_HEIGHT, type PlacedNode } from './placeNodes.ts'
 
@@ -50,7 +50,7 @@ interface NamePlace {
 
 /** Where the user wants it, else in a corner that no link and no name takes, or right beside its component. */
 export function writeNodeName(placed: PlacedNode, canvas: MapCanvas): string {
-  const { node, name, isAnchor, x, y } = placed
+  const { node, name, isAnchor, x } = placed
   const { labelSize } = canvas
   const attrs = ` class="kiva-label" font-size="${labelSize}"`
   if (isAnchor) {
@@ -64,9 +64,9 @@ export function writeNodeName(placed: PlacedNode, canvas: MapCanvas): string {
   const wanted = wantedPlace(placed)
   if (wanted) return canvas.writeFromLeft(name, wanted.x, wanted.y, attrs)
   if (node.inPipeline) {
-    const top = y + PIPELINE_HEIGHT / 2 + 4
-    canvas.places.take(x, top + name.height / 2, name.width, name.height)
-    return canvas.write(name, x, top + name.height / 2, attrs)
+    const { label, middle } = placeBelowPipeline(placed, canvas)
+    canvas.places.take(x, middle, label.width + 2 * NAME_GAP, label.height)
+    return canvas.write(label, x, middle, attrs)
   }
   const { label, left, baseline, isCrossed } = findNamePlace(placed, canvas)
   canvas.takeFromLeft(label, left, baseline)
@@ -74,6 +74,20 @@ export function writeNodeName(placed: PlacedNode, canvas: MapCanvas): string {
     ? canvas.writeFromLeft(label, left, baseline, `${haloAttrs('var(--_bg)')} font-size="${labelSize}"`)
     : ''
   return halo + canvas.writeFromLeft(label, left, baseline, attrs)
+}
+
+const MOST_ROWS = 4
+
+/** Neighbours may stand too near for their names to share a row. */
+function placeBelowPipeline({ node, name, x, y }: PlacedNode, canvas: MapCanvas) {
+  const top = y + PIPELINE_HEIGHT / 2 + 4
+  const wrapped = canvas.layout(node.label, canvas.labelSize, WRAPPED_WIDTH * canvas.labelSize)
+  for (let row = 0; row < MOST_ROWS; row++)
+    for (const label of [name, wrapped]) {
+      const middle = top + row * name.lineHeight + label.height / 2
+      if (canvas.places.isFree(x, middle, label.width, label.height)) return { label, middle }
+    }
+  return { label: name, middle: top + name.height / 2 }
 }
 
 function findNamePlace({ node, name, taken, x, y }: PlacedNode, canvas: MapCanvas): NamePlace {

@@ -9,7 +9,7 @@ import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { drawFrame } from './drawFrame.ts'
 import { drawLinks, drawTrends } from './drawLinks.ts'
 import { drawNode, drawPipelines } from './drawNodes.ts'
-import { drawAccelerator, drawAnnotations, drawNotes } from './drawRemarks.ts'
+import { drawAccelerator, drawAnnotationList, drawAnnotationMarks, drawNotes } from './drawRemarks.ts'
 import { MapCanvas } from './mapCanvas.ts'
 import type { WardleyModel } from './model.ts'
 import { takeFixedPlaces } from './nodeNames.ts'
@@ -48,6 +48,7 @@ function drawWardley(
   const nodes = placeNodes(model, canvas)
   const pipelines = drawPipelines(model, nodes, canvas)
   takeFixedPlaces(nodes.values(), canvas)
+  const marks = drawAnnotationMarks(model, canvas)
   const notes = drawNotes(model, canvas)
   const body = [
     frame.svg,
@@ -55,7 +56,8 @@ function drawWardley(
     drawLinks(model, nodes, canvas),
     drawTrends(model, nodes, canvas),
     ...[...nodes.values()].map(node => drawNode(node, canvas)),
-    drawAnnotations(model, frame.bottom, canvas),
+    marks,
+    drawAnnotationList(model, frame.bottom, canvas),
     notes,
     ...model.accelerators.map(each => drawAccelerator(each, 'accelerator', canvas)),
     ...model.deaccelerators.map(each => drawAccelerator(each, 'deaccelerator', canvas)),

@@ -1,8 +1,10 @@
 import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse } from '../../index.ts'
 import { parsePathData } from '../../svg/polyline.ts'
 import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { textFaults } from '../../testing/textFaults.ts'
 import type { WardleyModel } from './model.ts'
 
 const read = (text: string) => parse(`wardley-beta\n${text}`) as unknown as WardleyModel
@@ -127,6 +129,15 @@ describe('a map', () => {
       Number(new RegExp(`data-id="${id}".*?<tspan x="[^"]*" y="([^"]*)"`).exec(svg)![1]),
     )
     expect(Math.abs(heights[0]! - heights[1]!)).toBeGreaterThan(12)
+  })
+
+  it('writes names beside pipelines and annotations, not on them', () => {
+    const parts =
+      '"Campfire Kettle" [0.35]\ncomponent "Electric Kettle" [0.4]\ncomponent "Smart Kettle" [0.45]'
+    const { svg } = draw(
+      `anchor Ops [0.9, 0.6]\ncomponent Kettle [0.5, 0.4]\ncomponent Tea [0.2, 0.4]\nOps -> Kettle\npipeline Kettle {\ncomponent ${parts}\n}\nannotation 1,[0.22, 0.42] "a"`,
+    )
+    expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
   it('keeps its list of annotations inside', () => {

@@ -7,6 +7,7 @@ import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { XyLayout } from './layoutXyChart.ts'
 import type { XyPlot } from './model.ts'
+import { placeName } from './pointNames.ts'
 import { clampFinite, fractionOf, placeOf } from './scales.ts'
 import type { XySettings } from './settings.ts'
 import { writeAxisLabel } from './writeAxisLabel.ts'
@@ -103,7 +104,7 @@ export function drawLine(
   measurer: TextMeasurer,
 ): DrawnSeries {
   const { scales, smallSize } = layout
-  const { left, right, width, height } = layout.plot
+  const { width, height } = layout.plot
   const hasRoomForDots = (isHorizontal ? height : width) / scales.slots >= 12
   const position = ({ place, value }: LinePoint) => pointAt(layout, isHorizontal, place, value)
   const command = (letter: 'M' | 'L', point: LinePoint) =>
@@ -113,18 +114,23 @@ export function drawLine(
   let dots = ''
   let labels = ''
   let previous: LinePoint | undefined
-  for (const [at, [, written]] of points.entries()) {
-    const value = clampFinite(written)
-    if (value === undefined) {
+  const pointOf = (at: number): LinePoint | undefined => {
+    const value = clampFinite(points[at]?.[1])
+    if (value === undefined) return undefined
+    return { place: placeOf(scales, at, points.length), value: fractionOf(scales.values, value) }
+  }
+  for (const at of points.keys()) {
+    const point = pointOf(at)
+    if (!point) {
       previous = undefined
       continue
     }
-    const point = { place: placeOf(scales, at, points.length), value: fractionOf(scales.values, value) }
     const isInside = point.value >= 0 && point.value <= 1
     if (previous) {
       const cut = cutToRange(previous, point)
       if (cut) path += (cut.isCutAtStart ? command('M', cut.from) : '') + command('L', cut.to)
     } else if (isInside) path += command('M', point)
+    const before = previous
     previous = point
     if (!isInside) continue
     const [x, y] = position(point)
@@ -132,14 +138,12 @@ export function drawLine(
     const text = plot.pointLabels?.[at]
     if (!text) continue
     const label = layoutLabel(text, false, measurer, smallSize, 4000)
-    labels += isHorizontal
-      ? writeAxisLabel(label, x + 10, y, 'start')
-      : writeAxisLabel(
-          label,
-          clampToRange(x, left + label.width / 2, right - label.width / 2),
-          y - 6 - label.height / 2,
-          'middle',
-        )
+    if (isHorizontal) {
+      labels += writeAxisLabel(label, x + 10, y, 'start')
+      continue
+    }
+    const neighbours = [before, pointOf(at + 1)].flatMap(each => (each ? [position(each)] : []))
+    labels += writeAxisLabel(label, ...placeName(label, [x, y], neighbours, layout.plot), 'middle')
   }
   const stroke = `stroke="${seriesColor(index)}" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"`
   const line = path && `<path d="${path}" fill="none" ${stroke}/>`

@@ -14,6 +14,8 @@ export interface Tick {
   /** From 0 to 1 along its axis. */
   at: number
   label: LabelBlock
+  /** So much farther from the axis than others. */
+  away?: number
 }
 
 export interface LegendRow {
@@ -47,6 +49,8 @@ const TITLE_GAP = 12
 const WIDEST_WORD = 0.4
 /** Names below a chart that take more of its height are laid out wider, and fewer of them shown. */
 const HIGHEST_NAMES = 0.4
+/** Between names side by side. */
+const NAME_GAP = 12
 const NOTHING: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
 export function layoutXyChart(model: XyChartModel, settings: XySettings, options: RenderOptions): XyLayout {
@@ -83,9 +87,8 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     : NOTHING
   const bottomTitle = bottomAxis.showTitle ? cutAt(innerWidth, axisLabel(bottomText, 0.8 * width)) : NOTHING
 
-  let categoryWidth = isHorizontal
-    ? 0.3 * width
-    : Math.max(48, (innerWidth - 64 - legendRoom) / scales.slots - 8)
+  const slotWidth = (innerWidth - 64 - legendRoom) / scales.slots
+  let categoryWidth = isHorizontal ? 0.3 * width : Math.max(48, slotWidth - NAME_GAP)
   const hasCategories = xAxis.type === 'band' && settings.xAxis.showLabel
   const layoutCategories = () => {
     const labels = hasCategories ? xAxis.categories.map(each => nameLabel(each, categoryWidth)) : []
@@ -99,6 +102,16 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
   ) {
     categoryWidth *= 1.5
     categories = layoutCategories()
+  }
+  let rowHeight = 0
+  if (!isHorizontal && widestOf(categories.labels) > slotWidth - NAME_GAP) {
+    // Every second name stands lower: a bar without a name says nothing.
+    categoryWidth = 2 * slotWidth - NAME_GAP
+    const inRows = layoutCategories()
+    if (widestOf(inRows.labels) <= categoryWidth && 2 * inRows.tallest <= HIGHEST_NAMES * height) {
+      categories = inRows
+      rowHeight = inRows.tallest
+    }
   }
 
   const pointLabels = plots.flatMap(plot => plot.pointLabels ?? [])
@@ -116,7 +129,7 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     if (pointLabels.length > 0 || showDataLabel) above = smallLine + 4
     else if (leftAxis.showLabel) above = axisLine / 2
   }
-  const bottomLabels = isHorizontal || !scales.isBand ? axisLine : categories.tallest
+  const bottomLabels = isHorizontal || !scales.isBand ? axisLine : categories.tallest + rowHeight
   const below =
     bottomAxis.tick +
     (bottomAxis.showLabel && bottomLabels > 0 ? bottomLabels + 4 : 0) +
@@ -130,7 +143,7 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     return ticks.map((tick): Tick => ({ at: fractionOf(range, tick), label: axisLabel(String(tick)) }))
   }
   const categoryTicks = (length: number) =>
-    ticksOfCategories(scales, categories.labels, length, isHorizontal, axisLabel)
+    ticksOfCategories(scales, categories.labels, length, isHorizontal, rowHeight, axisLabel)
 
   const leftTicks = isHorizontal ? categoryTicks(plotHeight) : valueTicks(plotHeight, 56)
   const leftLabels = leftAxis.showLabel ? widestOf(leftTicks.map(tick => tick.label)) : 0
@@ -208,23 +221,28 @@ function ticksOfCategories(
   categories: readonly LabelBlock[],
   length: number,
   isHorizontal: boolean,
+  rowHeight: number,
   axisLabel: (text: string) => LabelBlock,
 ): Tick[] {
   if (isBand) {
     const needed = isHorizontal
       ? categories.reduce((tallest, each) => Math.max(tallest, each.height), 0)
-      : widestOf(categories) + 12
+      : (widestOf(categories) + 8) / (rowHeight > 0 ? 2 : 1)
     const every = Math.max(1, Math.ceil((categories.length > 0 ? needed : 8) / (length / slots)))
     const ticks: Tick[] = []
     for (let at = 0; at < slots; at += every)
-      ticks.push({ at: (at + 0.5) / slots, label: categories[at] ?? NOTHING })
+      ticks.push({
+        at: (at + 0.5) / slots,
+        label: categories[at] ?? NOTHING,
+        away: ticks.length % 2 === 1 ? rowHeight : 0,
+      })
     return ticks
   }
   if (places) {
     const { min, max } = places
     const room = tickCount(length, isHorizontal ? 32 : 80)
-    // Where the axis merely counts the points, a tick between two of them would say nothing.
-    const isCount = min === 1 && max === slots
+    // Where the axis counts the points, or their years, a tick between two of them would say nothing.
+    const isCount = Number.isInteger(min) && Math.abs(max - min) === slots - 1
     const step = niceStep(Math.abs(max - min), isCount ? Math.min(room, slots - 1) : room)
     return niceTicks(Math.min(min, max), Math.max(min, max), step).map(tick => ({
       at: inset + fractionOf(places, tick) * (1 - 2 * inset),

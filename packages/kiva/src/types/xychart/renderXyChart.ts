@@ -100,8 +100,8 @@ function writeTickLabels(layout: XyLayout, { isHorizontal }: XySettings): string
   const leftLabels = left.ticks.map(({ at, label }) =>
     writeAxisLabel(label, plot.left - left.settings.tick - 6, tickY(layout, isHorizontal, at), 'end'),
   )
-  const bottomLabels = bottom.ticks.map(({ at, label }) => {
-    const y = plot.bottom + bottom.settings.tick + 4 + label.height / 2
+  const bottomLabels = bottom.ticks.map(({ at, label, away = 0 }) => {
+    const y = plot.bottom + bottom.settings.tick + 4 + away + label.height / 2
     return writeAxisLabel(label, plot.left + at * plot.width, y, 'middle')
   })
   return (

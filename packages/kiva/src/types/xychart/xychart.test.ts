@@ -141,6 +141,31 @@ describe('its drawing', () => {
     expect(shown.slice(0, 3)).toEqual(['number-0', 'number-5', 'number-10'])
   })
 
+  it('names every bar, in two rows where one is too narrow', () => {
+    const names = [
+      'Login',
+      'Conversation list',
+      'Conversation view',
+      'Settings',
+      'Files',
+      'History',
+      'Terminal',
+    ]
+    const svg = draw(`x-axis [${names.map(name => `"${name}"`).join()}]\nbar [1, 2, 3, 4, 5, 6, 7]`)
+    expect(labels(svg).slice(-7)).toEqual(names)
+    expect(textFaults(svg, fallbackMeasurer)).toEqual([])
+  })
+
+  it('counts years in whole ones', () => {
+    const svg = draw('x-axis "Year" 2020 --> 2023\nbar [1, 2, 3, 4]')
+    expect(labels(svg).slice(-4)).toEqual(['2020', '2021', '2022', '2023'])
+  })
+
+  it('strikes out no name of a point with its own line', () => {
+    const points = '[10 "first beta", 40 "public beta", 90 "launch", 60 "summer", 20 "outage", 95 "v2"]'
+    expect(textFaults(draw(`x-axis [a, b, c, d, e, f]\nline ${points}`), fallbackMeasurer)).toEqual([])
+  })
+
   it('repeats a palette of its own', () => {
     const config = { themeVariables: { xyChart: { plotColorPalette: 'red, rgb(1, 2, 3)' } } }
     const { svg } = drawText('xychart\nbar [1]', { config })
