@@ -1,4 +1,5 @@
 // What a link on another site can bring into the app: words that are seen, and no folder of its own choice.
+import { onPhones } from './everywhere'
 import { patience } from './patience'
 import { expect, test } from './phone'
 
@@ -28,3 +29,19 @@ test('a link from outside chooses no folder for the next chat, and hides no word
   await expect.poll(chat).not.toBeNull()
   expect((await chat())?.worktreePath ?? null).toBeNull()
 })
+
+onPhones(
+  'a link of another app changes nothing, and one to the own computer leads home, from where Back leaves',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    await phone.openChat('lamp flicker')
+    phone.app.openLink('tarn://settings')
+    await phone.app.rest()
+    await phone.sees('Why does the lamp flicker?')
+    phone.app.openLink(await desktop.newPairingLink('app'))
+    await phone.sees('What should we build?')
+    phone.app.pressBack()
+    expect(phone.device.opened).toEqual(['back:'])
+  },
+  ['android'],
+)

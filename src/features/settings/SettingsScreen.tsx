@@ -75,7 +75,7 @@ function SignOut() {
     forgetDefaults(deviceKey)
     try {
       await signOut()
-      goOn(() => router.replace('/'))
+      goOn(() => router.dismissTo('/'))
     } catch (failure) {
       reportFailure(t('Could not sign out'), failure)
     }

@@ -15,5 +15,7 @@ test.each([
   ['', '/'],
   ['tarn://[', '/'],
 ])('%s opens %s', (path, opened) => {
-  expect(redirectSystemPath({ path, initial: false })).toBe(opened)
+  expect(redirectSystemPath({ path, initial: true })).toBe(opened)
+  // Whoever is in the app already stays where they are.
+  expect(redirectSystemPath({ path, initial: false })).toBe(opened === '/' ? null : opened)
 })

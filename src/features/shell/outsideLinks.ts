@@ -2,13 +2,15 @@
 // web page or other app; only pairing links are meant for that.
 const PAIR_PATH = '/pair'
 
-export function redirectSystemPath({ path }: { path: string; initial: boolean }): string {
+/** Null leaves the screens as they are: the link only brought the app to the front. */
+export function redirectSystemPath({ path, initial }: { path: string; initial: boolean }): string | null {
+  const elsewhere = initial ? '/' : null
   try {
     const url = new URL(path, 'tarn://app/')
     // In "tarn://pair?…" the word "pair" stands where other links have their host.
     const name = url.protocol === 'tarn:' && url.host && url.host !== 'app' ? `/${url.host}` : url.pathname
-    return name === PAIR_PATH ? PAIR_PATH + url.search : '/'
+    return name === PAIR_PATH ? PAIR_PATH + url.search : elsewhere
   } catch {
-    return '/'
+    return elsewhere
   }
 }

@@ -8,6 +8,7 @@ import { plainFailure } from '@/i18n/failures/plainFailure'
 import { links } from '@/platform/links'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { fromHere } from '@/ui/navigation/fromHere'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -32,7 +33,7 @@ export function PairRoute() {
       if (!link) return 'Invalid pairing link'
       const outcome = await redeemIncomingPairing(link)
       if (outcome === 'failed') return 'Pairing failed'
-      if (current) goOn(() => router.replace('/'))
+      if (current) goOn(() => (outcome === 'declined' ? leaveScreen() : router.dismissTo('/')))
       return null
     }
     setFailure(null)
@@ -58,11 +59,7 @@ export function PairRoute() {
           <AppText tone="danger" accessibilityRole="alert" style={styles.failure}>
             {tMaybe(error ?? failure)}
           </AppText>
-          <Pressable
-            accessibilityRole="button"
-            accessibilityLabel={t('Back')}
-            onPress={() => router.replace('/')}
-          >
+          <Pressable accessibilityRole="button" accessibilityLabel={t('Back')} onPress={leaveScreen}>
             <AppText tone="accent" style={styles.back}>
               {t('Back')}
             </AppText>
