@@ -1,3 +1,5 @@
+import { onPhones } from './everywhere'
+import { HostedPhone } from './hostedPhone'
 import { expect, type Phone, test } from './phone'
 
 test('a turned phone keeps the chat and what is being written, with the drawer beside it where it fits', async ({
@@ -93,4 +95,16 @@ test('what is decided can be read where it is decided, whatever the window', asy
   await desktop.untilQuiet('thread-welcome')
   await phone.say('Several questions')
   await inSmallWindows(phone, 'Which colour should the lamp have?', 'Continue')
+})
+
+onPhones('pages stand between the camera and the corners of a turned phone', async ({ phone, desktop }) => {
+  const [width, sides] = [852, 59]
+  const turned = new HostedPhone(phone.device.platform, desktop, { width, height: 393, sides })
+  await turned.pair()
+  await turned.openChat('lamp flicker')
+  const [first] = await turned.app.reach('Back')
+  const [last] = await turned.app.reach('Chat options')
+  expect(first).toBeGreaterThan(sides)
+  expect(last).toBeLessThan(width - sides)
+  turned.throwAway()
 })

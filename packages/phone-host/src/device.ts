@@ -20,6 +20,8 @@ export interface DeviceOptions {
   platform: Platform
   width?: number
   height?: number
+  /** What its camera and its corners cover left and right while it lies turned. Default 0. */
+  sides?: number
   languages?: string[]
   scheme?: 'light' | 'dark'
   /** How much larger its owner wants to read. Default 1. */
@@ -30,7 +32,14 @@ export class Device {
   readonly platform: Platform
   readonly languages: string[]
   readonly scheme: 'light' | 'dark'
-  readonly screen: { width: number; height: number; top: number; bottom: number; fontScale: number }
+  readonly screen: {
+    width: number
+    height: number
+    top: number
+    bottom: number
+    sides: number
+    fontScale: number
+  }
   readonly folder = mkdtempSync(path.join(tmpdir(), 'tarn-phone-'))
   readonly stores = new Map<string, Map<string, unknown>>()
   readonly keychain = new Map<string, string>()
@@ -48,6 +57,7 @@ export class Device {
     platform,
     width = 412,
     height = 915,
+    sides = 0,
     languages = ['en-US'],
     scheme = 'light',
     fontScale = 1,
@@ -55,7 +65,7 @@ export class Device {
     this.platform = platform
     this.languages = languages
     this.scheme = scheme
-    this.screen = { width, height, top: 24, bottom: 24, fontScale }
+    this.screen = { width, height, top: 24, bottom: 24, sides, fontScale }
     for (const name of ['documents', 'cache']) mkdirSync(path.join(this.folder, name))
   }
 

@@ -12,7 +12,7 @@ import { Finger, type Point } from './finger/finger.ts'
 import { Host } from './host.ts'
 import { installModules } from './modules/reactNative.ts'
 import { renderer } from './views/renderer.ts'
-import type { Family, ViewNode } from './views/view.ts'
+import { type Family, isWindow, type ViewNode } from './views/view.ts'
 
 export interface AppOptions {
   /** What `describeApp` and the bundler left there for the device's platform. */
@@ -160,8 +160,17 @@ export class RunningApp {
     while (isDrawing(performance.now()) && performance.now() < begun + 10 * STILL_MS)
   }
 
+  /** A window above the screens has the button to itself. */
   pressBack(): void {
-    this.host.emit('hardwareBackPress', null)
+    const { views } = this.host
+    const top = views.all().findLast(({ family }) => isWindow(family))
+    if (top) views.tell(top.family, 'topRequestClose')
+    else this.host.emit('hardwareBackPress', null)
+  }
+
+  /** Another app opens a link while this one runs. */
+  openLink(url: string): void {
+    this.host.emit('url', { url })
   }
 
   /** Taps the newest notification, which also takes the app out again. */

@@ -3,7 +3,7 @@ import { usePathname } from 'expo-router'
 import { type ReactNode, useMemo, useState } from 'react'
 import { Platform, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
-import { ContentPane } from '@/features/shell/drawer/contentPane'
+import { ContentPane, WindowInsets } from '@/features/shell/drawer/contentPane'
 import { fillsWindow } from '@/features/shell/frame/sceneKeys'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { themedStyles } from '@/ui/theme/theme'
@@ -21,25 +21,28 @@ export function WorkspaceLayout({ children }: { children: ReactNode }) {
   const { left, right } = insets
   const [width, setWidth] = useState(0)
   const pinned = width - left - right >= WIDE_WINDOW
-  // The column reaches to the window's edge, the content beside it doesn't.
-  const beside = useMemo(() => (pinned ? { ...insets, left: 0 } : insets), [pinned, insets])
+  // Pages stand between the camera and the corners of a turned phone; a picture or a screen takes all of it.
+  const isFilled = fillsWindow(usePathname()) && Platform.OS !== 'ios'
+  const isBetween = left + right > 0 && !isFilled
+  const inner = useMemo(() => (isBetween ? { ...insets, left: 0, right: 0 } : insets), [isBetween, insets])
   return (
     <View
       testID="workspace-layout"
       style={styles.row}
       onLayout={event => setWidth(event.nativeEvent.layout.width)}
     >
-      {pinned && <DrawerColumn left={left} />}
-      <ContentPane>
-        <SafeAreaInsetsContext value={beside}>{children}</SafeAreaInsetsContext>
+      {pinned && <DrawerColumn left={left} isCovered={isFilled} />}
+      <ContentPane sides={isBetween ? { paddingLeft: pinned ? 0 : left, paddingRight: right } : null}>
+        <WindowInsets value={insets}>
+          <SafeAreaInsetsContext value={inner}>{children}</SafeAreaInsetsContext>
+        </WindowInsets>
       </ContentPane>
     </View>
   )
 }
 
-function DrawerColumn({ left }: { left: number }) {
+function DrawerColumn({ left, isCovered }: { left: number; isCovered: boolean }) {
   const styles = useStyles()
-  const isCovered = fillsWindow(usePathname()) && Platform.OS === 'web'
   const place = { width: COLUMN_WIDTH + left, paddingLeft: left }
   return (
     <View style={[styles.column, place, isCovered && styles.covered]}>

@@ -41,6 +41,16 @@ export function installExpo(host: Host, definitions: Record<string, ModuleDefini
   const made = new Map<string, Foreign>()
   const answers = answersOf(host, name => moduleOf(name))
 
+  /** In words about the call, as Expo does. */
+  const wrapped = (name: string, failure: unknown) => {
+    const call =
+      device.platform === 'android'
+        ? `Call to function '${name}' has been rejected.`
+        : `Calling the '${name.split('.').at(-1)}' function has failed`
+    const { message = String(failure), code } = failure as { message?: string; code?: string }
+    return Object.assign(new Error(`${call}\n→ Caused by: ${message}`), code !== undefined && { code })
+  }
+
   const callable = (
     types: ModuleDefinition['types'],
     name: string,
@@ -52,8 +62,15 @@ export function installExpo(host: Host, definitions: Record<string, ModuleDefini
       const all = isMethod && ITSELF.test(definition.takes[0] ?? '') ? [this, ...given] : given
       checkArguments(types, name, definition, all, what => complaints.add(`A phone refuses: ${what}.`))
       if (!answer) complaints.add(`The phone host has no answer for ${name}.`)
-      if (!definition.isAsync) return app.give(answer?.apply(this, given))
-      return app.give((async () => answer?.apply(this, given))())
+      if (definition.isAsync)
+        return app.give(
+          (async () => answer?.apply(this, given))().catch(failure => Promise.reject(wrapped(name, failure))),
+        )
+      try {
+        return app.give(answer?.apply(this, given))
+      } catch (failure) {
+        throw app.give(wrapped(name, failure))
+      }
     }
 
   const classOf = (module: ModuleDefinition, name: string, { functions, values }: Members, own: Foreign) => {

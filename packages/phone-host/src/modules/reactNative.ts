@@ -55,7 +55,7 @@ function modulesOf(host: Host): Record<string, Module | null> {
 
   const points = { width: screen.width, height: screen.height, scale: SCALE, fontScale: screen.fontScale }
   const pixels = { ...points, width: screen.width * SCALE, height: screen.height * SCALE, densityDpi: 420 }
-  const insets = { top: screen.top, right: 0, bottom: screen.bottom, left: 0 }
+  const insets = { top: screen.top, right: screen.sides, bottom: screen.bottom, left: screen.sides }
   const links = {
     ...listened,
     getInitialURL: async () => host.link,

@@ -12,7 +12,8 @@ const SAYS: { view: RegExp; at: Moment; tell: (host: Host, family: Family) => vo
     view: /^RNCSafeAreaProvider$/,
     at: 'placed',
     tell: ({ device, views }, family) => {
-      const insets = { top: device.screen.top, right: 0, bottom: device.screen.bottom, left: 0 }
+      const { top, bottom, sides } = device.screen
+      const insets = { top, right: sides, bottom, left: sides }
       const frame = { x: 0, y: 0, width: family.layout!.width, height: family.layout!.height }
       const corners = { verticalCornerAdaptedInsets: insets, horizontalCornerAdaptedInsets: insets }
       views.tell(family, 'topInsetsChange', { insets, ...corners, frame })

@@ -1,21 +1,35 @@
 // The part of the window beside a pinned drawer, and how wide it is.
 import { createContext, type ReactNode, useContext, useState } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
+import type { EdgeInsets } from 'react-native-safe-area-context'
+import { useColors } from '@/ui/theme/theme'
 
 const ContentWidth = createContext<number | null>(null)
 
-export function ContentPane({ children }: { children: ReactNode }) {
+/** Of the whole window, for what iPhones show over the pane. */
+export const WindowInsets = createContext<EdgeInsets | null>(null)
+
+interface ContentPaneProps {
+  /** What the camera and the corners of a turned phone cover of it. Null where that is nothing. */
+  sides: { paddingLeft: number; paddingRight: number } | null
+  children: ReactNode
+}
+
+export function ContentPane({ sides, children }: ContentPaneProps) {
+  const { paper } = useColors()
   const window = useWindowDimensions()
   /** Null for the window's own width: a pane that takes all of it is never drawn again for having been measured. */
   const [width, setWidth] = useState<number | null>(null)
   return (
-    <View
-      style={styles.pane}
-      onLayout={({ nativeEvent: { layout } }) =>
-        setWidth(layout.width === window.width ? null : layout.width)
-      }
-    >
-      <ContentWidth value={width}>{children}</ContentWidth>
+    <View style={[styles.pane, { backgroundColor: paper }, sides]}>
+      <View
+        style={styles.pane}
+        onLayout={({ nativeEvent: { layout } }) =>
+          setWidth(layout.width === window.width ? null : layout.width)
+        }
+      >
+        <ContentWidth value={width}>{children}</ContentWidth>
+      </View>
     </View>
   )
 }

@@ -39,5 +39,5 @@ export function isModalRoute(path: string): boolean {
   return MODAL_PREFIXES.some(prefix => path === prefix || path.startsWith(`${prefix}/`))
 }
 
-/** Phones give such a screen their whole display by themselves; in a browser nothing may stay beside it. */
+/** iPhones give such a screen their whole display by themselves; elsewhere nothing may stay beside it. */
 export const fillsWindow = (path: string) => path === '/viewer' || path === '/remote-screen'

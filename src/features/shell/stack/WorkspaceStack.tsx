@@ -1,9 +1,12 @@
 // Every screen of the workspace, and how it is presented. A folder's name stands for all of its pages.
 import { Stack } from 'expo-router'
-import { memo, type ReactElement } from 'react'
+import { memo, type ReactElement, use } from 'react'
+import { Platform } from 'react-native'
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { Boundary } from '@/ui/faults/Boundary'
 import { FaultPage } from '@/ui/faults/ScreenBoundary'
 import { UnderHeader } from '@/ui/navigation/UnderHeader'
+import { WindowInsets } from '../drawer/contentPane'
 import { SessionScreen } from '../frame/screenChrome'
 import { WaitingPage } from './pageAhead'
 import { type ScreenPresentation, useNavigationLook } from './screenOptions'
@@ -44,8 +47,23 @@ const HAS_OWN_HEADER = new Set(
   ),
 )
 
+/** iPhones show these over the whole window, and not between its sides as the pages below. */
+const OVER_ALL = new Set<ScreenPresentation>(
+  Platform.OS === 'ios' ? ['modal', 'page', 'code', 'changes', 'window'] : [],
+)
+
+const NO_SIDES = { left: 0, right: 0 }
+
 /** Chats, and whatever is not listed, are shown with these alone. */
 const DEFAULTS = { headerShown: false, animation: 'none' } as const
+
+/** iPhones show these over the pane, which keeps its sides: they keep off the edges by themselves. */
+const FILLS_WINDOW = new Set(Platform.OS === 'ios' ? ['viewer', 'remote-screen'] : [])
+
+function InWindow({ children }: { children: ReactElement }) {
+  const around = use(SafeAreaInsetsContext)
+  return <SafeAreaInsetsContext value={use(WindowInsets) ?? around}>{children}</SafeAreaInsetsContext>
+}
 
 /** A screen that can't be drawn leaves the frame's header, and with it the way to the other chats. */
 const inBoundary = ({ route, children }: { route: { name: string }; children: ReactElement }) => (
@@ -57,16 +75,26 @@ const inBoundary = ({ route, children }: { route: { name: string }; children: Re
     )}
   >
     <WaitingPage name={route.name}>
-      {HAS_OWN_HEADER.has(route.name) ? <UnderHeader>{children}</UnderHeader> : children}
+      {HAS_OWN_HEADER.has(route.name) ? (
+        <UnderHeader>{children}</UnderHeader>
+      ) : FILLS_WINDOW.has(route.name) ? (
+        <InWindow>{children}</InWindow>
+      ) : (
+        children
+      )}
     </WaitingPage>
   </Boundary>
 )
 
 export const WorkspaceStack = memo(function WorkspaceStack() {
   const { screens } = useNavigationLook()
+  const { left, right } = use(WindowInsets) ?? NO_SIDES
   const optionsOf = ({ route: { name } }: { route: { name: string } }) => {
     const presentation = PRESENTED.get(name)
-    return presentation ? { ...DEFAULTS, ...screens[presentation] } : DEFAULTS
+    if (!presentation) return DEFAULTS
+    const look = { ...DEFAULTS, ...screens[presentation] }
+    if (left + right === 0 || !OVER_ALL.has(presentation)) return look
+    return { ...look, contentStyle: [look.contentStyle, { paddingLeft: left, paddingRight: right }] }
   }
   // Screens named one by one stand in another order than the router's own, and it would begin by putting them right.
   return <Stack screenOptions={optionsOf} screenLayout={inBoundary} UNSTABLE_router={waitingPages} />
