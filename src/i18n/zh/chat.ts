@@ -94,6 +94,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   You: '你',
   'Long-press for actions': '长按可查看操作',
   'Copy response': '复制回复',
+  'No messages here': '这里没有消息',
   'Select text': '选择文本',
   'Ask about this': '就此提问',
   'Hide on this phone': '在此手机上隐藏',

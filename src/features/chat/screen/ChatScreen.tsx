@@ -12,6 +12,7 @@ import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useIsShort } from '@/features/shell/frame/sessionLayout'
 import { openNewChat } from '@/features/shell/navigate'
 import { TranscriptViewChanges } from '@/features/transcript/contexts'
+import { NothingSaid } from '@/features/transcript/list/TranscriptLoading'
 import { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
@@ -122,13 +123,16 @@ export function ChatScreen(props: ChatScreenProps) {
             failed={status.error !== null}
             searchOpen={searchOpen}
             onCloseSearch={closeSearch}
-            greeting={status.known && !status.busy ? greeting : undefined}
+            greeting={status.known && !status.busy ? (greeting ?? NOTHING_SAID) : undefined}
           />
         </TranscriptViewChanges>
       </ComposerSeamsProvider>
     </SessionScreen>
   )
 }
+
+/** The transcript is drawn again whenever this is another one. */
+const NOTHING_SAID = <NothingSaid />
 
 /** A chat that is just being started works already, and that the computer doesn't know it yet is no error. */
 function useChatStatus(sessionId: string, starting?: OutgoingMessage): ConversationStatus {

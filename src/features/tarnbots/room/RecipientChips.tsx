@@ -63,7 +63,7 @@ export function RecipientChips({ members, picked, onPick }: RecipientChipsProps)
   )
 }
 
-/** Above a question, where several wait for the user. */
+/** Above a question: whoever reads further up doesn't see who waits. */
 export function Asker({ member }: { member: RoomMember }) {
   const styles = useStyles()
   return (

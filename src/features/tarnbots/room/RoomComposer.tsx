@@ -55,7 +55,7 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
   const asker = deliveries.find(({ threadId }) => threadId === question?.conversationId)?.member
   return (
     <>
-      {asker && deliveries.filter(({ state }) => state === 'waiting').length > 1 && <Asker member={asker} />}
+      {asker && <Asker member={asker} />}
       {question && (
         <MemberQuestion
           inboxKey={queueId}

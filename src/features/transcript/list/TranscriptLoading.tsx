@@ -1,7 +1,8 @@
-// Stands in a chat whose first turns are on their way. Most are there before it shows.
+// Stands in a chat without turns: most are there before it shows.
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useT } from '@/i18n'
 import Animated, { FadeIn } from '@/platform/motion'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -14,15 +15,7 @@ export function TranscriptLoading() {
   const { top, bottom } = useSessionInsets()
   // Left blank, a chat that was never opened here would look deleted.
   const nothingSaved = useNothingSaved()
-  if (nothingSaved) {
-    return (
-      <View style={[styles.area, { paddingTop: top, paddingBottom: bottom, paddingHorizontal: space.xxl }]}>
-        <AppText tone="inkSecondary" style={CENTERED_TEXT}>
-          {nothingSaved}
-        </AppText>
-      </View>
-    )
-  }
+  if (nothingSaved) return <InPlaceOfTurns>{nothingSaved}</InPlaceOfTurns>
   return (
     <Animated.View
       entering={FadeIn.delay(LOADING_DELAY_MS).duration(200)}
@@ -30,6 +23,22 @@ export function TranscriptLoading() {
     >
       <ActivityIndicator color={muted} />
     </Animated.View>
+  )
+}
+
+/** The computer has told that there are none, or their reader has hidden them all. */
+export function NothingSaid() {
+  return <InPlaceOfTurns>{useT()('No messages here')}</InPlaceOfTurns>
+}
+
+function InPlaceOfTurns({ children }: { children: string }) {
+  const { top, bottom } = useSessionInsets()
+  return (
+    <View style={[styles.area, { paddingTop: top, paddingBottom: bottom, paddingHorizontal: space.xxl }]}>
+      <AppText tone="inkSecondary" style={CENTERED_TEXT}>
+        {children}
+      </AppText>
+    </View>
   )
 }
 

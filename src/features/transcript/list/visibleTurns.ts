@@ -15,10 +15,16 @@ export function withoutDeleted(turns: readonly Turn[], hidden: ReadonlySet<strin
     const known = left.get(turn)
     if (known?.hidden === hidden) return known.turn ?? []
     const items = turn.items.filter(item => !hidden.has(item.id) && !hidden.has(sentWith(item)))
-    const rest = items.length === turn.items.length ? turn : items.length > 0 ? { ...turn, items } : null
+    const rest = items.length === turn.items.length ? turn : items.length > 0 ? withItems(turn, items) : null
     left.set(turn, { hidden, turn: rest })
     return rest ?? []
   })
+}
+
+/** Below an answer of which nothing is left, there is nothing to copy or to try again. */
+function withItems(turn: Turn, items: TurnItem[]): Turn {
+  const replies = items.flatMap(item => (item.type === 'text' ? item.text : []))
+  return { ...turn, items, copyText: replies.join('\n\n'), footer: turn.footer && replies.length > 0 }
 }
 
 /** The message with which the user sent these files: they are gone with it. */

@@ -5,7 +5,7 @@ import { forkBoundaryMessageId, retryTarget } from './messageRules'
 import { resolveMobileSuggestionTarget } from './suggestionTarget'
 
 const said = (id: string, text = 'Hi'): TurnItem => ({ type: 'user', id, text, at: 0 })
-const replied = (id: string): TurnItem => ({ type: 'text', id, text: '', fileScope: {} })
+const replied = (id: string): TurnItem => ({ type: 'text', id, text: id, fileScope: {} })
 const noticed: TurnItem = { type: 'notice', id: 'notice', text: '' }
 
 test('the last message of a turn is the one to send again, or none', () => {
@@ -55,6 +55,14 @@ test('a hidden message takes what was sent with it along, and nothing of the ans
     withoutDeleted([turn], new Set(hidden)).flatMap(({ items }) => items.map(({ id }) => id))
   expect(shown('m')).toEqual(['r', 'r:files'])
   expect(shown('r')).toEqual(['m:files', 'm', 'r:files'])
+})
+
+test('what is copied of an answer is what stands there, and nothing is offered for one that is hidden', () => {
+  const turn = { id: 't', items: [said('m'), replied('a'), replied('b')], copyText: 'a\n\nb', footer: true }
+  const [half] = withoutDeleted([turn], new Set(['a']))
+  expect(half).toMatchObject({ copyText: 'b', footer: true })
+  const [none] = withoutDeleted([turn], new Set(['a', 'b']))
+  expect(none).toMatchObject({ copyText: '', footer: false })
 })
 
 test.each(['not json', 'null', '[1]', '{"":["a"],"empty":[],"chat":["a","",7]}'])(
