@@ -120,6 +120,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     onSlashCommand,
     onMention,
     startsIn,
+    aboutChat,
     appTarget,
     active = true,
     reply,
@@ -134,6 +135,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     onSlashCommand,
     onMention,
     startsIn,
+    aboutChat,
     inboxKey,
     appTarget,
   }

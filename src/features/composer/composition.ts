@@ -19,6 +19,7 @@ import type { UploadWay } from '@/tarn/outgoing/uploads'
 import { heldList } from '@/tarn/sameItems'
 import { flag, id, list, oneOf, optional, readJson, record, type Shape, text } from '@/tarn/shapes/shapes'
 import { noteWriting } from '@/ui/activity/writing'
+import type { Titled } from '@/ui/dialogs/dialogQueue'
 import type { IconName } from '@/ui/icons/Icon'
 import type { GoOn } from '@/ui/navigation/fromHere'
 import { quickToEdit } from '@/ui/text/quickToDraw'
@@ -62,6 +63,8 @@ export interface ComposerHost {
   onMention?: (mention: MentionCandidate) => string | null
   /** Where a new chat will work: one draft serves all projects, and a message starts where send was pressed. */
   startsIn?: string
+  /** Called with a press: how what is told of it later is titled. */
+  aboutChat?: () => Titled
   /** The conversation's id, under which other screens reach its composer. */
   inboxKey?: string
   /** Under which an app chosen on the apps screens arrives. */

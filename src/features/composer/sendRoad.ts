@@ -12,7 +12,7 @@ import { decideSend, holdReason, type SendDecision, type SendFacts } from '@/tar
 import { UploadCancelled } from '@/tarn/outgoing/uploads'
 import { currentPairingScope } from '@/tarn/pairing/pairingScope'
 import { quoted } from '@/tarn/words/quotes'
-import { tell } from '@/ui/dialogs/dialogQueue'
+import { type Titled, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { fromHere, type GoOn } from '@/ui/navigation/fromHere'
 import type { ComposerHost, Composition, MentionChip } from './composition'
@@ -22,6 +22,7 @@ import { typedCommand } from './slash/slashCommands'
 export async function send(composition: Composition): Promise<void> {
   const goOn = fromHere()
   const pressedIn = composition.host
+  const titled = pressedIn.aboutChat?.()
   const owner = currentPairingScope()
   const pressedFor = composition.text
   const isPreparing = composition.attachments.some(({ pending }) => pending)
@@ -30,7 +31,7 @@ export async function send(composition: Composition): Promise<void> {
   }
   let decision = decideSend(factsOf(composition))
   if (decision.do === 'upload-then-send') {
-    if (!(await uploaded(composition))) return
+    if (!(await uploaded(composition, titled))) return
     decision = decideSend({ ...factsOf(composition), uploads: 'none' })
   }
   // The phone has moved to another computer. The message stays in its draft, where the first one's chats are.
@@ -38,7 +39,7 @@ export async function send(composition: Composition): Promise<void> {
   if (decision.do === 'none') return
   if (decision.do === 'hold') return tell(t('Not sent yet'), holdReason(decision.reason))
   if (await ranAsCommand(composition, goOn)) return
-  await handOver(composition, decision, { pressedIn, pressedFor, goOn })
+  await handOver(composition, decision, { pressedIn, pressedFor, goOn, titled })
 }
 
 function factsOf(composition: Composition): SendFacts {
@@ -61,7 +62,7 @@ function factsOf(composition: Composition): SendFacts {
 }
 
 /** False when a file could not be uploaded, or was taken away meanwhile. */
-async function uploaded(composition: Composition): Promise<boolean> {
+async function uploaded(composition: Composition, titled?: Titled): Promise<boolean> {
   const { host, attachments, outgoing } = composition
   if (!host.uploads) return true
   try {
@@ -70,7 +71,8 @@ async function uploaded(composition: Composition): Promise<boolean> {
     composition.changeAttachments(held => held.map(attachment => refs.get(attachment.id) ?? attachment))
     return true
   } catch (failure) {
-    if (!(failure instanceof UploadCancelled)) tell(t("Couldn't upload an attachment"), plainFailure(failure))
+    if (!(failure instanceof UploadCancelled))
+      tell(t("Couldn't upload an attachment"), plainFailure(failure), titled)
     return false
   }
 }
@@ -84,6 +86,7 @@ async function ranAsCommand(composition: Composition, goOn: GoOn): Promise<boole
 /** True when nothing is left to do: the command ran, or the user was told why not. */
 export async function runCommand(composition: Composition, name: string, goOn: GoOn): Promise<boolean> {
   const { text } = composition
+  const titled = composition.host.aboutChat?.()
   try {
     if (!(await composition.host.onSlashCommand?.(name, goOn))) return false
     haptics.send()
@@ -94,7 +97,7 @@ export async function runCommand(composition: Composition, name: string, goOn: G
     composition.outgoing.drafts.flushDrafts()
     composition.change({ keyboard: { wanted: false } })
   } catch (failure) {
-    tell(t('Couldn’t send'), plainFailure(failure))
+    tell(t('Couldn’t send'), plainFailure(failure), titled)
   }
   return true
 }
@@ -130,12 +133,13 @@ interface Press {
   pressedIn: ComposerHost
   pressedFor: string
   goOn: GoOn
+  titled?: Titled
 }
 
 async function handOver(
   composition: Composition,
   decision: SendDecision,
-  { pressedIn, pressedFor, goOn }: Press,
+  { pressedIn, pressedFor, goOn, titled }: Press,
 ): Promise<void> {
   const { outgoing } = composition
   // What was typed on while the files were got ready is the beginning of the next message.
@@ -164,7 +168,7 @@ async function handOver(
     letGoOf(outgoing.files, attachments)
   } catch (failure) {
     bringBack(composition, content, failure instanceof MessageRefused ? failure.text : null)
-    tell(t('Message not sent'), plainFailure(failure))
+    tell(t('Message not sent'), plainFailure(failure), titled)
   }
 }
 

@@ -6,14 +6,12 @@ import type { AppMention } from '@/tarn/appChatReference'
 import { isApproval } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { QueuedMessage, SendQueued } from '@/tarn/outgoing/messageQueue'
-import type { NewMessage } from '@/tarn/outgoing/outbox'
-import { tell } from '@/ui/dialogs/dialogQueue'
+import { type Titled, tell } from '@/ui/dialogs/dialogQueue'
+import { useAboutChat } from './aboutChat'
 import { outgoing, useQueued } from './outgoing'
 import { type ConversationStatus, isTarnbotConversation } from './useWorkspace'
 
 const { outbox, queue } = outgoing
-
-const tellRefused = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure))
 
 export interface ChatMessages {
   /** Behind the running turn, oldest first. */
@@ -60,6 +58,8 @@ export function useChatMessages(
   const queued = useQueued(conversationId)
   const { waitsForConsent, joinsTurn, queues } = wayInto(state, queued.length)
   const connected = useConnected()
+  const aboutChat = useAboutChat(conversationId)
+  const sendNow = (id: string) => sendOn(id, state.busy, aboutChat())
   return {
     queued,
     queues,
@@ -74,7 +74,7 @@ export function useChatMessages(
     onQueue(text, attachments, appMention) {
       queue.enqueue(conversationId, worded(text), attachments, appMention)
     },
-    steer: connected && !waitsForConsent ? (state.busy ? steer : sendNext) : null,
+    steer: connected && !waitsForConsent ? sendNow : null,
     rests: state.known && !state.busy,
     removeQueued,
   }
@@ -82,18 +82,14 @@ export function useChatMessages(
 
 const same = (text: string) => text
 
-// A Tarnbot takes a message up after what it does now.
-const steer = (id: string) =>
-  sendOn(id, message =>
-    isTarnbotConversation(message.conversationId) ? message : { ...message, steer: true },
-  )
-const sendNext = (id: string) => sendOn(id, message => message)
-
-function sendOn(id: string, asSent: (message: QueuedMessage) => NewMessage): void {
+function sendOn(id: string, busy: boolean, titled: Titled): void {
   // One that can't leave the phone goes back to its place in the queue.
-  const send: SendQueued = message =>
-    outbox.submitMessage({ ...asSent(message), createdAt: Date.now() }, queue.putBack)
-  queue.sendQueuedNow(id, send, tellRefused)
+  const send: SendQueued = message => {
+    // A Tarnbot takes a message up after what it does now.
+    const steer = busy && !isTarnbotConversation(message.conversationId)
+    return outbox.submitMessage({ ...message, createdAt: Date.now(), ...(steer && { steer }) }, queue.putBack)
+  }
+  queue.sendQueuedNow(id, send, failure => tell(t('Couldn’t send'), plainFailure(failure), titled))
 }
 
 const removeQueued = (id: string): void => queue.removeQueued(id)

@@ -5,6 +5,7 @@ import type { SessionSummary } from '@/tarn/adapter/records'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
 import { fromHere } from '@/ui/navigation/fromHere'
+import { ofChat } from './aboutChat'
 import { keptText } from './keptFields'
 import { useWorkspace } from './useWorkspace'
 
@@ -18,12 +19,12 @@ interface SessionActions {
 /** `onGone` leads away from a chat that was archived or deleted, unless the user went by himself. */
 export function useSessionActions(onGone: (session: SessionSummary) => void = () => {}): SessionActions {
   const { renameSession, pinSession, archiveSession, deleteSession } = useWorkspace()
-  const attempt = async (failure: string, work: () => Promise<void>) => {
+  const attempt = async ({ title }: SessionSummary, failure: string, work: () => Promise<void>) => {
     try {
       await work()
       return true
     } catch (error) {
-      reportFailure(failure, error)
+      reportFailure(failure, error, ofChat(title))
       return false
     }
   }
@@ -37,16 +38,17 @@ export function useSessionActions(onGone: (session: SessionSummary) => void = ()
         words,
       })
       if (!title || title === session.title) return
-      if (await attempt(t('Could not rename the chat'), () => renameSession(session, title)))
+      if (await attempt(session, t('Could not rename the chat'), () => renameSession(session, title)))
         words.takeAnswer(title)
     },
-    async togglePin({ id, pinned }) {
+    async togglePin(session) {
+      const { id, pinned } = session
       const failure = pinned ? t('Could not unpin the chat') : t('Could not pin the chat')
-      await attempt(failure, () => pinSession(id, !pinned))
+      await attempt(session, failure, () => pinSession(id, !pinned))
     },
     async archive(session) {
       const goOn = fromHere()
-      if (await attempt(t('Could not archive the chat'), () => archiveSession(session.id)))
+      if (await attempt(session, t('Could not archive the chat'), () => archiveSession(session.id)))
         goOn(() => onGone(session))
     },
     async remove(session) {
@@ -58,7 +60,7 @@ export function useSessionActions(onGone: (session: SessionSummary) => void = ()
       })
       if (!sure) return
       const goOn = fromHere()
-      if (await attempt(t('Could not delete the chat'), () => deleteSession(session.id)))
+      if (await attempt(session, t('Could not delete the chat'), () => deleteSession(session.id)))
         goOn(() => onGone(session))
     },
   }

@@ -154,6 +154,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   '{n} characters': '{n} 个字符',
   '{n} more characters': '还有 {n} 个字符',
   'Answer not sent': '回答未发送',
+  '“{name}”: {title}': '“{name}”：{title}',
   'Answered elsewhere': '已在别处回答',
   'No longer asked': '已不再询问',
   'The work that asked this was stopped before your answer came. Nobody answered it.':

@@ -117,10 +117,15 @@ const okay = (): DialogAction => ({ label: t('OK'), tone: 'primary', onPress: no
 export const titleAfter = (failure: unknown, title: string): string =>
   failure instanceof OwnFailure && failure.title ? t(failure.title) : title
 
-export function tell(title: string, message?: unknown): void {
+/** Says in a title what the dialog is about. */
+export type Titled = (title: string) => string
+
+const asItIs: Titled = title => title
+
+export function tell(title: string, message?: unknown, titled = asItIs): void {
   const words = message instanceof Error ? message.message : (message ?? undefined)
   presentDialog({
-    title: titleAfter(message, title),
+    title: titled(titleAfter(message, title)),
     ...(words !== undefined && { message: String(words) }),
     actions: [okay()],
     onDismiss: nothing,
@@ -148,7 +153,7 @@ export function chooseAction(menu: { title: string; message?: string; actions: r
 }
 
 /** Tells of a failure in one plain sentence, with the raw words behind "Details". */
-export function reportFailure(title: string, failure: unknown): void {
+export function reportFailure(title: string, failure: unknown, titled = asItIs): void {
   const message = plainFailure(failure)
   const raw = rawFailure(failure)
   const details: DialogAction = {
@@ -157,7 +162,7 @@ export function reportFailure(title: string, failure: unknown): void {
     onPress: () => tell(t('Details'), raw),
   }
   presentDialog({
-    title: titleAfter(failure, title),
+    title: titled(titleAfter(failure, title)),
     message,
     // What is said above already, in the language of the computer, is no detail.
     actions: raw && tMaybe(raw) !== message && !isNetworkFailure(raw) ? [details, okay()] : [okay()],

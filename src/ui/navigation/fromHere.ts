@@ -36,3 +36,11 @@ export function fromHere(): GoOn {
     if (visit === pressedOn && layers.every(layer => layersThen.includes(layer))) move()
   }
 }
+
+export function isStillHere(goOn: GoOn): boolean {
+  let isHere = false
+  goOn(() => {
+    isHere = true
+  })
+  return isHere
+}

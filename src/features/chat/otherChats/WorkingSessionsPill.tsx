@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
+import { ofChat } from '@/features/sessions/aboutChat'
 import { chatHref, openConversation } from '@/features/shell/navigate'
 import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'
 import { useLanguage, useT } from '@/i18n'
@@ -72,7 +73,7 @@ export function WorkingSessionsPill({
           onOpen={() => openChat(session)}
           onStop={() => {
             haptics.selection()
-            onStop(session.id).catch(failure => tell(t('Could not stop'), failure))
+            onStop(session.id).catch(failure => tell(t('Could not stop'), failure, ofChat(session.title)))
           }}
         />
       ))}

@@ -17,7 +17,7 @@ vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ t
 
 const answerQuestion = vi.fn<(...given: unknown[]) => Promise<void>>()
 const keepQuestionOpen = vi.fn(async () => {})
-const value = { answerQuestion, keepQuestionOpen, sessions: [], routeProjects: [] }
+const value = { answerQuestion, keepQuestionOpen, sessions: [], allTarnbots: [], routeProjects: [] }
 const workspace = { subscribe: () => () => {}, value: () => value } as unknown as Workspace
 
 let host: HTMLElement

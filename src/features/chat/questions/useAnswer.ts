@@ -1,6 +1,7 @@
 // Sends the user's answer to what an agent asked. One that arrived is final: until the computer takes the question
 // back, the card must not send a second.
 import { useEffect, useRef, useState } from 'react'
+import { useAboutChat } from '@/features/sessions/aboutChat'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { NoLongerAsked } from '@/tarn/adapter/answers'
@@ -25,6 +26,7 @@ export interface Answering {
 /** `asked` is what the user reads before answering. */
 export function useAnswer(conversationId: string, requestId: string, asked: string): Answering {
   const t = useT()
+  const aboutChat = useAboutChat(conversationId)
   const answerQuestion = useInWorkspace(workspace => workspace.answerQuestion)
   // The state is drawn too late for the second of two quick presses.
   const latest = useRef(false)
@@ -43,6 +45,7 @@ export function useAnswer(conversationId: string, requestId: string, asked: stri
   }
   const answer = async (reply: QuestionReply) => {
     if (latest.current || !isStill) return false
+    const titled = aboutChat()
     mark(true)
     haptics.send()
     try {
@@ -54,8 +57,8 @@ export function useAnswer(conversationId: string, requestId: string, asked: stri
       mark(false)
       // The first answer counts, wherever it was given.
       if (isRefused && !isAsked.current && !(error instanceof NoLongerAsked))
-        tell(t('Answered elsewhere'), t('Your answer came after another one.'))
-      else reportFailure(t('Answer not sent'), error)
+        tell(t('Answered elsewhere'), t('Your answer came after another one.'), titled)
+      else reportFailure(t('Answer not sent'), error, titled)
       return false
     }
   }

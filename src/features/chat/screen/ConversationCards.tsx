@@ -4,6 +4,7 @@ import type { ComposerProps } from '@/features/composer/Composer'
 import { QueueStrip } from '@/features/composer/QueueStrip'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useConnection } from '@/features/connection/useConnection'
+import { useAboutChat } from '@/features/sessions/aboutChat'
 import { outgoing, useDraftKey, useQuarantinedOutgoing } from '@/features/sessions/outgoing'
 import { useSessionErrorNotice } from '@/features/sessions/sessionErrors'
 import type { ChatMessages } from '@/features/sessions/useChatMessages'
@@ -76,6 +77,7 @@ export function useConversationWay(
       : // A chat that is just being started can't be stopped yet.
         known && { onStop: () => stop(conversationId), stopKey: stopKey('chat', conversationId) }),
     sendsOffline: true,
+    aboutChat: useAboutChat(conversationId),
     inboxKey: conversationId,
     uploads: composerUploads(command, conversationId, outgoing),
     notice,

@@ -2,6 +2,7 @@
 
 import { useEffect } from 'react'
 import { CHAT_CATALOG_REFRESH_DEFER_MS, useModelCatalog } from '@/features/models/catalog/useModelCatalog'
+import { useAboutChat } from '@/features/sessions/aboutChat'
 import { DEFAULT_ACCESS } from '@/features/sessions/choice/accessModes'
 import { type ModelPick, useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import {
@@ -75,6 +76,7 @@ function useAccess(choice: SessionChoiceValue, sessionId: string | undefined, ca
 function usePlanFirst(scope: string, sessionId: string | undefined, ofComputer: boolean) {
   const configureSession = useInWorkspace(workspace => workspace.configureSession)
   const [picked, setPicked] = useScopedState<boolean | null>(scope, null)
+  const aboutChat = useAboutChat(sessionId)
   useEffect(() => {
     if (sessionId && picked === ofComputer) setPicked(null)
   }, [picked, ofComputer, sessionId, setPicked])
@@ -82,10 +84,11 @@ function usePlanFirst(scope: string, sessionId: string | undefined, ofComputer: 
     on: picked ?? ofComputer,
     change(on: boolean) {
       if (!sessionId) return
+      const titled = aboutChat()
       setPicked(on)
       configureSession(sessionId, { interactionMode: on ? 'plan' : 'default' }).catch(failure => {
         setPicked(null)
-        reportFailure(t("Couldn't change this chat"), failure)
+        reportFailure(t("Couldn't change this chat"), failure, titled)
       })
     },
   }

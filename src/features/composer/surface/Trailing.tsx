@@ -55,16 +55,27 @@ export function Trailing(props: TrailingProps) {
           <PulsingDot />
         </View>
       )}
-      {action === 'stop' && onStop && <StopButton stopKey={props.stopKey} onStop={onStop} />}
+      {action === 'stop' && onStop && (
+        <StopButton composition={composition} stopKey={props.stopKey} onStop={onStop} />
+      )}
     </>
   )
 }
 
 /** Also without a link: the stop goes out as soon as there is one. */
-function StopButton({ stopKey, onStop }: { stopKey?: string; onStop: () => Promise<unknown> }) {
+interface StopButtonProps {
+  composition: Composition
+  stopKey?: string
+  onStop: () => Promise<unknown>
+}
+
+function StopButton({ composition, stopKey, onStop }: StopButtonProps) {
   const { paper } = useColors()
   const pressed = usePressedStop(stopKey)
-  const stop = () => onStop().catch(failure => reportFailure(t('Could not stop'), failure))
+  const stop = () => {
+    const titled = composition.host.aboutChat?.()
+    return onStop().catch(failure => reportFailure(t('Could not stop'), failure, titled))
+  }
   return (
     <RoundButton primary icon="stop" label={pressed ? stoppingText(pressed) : t('Stop')} onPress={stop}>
       {pressed ? (

@@ -7,6 +7,7 @@ import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import type { RuntimeMode } from '@/tarn/agentProviders'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { useAboutChat } from '../aboutChat'
 import { NO_PROJECT_ID } from '../chatPlace'
 import { DEFAULT_ACCESS } from './accessModes'
 import { type ComputerWord, choiceKey, choices } from './choiceStore'
@@ -31,6 +32,7 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   const fingerprint = computer?.id
   const key = choiceKey(fingerprint, project?.id, chatId)
   const session = useOpenChat(chatId)
+  const aboutChat = useAboutChat(chatId)
   const word = wordOf(session)
   const read = () => (chatId && session ? choices.readOver(key, chatId, word) : choices.read(key))
   const choice = useSyncExternalStore(choices.subscribe, read, read)
@@ -47,9 +49,10 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
       choices.keep(key, change)
       return
     }
+    const titled = aboutChat()
     choices
       .offer(key, chatId, change, () => configureSession(chatId, fields), word)
-      .catch(error => tell(t("Couldn't change this chat"), error))
+      .catch(error => tell(t("Couldn't change this chat"), error, titled))
   }
 
   const pickModel = useStableCallback<SessionChoiceValue['pickModel']>((pick, name, options = {}) => {

@@ -8,6 +8,7 @@ import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import type { SlashCommand } from '@/features/composer/slash/slashCommands'
 import { compositionFor, useWritten } from '@/features/composer/useComposition'
 import { useConnection } from '@/features/connection/useConnection'
+import { aboutChat } from '@/features/sessions/aboutChat'
 import { outgoing, useDraftKey, useQueued } from '@/features/sessions/outgoing'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
@@ -37,14 +38,18 @@ interface RoomComposerProps {
 export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: RoomComposerProps) {
   const t = useT()
   const { command, connected } = useConnection()
-  const { id: roomId, projectId, members, working, question, responder, deliveries } = view
+  const { id: roomId, name, projectId, members, working, question, responder, deliveries } = view
   // Behind a member who waits for the user, a message would wait for ever.
   const holdsMessages = question ? deliveries.some(({ state }) => state === 'running') : working
   const queueId = roomQueueId(roomId)
   const draftKey = useDraftKey(roomConversationId(roomId))
   const queued = useQueued(queueId)
   useAnswersToNobody(queueId, question === null ? null : question?.prompt, draftKey)
-  const refused = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure))
+  const sendNow = (id: string) => {
+    const titled = aboutChat(name)
+    const refused = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure), titled)
+    void outgoing.queue.sendQueuedNow(id, onSend, refused)
+  }
   const doubtful = useDoubtful(draftKey, members)
   // Where only those answer who are asked, everybody can be asked with a tap under the message field.
   const picksBelow = responder === 'mentions'
@@ -67,12 +72,13 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
       {!picksBelow && chips}
       <QueueStrip
         queued={queued}
-        onSendNow={connected ? id => void outgoing.queue.sendQueuedNow(id, onSend, refused) : null}
+        onSendNow={connected ? sendNow : null}
         onRemove={id => outgoing.queue.removeQueued(id)}
       />
       <Composer
         draftKey={draftKey}
         inboxKey={queueId}
+        aboutChat={() => aboutChat(name)}
         active={active}
         compact
         placeholder={t('Message the group…')}

@@ -1,6 +1,7 @@
 // Options that a Tarnbot offers. A tap sends one as the user's answer; a choice that did not go out can be made again.
 import { createContext, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
+import { useAboutChat } from '@/features/sessions/aboutChat'
 import { useT } from '@/i18n'
 import { inOneParagraph, onlyVisible } from '@/i18n/visibleText'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
@@ -10,6 +11,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { TranscriptConversationId } from '../contexts'
 import { panel } from './panel'
 
 /** Sends a text into the Tarnbot's chat. Null in every other chat. */
@@ -19,14 +21,16 @@ export const TarnbotChoose = createContext<((text: string) => Promise<void>) | n
 export function useTarnbotChoose(): ((text: string) => Promise<boolean>) | null {
   const t = useT()
   const choose = use(TarnbotChoose)
+  const aboutChat = useAboutChat(use(TranscriptConversationId))
   if (!choose) return null
   return async text => {
+    const titled = aboutChat()
     haptics.selection()
     try {
       await choose(onlyVisible(text))
       return true
     } catch (error) {
-      tell(t('Couldn’t send'), error)
+      tell(t('Couldn’t send'), error, titled)
       return false
     }
   }

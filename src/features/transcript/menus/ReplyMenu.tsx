@@ -1,6 +1,7 @@
 // What can be done with a reply of the agent's. Trying again and forking are about its whole turn.
 import { use } from 'react'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
+import { useAboutChat } from '@/features/sessions/aboutChat'
 import { useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
 import { canShareText, shareText } from '@/platform/share'
@@ -29,6 +30,7 @@ export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: R
   const actions = useTranscriptActions()
   const quote = use(ComposerQuote)
   const conversationId = use(TranscriptConversationId)
+  const aboutChat = useAboutChat(conversationId)
   const retried = use(TurnStanding) === 'open' ? retryTarget(turn) : null
   const boundary = forkBoundaryMessageId(turn)
   const entries: ChoiceItem[] = [
@@ -41,17 +43,19 @@ export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: R
   }
   if (actions && retried) {
     const retry = () => {
+      const titled = aboutChat()
       haptics.send()
       actions
         .editAndResend(retried.messageId, retried.text)
-        .catch(error => reportFailure(t('Couldn’t try again'), error))
+        .catch(error => reportFailure(t('Couldn’t try again'), error, titled))
     }
     entries.push({ label: t('Retry'), icon: 'refresh', onPress: retry })
   }
   if (quote) entries.push({ label: t('Ask about this'), icon: 'chat', onPress: () => quote(text) })
   if (actions && boundary) {
     const fork = () => {
-      actions.fork(boundary).catch(error => reportFailure(t("Couldn't fork this chat"), error))
+      const titled = aboutChat()
+      actions.fork(boundary).catch(error => reportFailure(t("Couldn't fork this chat"), error, titled))
     }
     entries.push({ label: t('Fork chat from here'), icon: 'branch', onPress: fork })
   }

@@ -2,6 +2,7 @@
 
 import { use } from 'react'
 import { useConnectionSource } from '@/features/connection/useConnection'
+import { useAboutChat } from '@/features/sessions/aboutChat'
 import { keptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
@@ -31,6 +32,7 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
   const conversationId = use(TranscriptConversationId)
   const isOpen = use(TurnStanding) === 'open'
   const connection = useConnectionSource()
+  const aboutChat = useAboutChat(conversationId)
   const entries: ChoiceItem[] = [
     { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },
   ]
@@ -43,13 +45,15 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
       // The link may have broken while he wrote. Half a minute later nobody knows any more what the answer is about.
       if (!connection.value().connected)
         return tell(t('Couldn’t send'), t("Can't reach Tarn on your computer."))
+      const titled = aboutChat()
       await actions.editAndResend(id, onlyVisible(next)).then(
         () => words.takeAnswer(next),
-        error => reportFailure(t('Couldn’t send'), error),
+        error => reportFailure(t('Couldn’t send'), error, titled),
       )
     }
     const fork = () => {
-      actions.fork(id).catch(error => reportFailure(t("Couldn't fork this chat"), error))
+      const titled = aboutChat()
+      actions.fork(id).catch(error => reportFailure(t("Couldn't fork this chat"), error, titled))
     }
     if (isOpen && !turnLive) {
       entries.push({ label: t('Edit and resend'), icon: 'edit', onPress: () => afterMenu(() => void edit()) })
