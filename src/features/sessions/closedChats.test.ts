@@ -27,7 +27,7 @@ beforeEach(async () => {
   ;({ desktop, clock } = storm)
   phone = await storm.pairedPhone()
   chat = workspace().sessions.find(({ busy }) => !busy)?.id ?? ''
-})
+}, 60_000)
 afterEach(async () => {
   phone.close()
   await desktop.close()

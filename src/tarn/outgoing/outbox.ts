@@ -19,7 +19,7 @@ import type { WholeStore } from './wholeStore'
 
 export const OUTBOX_KEY = 'tarn.mobile.outbox'
 
-/** A disk that doesn't answer keeps no message back for longer. What two windows write on a slow one takes seconds. */
+/** A disk that writes nothing keeps no message back for longer. A slow one does: another window may have sent it. */
 const LONGEST_WRITE_MS = 5000
 
 /** Takes something away from where it lies, and gives it; false when it isn't there any more. */
@@ -233,19 +233,31 @@ export class Outbox {
       if (!sending) return
       if (failure instanceof NotItsTurn)
         this.messages.replace(sending, { state: retry ? 'unsure' : 'waiting' })
-      else this.failed(sending, retry, failure, notSent)
+      else {
+        // What comes back is joined with its draft, which must be what the disk has made of it.
+        if (deliveryAfter(failure) === 'refused') await this.kept()
+        this.failed(sending, retry, failure, notSent)
+      }
     }
   }
 
-  /** Killed before the message has left its draft on the disk too, the app would offer again what has arrived. */
+  /**
+   * Resolves once the disk has done all that was written so far. Killed before a message has left its draft there too,
+   * the app would offer again what has arrived.
+   */
   private async kept(): Promise<void> {
     const { store, clock } = this.phone
-    let stop: Stop = () => {}
-    const longEnough = new Promise<void>(resolve => {
-      stop = clock.after(LONGEST_WRITE_MS, resolve)
-    })
-    await Promise.race([store.isKept(), longEnough])
-    stop()
+    const isKept = store.isKept().then(() => true)
+    for (let seen = -1; seen !== store.written; ) {
+      seen = store.written
+      let stop: Stop = () => {}
+      const longEnough = new Promise<boolean>(resolve => {
+        stop = clock.after(LONGEST_WRITE_MS, () => resolve(false))
+      })
+      const isOver = await Promise.race([isKept, longEnough])
+      stop()
+      if (isOver) return
+    }
   }
 
   private failed(

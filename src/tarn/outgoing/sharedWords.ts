@@ -27,13 +27,12 @@ export class SharedWords implements WordStore {
   /** What comes late joins what was written meanwhile. */
   constructor(shelf: Shelf) {
     this.shelf = shelf
-    void this.finishLeft().catch(() => {})
-    if (shelf.found) this.take(shelf.found)
-    else
-      shelf.begun.then(
-        found => this.take(found),
-        () => {},
-      )
+    const begin = (found: WordChanges) => {
+      this.take(found)
+      void this.finishLeft().catch(() => {})
+    }
+    if (shelf.found) begin(shelf.found)
+    else shelf.begun.then(begin, () => begin(NOTHING))
     shelf.onTold(keys => void this.read(keys).catch(() => {}))
   }
 
@@ -111,7 +110,13 @@ export class SharedWords implements WordStore {
     const { left } = this.shelf
     if (!left) return
     const writes: Write[] = JSON.parse(left)
-    await Promise.all(writes.map(write => this.bring(write)))
+    const isDone = Promise.all(writes.map(write => this.bring(write)))
+    // Until then a field would offer again what was sent from it.
+    const shown = new Map<string, string | null>()
+    for (const { key, before, own } of writes.flatMap(({ changes }) => changes))
+      if ((shown.has(key) ? shown.get(key) : this.get(key)) === before) shown.set(key, own)
+    this.take(shown)
+    await isDone
     await this.read()
   }
 

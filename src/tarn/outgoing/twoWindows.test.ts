@@ -187,6 +187,38 @@ test('what a reload interrupts is written by the next page of that window', asyn
     ])
 })
 
+test('a page that died right behind "Send" offers nothing again when it is loaded', async () => {
+  one.online = false
+  other.online = false
+  one.outgoing.drafts.writeDraft(key, 'hello')
+  one.outgoing.drafts.flushDrafts()
+  await settle()
+  browser.pause = () => new Promise(() => {})
+  press(one)
+  browser.close(one.window)
+  const reloaded = new OutgoingPhone(browser, one.clock, one.window)
+  reloaded.online = false
+  await settle()
+  expect([draftIn(reloaded), waitingIn(reloaded)]).toEqual(['', ['hello']])
+})
+
+test('a message waits for a slow disk, and not for one that writes nothing', async () => {
+  browser.pause = () => new Promise<void>(resolve => void one.clock.after(2000, resolve))
+  for (const text of ['one', 'two', 'three']) {
+    one.outgoing.drafts.writeDraft(key, text)
+    one.outgoing.drafts.flushDrafts()
+  }
+  say(one, 'hello')
+  await one.clock.advance(7000)
+  expect(one.sent).toEqual([])
+  browser.pause = () => new Promise(() => {})
+  await one.clock.advance(1000)
+  expect(one.sent).toEqual(['hello'])
+  say(one, 'and this')
+  await one.clock.advance(11_000)
+  expect(one.sent).toEqual(['hello', 'and this'])
+})
+
 test('a message leaves once its draft is gone for good', async () => {
   let written = () => {}
   browser.disk = new Promise<void>(resolve => {

@@ -13,6 +13,8 @@ export class WholeStore implements KeyValueStore {
   /** What there was no room for. Every write tries it again. */
   private unkept = new Map<string, string | null>()
   private latest: Promise<unknown> = Promise.resolve()
+  /** So many writes the disk has done. */
+  written = 0
   private readonly listeners = new Listeners()
 
   /** `makeRoom` gives up what can be had again. */
@@ -115,6 +117,7 @@ export class WholeStore implements KeyValueStore {
   }
 
   private note(changes: WordChanges, isKept: boolean): void {
+    this.written++
     const wasFull = this.isFull()
     for (const [key, text] of changes) {
       // Another write may have been quicker.
