@@ -17,6 +17,14 @@ class DiaryModule : Module() {
   }
 }`
 
+const FILES = `
+class FileSystemModule : Module() {
+  override fun definition() = ModuleDefinition {
+    Name("FileSystem")
+    AsyncFunction("downloadFileAsync") { url: String, to: String -> fetch(url, to) }
+  }
+}`
+
 /** What React would have made of an app with one view. */
 const APP = `
 const fabric = nativeFabricUIManager
@@ -38,6 +46,7 @@ async function complaintsOf(fault: string): Promise<string[]> {
   const build = path.join(device.folder, 'build')
   mkdirSync(build)
   writeFileSync(path.join(build, 'Diary.kt'), MODULE)
+  writeFileSync(path.join(build, 'Files.kt'), FILES)
   const modules = modulesIn([build], '.kt')
   writeFileSync(path.join(build, 'android.json'), JSON.stringify({ project: process.cwd(), modules }))
   writeFileSync(path.join(build, 'android.js'), APP.replace('THE_FAULT', fault))
@@ -70,6 +79,10 @@ test.each([
   [`expo.modules.Diary.burn()`, 'burn is not a function'],
   [`nativeLoggingHook('Careful', 2)`, 'The app warns: Careful'],
   [`setTimeout(() => { throw new Error('late') }, 1)`, 'A timer: Error: late'],
+  [
+    `expo.modules.FileSystem.downloadFileAsync('http://127.0.0.1:9', 'diary')`,
+    "Call to function 'FileSystem.downloadFileAsync' has been rejected.\n→ Caused by: java.net.ConnectException: ",
+  ],
   [`Promise.reject(new Error('alone'))`, 'A promise failed that nobody watched: Error: alone'],
 ])('%s', async (fault, complaint) => {
   expect((await complaintsOf(fault)).join('\n')).toContain(complaint)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { TarnRpcError } from '@/tarn/link/failures'
+import { TarnRpcError, unsupported } from '@/tarn/link/failures'
 import { actionLabel, failureText, kindLabel, noticeText } from './appWording'
 
 const refused = (message: string, code?: string) => Object.assign(new TarnRpcError(message), { code })
@@ -31,7 +31,7 @@ test('items and lists are told in the words of their kind', () => {
   expect(noticeText({ source: 'connectors', reason: 'unavailable' })).toBe(
     'Part of the list could not be loaded.',
   )
-  expect(noticeText({ source: 'plugins', reason: 'unavailable', provider: 'Codex' })).toBe(
-    'Codex plugins could not be listed on your computer.',
-  )
+  const lost = { source: 'plugins', reason: 'unavailable', provider: 'Codex' } as const
+  expect(noticeText(lost)).toBe('Codex plugins could not be listed on your computer.')
+  expect(noticeText({ ...lost, message: unsupported().message })).toBe(unsupported().message)
 })

@@ -2,6 +2,7 @@
 
 import { type TextKey, type TextVariables, t, tMaybe } from '@/i18n'
 import { saidFailure } from '@/i18n/failures/saidFailure'
+import { UPDATE_TARN } from '@/i18n/failures/signs'
 import type { AppItem, AppKind, AppLink, AppState, AppsNotice, ShelfKey } from '@/tarn/apps/records'
 
 const STATE_WORDS: Readonly<Record<AppState, TextKey>> = {
@@ -93,7 +94,8 @@ const APPS_NOTICES: Readonly<Record<AppsNotice['reason'], TextKey>> = {
 }
 
 export function noticeText({ source, reason, provider = '', message }: AppsNotice): string {
-  if (source === 'plugins' && provider)
+  // An older computer has it for none of its agents: said once, it says more.
+  if (source === 'plugins' && provider && message !== t(UPDATE_TARN))
     return t('{provider} plugins could not be listed on your computer.', { provider })
   if (source === 'apps') return t(APPS_NOTICES[reason])
   if (source === 'connectors' && reason === 'account') {

@@ -16,10 +16,12 @@ import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { pickProject } from '@/ui/projects/projectPick'
 import { SearchField } from '@/ui/search/SearchField'
 import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
-import { SettingsCard } from '@/ui/settings/SettingsKit'
+import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN, SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+const WHERE_FROM = 'Projects are the folders that you open in Tarn on your computer.'
 
 export function ProjectsScreen() {
   const t = useT()
@@ -74,9 +76,10 @@ export function ProjectsScreen() {
         )}
         {listed.length === 0 && (
           <OnceTold>
-            <AppText tone="muted" style={{ paddingVertical: space.xl }}>
+            <AppText tone="muted" style={{ paddingTop: space.xl }}>
               {t(filter && projects.length > 0 ? 'No projects match.' : 'No projects yet')}
             </AppText>
+            {projects.length === 0 && <SettingsNote>{t(WHERE_FROM)}</SettingsNote>}
           </OnceTold>
         )}
       </SettingsPage>

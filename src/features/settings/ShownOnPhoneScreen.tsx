@@ -50,7 +50,10 @@ export function ShownOnPhoneScreen() {
           )}
         </SettingsCard>
       ) : (
-        <SettingsNote>{t('No projects yet')}</SettingsNote>
+        <>
+          <SettingsNote>{t('No projects yet')}</SettingsNote>
+          <SettingsNote>{t('Projects are the folders that you open in Tarn on your computer.')}</SettingsNote>
+        </>
       )}
       {catalog.tarnbots.length > 0 && (
         <>

@@ -178,7 +178,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
     '电脑上已关闭 {agent}，请选择其他智能体。',
   'This account is no longer on your computer. Choose another one.':
     '此账号已不在你的电脑上，请选择其他账号。',
-  'This copy of the project is no longer on your computer.': '项目的这个副本已不在你的电脑上。',
+  'This copy of the project is no longer on your computer.': '这个文件夹的副本已不在你的电脑上。',
   '{model} is no longer offered on your computer. Choose another model.':
     '你的电脑已不再提供 {model}，请选择其他模型。',
   'This chat is no longer on your computer. What you wrote is under “New chat”.':

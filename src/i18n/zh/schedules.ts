@@ -65,12 +65,12 @@ export const zh_schedules: Readonly<Record<string, string>> = {
   'minute  hour  day  month  weekday': '分  时  日  月  星期',
   'Next runs ({zone})': '接下来的运行（{zone}）',
   'Its own copy': '单独副本',
-  'The project folder': '项目文件夹',
+  'The project folder': '原文件夹',
   'Keeps your open files untouched.': '不改动你正在编辑的文件',
   'Each run gets a separate working copy of the project, so it never touches your open files. A folder without Git is used as it is.':
-    '每次运行都使用项目的单独工作副本，不会改动你打开的文件。没有 Git 的文件夹会直接使用。',
+    '每次运行都使用文件夹的单独工作副本，不会改动你打开的文件。没有 Git 的文件夹会直接使用。',
   "Runs edit the project's own files, alongside your work.":
-    '运行时会直接编辑项目里的文件，与你的工作同时进行。',
+    '运行时会直接编辑文件夹里的文件，与你的工作同时进行。',
   'Say what the task should do.': '请说明任务要做什么。',
   'Pick where the task runs.': '请选择任务在哪里运行。',
   'Tasks run in a project or with a Tarnbot. Open a project on your computer, or create a Tarnbot.':
@@ -82,7 +82,7 @@ export const zh_schedules: Readonly<Record<string, string>> = {
   'Enter a GitHub repository as owner/name.': '请按 owner/name 的格式输入 GitHub 仓库。',
   'Run with full access?': '以完全访问权限运行？',
   'Scheduled runs will make changes without asking first.': '定时运行时会直接做出改动，不会先询问你。',
-  'Work in the project folder?': '在项目文件夹中运行？',
+  'Work in the project folder?': '直接在原文件夹中运行？',
   'Scheduled runs may edit the files you are working on.': '定时运行可能会改动你正在编辑的文件。',
   Allow: '允许',
   'Could not save scheduled task': '无法保存定时任务',
@@ -107,7 +107,7 @@ export const zh_schedules: Readonly<Record<string, string>> = {
   'What to watch': '关注什么',
   'Notify condition (optional)': '通知条件（可选）',
   'e.g. Only notify when a crash or price drop appears': '例如：仅在出现崩溃或降价时通知',
-  'Project default': '项目默认',
+  'Project default': '文件夹默认',
   Choose: '选择',
   'Saving…': '保存中…',
   Tarnbot: 'Tarnbot',

@@ -7,6 +7,8 @@ export const zh_shell: Readonly<Record<string, string>> = {
   Projects: '文件夹',
   'Search projects': '搜索文件夹',
   'No projects yet': '还没有文件夹',
+  'Projects are the folders that you open in Tarn on your computer.':
+    '在电脑上的 Tarn 中打开的文件夹会显示在这里。',
   'No projects match.': '没有匹配的文件夹。',
   'This computer': '这台电脑',
   Tarnbots: 'Tarnbot',

@@ -160,7 +160,11 @@ async function listPlugins(computer: Computer, place: InProject): Promise<AppsLi
   }
 }
 
-const wordedAs = (item: AppItem, { name, description } = item): AppItem => ({ ...item, name, description })
+function wordedAs(item: AppItem, own: AppItem | undefined): AppItem {
+  if (!own) return item
+  const { name, description, about = description } = own
+  return { ...item, name, description, about }
+}
 
 class Items {
   readonly all: AppItem[]

@@ -69,6 +69,8 @@ export interface AppItem {
   name: string
   /** One line; may be empty. */
   description: string
+  /** What its page says of it, where the computer has that in another language only. */
+  about?: string
   category: ShelfKey
   featured: boolean
   /** A picture's address, else a site whose icon stands for the item. */

@@ -3,6 +3,7 @@
 import { extensionFor, extensionOf } from '../files/kinds'
 import type { MediaFile } from '../files/mediaRef'
 import { isPictureAddress, sourceAt, type UriSource } from './computerAddresses'
+import { wordsOfOrder } from './edits/imageEdit'
 import { isVideoJob, type MediaJob } from './jobs'
 import { type MediaClient, mediaAssetPath, mediaSourceAt } from './mediaClient'
 
@@ -19,7 +20,7 @@ export function jobToMediaFile(job: MediaJob): MediaFile & { mimeType: string } 
   const isVideo = isVideoJob(job)
   const mimeType = first?.contentType || (isVideo ? 'video/mp4' : 'image/png')
   const extension = extensionFor(mimeType.replace(/\/jpg$/i, '/jpeg')) || (isVideo ? 'mp4' : 'png')
-  const words = prompt.trim().slice(0, LONGEST_NAME).trim() || jobId
+  const words = wordsOfOrder(prompt.trim()).slice(0, LONGEST_NAME).trim() || jobId
   return {
     id: jobId,
     // A sentence may well hold a point, or end in the name of some other file.

@@ -141,6 +141,8 @@ test('what the app knows of the catalog is worded in Chinese, wherever it is lis
   setLanguageSetting('zh')
   onTestFinished(() => setLanguageSetting('en'))
   expect(await described()).toContain('手机应用')
+  const { items } = await list('plugins')
+  expect(items.find(({ name }) => /expo/i.test(name))?.about).toContain('手机应用')
 })
 
 test('without any agent that knows plugins, the workspace’s own are listed, with the catalog', async () => {

@@ -1,4 +1,5 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
+import { preloadChineseCatalog, setLanguageSetting } from '@/i18n'
 import {
   ask,
   chooseAction,
@@ -57,6 +58,14 @@ test('an action may ask the next question, and a failing one leaves the queue wh
   tell('Waiting')
   expect(() => press('Break')).toThrow('broken')
   expect(getActiveDialog()?.title).toBe('Waiting')
+})
+
+test('a failure is told in the language of the app', async () => {
+  await preloadChineseCatalog()
+  setLanguageSetting('zh')
+  onTestFinished(() => setLanguageSetting('en'))
+  tell('无法保存任务', new Error('Tarn did not answer in time.'))
+  expect(getActiveDialog()?.message).toMatch(/^[\u3000-\u9fff，。]+$/)
 })
 
 test('a failure shows its plain sentence first, and the raw words on request', () => {

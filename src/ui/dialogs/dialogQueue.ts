@@ -5,6 +5,7 @@ import { useSyncExternalStore } from 'react'
 import { t, tMaybe } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { plainFailure, rawFailure } from '@/i18n/failures/plainFailure'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import { isNetworkFailure } from '@/i18n/failures/signs'
 import { createListeners } from '../listeners'
 
@@ -123,7 +124,7 @@ export type Titled = (title: string) => string
 const asItIs: Titled = title => title
 
 export function tell(title: string, message?: unknown, titled = asItIs): void {
-  const words = message instanceof Error ? message.message : (message ?? undefined)
+  const words = message instanceof Error ? saidFailure(message) : (message ?? undefined)
   presentDialog({
     title: titled(titleAfter(message, title)),
     ...(words !== undefined && { message: String(words) }),

@@ -1,6 +1,7 @@
 // The native half of Expo: its classes, and each module that the build links, with exactly the functions of its
 // Kotlin or Swift definition.
 import { randomUUID } from 'node:crypto'
+import type { Platform } from '../device.ts'
 import type { Foreign } from '../engine/engine.ts'
 import type { Host } from '../host.ts'
 import { answersOf } from './answers.ts'
@@ -35,6 +36,12 @@ const CLASSES = `(() => {
 const ITSELF =
   /^(\w+|\w+:\s*\w*(File|Directory|Task|Response|Request|Handle|Context|Image|Asset|Album|Query|Player|Picture|Watcher|Ref|State)\w*)$/
 
+/** What the systems say of an address that can't be reached. */
+const UNREACHED: Record<Platform, string> = {
+  android: 'java.net.ConnectException: Failed to connect to the address',
+  ios: 'Could not connect to the server.',
+}
+
 export function installExpo(host: Host, definitions: Record<string, ModuleDefinition>): void {
   const { app, device, complaints } = host
   const classes = app.run(CLASSES)
@@ -48,7 +55,8 @@ export function installExpo(host: Host, definitions: Record<string, ModuleDefini
         ? `Call to function '${name}' has been rejected.`
         : `Calling the '${name.split('.').at(-1)}' function has failed`
     const { message = String(failure), code } = failure as { message?: string; code?: string }
-    return Object.assign(new Error(`${call}\n→ Caused by: ${message}`), code !== undefined && { code })
+    const cause = message === 'fetch failed' ? UNREACHED[device.platform] : message
+    return Object.assign(new Error(`${call}\n→ Caused by: ${cause}`), code !== undefined && { code })
   }
 
   const callable = (

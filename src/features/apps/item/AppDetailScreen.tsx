@@ -102,7 +102,7 @@ function ItemPage({ item }: { item: AppItem }) {
   })
   useWritten(isTyped)
   useWayBack(isTyped, leave)
-  const about = address ? '' : (detail.about ?? itemDescription(item))
+  const about = address ? '' : (item.about ?? detail.about ?? itemDescription(item))
   const app = chatApp(item)
 
   /** A failure stands on the page, and is told at once. */

@@ -27,6 +27,17 @@ test('a clip travels as it is, with what the computer needs to know of it', asyn
 })
 
 test.each([
+  ['No space left on device', 'Something went wrong on this phone. Try again, or reopen Tarn.'],
+  ['Software caused connection abort', 'Reconnect to your computer to transcribe voice.'],
+])('a phone that fails with “%s” is told of in plain words', async (cause, words) => {
+  const fetchImpl = async () => {
+    throw new Error(`Call to function 'NativeRequest.start' has been rejected.\n→ Caused by: ${cause}`)
+  }
+  const { text } = clip(new Response(), { fetchImpl })
+  await expect(text).rejects.toThrow(words)
+})
+
+test.each([
   [403, 'sign in'],
   [413, 'too long'],
   [501, 'Update Tarn'],

@@ -2,6 +2,8 @@
 
 import { phoneNetwork } from '@/features/connection/phoneNetwork'
 import { formatLocale, t } from '@/i18n'
+import { rawFailure } from '@/i18n/failures/plainFailure'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import { isNetworkFailure, UPDATE_TARN } from '@/i18n/failures/signs'
 import { isRecord } from '@/tarn/tools/payload'
 
@@ -57,7 +59,7 @@ export async function transcribeAudioClip(clip: Clip): Promise<string> {
     if (signal?.aborted) throw new VoiceTranscriptionError(t('Cancel'))
     const offline = t('Reconnect to your computer to transcribe voice.')
     throw new VoiceTranscriptionError(
-      failure instanceof Error && !isNetworkFailure(failure.message) ? failure.message : offline,
+      isNetworkFailure(rawFailure(failure)) ? offline : saidFailure(failure, offline),
     )
   })
   if (!answer.ok) throw new VoiceTranscriptionError(refusal(answer.status))

@@ -24,7 +24,9 @@ export function aheadAndBehind({ ahead, behind }: Pick<GitStatusSummary, 'ahead'
 }
 
 export function remoteWords(status: GitStatusSummary, language: Language): string {
-  const { upstream, branches } = status
+  const { upstream, branch, branches } = status
+  // Where no branch is checked out, none can be published.
+  if (!branch) return ''
   if (upstream) return aheadAndBehind(status) || branchWords(language, 'synced')
   if (isUnread(branches)) return ''
   return branchWords(language, branches.remote ? 'unpublished' : 'localOnly')

@@ -2,6 +2,7 @@
 import { memo } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
+import { wordsOfOrder } from '@/tarn/media/edits/imageEdit'
 import { isVideoJob, type MediaJob } from '@/tarn/media/jobs'
 import { type MediaClient, mediaJobPreviewUrl, mediaSourceAt } from '@/tarn/media/mediaClient'
 import { Icon } from '@/ui/icons/Icon'
@@ -27,7 +28,8 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const { muted } = useColors()
   const isVideo = isVideoJob(job)
   const uri = isVideo ? '' : mediaJobPreviewUrl(client, job)
-  const label = job.prompt || t(isVideo ? 'Video' : 'Image')
+  const words = wordsOfOrder(job.prompt)
+  const label = words || t(isVideo ? 'Video' : 'Image')
   return (
     <Pressable
       {...PICTURE_BUTTON}
@@ -45,7 +47,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
         <View style={styles.unseen}>
           <Icon name={isVideo ? 'video' : 'image'} size={28} color={muted} />
           <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={CENTERED_CUT_TEXT}>
-            {job.prompt}
+            {words}
           </AppText>
         </View>
       )}

@@ -2,6 +2,7 @@
 import { useEffect, useRef } from 'react'
 import { Pressable, ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
+import { wordsOfOrder } from '@/tarn/media/edits/imageEdit'
 import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
@@ -82,7 +83,7 @@ function Thumbnail({ version, label, selected, onPress }: ThumbnailProps) {
     >
       <RemoteImage
         {...(preview ? { directSource: preview } : { mediaRef: version.file.ref })}
-        label={version.meta.prompt || version.file.name}
+        label={wordsOfOrder(version.meta.prompt ?? '') || version.file.name}
         style={styles.picture}
       />
     </Pressable>

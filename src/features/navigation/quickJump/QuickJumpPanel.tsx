@@ -30,6 +30,7 @@ import {
   useElevation,
   useScheme,
 } from '@/ui/theme/theme'
+import { useMinute } from '@/ui/time/useMinute'
 import { QUICK_JUMP_DIVIDER_HEIGHT, QUICK_JUMP_PADDING_Y, QUICK_JUMP_ROW_HEIGHT } from './place'
 import {
   buildQuickJumpData,
@@ -104,6 +105,7 @@ function useData(tab: TabId, lists: JumpLists): QuickJumpData {
     unreadRooms,
     unreadTarnbots,
     scheme,
+    now: useMinute(),
   })
 }
 

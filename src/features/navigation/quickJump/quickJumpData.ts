@@ -78,7 +78,7 @@ export interface QuickJumpInput {
   unreadTarnbots?: ReadonlySet<string>
   unreadRooms?: ReadonlySet<string>
   scheme?: Scheme
-  now?: number
+  now: number
 }
 
 /** A row before it is known which four are shown. */
@@ -148,7 +148,7 @@ export function buildQuickJumpData(tab: TabId, input: QuickJumpInput): QuickJump
     const createAction = { id: `open:${tab}`, label, icon: tabIcon(tab), href: routeForTab(tab) }
     return { tab, heading, items: [], emptyLabel: shellT('quickJump.emptyGeneric'), createAction }
   }
-  const { now = Date.now() } = input
+  const { now } = input
   const [id, label, href, icon = 'add'] = panel.create(input)
   return {
     tab,

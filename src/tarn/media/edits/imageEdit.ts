@@ -1,5 +1,5 @@
 // What can be done to a picture, and the words in which a computer's media service and a chat's agent are asked for it.
-import type { Language } from '@/i18n'
+import { type Language, t } from '@/i18n'
 import type { ImageEditMode, ImageEditRequest } from '../imageEditRequest'
 
 /** The shapes that a picture can be given. */
@@ -12,6 +12,17 @@ export type ImageEditAction =
 /** Only a description of a change is about what was painted. */
 export function editMode(action: ImageEditAction, isPainted: boolean): ImageEditMode {
   return action.kind === 'prompt' && isPainted ? 'mask' : action.kind
+}
+
+const NO_BACKGROUND =
+  'Remove the background cleanly and keep only the main subject on a transparent background.'
+const RESIZED = /^Resize and adapt the composition to (\d+:\d+) while /
+
+/** What was asked for, as people read it: the app's own orders are written for the media service. */
+export function wordsOfOrder(prompt: string): string {
+  if (prompt === NO_BACKGROUND) return t({ en: 'Without its background', zh: '已去除背景' })
+  const ratio = RESIZED.exec(prompt)?.[1]
+  return ratio ? t({ en: 'Resized to {ratio}', zh: '已调整为 {ratio}' }, { ratio }) : prompt
 }
 
 /** What an edit needs beside the user's wish. */
@@ -29,7 +40,7 @@ export function buildEditPromptPayload(action: ImageEditAction, picture: EditedP
   }
   return {
     ...picture,
-    prompt: 'Remove the background cleanly and keep only the main subject on a transparent background.',
+    prompt: NO_BACKGROUND,
     background: 'transparent',
     outputFormat: 'png',
   }
