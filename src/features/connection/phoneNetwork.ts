@@ -5,6 +5,7 @@ import { canSendSocketHeaders, openSocket } from '@/platform/socket'
 import { systemClock } from '@/tarn/clock'
 import type { LinkNetwork } from '@/tarn/link/network'
 import { createPlatformHttp } from '@/tarn/platformFetch'
+import { noteHeard } from '@/ui/time/computerClock'
 
 export const phoneNetwork: LinkNetwork = {
   clock: systemClock,
@@ -16,4 +17,5 @@ export const phoneNetwork: LinkNetwork = {
   openSocket,
   canSendSocketHeaders,
   clientBuild: appInfo.version,
+  heardTime: at => noteHeard(at, systemClock.now()),
 }

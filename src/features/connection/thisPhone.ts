@@ -16,6 +16,7 @@ import type { Pairing } from '@/tarn/pairing/records'
 import { noteLosses } from '@/tarn/shapes/shapes'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/openProbe'
+import { computerNow } from '@/ui/time/computerClock'
 import { confirmPairing } from './confirmPairing'
 import type { ConnectionFacilities } from './connection'
 import { phoneNetwork } from './phoneNetwork'
@@ -45,6 +46,7 @@ export const thisPhone: ConnectionFacilities = {
   adapters: new AdapterRegistry(
     {
       clock,
+      computerTime: computerNow,
       newId: randomUuid,
       openLink: credentials => new TarnLink(phoneNetwork, credentials),
       memoryOf: origin => computerMemory.of(origin),

@@ -58,6 +58,8 @@ export interface DispatchOptions {
 /** What the phone lends to the work with every computer. */
 export interface PhoneFacilities {
   readonly clock: Clock
+  /** What the computer's clock showed at a time of the phone's. The same when left out. */
+  computerTime?(phoneTime: number): number
   /** A random UUID. */
   newId(): string
   /** For the few requests that don't go over the link. */

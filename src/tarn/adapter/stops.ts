@@ -208,15 +208,20 @@ export function forgetStops(computer: Computer): void {
   ofComputers.delete(computer)
 }
 
-/** Phone and computer don't have quite the same time. */
+/** How well it is known what the computer's clock showed. */
 const CLOCKS_MS = 60_000
 
-/** Somebody wanted this after the stop was pressed, and means it. */
-export const isAfter = (pressedAt: number, wantedAt: string | null | undefined): boolean =>
-  timeOf(wantedAt) > pressedAt + CLOCKS_MS
+type Phone = Pick<Computer['phone'], 'computerTime'>
 
-export const beganAfter = (pressedAt: number, { latestTurn }: Thread): boolean =>
-  isAfter(pressedAt, latestTurn?.requestedAt)
+/** Somebody wanted this after the stop was pressed, and means it. */
+export const isAfter = (
+  pressedAt: number,
+  wantedAt: string | null | undefined,
+  { computerTime = time => time }: Phone,
+): boolean => timeOf(wantedAt) > computerTime(pressedAt) + CLOCKS_MS
+
+export const beganAfter = (pressedAt: number, { latestTurn }: Thread, phone: Phone): boolean =>
+  isAfter(pressedAt, latestTurn?.requestedAt, phone)
 
 export const EVERYTHING = 'everything'
 /** A chat by its id as screens have it, a group chat of Tarnbots, or one run of a scheduled task. */

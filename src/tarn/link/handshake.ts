@@ -49,10 +49,7 @@ export async function socketTarget(
     })
   const identify = network.canSendSocketHeaders ? checkSession : fetchSocketToken
 
-  const [token, reply] = await Promise.all([
-    identify(ask, { authorization }),
-    negotiate(ask, network.clientBuild),
-  ])
+  const [token, reply] = await Promise.all([identify(ask, { authorization }), negotiate(ask, network)])
 
   const query = new URLSearchParams({
     'x-tarn-client-build': network.clientBuild,
@@ -83,7 +80,7 @@ async function fetchSocketToken(ask: Ask, headers: Record<string, string>): Prom
   return typeof token === 'string' ? token : null
 }
 
-async function negotiate(ask: Ask, clientBuild: string): Promise<NegotiateReply> {
+async function negotiate(ask: Ask, { clientBuild, heardTime }: LinkNetwork): Promise<NegotiateReply> {
   const query = new URLSearchParams({
     'x-tarn-client-build': clientBuild,
     'x-tarn-protocol-epoch': EPOCH,
@@ -92,6 +89,8 @@ async function negotiate(ask: Ask, clientBuild: string): Promise<NegotiateReply>
   })
   for (const name of REQUIRED_CAPABILITIES) query.append('x-tarn-required-capability', name)
   const response = await ask(`/ws/negotiate?${query}`)
+  const time = Date.parse(response.headers.get('date') ?? '')
+  if (!Number.isNaN(time)) heardTime?.(time)
   if (response.status === 426) throw new TarnRpcError(t(UPDATE_TARN), UPDATE)
   const body = await readAnswer(response)
   return {

@@ -26,4 +26,6 @@ export interface LinkNetwork {
   canSendSocketHeaders: boolean
   /** The app's version, by which the computer knows what it talks to. */
   clientBuild: string
+  /** What time it is on the computer, as each connection begins. */
+  heardTime?(at: number): void
 }

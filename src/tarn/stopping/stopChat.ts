@@ -30,7 +30,7 @@ async function isOver(computer: Computer, id: string, at: number, { isTold }: At
   await inTime(phone.clock, NEWS_MS, untilShell(live, isTold), tooLate).catch(() => {})
   if (!isTold()) return false
   const thread = live.threads.get(await computer.threadIdFor(id))
-  return !thread || !isBusy(thread, phone.clock.now()) || beganAfter(at, thread)
+  return !thread || !isBusy(thread, phone.clock.now()) || beganAfter(at, thread, phone)
 }
 
 async function isWorking(computer: Computer, id: string): Promise<boolean> {

@@ -50,7 +50,9 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
     const working = () => {
       const busy = busyThreads(computer)
       if (attempt.isTold()) {
-        spared ??= new Set(busy.filter(each => beganAfter(at, each)).map(each => each.latestTurn?.turnId))
+        spared ??= new Set(
+          busy.filter(each => beganAfter(at, each, phone)).map(each => each.latestTurn?.turnId),
+        )
       }
       return busy.filter(({ latestTurn }) => !latestTurn || !spared?.has(latestTurn.turnId))
     }
@@ -125,7 +127,8 @@ async function stopRooms(computer: Computer): Promise<void> {
 /** A task that is about to begin, or waits for its Tarnbot, would set an agent to work after the stop. */
 async function stopRuns(computer: Computer, pressedAt: number): Promise<void> {
   const known = await unless(isUnsupported, computer.live.tasks.read())
-  const runs = known?.runs.filter(run => isRunActive(run) && !isAfter(pressedAt, run.createdAt)) ?? []
+  const runs =
+    known?.runs.filter(run => isRunActive(run) && !isAfter(pressedAt, run.createdAt, computer.phone)) ?? []
   // One that ended meanwhile is refused.
   const isOver = (failure: unknown) => deliveryAfter(failure) === 'refused'
   await Promise.all(

@@ -63,6 +63,23 @@ test('it ends no work that somebody began since', async () => {
   expect(interrupted()).toEqual([])
 })
 
+test('what ran when it was pressed is stopped, however far behind the phone’s clock is', async () => {
+  const behind = 1_200_000
+  computer.adapter.phone.computerTime = time => time + behind
+  const trigger = { type: 'schedule' }
+  const run = { id: 'run', automationId: 'task', status: 'running', trigger, createdAt: at(behind - 60_000) }
+  computer.link.answer('automation.list', () => ({ definitions: [], runs: [run] }))
+  computer.link.answer('automation.cancelRun', () => ({ run: { ...run, status: 'cancelled' } }))
+  computer.link.become('offline')
+  void stopLamp()
+  void stopEverything(computer.adapter)
+  computer.link.become('open')
+  works({ lamp: 'one' }, at(behind - 60_000))
+  await settle()
+  expect(interrupted()).toEqual(['lamp', 'lamp'])
+  expect(computer.link.requests.filter(({ tag }) => tag === 'automation.cancelRun')).toHaveLength(1)
+})
+
 test('a lost answer and a refusal are no confirmation', async () => {
   let failure: Error | null = dropped()
   computer.link.answer('orchestration.dispatchCommand', () => (failure ? Promise.reject(failure) : 'taken'))
