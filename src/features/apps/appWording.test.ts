@@ -33,5 +33,7 @@ test('items and lists are told in the words of their kind', () => {
   )
   const lost = { source: 'plugins', reason: 'unavailable', provider: 'Codex' } as const
   expect(noticeText(lost)).toBe('Codex plugins could not be listed on your computer.')
-  expect(noticeText({ ...lost, message: unsupported().message })).toBe(unsupported().message)
+  const { message } = unsupported()
+  expect(noticeText({ ...lost, message })).toBe(message)
+  expect(noticeText({ source: 'apps', reason: 'unavailable', message })).toBe(message)
 })

@@ -94,8 +94,9 @@ const APPS_NOTICES: Readonly<Record<AppsNotice['reason'], TextKey>> = {
 }
 
 export function noticeText({ source, reason, provider = '', message }: AppsNotice): string {
-  // An older computer has it for none of its agents: said once, it says more.
-  if (source === 'plugins' && provider && message !== t(UPDATE_TARN))
+  // An older computer has none of these lists: said once, it says more.
+  if (message === t(UPDATE_TARN)) return message
+  if (source === 'plugins' && provider)
     return t('{provider} plugins could not be listed on your computer.', { provider })
   if (source === 'apps') return t(APPS_NOTICES[reason])
   if (source === 'connectors' && reason === 'account') {

@@ -4,6 +4,7 @@ import type { AppInFront } from '@/features/connection/connection'
 import { isWebLink } from '@/features/markdown/links/linkTarget'
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
+import { UPDATE_TARN } from '@/i18n/failures/signs'
 import {
   type AddConnectorReply,
   APP_SOURCES,
@@ -17,6 +18,7 @@ import {
   type MarketplaceSource,
 } from '@/tarn/apps/records'
 import type { Clock, Stop } from '@/tarn/clock'
+import { isUnsupported } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { createListeners } from '@/ui/listeners'
 import { type MergedListing, mergeListings, SOURCE_OF_KIND } from './appListings'
@@ -257,9 +259,10 @@ export class AppsStore {
       byId,
       notices,
       unread: [
-        ...APP_SOURCES.filter(source => this.failures.has(source) && !this.listings[source]).map(
-          source => ({ source, reason: 'unavailable' }) as const,
-        ),
+        ...APP_SOURCES.filter(source => this.failures.has(source) && !this.listings[source]).map(source => {
+          const isOutdated = isUnsupported(this.failures.get(source))
+          return { source, reason: 'unavailable', ...(isOutdated && { message: t(UPDATE_TARN) }) } as const
+        }),
         ...notices.filter(({ reason }) => reason === 'unavailable'),
       ],
       marketplaces,

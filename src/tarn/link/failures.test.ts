@@ -77,6 +77,7 @@ test('the app tells its own failures from those of the computer before its table
     [thrown(() => parsePairingLink('hello')), "That is not Tarn's sign-in code."],
     [new TarnRpcError(copy.uploadRefused('a.png', 413)), 'a.png is too large for Tarn on your computer.'],
     [gitFailure('spawn git ENOENT', 'push'), GIT_MISSING],
+    [gitFailure(unsupported(), 'changes'), UPDATE_TARN],
     [new TarnMediaError(EDIT_FAILED, 'start_timeout'), EDIT_FAILED],
     [new FileLost('1'), LOST_FILE],
     [new MessageRefused(new TarnbotGone(), ''), 'This Tarnbot is no longer on your computer.'],
