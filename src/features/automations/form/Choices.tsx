@@ -6,7 +6,7 @@ import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { SettingsCard, SettingsChoiceRow, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
-import { type FormSurroundings, optionsOf, TASK_FIELD_TITLES, type TaskField } from './fields'
+import { type FormSurroundings, optionsOf, TASK_FIELD_TITLES, type TaskField, whyEmpty } from './fields'
 import type { TaskForm } from './taskForm'
 
 interface ChoicesProps {
@@ -19,14 +19,12 @@ interface ChoicesProps {
 export function Choices({ field, form, around, onChoose }: ChoicesProps) {
   const t = useT()
   const groups = optionsOf(field, form, around)
-  if (groups.length === 0)
-    return field === 'model' && around.catalogError ? (
-      <Missing reason={around.catalogError} onRetry={around.readCatalog} />
-    ) : field === 'target' && around.whyNone ? (
-      <SettingsNote>{around.whyNone}</SettingsNote>
-    ) : (
-      <ActivityIndicator style={{ marginTop: space.xxl }} />
-    )
+  if (groups.length === 0) {
+    if (field === 'model' && around.catalogError)
+      return <Missing reason={around.catalogError} onRetry={around.readCatalog} />
+    const why = whyEmpty(field, form, around)
+    return why ? <SettingsNote>{why}</SettingsNote> : <ActivityIndicator style={{ marginTop: space.xxl }} />
+  }
   return (
     <View>
       <Rows>

@@ -86,6 +86,19 @@ export function optionsOf(field: TaskField, form: TaskForm, around: FormSurround
   }
 }
 
+/** Null while the computer may still tell of some. */
+export function whyEmpty(
+  field: TaskField,
+  { projectId }: Pick<TaskForm, 'projectId'>,
+  { whyNone, catalog }: Pick<FormSurroundings, 'whyNone' | 'catalog'>,
+): string | null {
+  if (field === 'target') return whyNone
+  if (field !== 'model') return null
+  // The models are those of its project.
+  if (!projectId) return t('Pick where the task runs.')
+  return catalog && t('No models from this agent yet.')
+}
+
 function targetGroups({ projectId }: TaskForm, targets: readonly TaskTarget[]): OptionGroup[] {
   const group = (title: string, wanted: TaskTarget['kind'], icon: IconName): OptionGroup => ({
     title,

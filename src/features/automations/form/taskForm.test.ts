@@ -1,7 +1,9 @@
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
+import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { deviceTimezone } from '@/tarn/words/tasks'
 import { intervalChoices, timezoneChoices, withKind } from './choices'
+import { whyEmpty } from './fields'
 import { changesOf, formProblem, newRisks, saveInputFromForm, taskNameFrom, timeOfDayFrom } from './savedTask'
 import { formFromTask, formFromTemplate, type TaskForm } from './taskForm'
 
@@ -187,4 +189,12 @@ test('only what was changed of a task is sent: the rest may have changed at the 
     prompt: 'Count the boats',
   })
   expect(changesOf({ ...fresh }, fresh)).toBe(null)
+})
+
+test('a list that stays empty says why, and one that may still come does not', () => {
+  const empty = { whyNone: null, catalog: { models: [], harnesses: [] } as unknown as ModelCatalog }
+  expect(whyEmpty('model', { projectId: '' }, { ...empty, catalog: null })).toMatch(/^Pick where/)
+  expect(whyEmpty('model', { projectId: 'harbour' }, empty)).toMatch(/^No models/)
+  expect(whyEmpty('model', { projectId: 'harbour' }, { ...empty, catalog: null })).toBeNull()
+  expect(whyEmpty('target', { projectId: '' }, empty)).toBeNull()
 })
