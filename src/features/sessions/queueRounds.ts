@@ -21,7 +21,11 @@ interface Answer {
   readonly about: string
   readonly standing: Standing
   readonly send?: SendQueued
+  /** The lists tell when it is open again. */
+  readonly isArchived?: boolean
 }
+
+type Asked = Omit<Answer, 'about'>
 
 /** `isRemoved` for a chat that the user has archived or deleted. */
 export function followQueues(
@@ -91,8 +95,8 @@ class QueueRounds {
     return new Set(this.core.outgoing.queue.messages.own().map(({ conversationId }) => conversationId))
   }
 
-  private answerOf(id: string): Pick<Answer, 'standing' | 'send'> {
-    const { conversations, watches, current, outgoing, connection } = this.core
+  private answerOf(id: string): Asked {
+    const { conversations, watches, current, outgoing } = this.core
     if (this.isRemoved(id)) return STUCK
     if (current.has(id)) {
       const { turns, ...state } = conversations.get(id)
@@ -101,8 +105,6 @@ class QueueRounds {
     if (watches.has(id)) return UNKNOWN
     const listed = this.listed(id)
     if (listed?.isBusy) return { standing: 'busy' }
-    // An agent would begin to work where nobody looks: what waits there goes on once the chat is open again.
-    if (!listed && queuedRoomOf(id) === null) return connection.value().catalogIsCurrent ? STUCK : UNKNOWN
     const [next] = outgoing.queue.messages.of(id)
     const about = JSON.stringify([next?.id, listed])
     const answer = this.answers.get(id)
@@ -130,7 +132,7 @@ class QueueRounds {
     if (this.isOver || this.answers.get(id)?.about !== about) return
     this.answers.set(id, { about, ...answer })
     this.look()
-    if (answer.standing === 'free') return
+    if (answer.standing === 'free' || answer.isArchived) return
     this.timers.get(id)?.()
     const askAgain = () => {
       this.answers.delete(id)
@@ -139,11 +141,12 @@ class QueueRounds {
     this.timers.set(id, this.core.clock.after(roomId === null ? CHAT_AGAIN_MS : ROOM_AGAIN_MS, askAgain))
   }
 
-  private async askChat(conversationId: string): Promise<Pick<Answer, 'standing'>> {
-    return { standing: standingOf(await this.core.command('conversation.read', { conversationId })) }
+  private async askChat(conversationId: string): Promise<Asked> {
+    const read = await this.core.command('conversation.read', { conversationId })
+    return { standing: standingOf(read), isArchived: read.archived }
   }
 
-  private async askRoom(roomId: string): Promise<Pick<Answer, 'standing' | 'send'>> {
+  private async askRoom(roomId: string): Promise<Asked> {
     const room = await this.core.command('tarnbot.room', { roomId })
     const { question, deliveries, working } = room
     // Behind a member who waits for the user, a message would wait for ever.
@@ -155,8 +158,8 @@ class QueueRounds {
   }
 }
 
-const UNKNOWN: Pick<Answer, 'standing' | 'send'> = { standing: 'unknown' }
-const STUCK: Pick<Answer, 'standing' | 'send'> = { standing: 'stuck' }
+const UNKNOWN: Asked = { standing: 'unknown' }
+const STUCK: Asked = { standing: 'stuck' }
 
 interface Told {
   readonly busy: boolean

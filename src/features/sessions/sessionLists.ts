@@ -213,7 +213,7 @@ export class SessionLists {
     // Its first message would begin it anew.
     if (begins) outgoing.outbox.forgetChat(id)
     const neverLeft = begins?.state === 'waiting' || begins?.state === 'uploading'
-    if (!neverLeft) await outgoing.whileDeleting(id, () => this.remove('session.delete', id))
+    if (!neverLeft) await outgoing.whileDeleting([id], () => this.remove('session.delete', id))
   }
 
   private async remove(command: 'session.delete' | 'session.archive', id: string): Promise<void> {

@@ -47,7 +47,7 @@ export function useTarnbotActs(tarnbotId: string): (act: TarnbotAct, done?: () =
   return async (act, done) => {
     const work = () => command(act, { tarnbotId })
     try {
-      if (act === 'tarnbot.delete') await outgoing.whileDeleting(tarnbotConversationId(tarnbotId), work)
+      if (act === 'tarnbot.delete') await outgoing.whileDeleting([tarnbotConversationId(tarnbotId)], work)
       else await work()
     } catch (failure) {
       alertFailure(failure)

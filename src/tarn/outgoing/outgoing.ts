@@ -109,15 +109,15 @@ export class Outgoing {
     return sent.length + queued.length > 0
   }
 
-  /** What was written in a chat goes with it when the user deletes it. */
-  async whileDeleting<Result>(chat: string, work: () => Promise<Result>): Promise<Result> {
-    this.deleting.add(chat)
+  /** What was written in chats goes with them when the user deletes them. */
+  async whileDeleting<Result>(chats: readonly string[], work: () => Promise<Result>): Promise<Result> {
+    for (const chat of chats) this.deleting.add(chat)
     try {
       const result = await work()
-      this.outbox.forgetChat(chat)
+      for (const chat of chats) this.outbox.forgetChat(chat)
       return result
     } finally {
-      this.deleting.delete(chat)
+      for (const chat of chats) this.deleting.delete(chat)
     }
   }
 

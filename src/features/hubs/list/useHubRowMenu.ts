@@ -7,11 +7,13 @@ import { ask, reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
 import { haptics } from '@/ui/haptics'
 import type { ChoiceSection } from '@/ui/menus/choices'
+import { useDeleteHub } from '../useDeleteHub'
 import { useHubMenu } from '../useHubMenu'
 
 export function useHubRowMenu(hub: Hub, onChanged: () => void): ChoiceSection[] {
   const t = useT()
   const { command } = useConnection()
+  const deleteHub = useDeleteHub()
   const { id: hubId, name, archivedAt } = hub
   const { pin, rename, notifications } = useHubMenu(hub, onChanged)
 
@@ -44,7 +46,7 @@ export function useHubRowMenu(hub: Hub, onChanged: () => void): ChoiceSection[] 
     if (confirmName === null) return
     if (confirmName !== name.trim())
       return tell(t('Name mismatch'), t('Type the exact project name to delete it.'))
-    await run(t('Couldn’t delete project'), () => command('projectHubs.delete', { hubId, confirmName }))
+    await run(t('Couldn’t delete project'), () => deleteHub(hubId, confirmName))
   }
 
   return [

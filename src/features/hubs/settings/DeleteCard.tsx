@@ -1,7 +1,6 @@
 // Deletes a hub for good. Its name, typed by hand, is the confirmation.
 import { useState } from 'react'
 import { View } from 'react-native'
-import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import { FormField } from '@/ui/forms/FormField'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -9,6 +8,7 @@ import { haptics } from '@/ui/haptics'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { useDeleteHub } from '../useDeleteHub'
 import type { AdvancedTabProps } from './AdvancedTab'
 
 export function DeleteCard({
@@ -19,14 +19,14 @@ export function DeleteCard({
 }: AdvancedTabProps) {
   const t = useT()
   const styles = useStyles()
-  const { command } = useConnection()
+  const deleteHub = useDeleteHub()
   const [typed, setTyped] = useState('')
   const confirmName = typed.trim()
   const isRunning = running.has('delete')
   const remove = () => {
     const goOn = fromHere()
     return run('delete', t('Couldn’t delete project'), async () => {
-      await command('projectHubs.delete', { hubId, confirmName })
+      await deleteHub(hubId, confirmName)
       haptics.success()
       goOn(() => {
         onClose()

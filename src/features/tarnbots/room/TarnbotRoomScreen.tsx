@@ -80,7 +80,7 @@ function Room({ roomId }: { roomId: string }) {
     const goOn = fromHere()
     try {
       const chat = roomConversationId(roomId)
-      await outgoing.whileDeleting(chat, () => command('tarnbot.room.delete', { roomId }))
+      await outgoing.whileDeleting([chat], () => command('tarnbot.room.delete', { roomId }))
     } catch (failure) {
       return alertFailure(failure)
     }
