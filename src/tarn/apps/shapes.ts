@@ -1,4 +1,5 @@
 // What the computer tells of its connectors, hosted apps, plugins and skills.
+import { fileText } from '../files/shapes'
 import {
   either,
   flag,
@@ -228,4 +229,4 @@ export type SkillCatalogEntry = Shaped<typeof skill>
 export const skillsCatalog = record({ skills: list(skill) })
 
 /** Of `provider.readSkill`. */
-export const skillFile = record({ contents: or(text, '') })
+export const skillFile = record({ contents: or(fileText, '') })

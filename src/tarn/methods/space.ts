@@ -5,10 +5,11 @@ import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { inTime } from '../clock'
+import { fileText } from '../files/shapes'
 import { type AskOptions, done, doneIf } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
 import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
-import { flag, list, or, read, record, type Shape, type Shaped, text } from '../shapes/shapes'
+import { flag, list, or, read, record, type Shape, type Shaped } from '../shapes/shapes'
 import { annotationThread } from '../space/annotations'
 import {
   pageApp,
@@ -157,7 +158,7 @@ export const spaceModule = {
       computer.ask(
         'projects.readFile',
         { cwd: root, relativePath: path },
-        record({ contents: or(text, ''), truncated: or(flag, false) }),
+        record({ contents: or(fileText, ''), truncated: or(flag, false) }),
       ),
 
     'pageApps.list': async (computer: Computer, { includeTrashed = false }: { includeTrashed?: boolean }) =>

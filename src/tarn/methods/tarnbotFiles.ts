@@ -6,6 +6,7 @@ import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { isBusy } from '../adapter/rows'
 import { pathFrom } from '../files/paths'
+import { fileText } from '../files/shapes'
 import { TarnRpcError } from '../link/failures'
 import { tarnbotAutomations } from '../live/tasks'
 import { ifAbsent, number, optional, or, record, text } from '../shapes/shapes'
@@ -81,7 +82,7 @@ const writeReply = or(
   {},
 )
 const note = record({ document: record({ content: or(text, '') }) })
-const fileText = record({ contents: or(text, '') })
+const sentText = record({ contents: or(fileText, '') })
 
 interface OfTarnbot {
   tarnbotId: string
@@ -189,7 +190,7 @@ export const tarnbotFilesModule = {
       const { root } = await listLibrary(computer, projectId)
       if (!root) unreadable()
       const question = { cwd: root, relativePath: path }
-      const { contents } = await computer.ask('projects.readFile', question, fileText)
+      const { contents } = await computer.ask('projects.readFile', question, sentText)
       const isReadable = /\.(?:md|markdown|txt)$/i.test(title)
       const folder = pathFrom(root, `${path}/..`)
       return { title, kind: 'markdown', body: isReadable ? contents : fenced(contents), folder }

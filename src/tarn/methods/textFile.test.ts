@@ -2,13 +2,14 @@ import { beforeEach, expect, test } from 'vitest'
 import type { MediaRef } from '../files/mediaRef'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { recordOf } from '../tools/payload'
+import { spaceModule } from './space'
 import { textFileModule } from './textFile'
 
 let computer: ScriptedComputer
 const read = (ref: MediaRef) => computer.adapter.request('project.file', { ref })
 
 beforeEach(() => {
-  computer = new ScriptedComputer([textFileModule])
+  computer = new ScriptedComputer([textFileModule, spaceModule])
   computer.shows([{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }], [])
   computer.link.answer('git.listBranches', () => ({
     branches: [{ name: 'copy', worktreePath: '/copies/p' }],
@@ -87,4 +88,8 @@ test('what is no text is not read as one', async () => {
 test('the mark that tells the encoding of a file is none of its text', async () => {
   computer.link.answer('projects.readFile', () => ({ relativePath: 'a.cs', contents: '\ufeffusing A;\n' }))
   expect(await read({ path: 'a.cs', projectId: 'p' })).toMatchObject({ text: 'using A;\n' })
+  const inLibrary = { root: '/home', path: 'a.cs' }
+  expect(await computer.adapter.request('space.libraryText', inLibrary)).toMatchObject({
+    contents: 'using A;\n',
+  })
 })

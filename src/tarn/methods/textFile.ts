@@ -4,6 +4,7 @@ import type { FeatureModule } from '../adapter/featureModule'
 import { type FileKind, fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
 import { baseName, callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
+import { fileText, withoutMark } from '../files/shapes'
 import { flag, optional, or, record, text } from '../shapes/shapes'
 import { libraryItem } from './library'
 import { grantFor, pathOutside, projectFolderOf, sourceOf, unloadable } from './media'
@@ -24,7 +25,11 @@ interface FileQuestion {
   name?: string
 }
 
-const fileText = record({ relativePath: optional(text), contents: or(text, ''), truncated: or(flag, false) })
+const sentText = record({
+  relativePath: optional(text),
+  contents: or(fileText, ''),
+  truncated: or(flag, false),
+})
 
 const MOST_CHARACTERS = 1_000_000
 
@@ -76,8 +81,8 @@ async function readText(
       relativePath = path,
       contents,
       truncated,
-    } = await computer.ask('projects.readFile', question, fileText)
-    return { path: relativePath, text: withoutMark(contents), truncated, kind }
+    } = await computer.ask('projects.readFile', question, sentText)
+    return { path: relativePath, text: contents, truncated, kind }
   } catch (failure) {
     if (failure instanceof Error && saysBinary(failure.message, question)) return notText(path, 'file')
     throw failure
@@ -100,8 +105,5 @@ async function readOver(computer: Computer, ref: MediaRef, path: string): Promis
   const text = withoutMark(await reply.text())
   return { path, text: text.slice(0, MOST_CHARACTERS), truncated: text.length > MOST_CHARACTERS, kind }
 }
-
-/** Some editors begin a file with a mark that tells its encoding and is none of its text. */
-const withoutMark = (text: string) => text.replace(/^\ufeff/, '')
 
 const notText = (path: string, kind: FileKind): FileContent => ({ path, text: '', truncated: false, kind })
