@@ -225,6 +225,18 @@ test('a computer that sleeps is waited for, and is there again without a reload'
   await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
 })
 
+test('the page of the computer finds out by itself that its screen may be shown', async ({
+  phone,
+  desktop,
+}) => {
+  await desktop.ask('server.updateSettings', { computerUse: { capture: false } })
+  await phone.pair()
+  await phone.open('/computer')
+  await phone.sees('Screen capture unavailable')
+  await desktop.ask('server.updateSettings', { computerUse: { capture: true } })
+  await phone.seesNoMore('Screen capture unavailable')
+})
+
 test('an idea of the computer stands whole in the field, wherever its author put its end', async ({
   phone,
 }) => {

@@ -1,6 +1,6 @@
 // What is read before a decision. Where it doesn't fit it scrolls, and its lower edge fades as long as it goes on.
 import { type ComponentRef, type ReactNode, type Ref, useRef, useState } from 'react'
-import { ScrollView, type StyleProp, View, type ViewStyle } from 'react-native'
+import { ScrollView, type ScrollViewProps, type StyleProp, View, type ViewStyle } from 'react-native'
 import { GradualFade } from '../navigation/GradualFade'
 import { type Palette, useColors } from '../theme/theme'
 
@@ -11,13 +11,16 @@ interface ReadableProps {
   /** On which it stands. */
   ground: keyof Palette
   ref?: Ref<Scroller>
+  /** How it scrolls. Default: as everything does. */
+  scrolling?: Pick<ScrollViewProps, 'bounces' | 'showsVerticalScrollIndicator'>
   style?: StyleProp<ViewStyle>
   contentStyle?: StyleProp<ViewStyle>
   /** Its room, or what stands in it, has another height. */
   onResize?: () => void
 }
 
-export function Readable({ children, ground, ref, style, contentStyle, onResize }: ReadableProps) {
+export function Readable(props: ReadableProps) {
+  const { children, ground, ref, scrolling, style, contentStyle, onResize } = props
   const color = useColors()[ground] as string
   const [goesOn, setGoesOn] = useState(false)
   const seen = useRef({ room: 0, whole: 0, above: 0 })
@@ -31,6 +34,7 @@ export function Readable({ children, ground, ref, style, contentStyle, onResize 
     <View style={[PART, style]}>
       <ScrollView
         ref={ref}
+        {...scrolling}
         nestedScrollEnabled
         keyboardShouldPersistTaps="handled"
         style={PART}

@@ -1,7 +1,8 @@
 // Shows the active dialog: up to two actions side by side, more of them as a list.
-import { Pressable, ScrollView, StyleSheet, View } from 'react-native'
+import { Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { visibleText } from '@/i18n/visibleText'
+import { Readable } from '@/ui/consent/Readable'
 import { UNASKED_STILL_MS } from '@/ui/consent/touches'
 import { STILL_MS, useStoodStill } from '@/ui/consent/useStoodStill'
 import { haptics } from '@/ui/haptics'
@@ -69,9 +70,9 @@ export function ConfirmSheet({
           {title}
         </AppText>
         {message ? (
-          <ScrollView style={styles.message} bounces={false} showsVerticalScrollIndicator={false}>
+          <Readable ground="sheet" scrolling={SCROLLING} style={{ maxHeight: 220 }}>
             <AppText tone="inkSecondary">{message}</AppText>
-          </ScrollView>
+          </Readable>
         ) : null}
         <Actions
           actions={actions}
@@ -83,6 +84,8 @@ export function ConfirmSheet({
     </BottomSheet>
   )
 }
+
+const SCROLLING = { bounces: false, showsVerticalScrollIndicator: false } as const
 
 const LOOKS: Record<DialogTone, { fill: keyof Palette; text: keyof Palette }> = {
   primary: { fill: 'ink', text: 'paper' },
@@ -187,7 +190,6 @@ function ActionList(props: ActionsProps) {
 
 const useStyles = themedStyles(colors => ({
   content: { paddingHorizontal: space.xl, paddingTop: space.md, gap: space.lg, flexShrink: 1 },
-  message: { maxHeight: 220, flexGrow: 0 },
   buttons: { flexDirection: 'row', gap: space.md },
   button: {
     flex: 1,

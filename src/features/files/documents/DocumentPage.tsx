@@ -43,7 +43,7 @@ export function Bullet({ level = 0, children }: { level?: number; children: stri
       <AppText variant="reply" tone="inkSecondary" style={{ width: 14 }}>
         •
       </AppText>
-      <AppText selectable variant="reply" style={{ flex: 1 }}>
+      <AppText selectable variant="reply" style={{ flex: 1, minWidth: 0 }}>
         {children}
       </AppText>
     </View>

@@ -9,6 +9,7 @@ import {
   computerHistory,
   computerStatus,
   computerSuggestions,
+  isComputerControlReady,
 } from '@/tarn/methods/computerRecords'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { oneOf, optional, or, record, type Shape } from '@/tarn/shapes/shapes'
@@ -94,6 +95,21 @@ export class ComputerFactsStore {
     })
     if (hasAnswered) this.keep()
     return hasAnswered
+  }
+
+  /** Somebody may be turning on at the computer what its screen lacks. */
+  get mayBeAllowed(): boolean {
+    const { status } = this.now
+    return !isComputerControlReady(status) && status?.availability.kind !== 'unsupported-platform'
+  }
+
+  /** Asks how the screen is, and nothing else. Never rejects. */
+  async look(): Promise<void> {
+    const { loads } = this
+    const status = await this.command('computer.getStatus', {}).catch(() => null)
+    if (!status || loads !== this.loads) return
+    this.tell({ ...this.now, status })
+    this.keep()
   }
 
   /** What says the same as before stays the same object, so that nothing is drawn again. */

@@ -46,6 +46,18 @@ test('what the computer said last is there at once, and no lost answer takes it 
   answers['computerHistory.listHistory'] = new Error('Activity history is disabled.')
   await next.load()
   expect(next.snapshot()).toMatchObject({ status: ready, history: [], historyState: 'disabled' })
+
+  // What its screen lacks may be allowed at any time, and is looked for alone.
+  expect(next.mayBeAllowed).toBe(false)
+  answers['computer.getStatus'] = { ...ready, health: { status: 'ok', captureAvailable: false } }
+  await next.look()
+  expect(next.mayBeAllowed).toBe(true)
+  answers['computer.getStatus'] = ready
+  await next.look()
+  expect([next.mayBeAllowed, new ComputerFactsStore(command, memory).snapshot().status]).toEqual([
+    false,
+    ready,
+  ])
 })
 
 test('a time that is none costs only itself', () => {

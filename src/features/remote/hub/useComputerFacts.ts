@@ -9,7 +9,7 @@ import { useAppActive } from '@/ui/activity/appActive'
 import { timedInTab } from '@/ui/perf/useTabWork'
 import { ComputerFactsStore } from './computerFacts'
 
-/** After a question without an answer. */
+/** After a question without an answer, and while the screen can't be shown. */
 const AGAIN_MS = 5000
 
 export const factsOf = perPairing(
@@ -27,7 +27,12 @@ export function useComputerFacts() {
       let isOver = false
       const load = async () => {
         const hasAnswered = await timedInTab('computer-rpc', () => facts.load())
-        if (!hasAnswered && !isOver) again = setTimeout(load, AGAIN_MS)
+        if (hasAnswered) lookAgain()
+        else if (!isOver) again = setTimeout(load, AGAIN_MS)
+      }
+      const lookAgain = () => {
+        if (!isOver && facts.mayBeAllowed)
+          again = setTimeout(() => void facts.look().then(lookAgain), AGAIN_MS)
       }
       const stop = afterPaint(() => void load())
       return () => {

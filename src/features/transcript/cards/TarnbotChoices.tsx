@@ -79,7 +79,7 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
               <View style={[styles.ring, isChosen && styles.tick]}>
                 {isChosen && <Icon name="check" size={12} color={onColor} />}
               </View>
-              <AppText style={{ flex: 1 }}>{inOneParagraph(option)}</AppText>
+              <AppText style={{ flex: 1, minWidth: 0 }}>{inOneParagraph(option)}</AppText>
             </Pressable>
           )
         })}
