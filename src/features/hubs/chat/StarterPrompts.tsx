@@ -2,6 +2,7 @@
 // the coordinator has spoken.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
+import { useAboutChat } from '@/features/sessions/aboutChat'
 import { sayInChat } from '@/features/sessions/useChatMessages'
 import { useConversation } from '@/features/sessions/useConversation'
 import { GreetingPage } from '@/features/shell/frame/GreetingPage'
@@ -23,7 +24,7 @@ function StarterPrompts({ chatId }: { chatId: string }) {
   const { accent } = useColors()
   const { progress } = useKeyboardMotion()
   const status = useConversation(chatId, false)
-  const { busy, run } = useOneAtATime()
+  const { busy, run } = useOneAtATime({ about: useAboutChat(chatId) })
   const [sentId, setSentId] = useState<string | null>(null)
   const send = ({ id, prompt }: HubStarter) =>
     run(t('Couldn’t send prompt'), async () => {

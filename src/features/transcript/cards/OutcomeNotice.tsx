@@ -9,6 +9,7 @@ import { useMinute } from '@/ui/time/useMinute'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import type { InspectError } from '../contexts'
 import { useTranscriptActions } from '../transcriptActions'
+import { useAboutThisChat } from '../useAboutThisChat'
 import { NoticeRow } from './NoticeRow'
 
 export interface OutcomeNoticeProps {
@@ -19,7 +20,7 @@ export interface OutcomeNoticeProps {
 export function OutcomeNotice({ item, onError }: OutcomeNoticeProps) {
   const t = useT()
   const actions = useTranscriptActions()
-  const { busy, run } = useOneAtATime()
+  const { busy, run } = useOneAtATime({ about: useAboutThisChat() })
   const { id, turnId, state, retry, detail, retryAt } = item
   const tryAgain = (how: 'continue' | 'resend') => {
     void run(t('Couldn’t try again'), async () => {

@@ -8,6 +8,7 @@ import { isStalled, stallDeadline, stallView } from '@/tarn/words/turnOutcome'
 import { PillButton } from '@/ui/forms/PillButton'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { type TranscriptActions, useTranscriptActions } from '../transcriptActions'
+import { useAboutThisChat } from '../useAboutThisChat'
 import { NoticeRow } from './NoticeRow'
 import { OutcomeNotice } from './OutcomeNotice'
 
@@ -22,7 +23,7 @@ export function StallNotice({ item }: { item: LiveHeaderItem }) {
 
 function Wait({ item, actions }: { item: LiveHeaderItem; actions: TranscriptActions }) {
   const t = useT()
-  const { busy, run } = useOneAtATime()
+  const { busy, run } = useOneAtATime({ about: useAboutThisChat() })
   const [seenAt] = useState(Date.now)
   const [now, setNow] = useState(seenAt)
   const [keptWaitingAt, keepWaiting] = useState<number>()

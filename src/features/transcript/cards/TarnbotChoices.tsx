@@ -1,7 +1,6 @@
 // Options that a Tarnbot offers. A tap sends one as the user's answer; a choice that did not go out can be made again.
 import { createContext, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { useAboutChat } from '@/features/sessions/aboutChat'
 import { useT } from '@/i18n'
 import { inOneParagraph, onlyVisible } from '@/i18n/visibleText'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
@@ -11,7 +10,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { TranscriptConversationId } from '../contexts'
+import { useAboutThisChat } from '../useAboutThisChat'
 import { panel } from './panel'
 
 /** Sends a text into the Tarnbot's chat. Null in every other chat. */
@@ -21,7 +20,7 @@ export const TarnbotChoose = createContext<((text: string) => Promise<void>) | n
 export function useTarnbotChoose(): ((text: string) => Promise<boolean>) | null {
   const t = useT()
   const choose = use(TarnbotChoose)
-  const aboutChat = useAboutChat(use(TranscriptConversationId))
+  const aboutChat = useAboutThisChat()
   if (!choose) return null
   return async text => {
     const titled = aboutChat()

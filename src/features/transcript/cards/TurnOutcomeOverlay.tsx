@@ -9,6 +9,7 @@ import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, withAlpha } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import type { InspectError } from '../contexts'
+import { useAboutThisChat } from '../useAboutThisChat'
 
 type HowToRetry = 'resend' | 'continue'
 
@@ -121,7 +122,7 @@ interface RetryButtonProps {
 
 function RetryButton({ onRetry, ...button }: RetryButtonProps) {
   const t = useT()
-  const { busy, run } = useOneAtATime()
+  const { busy, run } = useOneAtATime({ about: useAboutThisChat() })
   const retry = () => {
     haptics.send()
     return onRetry()

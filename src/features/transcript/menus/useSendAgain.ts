@@ -6,6 +6,7 @@ import { QUICK_MS } from '@/ui/consent/touches'
 import { haptics } from '@/ui/haptics'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useTranscriptActions } from '../transcriptActions'
+import { useAboutThisChat } from '../useAboutThisChat'
 import { retryTarget } from './messageRules'
 
 /**
@@ -15,7 +16,7 @@ import { retryTarget } from './messageRules'
 export function useSendAgain(turn: Turn, isFollowed = false): { busy: boolean; send: () => void } | null {
   const t = useT()
   const actions = useTranscriptActions()
-  const { busy, run } = useOneAtATime({ atLeastMs: QUICK_MS })
+  const { busy, run } = useOneAtATime({ atLeastMs: QUICK_MS, about: useAboutThisChat() })
   const target = retryTarget(turn)
   if (!actions || !target) return null
   const send = () =>
