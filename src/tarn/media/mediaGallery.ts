@@ -61,19 +61,21 @@ export class MediaGallery {
     else if (this.cursor && (!loading || loading === 'news')) void this.load('more')
   }
 
-  /** For who was away for a moment and wants to find his place again. */
+  /** For who was away for a moment, or whose computer was, and wants to find his place again. */
   readonly lookForNews = (): void => {
-    if (this.state.failure) this.retry()
-    else if (!this.state.loading) void this.load('news')
+    const { jobs, failure, loading } = this.state
+    if (failure && jobs.length === 0) this.retry()
+    else if (!loading) void this.load('news')
   }
 
   private async load(load: Load): Promise<void> {
     this.running?.abort()
     const running = new AbortController()
     this.running = running
-    this.awaitsMore = false
+    // The page that failed comes once the computer has answered again.
+    this.awaitsMore = load === 'news' && this.awaitsMore
+    const { filter, jobs, failure: earlier } = this.state
     this.change({ loading: load, failure: null })
-    const { filter, jobs } = this.state
     try {
       const page = await listMediaHistory(this.client, {
         ...(filter !== 'all' && { kind: filter }),
@@ -88,7 +90,9 @@ export class MediaGallery {
       this.change({ loading: null, jobs: newestFirst(isAdded ? [...jobs, ...page.jobs] : page.jobs) })
       if (this.awaitsMore) this.more()
     } catch (failure) {
-      if (!running.signal.aborted) this.change({ loading: null, failure: load === 'news' ? null : failure })
+      if (running.signal.aborted) return
+      this.awaitsMore ||= load === 'more'
+      this.change({ loading: null, failure: load === 'news' ? earlier : failure })
     }
   }
 

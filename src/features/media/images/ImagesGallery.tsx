@@ -63,7 +63,8 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
   const connected = useConnected()
   const nothingSaved = useNothingSaved()
   useEffect(() => gallery.open(), [gallery])
-  useWhenBack(jobs.length === 0 || Boolean(failure), gallery.retry)
+  useWhenBack(jobs.length === 0, gallery.retry)
+  useWhenBack(jobs.length > 0 && Boolean(failure), gallery.lookForNews)
   useOnReturn(gallery.lookForNews)
   useEffect(() => pictureEdits.onResult(gallery.lookForNews), [gallery])
   const open = useStableCallback((job: MediaJob) => {
