@@ -13,6 +13,8 @@ for (let first = 0; first < addresses.length; first += AT_ONCE) {
       const before = phone.complaints.length
       await phone.open(address)
       await phone.app.rest()
+      // What the app itself writes is no odd sign of somebody else.
+      await phone.seesNoMore(/⟨U\+/)
       complaints.push(...phone.complaints.slice(before).map(complaint => `${address}: ${complaint}`))
     }
     expect(complaints).toEqual([])

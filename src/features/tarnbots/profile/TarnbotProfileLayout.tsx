@@ -9,6 +9,7 @@ import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { ModalSheet } from '@/ui/sheets/ModalSheet'
 import { AppText } from '@/ui/text/AppText'
+import { AsWritten } from '@/ui/text/Text'
 import { useColors } from '@/ui/theme/theme'
 import { useTarnbot } from '../useTarnbot'
 
@@ -20,7 +21,7 @@ function PageTitle({ name, title }: { name: string; title: string }) {
         {name}
       </AppText>
       <AppText variant="title" numberOfLines={1} style={styles.title}>
-        {`\u00a0· ${title}`}
+        <AsWritten>{`\u00a0· ${title}`}</AsWritten>
       </AppText>
     </View>
   )
