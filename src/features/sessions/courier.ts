@@ -63,8 +63,9 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
       if (!start) {
         const joined = { ...options, ...(steer && { dispatchMode: 'steer' as const }) }
         const mayCome = () => mayLeave().then(() => expectNotArchived(core, message))
-        return sendMessage(conversationId, text, attachments, joined, mayCome).catch(failure => {
-          throw failure instanceof TarnbotGone ? new ChatGone() : failure
+        return sendMessage(conversationId, text, attachments, joined, mayCome).catch(async failure => {
+          if (!(failure instanceof TarnbotGone)) throw failure
+          throw (await isInArchive(core, conversationId)) ? new ChatArchived() : new ChatGone()
         })
       }
       const chat = { ...start.choice, ...options, threadId: conversationId }
@@ -91,7 +92,8 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
         await core.command('tarnbot.room', { roomId })
         return true
       } catch (failure) {
-        if (failure instanceof TarnbotGone || (await isRoomGone(failure))) return false
+        if (failure instanceof TarnbotGone) return await isInArchive(core, conversationId)
+        if (await isRoomGone(failure)) return false
         throw failure
       }
     },
@@ -99,6 +101,12 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
       tell(refusedTitle(failure, names.get(conversationId)), plainFailure(failure))
     },
   }
+}
+
+/** A Tarnbot that was archived is in no list either, and may come back. */
+async function isInArchive(core: WorkspaceCore, conversationId: string): Promise<boolean> {
+  const { tarnbots } = await core.command('tarnbot.archived', {})
+  return tarnbots.some(({ id }) => tarnbotConversationId(id) === conversationId)
 }
 
 /** An agent that takes up what was written before would work where nobody looks. */

@@ -1,5 +1,7 @@
 // Messages that wait behind a turn, on a phone whose user looks elsewhere.
 import { expect, test } from 'vitest'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
 import { startStorm } from './testing/storm'
 
 test('a queue goes on wherever the user is, also after a stop, and waits for him after a failure', async () => {
@@ -37,6 +39,27 @@ test('a queue goes on wherever the user is, also after a stop, and waits for him
   queue.enqueue(open, 'and this')
   await clock.advance(120_000)
   expect(await said(open)).toEqual(['next', 'last', 'and this'])
+  phone.close()
+  await desktop.close()
+}, 60_000)
+
+test('what was written to a Tarnbot stays with it in the archive, and comes back when it is deleted', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const { drafts } = phone.outgoing
+  const keyOf = (chat?: string) => draftKey(fingerprintOf(currentPairingScope())!, chat)
+  const written = () => [keyOf('tarnbot:tarnbot-moth'), keyOf()].map(key => drafts.readDraft(key))
+  const moth = { projectId: 'tarnbot-moth', confirmName: 'Moth' }
+  drafts.writeDraft(keyOf('tarnbot:tarnbot-moth'), 'Count the ships')
+  await desktop.ask('projectAgent.archive', { ...moth, requestId: 'archived' })
+  await clock.advance(60_000)
+  expect(phone.now.catalog.tarnbots.map(({ id }) => id)).not.toContain('tarnbot-moth')
+  expect(written()).toEqual(['Count the ships', ''])
+  await desktop.ask('projectAgent.unarchive', { ...moth, requestId: 'back' })
+  await clock.advance(60_000)
+  await desktop.ask('projectAgent.delete', { ...moth, requestId: 'deleted' })
+  await clock.advance(60_000)
+  expect(written()).toEqual(['', 'Count the ships'])
   phone.close()
   await desktop.close()
 }, 60_000)

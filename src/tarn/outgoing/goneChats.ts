@@ -30,6 +30,8 @@ export function leaveGoneChats(written: Written, courier: Courier): Stop {
     seen = chats
     const listed = new Set(chats.map(({ id }) => id))
     for (const chat of chatsWithWords(written)) {
+      // One that came back may still be deleted.
+      if (listed.has(chat)) unlisted.delete(chat)
       if (listed.has(chat) || unlisted.has(chat) || written.deleting.has(chat)) continue
       const owner = currentPairingScope()
       // Not knowing is no reason to take words out of their chat.
