@@ -7,11 +7,12 @@ import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { type BrowserContext, chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
+import { patience } from './patience'
 import { web } from './phone'
 import { wholeBrowser } from './wholeBrowser'
 
 /** What was typed or sent so shortly before its window died may be lost. */
-const AT_RISK_MS = 500
+const AT_RISK_MS = 500 * patience
 
 interface Word {
   readonly text: string
@@ -223,8 +224,8 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   await desktop.behave()
   const [page] = windows!
   dies(0)
-  const patience = Date.now() + 90_000
-  for (let round = 0; Date.now() < patience; round++) {
+  const longEnough = Date.now() + 90_000
+  for (let round = 0; Date.now() < longEnough; round++) {
     await page!.goto(addressOf(chats[round % chats.length]!))
     await pause(2500)
     const { waiting } = await page!.evaluate(readWords)

@@ -60,12 +60,20 @@ test('an archived chat begins no work: what waits there waits for the user', asy
 test('what waits in a chat that no list has, as those of a project’s workers, goes on', async () => {
   const listed = new Set(workspace().sessions.map(({ id }) => id))
   const others = (await desktop.threads()).filter(({ id, archivedAt }) => !archivedAt && !listed.has(id))
-  chat = others[0]?.id ?? ''
+  const { id = '', projectId } = others[0] ?? {}
+  chat = id
   await say('slowly')
   await clock.advance(300)
   phone.outgoing.queue.enqueue(chat, 'and report')
   await clock.advance(120_000)
   expect(await countOf('and report')).toBe(1)
+
+  await say('slowly')
+  await clock.advance(300)
+  phone.outgoing.queue.enqueue(chat, 'and deploy')
+  void desktop.ask('projectAgent.archive', { projectId, requestId: 'archive' })
+  await clock.advance(120_000)
+  expect(await countOf('and deploy')).toBe(0)
 })
 
 test('what comes too late for a chat is offered again, by the name of the chat', async () => {

@@ -9,7 +9,7 @@ import type { SendQueued, Standing } from '@/tarn/outgoing/messageQueue'
 import { queuedRoomOf, roomConversationId, wordsInRoom } from '@/tarn/outgoing/roomMessages'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
 import { lastEmergencyStop } from '@/tarn/stopping/stopEverything'
-import { tarnbotConversationId } from './useWorkspace'
+import { isTarnbotConversation, tarnbotConversationId } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
 /** After an answer that the lists would not correct: they don't tell of every chat. */
@@ -96,7 +96,7 @@ class QueueRounds {
   }
 
   private answerOf(id: string): Asked {
-    const { conversations, watches, current, outgoing } = this.core
+    const { conversations, watches, current, outgoing, connection } = this.core
     if (this.isRemoved(id)) return STUCK
     if (current.has(id)) {
       const { turns, ...state } = conversations.get(id)
@@ -105,6 +105,8 @@ class QueueRounds {
     if (watches.has(id)) return UNKNOWN
     const listed = this.listed(id)
     if (listed?.isBusy) return { standing: 'busy' }
+    // Only an archived one is in no list, and what it did would be seen by nobody.
+    if (!listed && isTarnbotConversation(id)) return connection.value().catalogIsCurrent ? STUCK : UNKNOWN
     const [next] = outgoing.queue.messages.of(id)
     const about = JSON.stringify([next?.id, listed])
     const answer = this.answers.get(id)
@@ -143,7 +145,9 @@ class QueueRounds {
 
   private async askChat(conversationId: string): Promise<Asked> {
     const read = await this.core.command('conversation.read', { conversationId })
-    return { standing: standingOf(read), isArchived: read.archived }
+    const hubChat = { threadId: conversationId }
+    const archived = read.archived || (await this.core.command('projectHubs.isChatArchived', hubChat))
+    return { standing: standingOf({ ...read, archived }), isArchived: archived }
   }
 
   private async askRoom(roomId: string): Promise<Asked> {

@@ -287,6 +287,8 @@ export const projectHubsModule = {
         .find(({ memberThreadIds }) => memberThreadIds.includes(threadId))
       return { hubId: hub?.projectId ?? null }
     },
+    'projectHubs.isChatArchived': async (computer: Computer, { threadId }: { threadId: string }) =>
+      stateOf(computer).agents.isArchived(threadId),
     'projectHubs.pinThread': (
       computer: Computer,
       { threadId, pinned }: { threadId: string; pinned: boolean },

@@ -13,6 +13,7 @@ interface Held {
   shell: Shell
   list: ProjectAgentSummary[]
   hubs: ProjectAgentSummary[]
+  archived: ProjectAgentSummary[]
 }
 
 type Desk = Pick<Computer, 'ask' | 'live' | 'phone' | 'listNews'>
@@ -46,6 +47,13 @@ export class AgentList {
     return this.held?.hubs ?? []
   }
 
+  /** Whether the chat is that of an archived hub or Tarnbot, or of one of its workers. */
+  isArchived(threadId: string): boolean {
+    const isIn = ({ coordinatorThreadId, memberThreadIds }: ProjectAgentSummary) =>
+      threadId === coordinatorThreadId || memberThreadIds.includes(threadId)
+    return this.held?.archived.some(isIn) ?? false
+  }
+
   /** However old it is. */
   known(tarnbotId: string): ProjectAgentSummary | undefined {
     return this.held?.list.find(({ projectId }) => projectId === tarnbotId)
@@ -68,7 +76,8 @@ export class AgentList {
       const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
       if (changes !== this.changes) continue
       const at = computer.phone.clock.now()
-      this.held = { at, shell, list: listedTarnbots(summaries), hubs: listedHubs(summaries) }
+      const archived = summaries.filter(({ archivedAt }) => archivedAt)
+      this.held = { at, shell, list: listedTarnbots(summaries), hubs: listedHubs(summaries), archived }
       return this.held.list
     }
   }
