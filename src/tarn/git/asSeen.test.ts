@@ -70,6 +70,16 @@ test('a file is committed with the content that was shown as staged, and no othe
   expect(git('show', 'HEAD:README.md')).toBe('Night\n')
 })
 
+test('another file that was moved to the name of one that was shown is not committed for it', async () => {
+  writeFileSync(at('notes.md'), 'Light\n')
+  git('add', '.')
+  const shown = await changes()
+  git('mv', '--force', 'src/lamp.ts', 'notes.md')
+  await expect(commit(shown)).rejects.toThrow('Other files are staged by now')
+  await commit(await changes())
+  expect(git('log', '-1', '--format=', '--name-status').trim()).toBe('R100\tsrc/lamp.ts\tnotes.md')
+})
+
 test('what is staged can be seen, committed and taken back, also when the folder holds what it held before', async () => {
   appendFileSync(at('README.md'), 'SECRET=1\n')
   git('add', 'README.md')

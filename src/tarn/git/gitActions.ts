@@ -201,8 +201,11 @@ async function expectPush(
 function expectStaged(staged: readonly ChangedFile[], seen: readonly ChangedFile[]): void {
   const shown = new Map(seen.map(file => [file.relative, file]))
   // Once all of it is staged, a file that went and one that came may be one that was moved.
-  for (const { movedFrom } of staged) if (movedFrom) shown.delete(movedFrom)
-  if (shown.size !== staged.length || !staged.every(({ relative }) => shown.has(relative)))
+  const isWhole = staged.every(
+    ({ relative, movedFrom }) =>
+      !movedFrom || movedFrom === shown.get(relative)?.movedFrom || shown.delete(movedFrom),
+  )
+  if (!isWhole || shown.size !== staged.length || !staged.every(({ relative }) => shown.has(relative)))
     throw refused('Other files are staged by now. Look at them and try again.')
   const changed = staged.find(file => !isSameChange(shown.get(file.relative)!, file))
   if (!changed) return
