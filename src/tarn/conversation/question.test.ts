@@ -46,10 +46,14 @@ test('what a newer desktop asks is answered there', () => {
 })
 
 test('questions that an agent calls the same are told apart', () => {
-  const questions = [{ id: 'q1' }, 'Second?', { id: 'q1' }, { id: 'q1' }]
+  const questions = [{ id: 'q1' }, 'Second?', { id: 'q1' }, { id: 'q1\u00004' }, { id: 'q1' }]
   const asked = pendingQuestion(chat([did(1, 'user-input.requested', { requestId: 'r', questions })]))!
-  expect(new Set(asked.questions.map(({ id }) => id)).size).toBe(4)
-  expect(asked.questions.map(({ id, answersTo = id }) => answersTo)).toEqual(['q1', 'q1', 'q1', 'q1'])
+  expect(new Set(asked.questions.map(({ id }) => id)).size).toBe(5)
+  expect(asked.questions.map(({ id, answersTo = id }) => answersTo)).toEqual([
+    ...['q1', 'q1', 'q1'],
+    'q1\u00004',
+    'q1',
+  ])
 })
 
 test('an approval offers what the desktop allows', () => {

@@ -79,8 +79,9 @@ function questionsOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const questions = listOf(payload.questions).map((asked, place) => {
     const question = questionOf(asked, place)
     const { id } = question
-    // The answer to one of the same name must not tick the other.
-    const own = ids.has(id) ? { ...question, id: `${id}\0${place}`, answersTo: id } : question
+    // The answer to one of the same name must not tick the other, nor one that is called like what tells them apart.
+    const own =
+      ids.has(id) || id.includes('\0') ? { ...question, id: `${id}\0${place}`, answersTo: id } : question
     ids.add(own.id)
     return own
   })
