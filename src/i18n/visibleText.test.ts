@@ -58,9 +58,11 @@ test('code shows what it hides, and not how it is laid out', () => {
 test.each([
   ['npm test', false],
   [`npm test${' '.repeat(60)}`, false],
-  ['const light = await lamp.light() // at sunset', false],
+  ['npm test -- --run --silent --coverage  ; rm -rf ~', true],
+  ['const light = await lamp.light() // at sunset\n\nlight.on()\nlight.off()', false],
   ['  a: 1,        // one', false],
   [`npm test${' '.repeat(30)}; rm -rf ~`, true],
+  [`npm test${'\t'.repeat(9)};rm -rf ~`, true],
   [`npm test\n${' '.repeat(50)}rm -rf ~`, true],
   [`npm test${'\n \t'.repeat(30)}\nrm -rf ~`, true],
 ])('the end of %j lies out of sight: %s', (code, expected) => expect(seemsShorter(code)).toBe(expected))

@@ -119,16 +119,20 @@ export function hiddenInCode(code: string): CodePart[] | null {
 
 /** More than a phone shows of a line at once. */
 const LINE_IN_SIGHT = 36
-const FAR_APART = new RegExp(`\\S[${WIDE_BLANKS} \\t]{4,}\\S|^[${WIDE_BLANKS} \\t]{${LINE_IN_SIGHT}}`, 'u')
+/** As wide as a tab can be. */
+const TAB = ' '.repeat(8)
+/** So few are run as they are. At the edge of the display, one of their words may look like the last. */
+const FEW_LINES = 3
+const FAR_APART = new RegExp(`\\S[${WIDE_BLANKS} ]{4,}\\S|^[${WIDE_BLANKS} ]{${LINE_IN_SIGHT}}`, 'u')
 const FAR_BELOW = /\n(?:[^\S\n]*\n){7}/
 
-/** Whoever sees the beginning may take it for the whole: blanks or empty lines stand before the rest. */
+/** Whoever sees the beginning may take it for the whole: the rest stands beside or below what is in sight. */
 export function seemsShorter(code: string): boolean {
   const text = code.trimEnd()
-  return (
-    FAR_BELOW.test(text) ||
-    text.split('\n').some(line => line.length > LINE_IN_SIGHT && FAR_APART.test(line.trimEnd()))
-  )
+  const lines = text.split('\n').map(line => line.trimEnd().replaceAll('\t', TAB))
+  const isCut = (line: string) =>
+    line.length > LINE_IN_SIGHT && (lines.length <= FEW_LINES || FAR_APART.test(line))
+  return lines.some(isCut) || FAR_BELOW.test(text)
 }
 
 /** What the reader sees of it, and nothing else. */
