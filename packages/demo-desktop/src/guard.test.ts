@@ -119,9 +119,12 @@ test('a paired phone that sends nonsense gets its refusals, and the others their
   expect(await again.request('orchestration.getThreadDetailSnapshot', { threadId })).toHaveProperty('thread')
 })
 
-test('a frame that would hold up everybody ends the link of whoever sends it', async () => {
+test.each([
+  ['too large', `[${'0,'.repeat(10_000_000)}0]`],
+  ['of too many parts', '['.repeat(7_000_000)],
+])('a frame %s, which would hold up everybody, ends the link of whoever sends it', async (_, frame) => {
   const [guest, other] = [await TestPhone.pair(desktop), await TestPhone.pair(desktop)]
-  guest.say(`[${'0,'.repeat(10_000_000)}0]`)
+  guest.say(frame)
   await guest.until(() => !guest.open)
   expect(await other.request('server.getConfig')).toHaveProperty('homeDir')
 })

@@ -9,6 +9,12 @@ export function fieldsOf(value: unknown): Fields {
 
 const DEEPEST = 100
 
+const MOST_PARTS = 300_000
+
+/** Reading a message takes as long as it has lists and records, and everybody waits for that. */
+export const isQuickToRead = (message: string): boolean =>
+  ['[', '{'].every(part => message.split(part, MOST_PARTS).length < MOST_PARTS)
+
 /** What is nested without end can be read, but never written down again. */
 export function isShallow(value: unknown, levels = DEEPEST): boolean {
   if (typeof value !== 'object' || value === null) return true

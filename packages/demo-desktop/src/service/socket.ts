@@ -2,7 +2,7 @@
 import type { WebSocket } from 'ws'
 import type { Clock, Stop } from '../clock.ts'
 import type { Caller, RequestAnswer, StreamAnswer } from './area.ts'
-import { type Fields, fieldsOf, isShallow } from './fields.ts'
+import { type Fields, fieldsOf, isQuickToRead, isShallow } from './fields.ts'
 import type { Receipt, Receipts } from './receipts.ts'
 import { Refusal } from './refusal.ts'
 import { DISPATCH, type Service } from './service.ts'
@@ -150,6 +150,10 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
   function receive(message: string): void {
     // Held back by a stall, it may come from a phone that has long given up this link.
     if (socket.readyState !== socket.OPEN) return
+    if (!isQuickToRead(message)) {
+      socket.terminate()
+      return
+    }
     let parsed: unknown
     try {
       parsed = JSON.parse(message)
