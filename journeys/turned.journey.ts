@@ -97,7 +97,7 @@ test('what is decided can be read where it is decided, whatever the window', asy
   await inSmallWindows(phone, 'Which colour should the lamp have?', 'Continue')
 })
 
-onPhones('pages stand between the camera and the corners of a turned phone', async ({ phone, desktop }) => {
+onPhones('on a turned phone, neither its camera nor a note covers anything', async ({ phone, desktop }) => {
   const [width, sides] = [852, 59]
   const turned = new HostedPhone(phone.device.platform, desktop, { width, height: 393, sides })
   await turned.pair()
@@ -106,5 +106,10 @@ onPhones('pages stand between the camera and the corners of a turned phone', asy
   const [last] = await turned.app.reach('Chat options')
   expect(first).toBeGreaterThan(sides)
   expect(last).toBeLessThan(width - sides)
+
+  await turned.open('/remote-screen')
+  await turned.tap('Annotate')
+  const [, note] = await turned.app.reach('Circle what you want Tarn to notice')
+  expect(turned.app.endOf('Computer screen')).toBeLessThan(note)
   turned.throwAway()
 })

@@ -35,20 +35,24 @@ interface AnnotateOverlayProps {
   remoteSize: Size
   /** The frame that stands still. */
   frame: string | null
+  /** So much at the bottom of the stage would be covered. */
+  onCover: (points: number) => void
   /** False when nobody took it. */
   onDone: (annotated: AnnotatedFrame) => boolean
   onCancel: () => void
 }
 
-export function AnnotateOverlay({ stage, remoteSize, frame, onDone, onCancel }: AnnotateOverlayProps) {
+export function AnnotateOverlay(props: AnnotateOverlayProps) {
+  const { stage, remoteSize, frame, onCover, onDone, onCancel } = props
   const t = useT()
   const styles = useStyles()
   const { brandCoral } = useColors()
   const { popover } = useElevation()
-  const { bottom } = useSafeAreaInsets()
+  const { bottom, left, right } = useSafeAreaInsets()
   const window = useWindowDimensions()
   // The picture needs what little height there is.
   const isTurned = window.width > window.height
+  const marginBottom = Math.max(bottom, space.lg)
   const [note, setNote] = useKeptText('screen note')
   const send = () => {
     if (!frame) return
@@ -60,9 +64,15 @@ export function AnnotateOverlay({ stage, remoteSize, frame, onDone, onCancel }: 
   return (
     <>
       <Strokes stage={stage} color={brandCoral} />
-      <KeyboardAvoid behavior="padding" keyboardVerticalOffset={-bottom} style={styles.place}>
+      <KeyboardAvoid
+        behavior="padding"
+        keyboardVerticalOffset={-bottom}
+        style={[styles.place, { paddingHorizontal: Math.max(left, right, space.lg) }]}
+      >
         <View
-          style={[popover, styles.bar, isTurned && styles.line, { marginBottom: Math.max(bottom, space.lg) }]}
+          // Upright there is room below the picture.
+          onLayout={({ nativeEvent: { layout } }) => onCover(isTurned ? layout.height + marginBottom : 0)}
+          style={[popover, styles.bar, isTurned && styles.line, { marginBottom }]}
         >
           <AppText variant="secondary" tone="inkSecondary" style={isTurned && styles.hint}>
             {t('Circle what you want Tarn to notice')}
@@ -120,7 +130,6 @@ const useStyles = themedStyles(colors => ({
   place: {
     ...StyleSheet.absoluteFill,
     justifyContent: 'flex-end',
-    paddingHorizontal: space.lg,
     pointerEvents: 'box-none',
   },
   bar: {

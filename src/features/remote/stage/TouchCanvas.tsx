@@ -60,24 +60,28 @@ export function TouchCanvas(props: TouchCanvasProps) {
   const { stage, label, withCursor, placeholder, annotating } = props
   const { frames, remoteSize } = useShown(props)
   const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
+  const [covered, setCovered] = useState(0)
   return (
-    <View
-      style={styles.stage}
-      onLayout={({ nativeEvent: { layout } }) =>
-        stage.setLayout({ width: layout.width, height: layout.height })
-      }
-    >
-      <Touches watch={stage.watch} style={StyleSheet.absoluteFill}>
-        {hasFrame && <Picture stage={stage} frames={frames} label={label} />}
-        {hasFrame && withCursor && !annotating && <Cursor stage={stage} remoteSize={remoteSize} />}
-        {!annotating && <Ripple stage={stage} />}
-      </Touches>
+    <View style={styles.stage}>
+      <View
+        style={[styles.fingers, annotating && { marginBottom: covered }]}
+        onLayout={({ nativeEvent: { layout } }) =>
+          stage.setLayout({ width: layout.width, height: layout.height })
+        }
+      >
+        <Touches watch={stage.watch} style={StyleSheet.absoluteFill}>
+          {hasFrame && <Picture stage={stage} frames={frames} label={label} />}
+          {hasFrame && withCursor && !annotating && <Cursor stage={stage} remoteSize={remoteSize} />}
+          {!annotating && <Ripple stage={stage} />}
+        </Touches>
+      </View>
       {!hasFrame && <View style={styles.placeholder}>{placeholder}</View>}
       {annotating ? (
         <AnnotateOverlay
           stage={stage}
           remoteSize={remoteSize}
           frame={frames.snapshot()}
+          onCover={setCovered}
           onDone={props.onAnnotated}
           onCancel={props.onAnnotateCancel}
         />
@@ -191,6 +195,7 @@ const RIPPLE = 32
 
 const styles = StyleSheet.create({
   stage: { flex: 1, overflow: 'hidden', backgroundColor: VIEWER_COLORS.background },
+  fingers: { flex: 1 },
   placeholder: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
