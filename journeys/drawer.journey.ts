@@ -102,6 +102,12 @@ test('a swipe opens the drawer wherever it has nothing else to move', async ({ p
   const { page } = phone
   await phone.pair()
   await phone.openChat('Everything that a reply can hold')
+  // A chat that nobody has pulled goes back to its end whenever a formula or a picture finds its size.
+  await expect(async () => {
+    await page.mouse.move(195, 400)
+    await page.mouse.wheel(0, -300)
+    await expect(page.getByRole('button', { name: 'Jump to latest' })).toBeVisible({ timeout: 1000 })
+  }).toPass()
   const close = page.getByRole('button', { name: 'Close sidebar' })
   const swipeOver = async (thing: Locator) => {
     await thing.scrollIntoViewIfNeeded()
