@@ -7,8 +7,9 @@ export type Line = readonly number[]
 export type Axis = 0 | 1
 export type Gap = readonly [from: number, to: number]
 
-/** Obstacles are known by strips so wide, so that only those near a place are looked at. */
+/** Many obstacles are known by strips so wide, so that only those near a place are looked at. */
 const STRIP = 48
+const MANY = 60
 
 export const meet = (a: Area, b: Area) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]
 
@@ -22,6 +23,7 @@ export class LabelGround {
   private readonly slantsAt: number[] = []
   /** By x and by y, once somebody asks. */
   private readonly strips: [Map<number, number[]>?, Map<number, number[]>?] = []
+  private readonly strip: number
 
   constructor(boxes: readonly Area[], lines: readonly Line[]) {
     this.boxes = boxes
@@ -42,6 +44,7 @@ export class LabelGround {
         this.lines.push(line)
         this.slantsAt.push(isSlant ? at : -1)
       }
+    this.strip = this.lines.length < MANY ? Number.POSITIVE_INFINITY : STRIP
   }
 
   private stripsOf(axis: Axis): Map<number, number[]> {
@@ -50,8 +53,8 @@ export class LabelGround {
     const strips = new Map<number, number[]>()
     this.strips[axis] = strips
     for (let index = 0; index < this.lines.length; index++) {
-      const last = Math.floor(this.sides[4 * index + axis + 2]! / STRIP)
-      for (let strip = Math.floor(this.sides[4 * index + axis]! / STRIP); strip <= last; strip++) {
+      const last = Math.floor(this.sides[4 * index + axis + 2]! / this.strip)
+      for (let strip = Math.floor(this.sides[4 * index + axis]! / this.strip); strip <= last; strip++) {
         const near = strips.get(strip)
         if (near) near.push(index)
         else strips.set(strip, [index])
@@ -65,8 +68,8 @@ export class LabelGround {
     const { sides } = this
     const [left, top, right, bottom] = area
     const strips = this.stripsOf(1)
-    const last = Math.floor(bottom / STRIP)
-    for (let strip = Math.floor(top / STRIP); strip <= last; strip++)
+    const last = Math.floor(bottom / this.strip)
+    for (let strip = Math.floor(top / this.strip); strip <= last; strip++)
       for (const index of strips.get(strip) ?? NONE) {
         const at = 4 * index
         if (sides[at]! >= right || sides[at + 2]! <= left) continue
@@ -87,8 +90,8 @@ export class LabelGround {
     const across = axis === 0 ? 1 : 0
     const strips = this.stripsOf(across)
     const taken: Gap[] = []
-    const last = Math.floor(high / STRIP)
-    for (let strip = Math.floor(low / STRIP); strip <= last; strip++)
+    const last = Math.floor(high / this.strip)
+    for (let strip = Math.floor(low / this.strip); strip <= last; strip++)
       for (const index of strips.get(strip) ?? NONE) {
         const at = 4 * index
         const first = sides[at + axis]!

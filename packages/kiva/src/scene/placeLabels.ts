@@ -183,6 +183,8 @@ class SpotSearch {
   private readonly alone: number
   private readonly stretches: readonly Stretch[]
   private readonly found: Spot[] = []
+  /** Off its stretches, once these are done. */
+  private others: readonly Spot[] | undefined
   /** How many stretches were looked at, once for each way. */
   private done = 0
 
@@ -196,21 +198,20 @@ class SpotSearch {
 
   /** The best ones first. It looks no further than it is asked. */
   at(index: number): Spot | undefined {
-    const { found, stretches } = this
+    const { found, stretches, label, ground } = this
     const last = stretches.length * WAYS.length
-    while (found.length <= index && this.done <= last) {
+    while (found.length <= index) {
       const step = this.done++
-      if (step === last) this.addOthers()
-      else this.addAlong(stretches[step % stretches.length]!, WAYS[Math.floor(step / stretches.length)]!)
+      if (step < last)
+        this.addAlong(stretches[step % stretches.length]!, WAYS[Math.floor(step / stretches.length)]!)
+      else {
+        this.others ??= label.spots ?? leaningSpots(label)
+        const spot = this.others[step - last]
+        if (!spot) break
+        if (ground.isFree(areaAt(spot, label), this.own)) found.push(spot)
+      }
     }
     return found[index]
-  }
-
-  private addOthers(): void {
-    const { label, ground, found } = this
-    for (const spot of label.spots ?? leaningSpots(label)) {
-      if (ground.isFree(areaAt(spot, label), this.own)) found.push(spot)
-    }
   }
 
   private addAlong({ axis, place, from, to }: Stretch, way: number): void {
