@@ -84,7 +84,8 @@ function searchWays(
   const doors = sought.map(({ doors: [from, to] }) => ({ from: doorsOf(from), to: doorsOf(to) }))
   const all = new Set<readonly Door[]>()
   for (const { from, to } of doors) all.add(from).add(to)
-  const grid = new WayGrid(boxes, groups.all, [...all].flat(), titles, isSpread, isSketch ? WIDENED : 0)
+  const leastRoom = isSketch ? WIDENED : 0
+  const grid = new WayGrid(boxes, groups.all, [...all].flat(), titles, isSpread, leastRoom, sought.length)
   for (const { points, ends } of lines) grid.take(points, ends)
   const plain = new PlainWays(grid)
   /** Most drawings need no search. */

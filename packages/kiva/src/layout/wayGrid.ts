@@ -104,6 +104,7 @@ function linesAcross(
   groups: readonly Placed[],
   doors: readonly Pick<Door, 'x' | 'y' | 'dx'>[],
   mostTracks: number,
+  mostOuter: number,
 ): { lines: Float64Array; rooms: number[] } {
   const { sides, kinds } = sidesAlong(axis, boxes, groups)
   const own: number[] = []
@@ -135,7 +136,7 @@ function linesAcross(
       rooms.push(room)
     }
   }
-  const outerTracks = sides.length > 0 ? Math.min(OUTER_TRACKS, mostTracks) : 0
+  const outerTracks = sides.length > 0 ? Math.min(OUTER_TRACKS, mostTracks, mostOuter) : 0
   for (let track = outerTracks - 1; track >= 0; track--)
     add(sides[0]! - BEND_ROOM - track * TRACK, OUTER_ROOM)
   // Between what ends and what starts, since each gap between two boxes holds such a place.
@@ -228,10 +229,12 @@ export class WayGrid {
     isSpread: boolean,
     /** Corridors that are narrower will be widened. */
     leastRoom: number,
+    /** Of lines that will be led. */
+    most = Number.POSITIVE_INFINITY,
   ) {
     this.isSpread = isSpread
     const linesWith = (mostTracks: number) =>
-      ([0, 1] as const).map(axis => linesAcross(axis, boxes.all, groups, doors, mostTracks))
+      ([0, 1] as const).map(axis => linesAcross(axis, boxes.all, groups, doors, mostTracks, most))
     let [level, upright] = linesWith(isSpread ? 1 : MOST_TRACKS)
     if (level!.lines.length * upright!.lines.length > MOST_CELLS) [level, upright] = linesWith(1)
     let [xs, ys] = [level!.lines, upright!.lines]
@@ -247,9 +250,11 @@ export class WayGrid {
     this.boxes = boxes
     this.groups = groups
     const count = xs.length * ys.length
-    this.marks = [new Uint8Array(count), new Uint8Array(count)]
-    this.taken = [new Int32Array(count), new Int32Array(count)]
-    this.around = new Int32Array(count)
+    // To make five takes longer than to fill them.
+    const cells = new ArrayBuffer(14 * count)
+    this.taken = [new Int32Array(cells, 0, count), new Int32Array(cells, 4 * count, count)]
+    this.around = new Int32Array(cells, 8 * count, count)
+    this.marks = [new Uint8Array(cells, 12 * count, count), new Uint8Array(cells, 13 * count, count)]
     for (const { area } of boxes.all) this.mark(area, BOX_MARKS)
     for (const title of titles) this.mark(title, TITLE_MARKS)
     groups.forEach(({ area: [left, top, right, bottom] }, group) => {

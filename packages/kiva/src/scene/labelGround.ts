@@ -7,9 +7,9 @@ export type Line = readonly number[]
 export type Axis = 0 | 1
 export type Gap = readonly [from: number, to: number]
 
-/** Many obstacles are known by strips so wide, so that only those near a place are looked at. */
-const STRIP = 48
+/** So many obstacles are known by square cells, no smaller than this, so that only those near a place are looked at. */
 const MANY = 60
+const CELL = 48
 
 export const meet = (a: Area, b: Area) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]
 
@@ -21,9 +21,8 @@ export class LabelGround {
   private readonly sides: number[] = []
   private readonly lines: (Line | undefined)[] = []
   private readonly slantsAt: number[] = []
-  /** By x and by y, once somebody asks. */
-  private readonly strips: [Map<number, number[]>?, Map<number, number[]>?] = []
-  private readonly strip: number
+  /** Made once somebody asks. */
+  private cells: Cells | undefined
 
   constructor(boxes: readonly Area[], lines: readonly Line[]) {
     this.boxes = boxes
@@ -44,33 +43,15 @@ export class LabelGround {
         this.lines.push(line)
         this.slantsAt.push(isSlant ? at : -1)
       }
-    this.strip = this.lines.length < MANY ? Number.POSITIVE_INFINITY : STRIP
-  }
-
-  private stripsOf(axis: Axis): Map<number, number[]> {
-    const known = this.strips[axis]
-    if (known) return known
-    const strips = new Map<number, number[]>()
-    this.strips[axis] = strips
-    for (let index = 0; index < this.lines.length; index++) {
-      const last = Math.floor(this.sides[4 * index + axis + 2]! / this.strip)
-      for (let strip = Math.floor(this.sides[4 * index + axis]! / this.strip); strip <= last; strip++) {
-        const near = strips.get(strip)
-        if (near) near.push(index)
-        else strips.set(strip, [index])
-      }
-    }
-    return strips
   }
 
   /** Whether there is neither a box, nor a line but its own, if lines matter. To touch isn't enough. */
   isFree(area: Area, own?: Line): boolean {
     const { sides } = this
     const [left, top, right, bottom] = area
-    const strips = this.stripsOf(1)
-    const last = Math.floor(bottom / this.strip)
-    for (let strip = Math.floor(top / this.strip); strip <= last; strip++)
-      for (const index of strips.get(strip) ?? NONE) {
+    this.cells ??= new Cells(sides)
+    for (const near of this.cells.near(left, top, right, bottom))
+      for (const index of near) {
         const at = 4 * index
         if (sides[at]! >= right || sides[at + 2]! <= left) continue
         if (sides[at + 1]! >= bottom || sides[at + 3]! <= top) continue
@@ -88,11 +69,11 @@ export class LabelGround {
   gapsAlong(axis: Axis, from: number, to: number, low: number, high: number, own?: Line): Gap[] {
     const { sides } = this
     const across = axis === 0 ? 1 : 0
-    const strips = this.stripsOf(across)
     const taken: Gap[] = []
-    const last = Math.floor(high / this.strip)
-    for (let strip = Math.floor(low / this.strip); strip <= last; strip++)
-      for (const index of strips.get(strip) ?? NONE) {
+    this.cells ??= new Cells(sides)
+    const cells = axis === 0 ? this.cells.near(from, low, to, high) : this.cells.near(low, from, high, to)
+    for (const near of cells)
+      for (const index of near) {
         const at = 4 * index
         const first = sides[at + axis]!
         const end = sides[at + axis + 2]!
@@ -115,7 +96,53 @@ export class LabelGround {
   }
 }
 
-const NONE: readonly number[] = []
+/** Which obstacles reach into each part of the drawing. Their four sides come in turn. */
+class Cells {
+  private readonly left: number = Number.POSITIVE_INFINITY
+  private readonly top: number = Number.POSITIVE_INFINITY
+  private readonly size: number = Number.POSITIVE_INFINITY
+  private readonly columns: number = 1
+  private readonly rows: number = 1
+  private readonly cells: number[][]
+
+  constructor(sides: readonly number[]) {
+    const count = sides.length / 4
+    if (count < MANY) {
+      this.cells = [Array.from({ length: count }, (_, index) => index)]
+      return
+    }
+    let [right, bottom] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY]
+    for (let at = 0; at < sides.length; at += 4) {
+      this.left = Math.min(this.left, sides[at]!)
+      this.top = Math.min(this.top, sides[at + 1]!)
+      right = Math.max(right, sides[at + 2]!)
+      bottom = Math.max(bottom, sides[at + 3]!)
+    }
+    const [width, height] = [right - this.left, bottom - this.top]
+    this.size = Math.max(CELL, Math.sqrt((width * height) / count), width / count, height / count)
+    this.columns = 1 + Math.floor(width / this.size)
+    this.rows = 1 + Math.floor(height / this.size)
+    this.cells = Array.from({ length: this.columns * this.rows }, () => [])
+    for (let index = 0; index < count; index++) {
+      const at = 4 * index
+      for (const cell of this.near(sides[at]!, sides[at + 1]!, sides[at + 2]!, sides[at + 3]!))
+        cell.push(index)
+    }
+  }
+
+  near(left: number, top: number, right: number, bottom: number): readonly number[][] {
+    const { cells, columns, rows, size } = this
+    if (cells.length === 1) return cells
+    const firstX = Math.max(0, Math.floor((left - this.left) / size))
+    const lastX = Math.min(columns - 1, Math.floor((right - this.left) / size))
+    const firstY = Math.max(0, Math.floor((top - this.top) / size))
+    const lastY = Math.min(rows - 1, Math.floor((bottom - this.top) / size))
+    const found: number[][] = []
+    for (let y = firstY; y <= lastY; y++)
+      for (let x = firstX; x <= lastX; x++) found.push(cells[y * columns + x]!)
+    return found
+  }
+}
 
 /** From where to where a slant runs through a band. */
 function partWithin(line: Line, at: number, axis: Axis, low: number, high: number): Gap {
