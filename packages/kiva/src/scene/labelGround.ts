@@ -23,6 +23,9 @@ export class LabelGround {
   private readonly slantsAt: number[] = []
   /** Made once somebody asks. */
   private cells: Cells | undefined
+  /** The last question for which each obstacle was looked at: large ones lie in several cells. */
+  private readonly askedOf: number[] = []
+  private asked = 0
 
   constructor(boxes: readonly Area[], lines: readonly Line[]) {
     this.boxes = boxes
@@ -30,6 +33,7 @@ export class LabelGround {
       this.sides.push(left, top, right, bottom)
       this.lines.push(undefined)
       this.slantsAt.push(-1)
+      this.askedOf.push(0)
     }
     for (const line of lines)
       for (let at = 0; at + 3 < line.length; at += 2) {
@@ -42,6 +46,7 @@ export class LabelGround {
         this.sides.push(Math.min(x, toX), Math.min(y, toY), Math.max(x, toX), Math.max(y, toY))
         this.lines.push(line)
         this.slantsAt.push(isSlant ? at : -1)
+        this.askedOf.push(0)
       }
   }
 
@@ -70,10 +75,14 @@ export class LabelGround {
     const { sides } = this
     const across = axis === 0 ? 1 : 0
     const taken: Gap[] = []
+    const { askedOf } = this
+    const question = ++this.asked
     this.cells ??= new Cells(sides)
     const cells = axis === 0 ? this.cells.near(from, low, to, high) : this.cells.near(low, from, high, to)
     for (const near of cells)
       for (const index of near) {
+        if (askedOf[index] === question) continue
+        askedOf[index] = question
         const at = 4 * index
         const first = sides[at + axis]!
         const end = sides[at + axis + 2]!

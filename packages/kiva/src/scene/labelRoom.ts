@@ -18,7 +18,7 @@ const NEAR_LINE = 4
 /** A line may touch a box. */
 const TOUCH = 1
 /** What is moved can come in the way of others. */
-const MOST_ROUNDS = 3
+const MOST_ROUNDS = 2
 
 /**
  * Places labels, and makes room for those that find none. `stretch` moves what was drawn, and says where labels begin to

@@ -28,9 +28,9 @@ export const ALONE = 4
 export const MARGIN = 2
 /** From a label to both ends of a line, and to its bends. */
 export const END_ROOM = 6
-const MOST_SPOTS = 12
+const MOST_SPOTS = 8
 /** So many labels step aside for one, each for the one before it. */
-const MOST_PUSHED = 2
+const MOST_PUSHED = 1
 
 interface Placing<Label> {
   /** Those that are known to stand well. */

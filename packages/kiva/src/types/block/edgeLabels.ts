@@ -2,11 +2,10 @@
 import { LabelGround } from '../../scene/labelGround.ts'
 import { type Cut, movedAll, placeWithRoom } from '../../scene/labelRoom.ts'
 import type { Led } from '../../scene/leadAround.ts'
-import { parsePathData } from '../../svg/polyline.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { areaOf, type BlockLayout, keepsSize, type Obstacle } from './items.ts'
-import { loopArc } from './outline.ts'
-import { type BlockPair, type BlockRoute, type JoinedEdge, loopPathData } from './routeEdges.ts'
+import { type LoopArc, loopArc } from './outline.ts'
+import type { BlockPair, BlockRoute, JoinedEdge } from './routeEdges.ts'
 
 const LABEL_GAP = 4
 const END_MARGIN = 8
@@ -60,7 +59,7 @@ export function placeEdgeLabels(
   stretch: (cuts: readonly Cut[]) => BlockLayout,
 ): void {
   const lineOf = ({ route, joined: { start, place } }: RoutedEdge) =>
-    route.length > 0 ? route : parsePathData(loopPathData(start, place + 1, 0, 0).d)
+    route.length > 0 ? route : loopLine(loopArc(start, place + 1))
   const placeOf = (edge: RoutedEdge, line: BlockRoute) => {
     const spots = edge.route.length === 0 ? { spots: spotsAroundLoop(edge.joined) } : {}
     return { x: edge.lx, y: edge.ly, line, ...spots }
@@ -85,6 +84,19 @@ export function placeEdgeLabels(
     edge.lx = x
     edge.ly = y
   }
+}
+
+/** In so many stretches. */
+const LOOP_LEGS = 8
+
+function loopLine({ x, y, radius, start, end }: LoopArc): BlockRoute {
+  const sweep = (end - start + 4 * Math.PI) % (2 * Math.PI)
+  const line: number[] = []
+  for (let leg = 0; leg <= LOOP_LEGS; leg++) {
+    const angle = start + (sweep * leg) / LOOP_LEGS
+    line.push(x + radius * Math.cos(angle), y + radius * Math.sin(angle))
+  }
+  return line
 }
 
 function spotsAroundLoop({ start, label, place }: JoinedEdge): { x: number; y: number }[] {
