@@ -270,15 +270,14 @@ function leaningSpots({ w, h, line }: PlacedLabel): Spot[] {
     const [x, y] = [line[at]!, line[at + 1]!]
     const [dx, dy] = [line[at + 2]! - x, line[at + 3]! - y]
     if (dx === 0 || dy === 0) continue
-    const length = Math.sqrt(dx ** 2 + dy ** 2)
-    const [outX, outY] = [-dy / length, dx / length]
-    const away = (Math.abs(outX) * w + Math.abs(outY) * h) / 2 + BESIDE
+    // One of its corners is next to the line, however long it is.
+    const [awayX, awayY] = [-Math.sign(dy) * (w / 2 + BESIDE), Math.sign(dx) * (h / 2 + BESIDE)]
     /** What the label hides on each side of its middle. */
     const hidden = Math.min(w / Math.abs(dx), h / Math.abs(dy)) / 2
     for (const share of SHARES) {
       const middle = { x: x + dx * share, y: y + dy * share }
       if (Math.min(share, 1 - share) > hidden) on.push(middle)
-      for (const side of [away, -away]) beside.push({ x: middle.x + side * outX, y: middle.y + side * outY })
+      for (const side of [1, -1]) beside.push({ x: middle.x + side * awayX, y: middle.y + side * awayY })
     }
   }
   return [...on, ...beside]

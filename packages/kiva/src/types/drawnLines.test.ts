@@ -59,11 +59,21 @@ it.each(TYPES_WITH_LINES)('where every link of %s diagrams says something, it is
   expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST)
 })
 
+it('arrows between domains keep their labels to themselves', () => {
+  const looked = drawings('cynefin', 100, () => 0)
+  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST_CROWDED)
+})
+
 it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth', type => {
   const looked = drawings(type, 12, seed => LARGE[seed % LARGE.length]!)
   const text = JSON.stringify(looked.found)
   expect(shareOf(looked), text).toBeLessThanOrEqual(MOST_LARGE)
   expect(text).not.toMatch(WORST)
+})
+
+it.each(TYPES_WITH_LINES)('large %s diagrams in which every link says something do so, too', type => {
+  const looked = drawings(type, 12, seed => LARGE[seed % LARGE.length]!, true)
+  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST_CROWDED)
 })
 
 it.each(['c4', 'architecture'])(

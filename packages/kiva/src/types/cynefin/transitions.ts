@@ -196,8 +196,10 @@ function writeArrow({ start, control, end }: Curve): string {
 /** The middle of an arrow first, then towards its ends. */
 const PARTS = [0.5, 0.35, 0.65, 0.2, 0.8]
 const LINE_PARTS = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
+/** What leans less counts as level, or as upright. */
+const LEVEL = 0.1
 /** Another try, still beside the arrow. */
-const FARTHER = 8
+const FARTHER = 14
 
 interface TransitionLabel extends PlacedLabel {
   text: LabelBlock
@@ -215,12 +217,14 @@ function transitionLabel(
   const within = (width: number) => {
     const text = layoutLabel(written, false, measurer, size, width)
     const [w, h] = [text.width + 8, text.height]
-    const away = (Math.abs(normal.x) * text.width + Math.abs(normal.y) * h) / 2 + LABEL_GAP
-    const spots = [away, 0, -away, away + FARTHER, -away - FARTHER].flatMap(distance =>
+    const spots = [LABEL_GAP, 0, -LABEL_GAP, FARTHER, -FARTHER].flatMap(distance =>
       PARTS.map(part => {
         const at = pointAt(part)
-        const x = at.x + normal.x * distance
-        const y = at.y + normal.y * distance
+        // Its nearest side or corner is next to the arrow, however long it is.
+        const beside = (along: number, size: number) =>
+          along * distance + (Math.abs(along) > LEVEL ? Math.sign(along * distance) * size : 0) / 2
+        const x = at.x + beside(normal.x, text.width)
+        const y = at.y + beside(normal.y, h)
         return { x: Math.min(Math.max(x, left + w / 2), Math.max(right - w / 2, left + w / 2)), y }
       }),
     )
