@@ -6,14 +6,15 @@ import { type Palette, sizes, weights } from '../theme/theme'
 /** The headers draw their fade themselves (see HeaderBlur), so the platform adds none. */
 export const HEADER_OWN_BLUR: NativeStackNavigationOptions = {}
 
-/** Phones keep their header's buttons off the edge by themselves; these are the browser's words for it. */
-const OFF_THE_EDGE = {
-  headerLeftContainerStyle: { paddingStart: sizes.screenPadding },
-  headerRightContainerStyle: { paddingEnd: sizes.screenPadding },
+/** Phones keep their header's buttons off the edge, and its title off them, by themselves; these are the browser's words. */
+const IN_ITS_PLACES = {
+  headerLeftContainerStyle: { paddingStart: sizes.screenPadding, minWidth: 'min-content' },
+  headerTitleContainerStyle: { flexShrink: 1 },
+  headerRightContainerStyle: { paddingEnd: sizes.screenPadding, minWidth: 'min-content' },
 }
 
 const transparentHeader = (colors: Palette): NativeStackNavigationOptions => ({
-  ...OFF_THE_EDGE,
+  ...IN_ITS_PLACES,
   headerShown: true,
   headerTransparent: true,
   headerShadowVisible: false,
