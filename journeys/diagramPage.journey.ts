@@ -74,3 +74,24 @@ test('a diagram that is shown smaller than it is can be enlarged, moved and left
   await page.keyboard.press('Escape')
   expect(await view()).toEqual(whole)
 })
+
+test('a diagram that was broken at first has the letters of its page, and its links open while it is enlarged', async ({
+  page,
+}) => {
+  const box = 'flowchart TD\nA[A box to click] --> B\nclick A "https://example.com/"'
+  await page.evaluate(source => {
+    const { Kiva } = globalThis as unknown as Page
+    const element = document.getElementById('here')!
+    element.style.fontFamily = 'Arial'
+    const handle = Kiva.mount(element, 'flowchart TD\nA --> ((', { zoom: true })
+    handle.update(source)
+    addEventListener('click', event => {
+      event.preventDefault()
+      document.title = (event.target as Element).closest('a')?.getAttribute('href') ?? 'no link'
+    })
+  }, box)
+  await expect(page.locator('#here > svg')).toHaveCSS('font-family', /Arial/)
+  await page.getByRole('button', { name: 'Zoom in' }).click()
+  await page.getByText('A box to click').click()
+  await expect(page).toHaveTitle('https://example.com/')
+})

@@ -219,8 +219,14 @@ class Mount implements MountHandle {
     return Math.max(0, this.element.clientWidth - paddings)
   }
 
+  /** What stands in the element, but for a message in letters of its own. */
+  private get shown(): Element | null {
+    const first = this.element.firstElementChild
+    return first?.classList.contains('kiva-error') ? null : first
+  }
+
   private readFonts(): Fonts {
-    const style = getComputedStyle(this.element.firstElementChild ?? this.element)
+    const style = getComputedStyle(this.shown ?? this.element)
     const property = (name: string) => style.getPropertyValue(name).trim()
     return {
       family: property('--kiva-font') || style.fontFamily || undefined,
@@ -230,7 +236,7 @@ class Mount implements MountHandle {
 
   private draw(isFirst: boolean, skipsSame = !isFirst): void {
     const before = { ...this.drawn }
-    const hadContent = this.element.firstElementChild !== null
+    const hadContent = this.shown !== null
     let result: RenderResult
     try {
       if (isFirst) {

@@ -257,10 +257,9 @@ export class Zoom implements ZoomHandle {
     this.pointers.set(event.pointerId, { x: event.clientX, y: event.clientY })
     this.travel = 0
     if (this.pointers.size === 2) this.pinchStart = this.pair().distance
-    if (this.pointers.size === 2 || this.zoomed) {
-      this.element.setPointerCapture?.(event.pointerId)
-      this.svg!.style.cursor = 'grabbing'
-    }
+    if (this.pointers.size === 2 || this.zoomed) this.svg!.style.cursor = 'grabbing'
+    // A single one may be about to click, and what holds it would get the click in a link's place.
+    if (this.pointers.size === 2) for (const id of this.pointers.keys()) this.element.setPointerCapture?.(id)
   }
 
   private pair(): { distance: number; middle: Place } {
@@ -274,6 +273,11 @@ export class Zoom implements ZoomHandle {
   private pointerMove(event: PointerEvent): void {
     const before = this.pointers.get(event.pointerId)
     if (!before) return
+    // Let go of outside, before anything held it.
+    if (event.buttons === 0) {
+      this.pointerUp(event)
+      return
+    }
     const now = { x: event.clientX, y: event.clientY }
     if (this.pointers.size === 2) {
       const was = this.pair()
@@ -289,7 +293,10 @@ export class Zoom implements ZoomHandle {
     if (!this.zoomed) return
     const [dx, dy] = [now.x - before.x, now.y - before.y]
     this.travel += Math.abs(dx) + Math.abs(dy)
-    if (this.travel > CLICK_TRAVEL) this.dragged = true
+    if (this.travel > CLICK_TRAVEL && !this.dragged) {
+      this.dragged = true
+      this.element.setPointerCapture?.(event.pointerId)
+    }
     this.moveBy(dx, dy)
   }
 
