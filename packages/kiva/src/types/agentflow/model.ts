@@ -171,6 +171,16 @@ export class AgentflowModel extends FlowModel {
 
   // ---- Flows, connectors and global nodes
 
+  /** A flow without a title is called by its id, unless it had a title before. */
+  override addSubGraph(
+    given: LabelText | undefined,
+    items: readonly SubgraphItem[],
+    title: LabelText | undefined,
+  ): string {
+    const isNamed = !given || title?.text || this.subgraph(given.text.trim())
+    return super.addSubGraph(given, items, isNamed ? title : { ...given })
+  }
+
   protected override reopen(group: FlowSubgraph, title: string, dir: string | undefined): void {
     if (title) group.title = title
     if (dir !== undefined) group.dir = dir

@@ -222,6 +222,10 @@ class SequenceLexer {
     const end = parseAccDescr(this.text, this.at, this.tokens)
     const isRead = end > this.at
     this.at = end
+    // A description without an end would take all messages behind it.
+    const { kinds, texts } = this.tokens
+    if (isRead && kinds.at(-1) === 'acc_descr_multiline_value' && texts.at(-1) === '')
+      this.add('INVALID', end)
     return isRead
   }
 

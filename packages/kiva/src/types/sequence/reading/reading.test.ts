@@ -194,6 +194,7 @@ describe('faults', () => {
     [['note A: x'], "Expecting 'over', 'left_of', 'right_of', got 'ACTOR'"],
     [['A->>>: x'], "Expecting 'ACTOR', got 'INVALID'"],
     [['participant'], 'Lexical error on line 2. Unrecognized text.'],
+    [['accDescr {', 'A->>B: x'], 'Lexical error on line 3. Unrecognized text.'],
     [['+A'], "Expecting 'NEWLINE', 'ACTOR', 'participant', 'note', 'end', got '+'"],
     [['deactivate A'], 'Trying to inactivate an inactive participant (A)'],
     [
