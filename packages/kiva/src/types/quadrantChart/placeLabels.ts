@@ -48,8 +48,19 @@ export function placeLabels(
   const nearPlaces = (point: PlacedPoint, label: LabelBlock) =>
     candidatesFor(point, label, matrix, texts, padding).filter(place => isWithin(place, whole))
 
+  const everyQuadrant = quadrantsOf(matrix)
+  // From its middle to that of the gap beside it.
+  const [reachX, reachY] = [
+    (matrix.width - matrix.quadrantWidth + 1) / 2,
+    (matrix.height - matrix.quadrantHeight + 1) / 2,
+  ]
+
   const findApart = (point: PlacedPoint) => {
-    const quadrants = quadrantsOf(point, matrix)
+    // Both, or all four, for a point between them.
+    const quadrants = everyQuadrant.filter(
+      ({ left, top, right, bottom }) =>
+        Math.abs(point.cx - (left + right) / 2) < reachX && Math.abs(point.cy - (top + bottom) / 2) < reachY,
+    )
     const isFree = (place: PlacedLabel) => quadrants.some(each => isWithin(place, each)) && isReadable(place)
     // A name that is mostly in another quadrant says that its point is, too.
     const isUsable = (place: PlacedLabel) =>
@@ -57,9 +68,12 @@ export function placeLabels(
     const tried: PlacedLabel[] = []
     for (const layout of [() => point.label, point.wrapped]) {
       const label = layout()
-      const near = nearPlaces(point, label).filter(isUsable)
-      const free = near.find(isFree) ?? near.find(isReadable)
+      const all = nearPlaces(point, label)
+      const free = all.find(isFree)
       if (free) return free
+      const near = all.filter(isUsable)
+      const readable = near.find(isReadable)
+      if (readable) return readable
       const farther = fartherPlaces(point, label, padding).filter(isUsable)
       const freeFarther = farther.find(isFree)
       if (freeFarther) return freeFarther
@@ -130,17 +144,14 @@ function fartherPlaces({ cx, cy, reach }: PlacedPoint, label: LabelBlock, paddin
   ])
 }
 
-/** Where a point may have its name: both, or all four, for one between them. */
-function quadrantsOf({ cx, cy }: PlacedPoint, matrix: Matrix): Box[] {
-  const { left, top, width, height, quadrantWidth, quadrantHeight } = matrix
-  const [toRight, toBottom] = [cx - left - width / 2, cy - top - height / 2]
-  const columns = [
-    ...(toRight < 0.5 ? [left] : []),
-    ...(toRight > -0.5 ? [left + width - quadrantWidth] : []),
-  ]
-  const rows = [...(toBottom < 0.5 ? [top] : []), ...(toBottom > -0.5 ? [top + height - quadrantHeight] : [])]
-  return columns.flatMap(x =>
-    rows.map(y => ({ left: x, top: y, right: x + quadrantWidth, bottom: y + quadrantHeight })),
+function quadrantsOf({ left, top, width, height, quadrantWidth, quadrantHeight }: Matrix): Box[] {
+  return [left, left + width - quadrantWidth].flatMap(x =>
+    [top, top + height - quadrantHeight].map(y => ({
+      left: x,
+      top: y,
+      right: x + quadrantWidth,
+      bottom: y + quadrantHeight,
+    })),
   )
 }
 

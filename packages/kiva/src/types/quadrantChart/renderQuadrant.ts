@@ -44,11 +44,10 @@ export function renderQuadrant(model: QuadrantModel, config: DiagramConfig, opti
     const label = rewrapLabel(name, measurer, Math.max(w, LEAST_TEXT_WIDTH))
     const boxAt = (middle: number) => boxAround(x + w / 2, middle, label.width / 2, label.height / 2)
     const highest = y + settings.textTop + label.height / 2
-    const rows = Math.max(0, Math.floor((y + h - highest - label.height / 2) / ROW))
-    const free = Array.from({ length: rows }, (_, row) => highest + row * ROW).find(
-      middle => coveredArea(boxAt(middle), pointBoxes) === 0,
-    )
-    const cy = model.points.length > 0 ? (free ?? highest) : y + h / 2
+    const lowest = y + h - label.height / 2
+    let free = highest
+    while (free <= lowest && coveredArea(boxAt(free), pointBoxes) > 0) free += ROW
+    const cy = model.points.length > 0 ? (free <= lowest ? free : highest) : y + h / 2
     const attrs = ` class="kiva-label" fill="var(--_fg)" stroke="none"${ownSize(settings.quadrantSize, fontSize)}`
     const place = `x="${formatNumber(x)}" y="${formatNumber(y)}" width="${formatNumber(w)}" height="${formatNumber(h)}"`
     return {

@@ -1,6 +1,6 @@
 // Finds sets places at which exactly those overlap that the text joins.
 import type { Circle, VennCircle } from './circles.ts'
-import { distanceTo, vennLabelSpot } from './spots.ts'
+import { distanceTo } from './spots.ts'
 
 /** How far the centres of two circles may be from each other. */
 export interface Pair {
@@ -19,9 +19,9 @@ export interface Meeting {
 }
 
 const MOST_TRIES = 12
-const MOST_ROUNDS = 200
+const MOST_ROUNDS = 150
 /** In these, circles only heed the sizes of their common parts. */
-const SIZED_ROUNDS = 60
+const SIZED_ROUNDS = 30
 const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5))
 /** Of the largest radius: how deep a common place is, and how wide one that is in no circle. */
 const DEPTH = 0.12
@@ -64,10 +64,29 @@ function faultsOf(pairs: readonly Pair[], meetings: readonly Meeting[], radius: 
     if (d < least - tolerance || d > most + tolerance) faults += PAIR_COSTS
   }
   for (const { circles, isShared } of meetings) {
-    const { margin } = vennLabelSpot(circles, [])
-    if (isShared ? margin < depthOf(circles, radius) - tolerance : margin > 0) faults++
+    const depth = isShared ? depthOf(circles, radius) - tolerance : radius / 1000
+    if (isShared !== hasPlaceAt(depth, circles)) faults++
   }
   return faults
+}
+
+/** Whether there is a place so deep in all circles: where two smaller ones cross, or the middle of one that others hold. */
+function hasPlaceAt(depth: number, circles: readonly Circle[]): boolean {
+  const isIn = (x: number, y: number) =>
+    circles.every(circle => distanceTo(circle, x, y) <= (circle.r - depth) * (1 + 1e-9))
+  return circles.some(
+    (a, at) =>
+      isIn(a.x, a.y) ||
+      circles.slice(at + 1).some(b => {
+        const [d, ra, rb] = [distanceTo(a, b.x, b.y), a.r - depth, b.r - depth]
+        if (d === 0 || d > ra + rb || d < Math.abs(ra - rb)) return false
+        const along = (d ** 2 + ra ** 2 - rb ** 2) / (2 * d)
+        const aside = Math.sqrt(Math.max(0, ra ** 2 - along ** 2))
+        const [ux, uy] = [(b.x - a.x) / d, (b.y - a.y) / d]
+        const [x, y] = [a.x + along * ux, a.y + along * uy]
+        return isIn(x - aside * uy, y + aside * ux) || isIn(x + aside * uy, y - aside * ux)
+      }),
+  )
 }
 
 const depthOf = (circles: readonly Circle[], radius: number) =>
@@ -80,43 +99,55 @@ function settle(
   meetings: readonly Meeting[],
   radius: number,
 ): void {
-  const moves = new Map(circles.map(circle => [circle, { x: 0, y: 0, count: 0 }]))
+  const indexes = new Map(circles.map((circle, at) => [circle, at]))
+  const ends = pairs.map(({ a, b }) => [indexes.get(a)!, indexes.get(b)!] as const)
+  const moveX = new Float64Array(circles.length)
+  const moveY = new Float64Array(circles.length)
+  const counts = new Int32Array(circles.length)
   /** Away from a place, or towards it where `by` is negative. */
-  const push = (circle: VennCircle, x: number, y: number, by: number) => {
+  const push = (at: number, x: number, y: number, by: number) => {
+    const circle = circles[at]!
     const d = distanceTo(circle, x, y) || 1e-9
-    const move = moves.get(circle)!
-    move.x += ((circle.x - x) / d) * by
-    move.y += ((circle.y - y) / d) * by
-    move.count++
+    moveX[at]! += ((circle.x - x) / d) * by
+    moveY[at]! += ((circle.y - y) / d) * by
+    counts[at]!++
   }
   const spots = meetings.map(({ circles: all }) => ({ x: all[0]!.x, y: all[0]!.y }))
   for (let round = 0; round < MOST_ROUNDS; round++) {
     const isSized = round < SIZED_ROUNDS
-    for (const { a, b, least, most, wanted } of pairs) {
+    for (let at = 0; at < pairs.length; at++) {
+      const { a, b, least, most, wanted } = pairs[at]!
       const d = distanceTo(a, b.x, b.y)
       const target = isSized && most < Infinity ? wanted : Math.max(least, Math.min(d, most))
       if (target === d) continue
-      push(a, b.x, b.y, (target - d) / 2)
-      push(b, a.x, a.y, (target - d) / 2)
+      push(ends[at]![0], b.x, b.y, (target - d) / 2)
+      push(ends[at]![1], a.x, a.y, (target - d) / 2)
     }
-    for (const [at, { circles: all, isShared }] of meetings.entries()) {
+    for (let at = isSized ? meetings.length : 0; at < meetings.length; at++) {
+      const { circles: all, isShared } = meetings[at]!
       const spot = spots[at]!
       const margin = deepen(spot, all)
-      const missing = isShared ? margin - depthOf(all, radius) : margin + HOLE * radius
-      if (isSized || (isShared ? missing >= 0 : missing <= 0)) continue
+      const depth = isShared ? depthOf(all, radius) : -HOLE * radius
+      if (isShared ? margin >= depth : margin <= depth) continue
       for (const circle of all)
-        if (!isShared || circle.r - distanceTo(circle, spot.x, spot.y) < depthOf(all, radius))
-          push(circle, spot.x, spot.y, missing)
+        if (!isShared || circle.r - distanceTo(circle, spot.x, spot.y) < depth)
+          push(indexes.get(circle)!, spot.x, spot.y, margin - depth)
     }
     let farthest = 0
-    for (const [circle, move] of moves) {
-      if (move.count === 0) continue
-      circle.x += move.x / move.count
-      circle.y += move.y / move.count
-      farthest = Math.max(farthest, Math.abs(move.x) + Math.abs(move.y))
-      Object.assign(move, { x: 0, y: 0, count: 0 })
+    for (let at = 0; at < circles.length; at++) {
+      if (counts[at] === 0) continue
+      const circle = circles[at]!
+      circle.x += moveX[at]! / counts[at]!
+      circle.y += moveY[at]! / counts[at]!
+      farthest = Math.max(farthest, Math.abs(moveX[at]!) + Math.abs(moveY[at]!))
     }
-    if (!isSized && farthest < radius / 1000) return
+    moveX.fill(0)
+    moveY.fill(0)
+    counts.fill(0)
+    if (farthest >= radius / 1000) continue
+    if (!isSized) return
+    // Sizes have their way already.
+    round = SIZED_ROUNDS - 1
   }
 }
 

@@ -244,11 +244,14 @@ function relax(circles: VennCircle[], wanted: Float64Array, gap: number, rounds:
         moves[i]!++
         moves[j]!++
       }
+    let farthest = 0
     for (let i = 0; i < count; i++) {
       if (moves[i] === 0) continue
       X[i]! += moveX[i]! / moves[i]!
       Y[i]! += moveY[i]! / moves[i]!
+      farthest = Math.max(farthest, Math.abs(moveX[i]!) + Math.abs(moveY[i]!))
     }
+    if (farthest < gap / 1000) break
   }
   for (const [i, circle] of circles.entries()) Object.assign(circle, { x: X[i], y: Y[i] })
 }

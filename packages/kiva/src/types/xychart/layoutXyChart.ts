@@ -104,7 +104,8 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     categories = layoutCategories()
   }
   let rowHeight = 0
-  if (!isHorizontal && widestOf(categories.labels) > slotWidth - NAME_GAP) {
+  const widest = isHorizontal ? 0 : widestOf(categories.labels)
+  if (widest > slotWidth - NAME_GAP && widest <= 2 * slotWidth - NAME_GAP) {
     // Every second name stands lower: a bar without a name says nothing.
     categoryWidth = 2 * slotWidth - NAME_GAP
     const inRows = layoutCategories()
