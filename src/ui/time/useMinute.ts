@@ -55,9 +55,10 @@ export function useMinute(): number {
   return useSyncExternalStore(subscribe, thisMinute, thisMinute)
 }
 
-/** The phone's date, as a text that says nothing but whether it is another day. */
-export const dayNow = () => new Date().toDateString()
+/** The phone's date and time, such as "Sat Dec 26 2026 07:45": it begins with what says nothing but the day. */
+export const clockText = () => new Date().toString().slice(0, DAY_LENGTH + ' 07:45'.length)
+export const DAY_LENGTH = 'Sat Dec 26 2026'.length
 
-export function useDay(): string {
-  return useSyncExternalStore(subscribe, dayNow, dayNow)
+export function useClockText(): string {
+  return useSyncExternalStore(subscribe, clockText, clockText)
 }

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { isColorKeyword, parseAlpha, parseColor, sanitizeCssColor, seriesColor } from './colors.ts'
+import { parseAlpha } from './colorChannels.ts'
+import { isColorKeyword, parseColor, sanitizeCssColor, seriesColor } from './colors.ts'
 import { renderMathCached, resolveIcon, withIconResolver, withMathRenderer } from './current.ts'
 import { classListSuffix, escapeXml, withCornerRadius } from './escape.ts'
 import { imageHref, isAllowedLink, linkHref, sanitizeUrl, wrapLink } from './links.ts'
@@ -119,6 +120,12 @@ describe('colours', () => {
     ['rgb(255 0 0 / 50%)', [0.2126, 0.5]],
     ['hsl(120, 100%, 50%)', [0.7152, 1]],
     ['hsl(0.5turn none 100)', [1, 1]],
+    ['Red', [0.2126, 1]],
+    ['hwb(120 0% 0%)', [0.7152, 1]],
+    ['oklch(100% 0 0 / 0.5)', [1, 0.5]],
+    ['oklab(0.5 none none)', [0.125, 1]],
+    ['color-mix(in srgb, lime, rgb(0 255 0) 20%)', [0.7152, 1]],
+    ['color-mix(in srgb, white 25%, transparent)', undefined],
     ['rgb(10%, 0, 0)', undefined],
     ['rgb(1 2 3 / 1 / 1)', undefined],
     ['constructor', undefined],

@@ -9,11 +9,11 @@ const long = 'x'.repeat(20_000)
 
 it.each([
   ['states', `stateDiagram-v2\n${listed(id => id)}\nclass ${ids} ${long}`],
-  ['styled states', `stateDiagram-v2\n${listed(id => id)}\nstyle ${ids} fill:${long}`],
+  ['styled states', `stateDiagram-v2\n${listed(id => id)}\nstyle ${ids} stroke-dasharray:${long}`],
   ['classes', `classDiagram\n${listed(id => `class ${id}`)}\ncssClass "${ids}" ${long}`],
   ['entities', `erDiagram\n${listed(id => id)}\nclass ${ids} ${long}`],
   ['requirements', `requirementDiagram\n${listed(id => `element ${id} {\n}`)}\nclass ${ids} ${long}`],
-  ['nodes', `flowchart\n${listed(id => id)}\nclassDef default fill:${long}`],
+  ['nodes', `flowchart\n${listed(id => id)}\nclassDef default stroke-dasharray:${long}`],
   ['blocks', `block-beta\n${listed(id => id)}\nclass ${ids} ${long}`],
   ['use cases', `usecase-beta\n${listed(id => `${id}("a")`)}\nclass ${ids} ${long}`],
 ])('%s that share a long class or style are refused before most of them are measured', (_, text) => {

@@ -48,6 +48,9 @@ describe('the ink on a fill', () => {
     ['olive', light],
     ['#ffffff80', dark],
     ['#ffffff7f', undefined],
+    // In the dark it is brown.
+    ['#f5851880', undefined],
+    ['hsl(240 100% 25% / 90%)', light],
     ['nonsense', undefined],
   ])('%s', (fill, ink) => expect(contrastInk(` style="fill:${fill};"`)).toBe(ink))
 
@@ -91,6 +94,9 @@ it.each<[declarations: string[], text: string, beside: string]>([
   [['color:#000', 'font-style:italic'], 'font-style:italic;', 'font-style:italic;'],
   [['color:red'], 'fill:red;', 'fill:red;'],
   [['color:navy'], '', ''],
+  [['fill:lightorange', 'color:white'], '', ''],
+  [['fill:currentColor', 'color:#12345'], '', ''],
+  [['fill:oklch(30% 0.1 260)', 'color:white'], 'fill:white;', ''],
   [['color:var(--mine)'], 'fill:var(--mine);', 'fill:var(--mine);'],
 ])('%j colours text only where it can be read in any theme', (declarations, text, beside) => {
   const attribute = (style: string) => style && ` style="${style}"`

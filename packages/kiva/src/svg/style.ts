@@ -1,5 +1,6 @@
 // What a user's style declarations become, and which ink stays readable on them.
-import { DARKEST, isReadableAnywhere, parseAlpha, parseColor } from '../drawing/colors.ts'
+import { colorChannels, parseAlpha } from '../drawing/colorChannels.ts'
+import { DARKEST, isReadableAnywhere, parseColor, relativeLuminance } from '../drawing/colors.ts'
 import { refuseLongOutput } from '../drawing/current.ts'
 import { escapeXml } from '../drawing/escape.ts'
 
@@ -34,6 +35,19 @@ const REFUSED =
   // biome-ignore lint/suspicious/noControlCharactersInRegex: a drawing can't hold them
   /(?:url|expression)\s*\(|javascript:|@import|image-set|\/\*|[<>{};\\\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/iu
 
+const COLORED = new Set(['fill', 'stroke', 'color'])
+/** Those that can be told are colours, or nothing at all. */
+const TOLD = /^(?:rgb|hsl|hwb|oklab|oklch)/i
+
+/**
+ * As in CSS, what isn't a colour changes nothing, or a text would take its ink from a fill that nobody sees. Nor does
+ * the colour of the text, which would hide it.
+ */
+function isUsableColor(value: string): boolean {
+  if (/^(?:none|transparent)$/i.test(value) || colorChannels(value)) return true
+  return value.includes('(') && !TOLD.test(value)
+}
+
 /** Later ones win; unsafe ones are dropped. */
 function readDeclarations(declarations: readonly string[]): Map<string, string> {
   const values = new Map<string, string>()
@@ -46,7 +60,8 @@ function readDeclarations(declarations: readonly string[]): Map<string, string> 
       .slice(colon + 1)
       .replace(/!important/gi, '')
       .trim()
-    if (value && !REFUSED.test(value)) values.set(property, value)
+    if (!value || REFUSED.test(value) || (COLORED.has(property) && !isUsableColor(value))) continue
+    values.set(property, value)
   }
   return values
 }
@@ -174,12 +189,20 @@ export function inkBehindText(shapeStyle: string): string | undefined {
   return ink && (ink === DARK_INK ? LIGHT_INK : DARK_INK)
 }
 
+const [PAPER, DARK_PAPER] = [1, 31 / 255]
+
+/** Nothing where it depends on the page that shines through: the page's own ink suits both. */
 function inkOn(shapeStyle: string): string | undefined {
-  const color = parseColor(fillOf(shapeStyle) ?? '')
+  const color = colorChannels(fillOf(shapeStyle) ?? '')
   if (!color) return undefined
-  const [luminance, alpha] = color
-  if (!(alpha * opacityProduct(shapeStyle) >= 0.5)) return undefined
-  return luminance > INK_THRESHOLD ? DARK_INK : LIGHT_INK
+  const alpha = color[3] * opacityProduct(shapeStyle)
+  if (!(alpha >= 0.5)) return undefined
+  const [ink, inDark] = [PAPER, DARK_PAPER].map(page => {
+    const over = (channel: number) => channel * alpha + page * (1 - alpha)
+    const luminance = relativeLuminance(over(color[0]), over(color[1]), over(color[2]))
+    return luminance > INK_THRESHOLD ? DARK_INK : LIGHT_INK
+  })
+  return ink === inDark ? ink : undefined
 }
 
 /** Nothing unless the fill can be told, for then nobody knows which ink can be read on it. */

@@ -20,7 +20,7 @@ import {
   themedStyles,
   useColors,
 } from '@/ui/theme/theme'
-import { useDay } from '@/ui/time/useMinute'
+import { useClockText } from '@/ui/time/useMinute'
 import { useDeferredWork } from '../slowWork'
 import { DiagramPicture, type DiagramPictureProps } from './DiagramPicture'
 import { type DrawnElement, drawnElements } from './drawnElements'
@@ -35,9 +35,9 @@ interface VurezadBlockProps {
 
 export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
   const colors = useColors()
-  const day = useDay()
+  const time = useClockText()
   const place = useRef<ComponentRef<typeof View>>(null)
-  const diagram = useDeferredWork(source, knownVurezad(source, day), () => renderVurezad(source), place)
+  const diagram = useDeferredWork(source, knownVurezad(source, time), () => renderVurezad(source), place)
   const drawing = diagram ? drawingOf(diagram, colors) : null
   if (diagram && drawing) return <DiagramCard diagram={diagram} drawing={drawing} />
   return <View ref={place}>{fallback}</View>

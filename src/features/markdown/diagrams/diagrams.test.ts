@@ -58,13 +58,18 @@ test('what two fingers may enlarge is painted larger, as far as a phone can pain
   vi.restoreAllMocks()
 })
 
-test('a drawing that shows today is made anew the next day', () => {
+test.each([
+  ['day', 'gantt', [5, 23, 59], [6, 0, 0]],
+  ['minute', 'gantt\ndateFormat HH:mm', [5, 12, 0], [5, 12, 1]],
+  ['minute', 'gantt\n  axisFormat %H:%M', [5, 12, 0], [5, 12, 1]],
+] as const)('a drawing that shows the %s is made anew with the next: %j', (_, plan, same, next) => {
   render.mockReturnValue(drawing({ type: 'gantt' }))
-  renderVurezad('gantt')
-  renderVurezad('gantt')
+  renderVurezad(plan)
+  vi.setSystemTime(new Date(2026, 0, ...same))
+  renderVurezad(plan)
   expect(render).toHaveBeenCalledTimes(1)
-  vi.setSystemTime(new Date(2026, 0, 6, 1))
-  renderVurezad('gantt')
+  vi.setSystemTime(new Date(2026, 0, ...next))
+  renderVurezad(plan)
   expect(render).toHaveBeenCalledTimes(2)
 })
 
@@ -131,7 +136,9 @@ test('what the phone would end the app at is left out, and what it cannot mix is
   const svg = root('', `<text stroke-width="2" style="${odd}"/><text style="${sound}" stroke="${halo}"/>`)
   expect(drawnElements(svg)!.children).toMatchObject([
     { props: { strokeWidth: 2, fill: 'red' } },
-    { props: { strokeWidth: '.5em', strokeDasharray: '5px, 2', fontWeight: 600, stroke: '#404040' } },
+    {
+      props: { strokeWidth: '.5em', strokeDasharray: '5px, 2', fontWeight: 600, stroke: 'rgba(64,64,64,1)' },
+    },
   ])
   expect(Object.keys((drawnElements(svg)!.children[0] as DrawnElement).props)).toEqual([
     'strokeWidth',
@@ -147,9 +154,10 @@ test.each<[written: string, drawn: string]>([
   ['url(#a)', 'url(#a)'],
   ['lightorange', 'white'],
   ['#12345', 'white'],
-  ['oklch(70% 0.1 200)', 'white'],
+  ['oklch(70% 0.1 200)', 'rgba(64,177,183,1)'],
   ['currentcolor', 'white'],
-  ['color-mix(in srgb,red,blue)', 'white'],
+  ['color-mix(in srgb,red,blue)', 'rgba(128,0,128,1)'],
+  ['light-dark(red,blue)', 'white'],
 ])('a shape filled with %s is %s', (written, drawn) => {
   const svg = root('', `<rect fill="white" style="fill:${written}"/>`)
   expect(drawnElements(svg)!.children).toMatchObject([{ props: { fill: drawn } }])

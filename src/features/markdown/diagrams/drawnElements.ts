@@ -3,7 +3,6 @@
 // at the origin, and ends the app at a number that isn't one and at a word that it doesn't know.
 import { plainColor } from 'kiva/colors'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { mix } from '@/ui/theme/color'
 
 export interface DrawnElement {
   tag: string
@@ -173,16 +172,11 @@ const plainColors = new Map<string, string | undefined>()
 /** Nothing for what the phone doesn't know as a colour, or a browser would draw in black. */
 function knownColor(value: string): string | undefined {
   if (plainColors.has(value)) return plainColors.get(value)
-  const [, over = '', share, under = ''] = MIXED.exec(value) ?? []
-  const mixed = share && mix(under, over, Number(share) / 100)
-  const color = mixed || (NO_COLOR.test(value) ? value : plainColor(value))
+  const color = NO_COLOR.test(value) ? value : plainColor(value)
   if (plainColors.size > MOST_COLORS) plainColors.clear()
   plainColors.set(value, color)
   return color
 }
-
-/** How drawings name the colour behind the title of a group that lies in others. */
-const MIXED = /^color-mix\(in srgb,(#[\da-f]{6}) ([\d.]+)%,(#[\da-f]{6})\)$/i
 
 function put(props: DrawnElement['props'], name: string, value: string): void {
   const prop = propName(name)

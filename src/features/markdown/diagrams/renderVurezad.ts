@@ -1,7 +1,7 @@
 // Draws the text of a diagram, once: drawings are kept, and so is what can't be drawn.
 import { render } from 'kiva'
 import { PixelRatio, Platform } from 'react-native'
-import { dayNow } from '@/ui/time/useMinute'
+import { clockText, DAY_LENGTH } from '@/ui/time/useMinute'
 
 export interface RenderedDiagram {
   svg: string
@@ -11,8 +11,8 @@ export interface RenderedDiagram {
 
 interface Kept {
   diagram: RenderedDiagram | null
-  /** For drawings that show today: the day that they were made on. */
-  day?: string
+  /** For drawings that show what time it is: when they were made, by the day or by the minute. */
+  time?: string
 }
 
 const MOST_KEPT = 100
@@ -26,10 +26,10 @@ const LONGEST_SIDE = 4096
 /** As wide as a chat gets on a phone; wider drawings are shown smaller. */
 const SHOWN_WIDTH = 400
 
-/** What is known of a text; undefined when it was never drawn. What shows another day than `day` is drawn anew. */
-export function knownVurezad(source: string, day = dayNow()): RenderedDiagram | null | undefined {
+/** What is known of a text; undefined when it was never drawn. What shows another time than `now` is drawn anew. */
+export function knownVurezad(source: string, now = clockText()): RenderedDiagram | null | undefined {
   const known = kept.get(source)
-  return known?.day === undefined || known.day === day ? known?.diagram : drawAndKeep(source)
+  return !known?.time || now.startsWith(known.time) ? known?.diagram : drawAndKeep(source)
 }
 
 /** Null for a text that can't be drawn. */
@@ -46,6 +46,9 @@ function drawAndKeep(source: string): RenderedDiagram | null {
   return drawn.diagram
 }
 
+/** In such a plan the line for now moves while somebody looks. */
+const PLANS_HOURS = /^\s*(?:dateFormat .*[HhXx]|axisFormat .*%[HIMs])/m
+
 function draw(source: string): Kept {
   try {
     const options = { links: false, images: false, autoDirection: false }
@@ -53,7 +56,9 @@ function draw(source: string): Kept {
     const canBeShown = svg !== '' && width > 0 && height > 0 && fitsMemory(svg, width, height)
     return {
       diagram: canBeShown ? { svg, width, height } : null,
-      ...(type === 'gantt' && { day: dayNow() }),
+      ...(type === 'gantt' && {
+        time: PLANS_HOURS.test(source) ? clockText() : clockText().slice(0, DAY_LENGTH),
+      }),
     }
   } catch {
     // Whatever is wrong with the text, its reader gets to see it.

@@ -208,7 +208,7 @@ describe('drawings', () => {
       ...['Boundary(i, "Inner") {', 'System(c, "C")', '}', '}', 'System(out, "Out")'],
       'UpdateElementStyle(o, $bgColor="navy")',
       ...['Rel(a, b, "in")', 'Rel(out, a, "enters")', 'Rel(b, a, "own")'],
-      `UpdateRelStyle(b, a, $lineColor="red' x")`,
+      `UpdateRelStyle(b, a, $lineColor="var(--a' x)")`,
     ])
     const white = 'var(--kiva-fg-on-dark,#fff)'
     expect(svg).toContain(`data-id="a-b" stroke="${white}"`)

@@ -169,7 +169,6 @@ describe('drawings', () => {
   it('let no style and no name out of its attribute', () => {
     const svg = draw('A["<script>x</script>"] --> constructor', 'linkStyle 0 stroke:red"x')
     expect(svg).not.toMatch(/<script|red"x/)
-    expect(svg).toContain('fill="red&quot;x"')
     expect(svg).toContain('data-id="constructor"')
   })
 

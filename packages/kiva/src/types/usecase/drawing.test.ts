@@ -103,8 +103,8 @@ describe('a relationship', () => {
   })
 
   it('with a stroke of the user’s carries it into its marks, escaped', () => {
-    const svg = draw('A e@--> B', "style e stroke: a'b', fill: 1", 'style e stroke: "c"')
-    expect(svg).toMatch(/<path class="kiva-marker"[^>]* fill="&quot;c&quot;"/)
+    const svg = draw('A e@--> B', "style e stroke: a'b', fill: 1", 'style e stroke: var("c")')
+    expect(svg).toMatch(/<path class="kiva-marker"[^>]* fill="var\(&quot;c&quot;\)"/)
   })
 })
 
