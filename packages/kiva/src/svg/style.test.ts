@@ -33,6 +33,13 @@ describe('styles of the user', () => {
     ['fill'],
   ])('drops %j', declaration => expect(splitStyle([declaration])).toBe(splitStyle([])))
 
+  it('may have been cut at the commas of a colour', () => {
+    const pieces = 'fill:rgb(1,2,3),stroke:rgba(1, 2, 3, 0.5),opacity:calc(1,stroke-width:2px'.split(',')
+    expect(splitStyle(pieces).shape).toBe(
+      ' style="fill:rgb(1,2,3);stroke:rgba(1, 2, 3, 0.5);opacity:calc(1;stroke-width:2px;"',
+    )
+  })
+
   it('can say that they are important, and nothing else by it', () => {
     expect(splitStyle(['fill:red !IMPORTANT']).shape).toBe(' style="fill:red;"')
   })

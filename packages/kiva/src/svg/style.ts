@@ -48,10 +48,29 @@ function isUsableColor(value: string): boolean {
   return value.includes('(') && !TOLD.test(value)
 }
 
+/** A colour has no more of them. */
+const MOST_PIECES = 4
+
+/** Most grammars cut a list of declarations at its commas, and "rgb(1,2,3)" with it. */
+function rejoined(declarations: readonly string[]): readonly string[] {
+  if (!declarations.some(each => each.includes('(') && !each.includes(')'))) return declarations
+  const whole: string[] = []
+  for (let at = 0; at < declarations.length; at++) {
+    let pieces = 1
+    const joined = () => declarations.slice(at, at + pieces).join(',')
+    const isOpen = () => joined().split('(').length > joined().split(')').length
+    while (pieces < MOST_PIECES && isOpen()) pieces++
+    if (isOpen()) pieces = 1
+    whole.push(joined())
+    at += pieces - 1
+  }
+  return whole
+}
+
 /** Later ones win; unsafe ones are dropped. */
 function readDeclarations(declarations: readonly string[]): Map<string, string> {
   const values = new Map<string, string>()
-  for (const declaration of declarations) {
+  for (const declaration of rejoined(declarations)) {
     const colon = declaration.indexOf(':')
     if (colon <= 0) continue
     const property = declaration.slice(0, colon).trim().toLowerCase()
