@@ -151,9 +151,13 @@ test('agents that worked side by side are counted', () => {
     { summary: { label: 'Started 2 subagents', failed: ', 1 failed' } },
   ])
   const wait = ran(3, 'wait', {}, { itemType: 'collab_agent_tool_call' })
-  expect(
-    logOf(ran(1, 'Read', { file_path: 'a' }), agent(2), wait, ran(4, 'Bash', { command: 'b' })),
-  ).toMatchObject([{ summary: { label: 'Read a file, ran a command, started a subagent' } }])
+  const [read, ranCommand] = [ran(1, 'Read', { file_path: 'a' }), ran(4, 'Bash', { command: 'b' })]
+  expect(logOf(read, agent(2), wait, ranCommand)).toMatchObject([
+    { summary: { label: 'Started a subagent, read a file, ran a command' } },
+  ])
+  expect(logOf(read, agent(2), ranCommand, ran(5, 'Grep', { pattern: 'c' }))).toMatchObject([
+    { summary: { label: 'Started a subagent, read a file, and 2 more actions' } },
+  ])
   expect(logOf(agent(1), wait)?.[0]).not.toHaveProperty('summary')
 })
 

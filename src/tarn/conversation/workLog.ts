@@ -10,6 +10,7 @@ import { formatWorkRunNarrationLine } from '../words/narration'
 import type { ToolStatus } from '../words/ownTools'
 import { parseTaskListTasks, type TaskListTask } from '../words/plan'
 import {
+  MOST_PARTS,
   summarizeToolCallGroup,
   type ToolGroupMessageKey,
   toolCallGroupLine,
@@ -110,8 +111,9 @@ function close(open: OpenPhase | null): void {
   if (!open) return
   const { phase, calls, counted } = open
   phase.title = copy.phaseTitle(phase.kind, counted)
-  const summary = summarizeToolCallGroup(calls.flatMap(call => groupEntryOf(call) ?? []))
   const agents = calls.filter(startsAgent)
+  const entries = calls.flatMap(call => groupEntryOf(call) ?? [])
+  const summary = summarizeToolCallGroup(entries, { mostParts: MOST_PARTS - Math.min(1, agents.length) })
   // One agent alone is told by its task.
   if (!summary && agents.length < 2) return
   const language = getLanguage()
@@ -120,7 +122,7 @@ function close(open: OpenPhase | null): void {
   const helpers = agents.length > 0 ? copy.phaseTitle('agent', agents.length) : ''
   const label =
     work && helpers
-      ? work + say('chat.toolGroup.separator') + helpers.charAt(0).toLowerCase() + helpers.slice(1)
+      ? helpers + say('chat.toolGroup.separator') + work.charAt(0).toLowerCase() + work.slice(1)
       : work || helpers
   const failed = (summary?.failedCount ?? 0) + agents.filter(agent => agent.failed).length
   // Nothing ran, as the user wished: the steps say so themselves.

@@ -56,7 +56,12 @@ export const toolGroupMessage = messagesFrom<ToolGroupMessageKey>(TOOL_GROUP_MES
 /** Fewer rows than this stand on their own, without a summary. */
 export const MIN_COLLAPSIBLE_TOOL_GROUP_SIZE = 2
 
-const MOST_PARTS = 3
+export const MOST_PARTS = 3
+
+interface SummaryOptions extends FileKeyOptions {
+  /** How many the line may have, one of them for what doesn't fit. Default 3. */
+  mostParts?: number
+}
 
 export interface SummaryPart {
   category: ToolCallSummaryCategory
@@ -101,7 +106,7 @@ export function multiFileEditLabel(entry: ToolGroupEntry): string | null {
 /** Null when the group is too small to fold. */
 export function summarizeToolCallGroup(
   entries: readonly ToolGroupEntry[],
-  options?: FileKeyOptions,
+  options?: SummaryOptions,
 ): ToolCallSummary | null {
   let rows = 0
   for (const entry of entries)
@@ -113,7 +118,7 @@ export function summarizeToolCallGroup(
 /** Null when no entry is a tool call. */
 export function summarizeToolCalls(
   entries: readonly ToolGroupEntry[],
-  options?: FileKeyOptions,
+  options?: SummaryOptions,
 ): ToolCallSummary | null {
   const calls = entries.filter(isSummarizableToolCallEntry)
   const [iconEntry] = calls
@@ -145,7 +150,8 @@ interface Tally {
   createdOnly: boolean
 }
 
-function partsOf(calls: readonly ToolGroupEntry[], options?: FileKeyOptions): SummaryPart[] {
+function partsOf(calls: readonly ToolGroupEntry[], options?: SummaryOptions): SummaryPart[] {
+  const { mostParts = MOST_PARTS } = options ?? {}
   const tallies = new Map<ToolCallSummaryCategory, Tally>()
   for (const call of calls) {
     const category = classifyToolCallSummaryCategory(call)
@@ -164,9 +170,9 @@ function partsOf(calls: readonly ToolGroupEntry[], options?: FileKeyOptions): Su
 
   const parts = [...tallies].map(([category, tally]) => partOf(category, tally))
   parts.sort((a, b) => Number(a.category === 'other') - Number(b.category === 'other'))
-  if (parts.length <= MOST_PARTS) return parts
-  const shown = parts.slice(0, MOST_PARTS - 1)
-  const rest = parts.slice(MOST_PARTS - 1)
+  if (parts.length <= mostParts) return parts
+  const shown = parts.slice(0, mostParts - 1)
+  const rest = parts.slice(mostParts - 1)
   const actions = rest.reduce((sum, { category }) => sum + (tallies.get(category)?.calls ?? 0), 0)
   return [...shown, { category: 'other', count: actions, rest: true }]
 }
