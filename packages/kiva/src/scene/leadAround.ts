@@ -138,10 +138,12 @@ function meets({ route, from, to }: Run, rows: BoxRows<Standing>, areGroups = fa
     )) {
       // A line leaves its own box with its first stretch, and comes back through it with none.
       if ((id === from && (areGroups || at === 0)) || (id === to && (areGroups || at === last))) continue
-      const left = area[0] + TOUCH
-      const top = area[1] + TOUCH
-      const right = area[2] - TOUCH
-      const bottom = area[3] - TOUCH
+      // What runs along the outline of a box seems to belong to it.
+      const inset = areGroups ? TOUCH : -TOUCH
+      const left = area[0] + inset
+      const top = area[1] + inset
+      const right = area[2] - inset
+      const bottom = area[3] - inset
       if (!runsThrough(x1, y1, x2 - x1, y2 - y1, left, top, right, bottom)) continue
       if (!areGroups || !(holds(area, route, 0) || holds(area, route, last + 2))) return true
     }
