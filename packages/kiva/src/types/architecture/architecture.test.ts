@@ -188,6 +188,26 @@ describe('the drawing', () => {
     expect(svg).toContain('<g class="kiva-cluster-titles"><g class="kiva-cluster-title" data-id="g">')
   })
 
+  it('makes room above an edge that would run along a title', () => {
+    const svg = draw(
+      'group g(cloud)[Core]',
+      ...['service stock(disk)[Stock] in g', 'service login', 'service web', 'service jobs in g'],
+      ...['stock:R --> L:login', 'web:B -- T:stock'],
+    )
+    const [, left, top, width, height] =
+      /<rect x="([^"]*)" y="([^"]*)" width="([^"]*)" height="([^"]*)" fill="var\(--_a\)/
+        .exec(svg)!
+        .map(Number)
+    const lines = [...svg.matchAll(/<g class="kiva-edge"[^>]*><path d="([^"]*)"/g)].map(([, d]) =>
+      parsePathData(d!),
+    )
+    const inGroup = lines.filter(line =>
+      polylineCrossesBox(line, left!, top!, left! + width!, top! + height!),
+    )
+    expect(inGroup.length).toBeGreaterThan(0)
+    expect(svg).not.toContain('"kiva-cluster-title"')
+  })
+
   it('is drawn closer together where it is too wide', () => {
     const text = textOf('group g[Group]', ...[...'abcd'].map(id => `service ${id}[Service ${id}] in g`))
     const wide = drawText(text)

@@ -3,6 +3,7 @@ import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { markerLength, writeEdgeLabel, writeMarker } from '../../svg/edges.ts'
 import { CASING_INK, writeCasings, writeEdgeStroke } from '../../svg/regions.ts'
+import { makeHeaderRoom, type VerticalSegment, verticalsOf } from './groupHeaders.ts'
 import type { ArchitectureLayout, Box } from './layoutArchitecture.ts'
 import type { ArchitectureModel } from './model.ts'
 import type { GridPlacement } from './placeArchitectureGrid.ts'
@@ -11,12 +12,6 @@ import { routeEdges } from './routeEdges.ts'
 import { type ArchitecturePort, type Route, roundedRoutePath } from './routes.ts'
 
 const ARROW = 'arrow_point'
-
-export interface VerticalSegment {
-  x: number
-  top: number
-  bottom: number
-}
 
 export interface DrawnEdges {
   edges: string
@@ -38,6 +33,7 @@ export function drawArchitectureEdges(
 ): DrawnEdges {
   const routed = routeEdges(model, layout, grid)
   const labels = placeEdgeLabels(routed, layout)
+  makeHeaderRoom(layout, routed, labels)
   const drawn: DrawnEdges = {
     edges: '',
     passing: { lines: '', routes: [] },
@@ -86,7 +82,6 @@ function noteRoute(route: Route, { bounds, verticals }: DrawnEdges): void {
   for (let at = 0; at < route.length; at += 2) {
     const [x, y] = [route[at]!, route[at + 1]!]
     extend(bounds, { left: x - 4, top: y - 4, right: x + 4, bottom: y + 4 })
-    const toY = route[at + 3] ?? y
-    if (Math.abs(toY - y) >= 0.01) verticals.push({ x, top: Math.min(y, toY), bottom: Math.max(y, toY) })
   }
+  verticals.push(...verticalsOf(route))
 }

@@ -48,7 +48,12 @@ export function placeEdgeLabels(routed: readonly RoutedEdge[], layout: Architect
 
 const sized = (label: LabelBlock) => ({ label, w: label.width + AROUND_LABEL, h: label.height })
 
-function stretch(layout: ArchitectureLayout, routed: readonly RoutedEdge[], cuts: readonly Cut[]): void {
+/** Moves all that was placed. */
+export function stretch(
+  layout: ArchitectureLayout,
+  routed: readonly RoutedEdge[],
+  cuts: readonly Cut[],
+): void {
   const moved = (x: number, y: number) => movedAll(cuts, [x, y]) as [number, number]
   ;[layout.width, layout.height] = moved(layout.width, layout.height)
   for (const node of layout.nodes) [node.x, node.top] = moved(node.x, node.top)
@@ -63,7 +68,7 @@ function stretch(layout: ArchitectureLayout, routed: readonly RoutedEdge[], cuts
 }
 
 /** With their names. */
-const servicesIn = ({ nodes, iconSize }: ArchitectureLayout): Area[] =>
+export const servicesIn = ({ nodes, iconSize }: ArchitectureLayout): Area[] =>
   nodes.map(({ x, top, w, h, isJunction }) =>
     isJunction ? [x, top + iconSize / 2, x, top + iconSize / 2] : [x - w / 2, top, x + w / 2, top + h],
   )

@@ -17,8 +17,9 @@ import { writeClusterTitle, writeTextWithHalo } from '../../svg/regions.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { type DrawnEdges, drawArchitectureEdges, type VerticalSegment } from './drawArchitectureEdges.ts'
+import { type DrawnEdges, drawArchitectureEdges } from './drawArchitectureEdges.ts'
 import { ellipsizeLabel } from './ellipsizeLabel.ts'
+import { placeHeader } from './groupHeaders.ts'
 import { writeArchitectureIcon } from './icons.ts'
 import {
   type ArchitectureLayout,
@@ -124,25 +125,6 @@ function writeGroup(
     else content += writeLabelText(title, x, middle, look, icons)
   }
   return { group: `<g class="kiva-cluster" data-id="${dataId}">${content}</g>`, title: above }
-}
-
-/** The first place between the edges that cross the header, where there is one that is wide enough. */
-function placeHeader(
-  { box: { left, top, right }, headerWidth, headerHeight }: PlacedGroup,
-  verticals: readonly VerticalSegment[],
-): number {
-  const below = top + headerHeight + 12
-  const crossing = verticals
-    .filter(each => each.top < below && each.bottom > top && each.x > left && each.x < right)
-    .map(({ x }) => x)
-    .sort((a, b) => a - b)
-  const first = left + 10
-  let start = first
-  for (const x of [...crossing, right - 4]) {
-    if (x - 6 - start >= headerWidth) break
-    start = Math.max(start, x + 6)
-  }
-  return start + headerWidth > right - 4 ? first : start
 }
 
 function writeNode(
