@@ -144,18 +144,18 @@ test('an answer brings the files it names, once, and not those shown as pictures
   const made = (id: string, kind: string, payload: object = {}) =>
     did(2, kind, { itemType: 'image_generation', ...payload }, { id })
   const turn = turnOf([
-    user(0, 'Hi'),
+    user(0, 'Film it as /Users/me/shop/out/boat.mp4'),
     made('start', 'tool.started', { data: { toolCallId: 'g', aspectRatio: 1.5 } }),
     made('end', 'tool.completed', {
       data: { toolCallId: 'g', kind: 'tarn.generated_image', path: '/Users/me/a.png' },
     }),
     ran(3, 'Write', { file_path: '/Users/me/shop/demo.mp4', content: 'x' }),
     said(4, 'See [plan](/Users/me/plan.md), [again](/Users/me/plan.md) and [it](/Users/me/a.png).'),
-    said(5, 'The films are demo.mp4 and `out/tour.webm`.'),
+    said(5, 'The films are demo.mp4, `out/tour.webm` and out/boat.mp4.'),
   ])
   expect(turn.items.slice(2)).toMatchObject([
     { type: 'text' },
-    { type: 'files', files: [{ name: 'plan.md' }] },
+    { type: 'files', files: [{ name: 'plan.md' }, { name: 'boat.mp4' }] },
     {
       type: 'media',
       media: [

@@ -14,7 +14,12 @@ import { extractTurnMetricsAndContext } from './metrics'
 import { PROGRESS_KINDS, waitedMs } from './progress'
 import { selectRetainedReplyIds, shownReply } from './replies'
 import { isRetryNotice, resolveLatestProviderRetryLabel } from './retry'
-import { collectTurnKnownAbsolutePaths, computeTurnEditedFiles, extractTurnOutputVideos } from './turnFiles'
+import {
+  collectTurnKnownAbsolutePaths,
+  computeTurnEditedFiles,
+  extractTurnOutputVideos,
+  isEndOf,
+} from './turnFiles'
 import type {
   FileEntry,
   FileScope,
@@ -59,9 +64,12 @@ export function buildTurn(
   const knownAbsolutePaths = collectTurnKnownAbsolutePaths(activities, said)
   const generated = generatedMedia(activities, id, scope)
   const named = extractTurnOutputVideos(activities, live ? [] : replies, generated, id, scope)
-  const media = [...generated, ...named]
+  const allMedia = [...generated, ...named]
   const files =
-    shown && !shown.streaming ? filesOf(shown, replies, { ...scope, knownAbsolutePaths }, media) : []
+    shown && !shown.streaming ? filesOf(shown, replies, { ...scope, knownAbsolutePaths }, allMedia) : []
+  // A video that is named in short may be among the files, where its whole path is known.
+  const paths = files.flatMap(({ ref }) => ('path' in ref ? ref.path.replaceAll('\\', '/') : []))
+  const media = allMedia.filter(entry => entry.status !== 'ready' || !isEndOf(entry.file.id, paths))
   const texts = [...replies.filter(reply => reply !== shown && kept.has(reply.id)), ...(shown ? [shown] : [])]
 
   const items: TurnItem[] = [

@@ -124,6 +124,6 @@ const videosOfWork = oncePer((activities: readonly ThreadActivity[]): readonly s
 )
 
 /** "out/demo.mp4" for "/home/me/shop/out/demo.mp4". */
-function isEndOf(path: string, known: readonly string[] = []): boolean {
+export function isEndOf(path: string, known: readonly string[] = []): boolean {
   return known.some(each => each.endsWith(`/${path}`))
 }
