@@ -1,5 +1,6 @@
 import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { preloadChineseCatalog, setLanguageSetting } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import {
   ask,
   chooseAction,
@@ -66,6 +67,12 @@ test('a failure is told in the language of the app', async () => {
   onTestFinished(() => setLanguageSetting('en'))
   tell('无法保存任务', new Error('Tarn did not answer in time.'))
   expect(getActiveDialog()?.message).toMatch(/^[\u3000-\u9fff，。]+$/)
+  dismissActiveDialog()
+  class Quoted extends OwnFailure {
+    override readonly isOwn = false
+  }
+  tell('提交失败', new Quoted('sqlite: 3 tests failed'))
+  expect(getActiveDialog()?.message).toBe('sqlite: 3 tests failed')
 })
 
 test('a failure shows its plain sentence first, and the raw words on request', () => {

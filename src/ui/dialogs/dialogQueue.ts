@@ -118,13 +118,17 @@ const okay = (): DialogAction => ({ label: t('OK'), tone: 'primary', onPress: no
 export const titleAfter = (failure: unknown, title: string): string =>
   failure instanceof OwnFailure && failure.title ? t(failure.title) : title
 
+/** What the computer quotes, as the words of a hook that refused a commit, is told whole. */
+const wordsOf = (failure: Error): string =>
+  failure instanceof OwnFailure && !failure.isOwn ? failure.message : saidFailure(failure)
+
 /** Says in a title what the dialog is about. */
 export type Titled = (title: string) => string
 
 const asItIs: Titled = title => title
 
 export function tell(title: string, message?: unknown, titled = asItIs): void {
-  const words = message instanceof Error ? saidFailure(message) : (message ?? undefined)
+  const words = message instanceof Error ? wordsOf(message) : (message ?? undefined)
   presentDialog({
     title: titled(titleAfter(message, title)),
     ...(words !== undefined && { message: String(words) }),
