@@ -75,7 +75,7 @@ export function canCreatePullRequest(status: GitStatusSummary, changed: number):
   const { branch, branches, pr, behind } = status
   if (isUnread(branches)) return false
   const { remote, defaultBranch, aheadOfDefault } = branches
-  const isOther = defaultBranch !== '' && branch !== defaultBranch
+  const isOther = branch !== '' && defaultBranch !== '' && branch !== defaultBranch
   return remote && isOther && !pr && changed === 0 && aheadOfDefault > 0 && behind === 0
 }
 

@@ -6,6 +6,7 @@ import { highlightDiff } from '@/features/code/highlightDiff'
 import { type ChangedFile, type DiffLine, parseUnifiedPatch } from '@/tarn/files/unifiedPatch'
 import type { GitStatusSummary, WorkingFile } from '@/tarn/methods/git'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { remoteWords } from './branchWords'
 import { nextStep } from './nextStep'
 import { canCreatePullRequest, syncLabel } from './RemoteActions'
 import { isStaged, type Staging, useStaging } from './staging'
@@ -107,7 +108,7 @@ test.each<[Partial<GitStatusSummary>, string | undefined, string | null, boolean
   [{}, 'Create PR', null, true],
   [{ branches: { ...branches, remote: false }, upstream: false }, undefined, null, false],
   [{ upstream: false }, 'Publish Branch', 'Publish Branch', true],
-  [{ branch: '', upstream: false, branches: { ...branches, aheadOfDefault: 0 } }, undefined, null, false],
+  [{ branch: '', upstream: false }, undefined, null, false],
   [{ ahead: 1 }, 'Sync', 'Push 1 commit', true],
   [{ behind: 2 }, 'Sync', 'Pull 2 commits', false],
   [{ ahead: 1, behind: 2 }, 'Sync', 'Sync ↓2 ↑1', false],
@@ -120,6 +121,9 @@ test.each<[Partial<GitStatusSummary>, string | undefined, string | null, boolean
   expect(nextStep(0, 0, status)?.label).toBe(step)
   expect([syncLabel(status), canCreatePullRequest(status, 0)]).toEqual([sync, pullRequest])
   expect(canCreatePullRequest(status, 1)).toBe(false)
+  expect(remoteWords(status, 'en') === '').toBe(
+    status.branch === '' || (!status.upstream && status.branches === unread),
+  )
   expect(nextStep(2, 1, status)?.label).toBe('Commit 1 file')
 })
 
