@@ -162,8 +162,8 @@ async function listPlugins(computer: Computer, place: InProject): Promise<AppsLi
 
 function wordedAs(item: AppItem, own: AppItem | undefined): AppItem {
   if (!own) return item
-  const { name, description, about = description } = own
-  return { ...item, name, description, about }
+  const { name, description } = own
+  return { ...item, name, description, about: description }
 }
 
 class Items {

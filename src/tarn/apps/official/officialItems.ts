@@ -31,7 +31,7 @@ export const copyIn = <Copy>(copies: Readonly<Record<keyof LocalizedText, Copy>>
 
 type Given = Pick<
   AppItem,
-  'id' | 'name' | 'description' | 'about' | 'category' | 'state' | 'ref' | 'source' | 'keywords'
+  'id' | 'name' | 'description' | 'category' | 'state' | 'ref' | 'source' | 'keywords'
 > & {
   marketplaceName: string
 }
@@ -88,7 +88,7 @@ export function tarnDeveloperOfficialAppItem(installed: boolean, language: Langu
 export function tarnOfficialDefaultAppItems(provider = 'codex', language: Language = 'zh'): AppItem[] {
   const bundled = (
     pluginName: string,
-    rest: Pick<Given, 'name' | 'description' | 'about' | 'category' | 'keywords'>,
+    rest: Pick<Given, 'name' | 'description' | 'category' | 'keywords'>,
   ): AppItem => {
     const marketplaceName = TARN_DEVELOPER_MARKETPLACE_NAME
     const pluginId = `${pluginName}@${marketplaceName}`
@@ -103,11 +103,10 @@ export function tarnOfficialDefaultAppItems(provider = 'codex', language: Langua
   }
   return [
     ...TARN_MEDIA_PLUGINS.filter(plugin => plugin.defaultInstalled).map(plugin => {
-      const { displayName, shortDescription, longDescription } = copyIn(plugin, language)
+      const { displayName, shortDescription } = copyIn(plugin, language)
       return bundled(plugin.name, {
         name: displayName,
         description: shortDescription,
-        about: longDescription,
         category: 'creativity',
         keywords: [plugin.name, plugin.kind, 'tarn'],
       })
