@@ -52,6 +52,8 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
   const window = useWindowDimensions()
   // The picture needs what little height there is.
   const isTurned = window.width > window.height
+  // Beside it on a small phone, nobody could read the note that is being written.
+  const hasRoomForHint = !isTurned || window.width >= HINT_FROM
   const marginBottom = Math.max(bottom, space.lg)
   const [note, setNote] = useKeptText('screen note')
   const send = () => {
@@ -74,9 +76,11 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
           onLayout={({ nativeEvent: { layout } }) => onCover(isTurned ? layout.height + marginBottom : 0)}
           style={[popover, styles.bar, isTurned && styles.line, { marginBottom }]}
         >
-          <AppText variant="secondary" tone="inkSecondary" style={isTurned && styles.hint}>
-            {t('Circle what you want Tarn to notice')}
-          </AppText>
+          {hasRoomForHint && (
+            <AppText variant="secondary" tone="inkSecondary" style={isTurned && styles.hint}>
+              {t('Circle what you want Tarn to notice')}
+            </AppText>
+          )}
           <StageField
             value={note}
             onChangeText={setNote}
@@ -100,6 +104,8 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
     </>
   )
 }
+
+const HINT_FROM = 740
 
 function Strokes({ stage, color }: { stage: StageGestures; color: string }) {
   const { layout, strokes } = useSyncExternalStore(stage.subscribe, stage.snapshot)
