@@ -95,6 +95,16 @@ test('what comes too late for a chat is offered again, by the name of the chat',
   }
 })
 
+test('what had arrived before its chat was archived is not offered again', async () => {
+  await desktop.misbehave('orchestration.dispatchCommand', { kind: 'late', ms: 60_000 }, 1)
+  const saying = say('there')
+  await clock.advance(300)
+  expect(await countOf('there')).toBe(1)
+  await inATunnel(() => become('thread.archive'))
+  await saying
+  expect([await countOf('there'), draft(), getActiveDialog()]).toEqual([1, '', null])
+})
+
 test('whoever deletes a chat deletes what was written in it, also when it has not begun', async () => {
   phone.outgoing.drafts.writeDraft(draftKey(fingerprintOf(currentPairingScope()), chat), 'half a sent')
   const deleting = workspace().deleteSession(chat)

@@ -110,9 +110,9 @@ async function isInArchive(core: WorkspaceCore, conversationId: string): Promise
 }
 
 /** An agent that takes up what was written before would work where nobody looks. */
-async function expectNotArchived(core: WorkspaceCore, { conversationId, createdAt }: OutgoingMessage) {
+async function expectNotArchived(core: WorkspaceCore, { id, conversationId, createdAt }: OutgoingMessage) {
   if (core.clock.now() - createdAt < FRESH_MS) return
-  const asked = { conversationId, since: computerNow(createdAt) }
+  const asked = { conversationId, since: computerNow(createdAt), messageId: id }
   if (await core.command('conversation.wasArchived', asked)) throw new ChatArchived()
 }
 

@@ -66,7 +66,7 @@ export function everyWord(
     'conversation.read': chats.map(id => ({ conversationId: id })),
     'conversation.older': [chat],
     'conversation.isThere': [chat],
-    'conversation.wasArchived': [{ ...chat, since: 0 }],
+    'conversation.wasArchived': [{ ...chat, since: 0, messageId: 'message' }],
     'models.list': [{ projectId, conversationId }],
     'accounts.usage': [{ provider: 'codex' }],
     'session.delivery': [chat],

@@ -7,6 +7,7 @@ import {
   clearDialogs,
   dismissActiveDialog,
   getActiveDialog,
+  leaveQuestions,
   reportFailure,
   resolveDialogAction,
   tell,
@@ -41,6 +42,13 @@ test('emptying the queue leaves nobody waiting', async () => {
   clearDialogs()
   expect(getActiveDialog()).toBeNull()
   expect(await Promise.all(answers)).toEqual([false, false])
+})
+
+test('a page that gives way takes its questions along, and nothing that is told', async () => {
+  const answer = ask({ title: 'Delete this chat?', confirm: 'Delete' })
+  reportFailure('Could not stop', new Error('EPIPE 32'))
+  leaveQuestions()
+  expect([await answer, getActiveDialog()?.title]).toEqual([false, 'Could not stop'])
 })
 
 test('an action may ask the next question, and a failing one leaves the queue whole', () => {

@@ -70,7 +70,7 @@ export function dismissActiveDialog(id?: number): void {
 
 /** For a page that gives way: its questions are about what stood there. What only tells something stays. */
 export function leaveQuestions(): void {
-  const asked = queue.filter(({ actions }) => actions.length > 1)
+  const asked = queue.filter(({ actions }) => actions.some(({ tone }) => tone === 'cancel'))
   if (asked.length === 0) return
   change(queue.filter(dialog => !asked.includes(dialog)))
   for (const dialog of asked) dialog.onDismiss()
