@@ -58,7 +58,10 @@ class ListOnScreen {
         },
         drawMore: side => this.asked.push(side),
         slide: side => side && this.asked.push(side),
-        drawAround: to => this.asked.push(JSON.stringify(to)),
+        drawAround: to => {
+          this.shown = false
+          this.asked.push(JSON.stringify(to))
+        },
         nearStart: () => this.asked.push('page'),
         followChanged: ({ following }) => {
           this.jumpOffered = !following
@@ -103,9 +106,13 @@ class ListOnScreen {
     return TOP + before.reduce((sum, id) => sum + (this.heights.get(id) ?? 0), 0) - this.y
   }
 
-  draw(next: Partial<DrawnList>, heights: Record<string, number> = {}): void {
+  render(next: Partial<DrawnList>): void {
     this.list = { ...this.list, ...next }
     this.placement.drawn(this.list)
+  }
+
+  draw(next: Partial<DrawnList>, heights: Record<string, number> = {}): void {
+    this.render(next)
     for (const [id, height] of Object.entries(heights)) this.heights.set(id, height)
     for (const id of this.list.turnIds) this.placement.rowMeasured(id, this.heights.get(id) ?? 0)
   }
@@ -335,4 +342,15 @@ test('a finger stops a list on its way, and a line of a short chat needs no way 
   const short = new ListOnScreen({ a: 300 })
   short.placement.showTurn('a', () => 20)
   expect(short.jumpOffered).toBe(false)
+})
+
+test('who asks for another line before the first one is measured sees the other', () => {
+  const list = new ListOnScreen({ c: 900, d: 900 }, 'end', { reachesStart: false })
+  list.placement.showTurn('a', () => 0)
+  expect(list.shown).toBe(false)
+  list.render({ turnIds: ['a', 'b', 'c', 'd'], reachesStart: true })
+  list.placement.showTurn('b', () => 0)
+  list.draw({}, { a: 900, b: 900 })
+  expect(list.topOf('b')).toBe(0.35 * SCREEN)
+  expect(list.shown).toBe(true)
 })

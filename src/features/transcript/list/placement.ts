@@ -235,12 +235,7 @@ export class Placement {
     if (!list || this.stopFrame || (now.is !== 'coming' && now.is !== 'led')) return
     const { to } = now
     const isDrawn = typeof to === 'object' ? layout.tops.has(to.turnId) : to === 'top' || list.reachesEnd
-    if (!isDrawn && now.is === 'led') {
-      // The list shows itself anew there.
-      this.become(coming(to, now.follow))
-      this.view.drawAround(to)
-      return
-    }
+    if (!isDrawn && now.is === 'led') return this.showAnew(to)
     const y = this.offsetOf(to, layout)
     const isShortAbove = y < 0 && !list.reachesStart
     if (isShortAbove || (y + this.viewport > layout.content && !list.reachesEnd)) {
@@ -282,8 +277,15 @@ export class Placement {
   }
 
   private lead(to: Destination, glides = true): void {
+    const isSeen = this.now.is !== 'coming'
     this.become(ledTo(to, glides, followOf(this.now).unseen))
-    this.update()
+    if (isSeen) this.update()
+    else this.showAnew(to)
+  }
+
+  private showAnew(to: Destination): void {
+    this.become(coming(to, followOf(this.now)))
+    this.view.drawAround(to)
   }
 
   // ---- The reader moves it
