@@ -1,7 +1,13 @@
 // The scroll view under a conversation. Its content stays where it is when rows are added or change above, it
 // rises with the keyboard while it is at its end, and it can keep free room below.
 import { type ComponentRef, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
-import { Platform, type ScrollView, View } from 'react-native'
+import {
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  Platform,
+  type ScrollView,
+  View,
+} from 'react-native'
 import { KeyboardChatScrollView } from 'react-native-keyboard-controller'
 import { makeMutable, type SharedValue } from './motion'
 import { StaysAtEnd } from './staysAtEnd'
@@ -50,6 +56,9 @@ export function ChatScrollView(props: ChatScrollProps) {
   useImperativeHandle(ref, () => ({
     scrollTo: (y, animated) => scroll.current?.scrollTo({ y, animated }),
   }))
+  /** Also at the end of each movement: scroll events are told too seldom for that. */
+  const tellPlace = (event: NativeSyntheticEvent<NativeScrollEvent>) =>
+    onScroll(event.nativeEvent.contentOffset.y)
   const take = () => {
     clearTimeout(rest.current)
     onTaken()
@@ -71,14 +80,18 @@ export function ChatScrollView(props: ChatScrollProps) {
       contentContainerStyle={{ paddingTop, paddingBottom, ...(standsAtBottom && AT_BOTTOM) }}
       onContentInsetChange={({ bottom }) => onMeasure({ inset: bottom })}
       onLayout={event => onMeasure({ viewport: event.nativeEvent.layout.height })}
-      onScroll={event => onScroll(event.nativeEvent.contentOffset.y)}
+      onScroll={tellPlace}
       onTouchStart={onPressed}
       onScrollBeginDrag={take}
       onMomentumScrollBegin={() => clearTimeout(rest.current)}
-      onScrollEndDrag={() => {
+      onScrollEndDrag={event => {
+        tellPlace(event)
         rest.current = setTimeout(onRested, REST_MS)
       }}
-      onMomentumScrollEnd={onRested}
+      onMomentumScrollEnd={event => {
+        tellPlace(event)
+        onRested()
+      }}
     >
       <StaysAtEnd value={props.staysAtEnd}>{children}</StaysAtEnd>
     </KeyboardChatScrollView>

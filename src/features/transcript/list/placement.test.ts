@@ -18,6 +18,9 @@ class ListOnScreen {
   /** Where it glides to: it is there after `land`, as on a display, unless `glidesAtOnce`. */
   way: number | null = null
   glidesAtOnce = true
+  /** A phone shows what was measured a frame or two later, and calls then. */
+  displaysAtOnce = true
+  displayed = () => {}
   private room = 0
   private screen = SCREEN
   private readonly heights: Map<string, number>
@@ -50,8 +53,11 @@ class ListOnScreen {
           queueMicrotask(() => this.placement.measured({ inset: this.room }))
         },
         whenLaidOut: run => {
-          run()
-          return () => {}
+          if (this.displaysAtOnce) run()
+          else this.displayed = run
+          return () => {
+            this.displayed = () => {}
+          }
         },
         reveal: () => {
           this.shown = true
@@ -352,5 +358,18 @@ test('who asks for another line before the first one is measured sees the other'
   list.placement.showTurn('b', () => 0)
   list.draw({}, { a: 900, b: 900 })
   expect(list.topOf('b')).toBe(0.35 * SCREEN)
+  expect(list.shown).toBe(true)
+})
+
+test('who asks for a line while the list is on its way to new words is led there', () => {
+  const list = new ListOnScreen({ c: 900, d: 900 }, 'end', { reachesStart: false, busy: true })
+  list.displaysAtOnce = false
+  list.draw({}, { d: 1000 })
+  list.placement.showTurn('a', () => 0)
+  list.displayed()
+  expect(list.shown).toBe(false)
+  list.draw({ turnIds: ['a', 'b', 'c', 'd'], reachesStart: true }, { a: 900, b: 900 })
+  list.displayed()
+  expect(list.topOf('a')).toBe(TOP)
   expect(list.shown).toBe(true)
 })

@@ -234,8 +234,10 @@ export class Placement {
     const { list, now } = this
     if (!list || this.stopFrame || (now.is !== 'coming' && now.is !== 'led')) return
     const { to } = now
-    const isDrawn = typeof to === 'object' ? layout.tops.has(to.turnId) : to === 'top' || list.reachesEnd
-    if (!isDrawn && now.is === 'led') return this.showAnew(to)
+    if (now.is === 'led' && !this.isDrawn(to)) {
+      this.showAnew(to)
+      return
+    }
     const y = this.offsetOf(to, layout)
     const isShortAbove = y < 0 && !list.reachesStart
     if (isShortAbove || (y + this.viewport > layout.content && !list.reachesEnd)) {
@@ -252,9 +254,19 @@ export class Placement {
     if (!isLaidOut) this.stopFrame = stop
   }
 
+  private isDrawn(to: Destination): boolean {
+    if (typeof to === 'object') return this.layout?.tops.has(to.turnId) === true
+    return to === 'top' || this.list?.reachesEnd === true
+  }
+
   private arrive(): void {
     const { now, layout } = this
     if (!layout || (now.is !== 'coming' && now.is !== 'led')) return
+    // Its rows may have gone since.
+    if (now.is === 'led' && !this.isDrawn(now.to)) {
+      this.showAnew(now.to)
+      return
+    }
     const y = Math.max(0, Math.min(this.offsetOf(now.to, layout), this.end))
     this.go(y, now.is === 'led' && now.glides)
     this.become(arrived(now, { end: this.end, distance: this.end - y }))
@@ -278,6 +290,9 @@ export class Placement {
 
   private lead(to: Destination, glides = true): void {
     const isSeen = this.now.is !== 'coming'
+    // It was on its way somewhere else.
+    this.stopFrame?.()
+    this.stopFrame = null
     this.become(ledTo(to, glides, followOf(this.now).unseen))
     if (isSeen) this.update()
     else this.showAnew(to)
@@ -285,6 +300,8 @@ export class Placement {
 
   private showAnew(to: Destination): void {
     this.become(coming(to, followOf(this.now)))
+    // What is drawn until then is none of it.
+    this.list = null
     this.view.drawAround(to)
   }
 
