@@ -138,12 +138,12 @@ export function drawLine(
     const text = plot.pointLabels?.[at]
     if (!text) continue
     const label = layoutLabel(text, false, measurer, smallSize, 4000)
-    if (isHorizontal) {
-      labels += writeAxisLabel(label, x + 10, y, 'start')
-      continue
-    }
     const neighbours = [before, pointOf(at + 1)].flatMap(each => (each ? [position(each)] : []))
-    labels += writeAxisLabel(label, ...placeName(label, [x, y], neighbours, layout.plot), 'middle')
+    labels += writeAxisLabel(
+      label,
+      ...placeName(label, [x, y], neighbours, layout.plot, isHorizontal),
+      'middle',
+    )
   }
   const stroke = `stroke="${seriesColor(index)}" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"`
   const line = path && `<path d="${path}" fill="none" ${stroke}/>`

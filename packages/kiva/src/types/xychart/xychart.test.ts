@@ -164,6 +164,18 @@ describe('its drawing', () => {
   it('strikes out no name of a point with its own line', () => {
     const points = '[10 "first beta", 40 "public beta", 90 "launch", 60 "summer", 20 "outage", 95 "v2"]'
     expect(textFaults(draw(`x-axis [a, b, c, d, e, f]\nline ${points}`), fallbackMeasurer)).toEqual([])
+    const middlesOf = (svg: string) =>
+      [...svg.matchAll(/<text x="([\d.]+)"[^>]*>(first|second|third|last)</g)].map(([, x]) => Number(x))
+    const lying = draw('x-axis [a, b, c]\nline [10 "first", 90 "second", 10 "third"]', {
+      chartOrientation: 'horizontal',
+    })
+    const corner = Number(/class="kiva-series kiva-line".*?d="M[^L]*L([\d.]+)/.exec(lying)![1])
+    expect(middlesOf(lying)[1]).toBeGreaterThan(corner)
+    const valley = draw('x-axis [a, b, c]\nline [90 "first", 50 "second", 90 "third"]\nbar [0, 0, 0]', {
+      chartOrientation: 'horizontal',
+    })
+    const bottom = Number(/class="kiva-series kiva-line".*?d="M[^L]*L([\d.]+)/.exec(valley)![1])
+    expect(middlesOf(valley)[1]).toBeLessThan(bottom)
   })
 
   it('repeats a palette of its own', () => {
