@@ -156,6 +156,9 @@ export function build(
   if (node.family.viewName.endsWith('ScrollView')) yoga.setOverflow(Yoga.OVERFLOW_SCROLL)
   if (isWindow(node.family)) {
     yoga.setPositionType(Yoga.POSITION_TYPE_ABSOLUTE)
+    // However what drew it places its children.
+    yoga.setPosition(Yoga.EDGE_TOP, 0)
+    yoga.setPosition(Yoga.EDGE_LEFT, 0)
     yoga.setWidth(screen.width)
     yoga.setHeight(screen.height)
   }
