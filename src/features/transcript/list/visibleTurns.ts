@@ -21,9 +21,14 @@ export function withoutDeleted(turns: readonly Turn[], hidden: ReadonlySet<strin
   })
 }
 
+const repliesIn = (items: readonly TurnItem[]) =>
+  items.flatMap(item => (item.type === 'text' ? item.text : []))
+
 /** Below an answer of which nothing is left, there is nothing to copy or to try again. */
 function withItems(turn: Turn, items: TurnItem[]): Turn {
-  const replies = items.flatMap(item => (item.type === 'text' ? item.text : []))
+  const replies = repliesIn(items)
+  // What was said between the steps belongs to an answer, too.
+  if (replies.length === repliesIn(turn.items).length) return { ...turn, items }
   return { ...turn, items, copyText: replies.join('\n\n'), footer: turn.footer && replies.length > 0 }
 }
 

@@ -58,7 +58,13 @@ test('a hidden message takes what was sent with it along, and nothing of the ans
 })
 
 test('what is copied of an answer is what stands there, and nothing is offered for one that is hidden', () => {
-  const turn = { id: 't', items: [said('m'), replied('a'), replied('b')], copyText: 'a\n\nb', footer: true }
+  const turn = {
+    id: 't',
+    items: [said('m'), replied('a'), replied('b')],
+    copyText: 'at work\n\na\n\nb',
+    footer: true,
+  }
+  expect(withoutDeleted([turn], new Set(['m']))[0]).toMatchObject({ copyText: turn.copyText, footer: true })
   const [half] = withoutDeleted([turn], new Set(['a']))
   expect(half).toMatchObject({ copyText: 'b', footer: true })
   const [none] = withoutDeleted([turn], new Set(['a', 'b']))
