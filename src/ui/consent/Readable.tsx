@@ -39,7 +39,8 @@ export function Readable(props: ReadableProps) {
         keyboardShouldPersistTaps="handled"
         style={PART}
         contentContainerStyle={contentStyle}
-        scrollEventThrottle={100}
+        // Of rarer ones, phones leave out the last, which tells that its end is reached.
+        scrollEventThrottle={16}
         onLayout={({ nativeEvent: { layout } }) => {
           look({ room: layout.height })
           onResize?.()

@@ -33,7 +33,7 @@ export function KindChips({ chosen, onChoose }: KindChipsProps) {
   return (
     <SideScroll
       ref={strip}
-      scrollEventThrottle={100}
+      scrollEventThrottle={16}
       onScroll={({ nativeEvent: { contentOffset } }) => {
         scrolledTo = contentOffset.x
       }}
