@@ -100,7 +100,10 @@ test('what had arrived before its chat was archived is not offered again', async
   const saying = say('there')
   await clock.advance(300)
   expect(await countOf('there')).toBe(1)
-  await inATunnel(() => become('thread.archive'))
+  await inATunnel(
+    () => clock.advance(0),
+    () => become('thread.archive'),
+  )
   await saying
   expect([await countOf('there'), draft(), getActiveDialog()]).toEqual([1, '', null])
 })
