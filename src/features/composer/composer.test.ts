@@ -12,6 +12,7 @@ import { quoted, takenApart } from '@/tarn/words/quotes'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/pressOnce'
 import { attach, removeAttachment } from './attaching/attach'
+import type { Picker } from './attaching/pick'
 import { type ComposerHost, Composition } from './composition'
 import type { MentionCandidate } from './mentions/mentions'
 import { clearQuote, quoteInto, readInbox } from './seams/composerInbox'
@@ -308,6 +309,27 @@ test('send waits for files that are prepared and uploaded, and a second press do
   uploaded()
   await sending
   expect(handed).toMatchObject([['', [{ id: 'photo', uploaded: { id: 'on desk: photo' } }]]])
+})
+
+test('a message whose picture turns out to be unreadable stays in its field', async () => {
+  let fail = () => {}
+  const picker: Picker = (_, onPicked) => {
+    onPicked([file('photo', { pending: true })])
+    return new Promise((_, reject) => {
+      fail = () => reject(new Error('Not in the cloud'))
+    })
+  }
+  attach(composition, picker, false)
+  composition.type('What is this?')
+  const sending = send(composition)
+  fail()
+  await sending
+  expect([composition.text, composition.attachments, handed, told()]).toEqual([
+    'What is this?',
+    [],
+    [],
+    'Could not attach',
+  ])
 })
 
 describe('a message that waits for its file', () => {

@@ -27,7 +27,9 @@ export async function send(composition: Composition): Promise<void> {
   const pressedFor = composition.text
   const isPreparing = composition.attachments.some(({ pending }) => pending)
   if (!composition.now().waiting && isPreparing) {
-    await composition.whileWaiting(Promise.allSettled(composition.attaching))
+    const prepared = await composition.whileWaiting(Promise.all(composition.attaching))
+    // The user was told. Without the picture that it is about, the message would say something else.
+    if (prepared.includes(false)) return
   }
   let decision = decideSend(factsOf(composition))
   if (decision.do === 'upload-then-send') {

@@ -26,12 +26,13 @@ export async function attach(composition: Composition, picker: Picker, focus = t
   uploadAhead(composition)
 }
 
+/** False when something that was shown already can't be attached. */
 async function pickInto(
   composition: Composition,
   picker: Picker,
   room: number,
   focus: boolean,
-): Promise<void> {
+): Promise<boolean> {
   const shown = new Set<string>()
   const add = (attachments: readonly Attachment[]) => {
     composition.changeAttachments(held => [...held, ...attachments].slice(0, MAX_ATTACHMENTS))
@@ -50,9 +51,11 @@ async function pickInto(
     }
   } catch (failure) {
     tell(t('Could not attach'), attachFailure(failure))
-  } finally {
-    composition.changeAttachments(held => held.filter(({ id, pending }) => !(pending && shown.has(id))))
   }
+  const { attachments } = composition
+  const there = attachments.filter(({ id, pending }) => !(pending && shown.has(id)))
+  composition.changeAttachments(() => there)
+  return there.length === attachments.length
 }
 
 /** False when it was taken away meanwhile. */
