@@ -209,6 +209,7 @@ export function automationsArea({ state, workspace, agents, copyOf, clock, compa
                 name,
                 prompt,
                 schedule,
+                acknowledgedRisks: ['local-checkout'],
                 modelSelection: { provider, instanceId: provider, model: 'default' },
               },
               { externalId },

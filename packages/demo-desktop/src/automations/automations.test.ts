@@ -205,3 +205,9 @@ test('what a phone names has its effect or is refused, and what it asks twice is
     await expect(create(odd), JSON.stringify(odd)).rejects.toThrow()
   }
 })
+
+test('a task of another tool can be switched off once it is imported', async () => {
+  const { imported } = (await ask('importExternal')) as unknown as { imported: AutomationTask[] }
+  const [task] = imported
+  expect(await ask('update', { id: task?.id, enabled: false })).toMatchObject({ enabled: false })
+})

@@ -229,7 +229,9 @@ export function changesOf(form: TaskForm, fresh: TaskForm): TaskSaveInput | null
   const wanted = saveInputFromForm(form)
   const { id } = wanted
   if (!id || form.isSuggested) return wanted
-  const before = new Map(Object.entries(saveInputFromForm(fresh)))
+  // What the form comes to goes without saying, except what is agreed to: the computer may not have it yet.
+  const { acknowledgedRisks } = fresh
+  const before = new Map<string, unknown>(Object.entries({ ...saveInputFromForm(fresh), acknowledgedRisks }))
   const changed = Object.entries(wanted).filter(([name, value]) => !structuralEqual(value, before.get(name)))
   return changed.length > 0 ? { id, ...Object.fromEntries(changed) } : null
 }

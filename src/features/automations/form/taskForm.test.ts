@@ -189,6 +189,13 @@ test('only what was changed of a task is sent: the rest may have changed at the 
     prompt: 'Count the boats',
   })
   expect(changesOf({ ...fresh }, fresh)).toBe(null)
+  // One that came from another tool may have been agreed to nowhere, and the computer changes none of those.
+  const imported = formFromTask(taskWith({ acknowledgedRisks: [] }), '', NOW)
+  expect(changesOf({ ...imported, name: 'Boats' }, imported)).toEqual({
+    id: fresh.id,
+    name: 'Boats',
+    acknowledgedRisks: ['local-checkout'],
+  })
 })
 
 test('a list that stays empty says why, and one that may still come does not', () => {
