@@ -1,14 +1,15 @@
 // The browser's twin. It makes a click of a touch when that ends, however long ago it began, and gives it to whatever
 // lies there by then. As on a phone, it belongs to what the finger came down on. Fingers within a frame are the frame's
 // own.
-import { useEffect } from 'react'
+import { useLayoutEffect } from 'react'
 import { View } from 'react-native'
 import type { EveryTouchProps, Pressable, Touch, TouchWatch, WhatLiesAt } from './everyTouch'
 
 export type { EveryTouchProps, Pressable, Touch, TouchWatch, WhatLiesAt }
 
 export function EveryTouch({ watch, ...view }: EveryTouchProps) {
-  useEffect(() => {
+  // With the first picture: what is in sight can be pressed.
+  useLayoutEffect(() => {
     const heard = new AbortController()
     const early = { capture: true, signal: heard.signal }
     let isKept = false

@@ -4,7 +4,7 @@ import './start/polyfills'
 import './start/warmUp'
 
 import { router, ThemeProvider } from 'expo-router'
-import { useEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { StyleSheet } from 'react-native'
 import { ConnectionProvider } from '@/features/connection/ConnectionProvider'
 import { useConnection } from '@/features/connection/useConnection'
@@ -32,7 +32,7 @@ applySavedAppearance()
 
 export function RootLayout() {
   const { navigation } = useNavigationLook()
-  useEffect(() => onCameIntoSight(waitForRest), [])
+  useLayoutEffect(() => onCameIntoSight(waitForRest), [])
   return (
     <KeyboardProvider>
       <PanRoot style={[styles.window, { backgroundColor: navigation.colors.background }]}>

@@ -34,7 +34,8 @@ let isUnasked = false
 let kept = false
 
 function noteTouch(isDown: boolean, at: number): void {
-  touchedAt = at
+  // A busy page hears late of a tap that came before the newest one that it knows.
+  touchedAt = Math.max(touchedAt, at)
   held = isDown
   listeners.notify()
 }
