@@ -23,6 +23,8 @@ export interface DiagramDefinition<Model extends object = object> {
   math?: true
   /** The parser wants the text with its "%%" comment lines. */
   keepComments?: true
+  /** Grammars of HTML speak about "&lt;" itself: only "#lt;" stands for a character. */
+  ownAmpersands?: true
   /**
    * `text` ends with a line feed, and entity references in it stand as markers (`reading/entities.ts`).
    * `title` is that of the front matter, `lineOffset` the number of lines that the front matter took.

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { render } from '../index.ts'
 import { decodeEntities, protectEntities, restoreEntityMarkers } from './entities.ts'
 import { isUnicodeLetter } from './letters.ts'
 
@@ -22,9 +23,23 @@ it.each([
   ['it&#39;s f&#x28;x&#41;', "it's f(x)"],
   ['Q&#quot;A R&D#amp;lt;', 'Q&"A R&D&lt;'],
   ['color: #fff; size: #0;', 'color: #fff; size: #0;'],
+  ['a &lt; b &amp;&amp; &amp;lt; &ne;', 'a < b && &lt; ≠'],
+  ['a &nosuch; b', 'a &nosuch; b'],
 ])('%s is %s, also with marks', (text, decoded) => {
   const marked = protectEntities(text)
   expect([decodeEntities(marked), restoreEntityMarkers(marked)]).toEqual([decoded, text])
+})
+
+it.each([
+  'stateDiagram-v2\nA --> B : %',
+  'classDiagram\nA --> B : %',
+  'sequenceDiagram\nA->>B: %',
+  'journey\n%: 5: Me',
+  'usecase-beta\nactor A("%")',
+  'flowchart TD\nA -->|%| B',
+])('no grammar ends a statement at the semicolon of a reference: %s', diagram => {
+  const { svg } = render(diagram.replace('%', 'x &lt; 3 &amp; y &rarr; z'))
+  expect(svg).toContain('x &lt; 3 &amp; y → z')
 })
 
 it('a mark that is no marker is a character', () => {

@@ -1,22 +1,30 @@
 // References to characters in diagram text: "#quot;" and "#35;" as diagrams write them, "&quot;" and "&#35;" as
-// HTML does. The first kind stands as markers while a grammar reads the text, so that none takes "#" or ";" for
-// its own.
+// HTML does. They stand as markers while a grammar reads the text, so that none takes "#", "&" or ";" for its own.
 import { type EditCollector, replaceRecorded } from './edits.ts'
 import { lookupNamedEntity } from './namedEntities.ts'
 
 export const MARKER_OPEN = '\ufb02\u00b0'
 const MARKER_CLOSE = '\u00b6\u00df'
 
-export function protectEntities(text: string, edits?: EditCollector): string {
-  return replaceRecorded(text, /#(\w+);/g, edits, (_, name) => {
-    return MARKER_OPEN + (/^\d+$/.test(name) ? '\u00b0' : '') + name + MARKER_CLOSE
+/** Behind the opening: a decimal number, or a name that stood behind "&". */
+const DECIMAL = '\u00b0'
+const HTML = '\u00b0\u00b0'
+
+/** `html` tells whether names behind "&" are references, too. */
+export function protectEntities(text: string, edits?: EditCollector, html = true): string {
+  return replaceRecorded(text, html ? /[#&](\w+);/g : /#(\w+);/g, edits, (written, name) => {
+    const isHtml = written.startsWith('&')
+    if (isHtml && lookupNamedEntity(name) === undefined) return written
+    return MARKER_OPEN + (isHtml ? HTML : /^\d+$/.test(name) ? DECIMAL : '') + name + MARKER_CLOSE
   })
 }
 
 /** For people: references as the user wrote them. */
 export function restoreEntityMarkers(text: string): string {
   if (!text.includes(MARKER_CLOSE)) return text
-  return text.replace(/\ufb02\u00b0\u00b0?(\w+)\u00b6\u00df/g, '#$1;')
+  return text.replace(/\ufb02\u00b0(\u00b0{0,2})(\w+)\u00b6\u00df/g, (_, kind, name) => {
+    return `${kind === HTML ? '&' : '#'}${name};`
+  })
 }
 
 /** For drawings: the characters that references of both kinds stand for. What it doesn't know stays as written. */
@@ -46,10 +54,11 @@ function decodeMarkers(text: string): string {
     if (close < 0) break
     if (text[close + 1] === '\u00df') {
       const before = text.slice(done, open)
-      const isDecimal = text[open + 2] === '\u00b0'
-      const name = text.slice(open + (isDecimal ? 3 : 2), close)
+      const isNamed = text.startsWith(HTML, open + 2)
+      const isDecimal = !isNamed && text[open + 2] === DECIMAL
+      const name = text.slice(open + (isNamed ? 4 : isDecimal ? 3 : 2), close)
       // "&#39;" as HTML has it: only what begins with "#" was taken for a reference.
-      const isHtml = before.endsWith('&') && (isDecimal || /^x[\da-f]+$/i.test(name))
+      const isHtml = before.endsWith('&') && !isNamed && (isDecimal || /^x[\da-f]+$/i.test(name))
       const character = characterOf(isDecimal || isHtml ? `#${name}` : name)
       decoded +=
         decodeReferences(isHtml && character ? before.slice(0, -1) : before) + (character ?? `#${name};`)

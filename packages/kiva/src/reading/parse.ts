@@ -1,5 +1,5 @@
 // From diagram text to its type's model.
-import type { DiagramModel, ParseRecord } from '../contract/definition.ts'
+import type { DiagramDefinition, DiagramModel, ParseRecord } from '../contract/definition.ts'
 import { KivaError } from '../contract/error.ts'
 import type { DiagramConfig, ParseOptions } from '../contract/options.ts'
 import { detectDiagram } from '../registry/detection.ts'
@@ -56,8 +56,8 @@ export function parseDiagram(source: string, options: ParseOptions): ParseRecord
   }
   const config = options.config ? overlay(options.config, ownConfig) : ownConfig
   const keepsComments = diagram.keepComments === true
-  const parsed = `${protectReferences(keepsComments ? withComments : text)}\n`
-  const find = placeFinder(source, keepsComments)
+  const parsed = `${protectReferences(keepsComments ? withComments : text, diagram)}\n`
+  const find = placeFinder(source, diagram)
   const model = guardDiagramNesting(detected, () =>
     withParseContext({ parsed, find }, () => diagram.parse(parsed, config, title, lineOffset, { maxEdges })),
   )
@@ -71,14 +71,17 @@ function overlay(under: DiagramConfig, over: DiagramConfig): DiagramConfig {
 
 const STYLE_KEYWORDS = ['style', 'classDef', 'linkStyle']
 
-function protectReferences(text: string, edits?: EditCollector): string {
-  if (!text.includes('#')) return text
-  const plain = STYLE_KEYWORDS.reduce((styles, keyword) => stripStyleSemicolon(styles, keyword, edits), text)
-  return protectEntities(plain, edits)
+function protectReferences(text: string, { ownAmpersands }: DiagramDefinition, edits?: EditCollector): string {
+  const hasNumbers = text.includes('#')
+  if (!hasNumbers && (ownAmpersands || !text.includes('&'))) return text
+  const plain = hasNumbers
+    ? STYLE_KEYWORDS.reduce((styles, keyword) => stripStyleSemicolon(styles, keyword, edits), text)
+    : text
+  return protectEntities(plain, edits, !ownAmpersands)
 }
 
 /** Only errors need places, so the way back through all edits is worked out for the first of them. */
-function placeFinder(source: string, keepsComments: boolean): (offset: number) => [string, number] {
+function placeFinder(source: string, diagram: DiagramDefinition): (offset: number) => [string, number] {
   let steps: EditCollector | undefined
   let original = ''
   return offset => {
@@ -86,7 +89,8 @@ function placeFinder(source: string, keepsComments: boolean): (offset: number) =
       steps = []
       original = `${normalizeLineBreaks(source)}\n`
       const { withComments } = preprocessSource(source, steps)
-      protectReferences(keepsComments ? withComments : stripCommentLines(withComments, steps), steps)
+      const read = diagram.keepComments ? withComments : stripCommentLines(withComments, steps)
+      protectReferences(read, diagram, steps)
     }
     return [original, steps.reduceRight((place, edits) => mapOffsetThroughEdits(edits, place), offset)]
   }

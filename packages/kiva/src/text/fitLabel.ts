@@ -117,7 +117,7 @@ export function rewrapLabel(block: LabelBlock, measurer: TextMeasurer, maxWidth:
   return block.heights ? recomputeLineHeights(wrapped) : wrapped
 }
 
-const PIECE = /<br\s*\/?>|\ufb02\u00b0\u00b0?\w+\u00b6\u00df|&#?\w+;|[\ud800-\udbff][\udc00-\udfff]|[\s\S]/gi
+const PIECE = /<br\s*\/?>|\ufb02\u00b0{1,3}\w+\u00b6\u00df|&#?\w+;|[\ud800-\udbff][\udc00-\udfff]|[\s\S]/gi
 
 /** Markup shows as text, and words that alone are too wide are cut. */
 export function layoutWrappedLabel(
