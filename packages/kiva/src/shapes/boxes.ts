@@ -13,6 +13,7 @@ import {
   roundInset,
   type ShapeEntry,
   shortenedSpan,
+  spanWithin,
 } from './entry.ts'
 import { braceOutline, invisibleRect, linePath, outlinePath, path, rectAt, rectOutline } from './outlines.ts'
 
@@ -95,25 +96,38 @@ export const stackedRect: ShapeEntry = {
 /** Two cards: a group that shows as one node. */
 export const collapsedGroup: ShapeEntry = {
   size: roomy(8, 8, -2),
+  span: spanWithin(12, 8),
   draw: (w, h, attrs) =>
     rectAt(-w / 2 + 6, -h / 2 + 8, w - 12, h - 8, withCornerRadius(attrs)) +
     rectAt(-w / 2, -h / 2, w, h - 4, withCornerRadius(attrs)),
 }
 
+const tabEnd = (w: number) => -w / 2 + Math.min(0.4 * w, 48)
+
 export const folder: ShapeEntry = {
   size: roomy(0, 8, 4, 64),
+  span: spanWithin(0, 8),
+  inset: (w, _h, side, offset) => (side === 0 ? Math.min(8, Math.max(0, offset - tabEnd(w))) : 0),
   draw(w, h, attrs) {
     const [x, y] = [w / 2, h / 2]
-    const tab = -x + Math.min(0.4 * w, 48)
+    const tab = tabEnd(w)
     return outlinePath(path`M${-x},${-y}H${tab}L${tab + 8},${-y + 8}H${x}V${y}H${-x}Z`, attrs)
   },
 }
 
+const HEAD = 13
+
 export const person: ShapeEntry = {
   size: roomy(0, 26, 13, 56),
+  span: (w, _h, vertical) => (vertical ? 16 : w - 24),
+  /** Beside the head, edges end at the shoulders. */
+  inset(_w, _h, side, offset) {
+    if (side !== 0) return 0
+    return Math.abs(offset) < HEAD ? 1 + roundInset(HEAD, 2 * HEAD, offset) : 2 * HEAD
+  },
   draw: (w, h, attrs) =>
-    rectAt(-w / 2, -h / 2 + 26, w, h - 26, ` rx="12"${attrs}`) +
-    `<circle cy="${formatNumber(-h / 2 + 14)}" r="13"${attrs}/>`,
+    rectAt(-w / 2, -h / 2 + 2 * HEAD, w, h - 2 * HEAD, ` rx="12"${attrs}`) +
+    `<circle cy="${formatNumber(-h / 2 + HEAD + 1)}" r="${HEAD}"${attrs}/>`,
 }
 
 export const plainText: ShapeEntry = {
@@ -134,6 +148,7 @@ export const fork: ShapeEntry = {
 function braced(moreWidth: number, braces: (x: number, h: number, lineAttrs: string) => string): ShapeEntry {
   return {
     size: (labelWidth, labelHeight) => ({ w: labelWidth + moreWidth, h: labelHeight + ROOM_Y, dy: 0 }),
+    span: rectSpan,
     draw: (w, h, _attrs, lineAttrs) => invisibleRect(w, h) + braces(w / 2 - 12, h, lineAttrs),
     bare: true,
   }
@@ -151,6 +166,8 @@ export const delay: ShapeEntry = {
     const h = labelHeight + ROOM_Y
     return { w: labelWidth + ROOM_X + h / 4, h, dy: 0 }
   },
+  span: (w, h, vertical) => (vertical ? 0.6 * h : w - h),
+  inset: (_w, h, side, offset) => (side === RIGHT ? roundInset(h / 2, h, offset) : 0),
   draw(w, h, attrs) {
     const [x, y] = [w / 2, h / 2]
     return outlinePath(path`M${-x},${-y}H${x - y}A${y},${y} 0 0 1 ${x - y},${y}H${-x}Z`, attrs)
@@ -161,6 +178,11 @@ export const curvedTrapezoid: ShapeEntry = {
   size(labelWidth, labelHeight) {
     const h = labelHeight + ROOM_Y
     return { w: labelWidth + ROOM_X + 0.6 * h, h, dy: 0 }
+  },
+  span: (w, h, vertical) => (vertical ? 0.5 * h : w - 0.6 * h - 12),
+  inset(_w, h, side, offset) {
+    if (!isLeftOrRight(side)) return 0
+    return side === RIGHT ? roundInset(0.3 * h, h, offset) : 0.6 * Math.abs(offset)
   },
   draw(w, h, attrs) {
     const [x, y, end] = [w / 2, h / 2, 0.3 * h]
@@ -174,7 +196,12 @@ export const bowRect: ShapeEntry = {
     const h = labelHeight + ROOM_Y
     return { w: labelWidth + ROOM_X + 0.4 * h, h, dy: 0 }
   },
-  inset: (_w, h, side) => (side === RIGHT ? 0.2 * h : 0),
+  span: (w, h, vertical) => (vertical ? 0.6 * h : w - 0.4 * h - 12),
+  inset(_w, h, side, offset) {
+    if (!isLeftOrRight(side)) return 0
+    const bow = roundInset(0.2 * h, h, offset)
+    return side === RIGHT ? 0.2 * h - bow : bow
+  },
   draw(w, h, attrs) {
     const [x, y, end] = [w / 2, h / 2, 0.2 * h]
     const right = path`M${-x + end},${-y}H${x}A${end},${y} 0 0 0 ${x},${y}`

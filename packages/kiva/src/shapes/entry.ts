@@ -59,6 +59,9 @@ const side = (w: number, h: number, vertical: boolean) => (vertical ? h : w)
 export const shortenedSpan = (less: number) => (w: number, h: number, vertical: boolean) =>
   side(w, h, vertical) - less
 export const rectSpan = shortenedSpan(24)
+/** Of a box whose outline is straight but for `lessWide` of its width and `lessHigh` of its height. */
+export const spanWithin = (lessWide: number, lessHigh: number) => (w: number, h: number, vertical: boolean) =>
+  vertical ? h - 24 - lessHigh : w - 24 - lessWide
 export const roundSpan = (w: number, h: number, vertical: boolean) => 0.6 * side(w, h, vertical)
 /** `lean` is how much of the top and bottom each slanted side takes. */
 export const slantSpan = (lean: (h: number) => number) => (w: number, h: number, vertical: boolean) =>
@@ -68,6 +71,12 @@ export const slantSpan = (lean: (h: number) => number) => (w: number, h: number,
 export function roundInset(depth: number, length: number, offset: number): number {
   const reach = Math.min(1, Math.abs(offset) / (length / 2))
   return depth * (1 - Math.sqrt(1 - reach ** 2))
+}
+
+/** How far a wave of one swing, `height` high, lies above its ends, `offset` to the right of its middle. */
+export function waveRise(height: number, length: number, offset: number): number {
+  const reach = Math.min(1, Math.abs(offset) / (length / 2))
+  return 4 * height * Math.sign(offset) * reach * (1 - reach)
 }
 
 /** Of the ellipse that fills the box. */

@@ -12,6 +12,7 @@ import {
   roundSpan,
   type ShapeEntry,
   slantSpan,
+  spanWithin,
 } from './entry.ts'
 import { polygonOutline } from './outlines.ts'
 
@@ -101,7 +102,8 @@ export const flippedTriangle = triangular(-1, (x, y) => [-x, -y, x, -y, 0, y])
 
 export const slopedRect: ShapeEntry = {
   size: roomy(0, 10, 5),
-  inset: (_w, _h, side) => (side === 0 ? 5 : 0),
+  span: spanWithin(0, 10),
+  inset: (w, _h, side, offset) => (side === 0 ? 5 - (10 * offset) / w : 0),
   draw: polygon((x, y) => [-x, -y + 10, x, -y, x, y, -x, y]),
 }
 

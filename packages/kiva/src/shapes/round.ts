@@ -10,8 +10,11 @@ import {
   rimOf,
   roomy,
   roomyInside,
+  roundInset,
   roundSpan,
   type ShapeEntry,
+  spanWithin,
+  waveRise,
 } from './entry.ts'
 import { circle, documentOutline, linePath, outlinePath, path } from './outlines.ts'
 
@@ -97,6 +100,8 @@ export const lyingCylinder: ShapeEntry = {
     const h = labelHeight + ROOM_Y
     return { w: labelWidth + ROOM_X + 2 * sideRim(h), h, dy: 0 }
   },
+  span: (w, h, vertical) => (vertical ? 0.6 * h : w - 24 - 2 * sideRim(h)),
+  inset: (_w, h, side, offset) => (isLeftOrRight(side) ? roundInset(sideRim(h), h, offset) : 0),
   draw(w, h, attrs, lineAttrs) {
     const [y, rim] = [h / 2, sideRim(h)]
     const [left, right] = [-w / 2 + rim, w / 2 - rim]
@@ -109,7 +114,11 @@ export const lyingCylinder: ShapeEntry = {
 
 export const bucket: ShapeEntry = {
   size: roomy(20, 10, 3),
-  inset: (_w, h, side) => (isLeftOrRight(side) ? h / 12 : 0),
+  span: (w, h, vertical) => (vertical ? h - 34 : w - 24 - h / 3),
+  inset(w, h, side, offset) {
+    if (isLeftOrRight(side)) return h / 12 + offset / 6
+    return roundInset(5, side === BOTTOM ? w - h / 3 : w, offset)
+  },
   draw(w, h, attrs, lineAttrs) {
     const [x, top, base] = [w / 2, -h / 2 + 5, h / 2 - 5]
     const foot = x - h / 6
@@ -122,7 +131,9 @@ export const bucket: ShapeEntry = {
 
 export const flag: ShapeEntry = {
   size: roomy(0, 16),
-  inset: (_w, _h, side) => (isLeftOrRight(side) ? 0 : 8),
+  span: spanWithin(0, 16),
+  inset: (w, _h, side, offset) =>
+    isLeftOrRight(side) ? 0 : 8 + (side === BOTTOM ? -1 : 1) * waveRise(5, w, offset),
   draw(w, h, attrs) {
     const [x, y] = [w / 2, h / 2 - 8]
     const data = path`M${-x},${-y}q${w / 4},-10 ${x},0t${x},0V${y}q${-w / 4},10 ${-x},0t${-x},0Z`
@@ -131,12 +142,17 @@ export const flag: ShapeEntry = {
 }
 
 /** The label stands above the wave. */
-const PAGE = { inset: (_w: number, _h: number, side: number) => (side === BOTTOM ? 10 : 0) }
+const PAGE: Pick<ShapeEntry, 'span' | 'inset'> = {
+  span: spanWithin(0, 10),
+  inset: (w, _h, side, offset) => (side === BOTTOM ? 10 + waveRise(6, w, offset) : 0),
+}
 
 export const document: ShapeEntry = { ...PAGE, size: roomy(0, 10, -5), draw: documentOutline }
 
 export const documents: ShapeEntry = {
-  ...PAGE,
+  span: spanWithin(8, 18),
+  /** The page in front stands to the left. */
+  inset: (w, _h, side, offset) => (side === BOTTOM ? 10 + waveRise(6, w - 8, offset + 4) : 0),
   size: roomy(8, 18, -1),
   draw(w, h, attrs) {
     const page = documentOutline(w - 8, h - 8, attrs)

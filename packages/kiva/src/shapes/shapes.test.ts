@@ -1,4 +1,7 @@
 import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../drawing/widths.ts'
+import { render } from '../index.ts'
+import { lineFaults } from '../testing/lineFaults.ts'
 import { canonicalShape, isAgentflowShapeName, isShapeName } from './names.ts'
 import { braceOutline, foldedNote, polygonOutline } from './outlines.ts'
 import {
@@ -153,6 +156,25 @@ it.each([
   const insets = (side: 1 | 3) => [-20, 20].map(offset => shapeInset(shape, 100, 40, side, offset))
   expect([insets(3), insets(1)]).toEqual([left, right])
   expect(shapeSpan(shape, 100, 40, true)).toBe(16)
+})
+
+it.each(
+  'doc docs lin-doc tag-doc flag h-cyl bucket delay curv-trap bow-rect folder person sl-rect brace'.split(' '),
+)('what leaves %s shares no end with what enters it', shape => {
+  const faults = ['TD', 'LR'].flatMap(direction => {
+    const text = `flowchart ${direction}\nA --> B@{ shape: ${shape}, label: Minutes }\nB --> A & C\nC --> B`
+    return lineFaults(render(text, { measurer: fallbackMeasurer }).svg, fallbackMeasurer)
+  })
+  expect(faults.filter(fault => fault.startsWith('shared end'))).toEqual([])
+})
+
+it('edges end on waves, tabs and shoulders', () => {
+  const insets = (shape: string, side: 0 | 2) =>
+    [-20, 0, 20].map(offset => +shapeInset(shape, 80, 60, side, offset).toFixed(2))
+  expect(insets('doc', 2)).toEqual([4, 10, 16])
+  expect(insets('flag', 0)).toEqual([3, 8, 13])
+  expect(insets('folder', 0)).toEqual([0, 8, 8])
+  expect(insets('person', 0)).toEqual([26, 1, 26])
 })
 
 it('a note has a folded corner', () => {

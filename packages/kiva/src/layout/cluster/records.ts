@@ -51,6 +51,8 @@ export interface LayoutLink {
   dst: number
   /** Least distance in ranks, 1 when absent. */
   minlen?: number
+  /** It points at its source, too. */
+  pointsBack?: boolean
   /** 0 for no label. */
   labelW: number
   labelH: number

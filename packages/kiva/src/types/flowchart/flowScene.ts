@@ -55,6 +55,7 @@ export function measureFlow(graph: FlowGraph, written: string | undefined, room:
     const label = layoutLabel(edge.label, isMarkdown, room.measurer, edgeFontSize, room.labelWidth)
     const drawn = joinBoxes({ nodes, direction }, src, dst, label)
     drawn.link.minlen = edge.minlen ?? 1
+    drawn.link.pointsBack = edge.arrowTypeStart !== 'none'
     return { ...drawn, edge }
   })
   return { nodes, boxes, edges, direction, edgeFontSize, styleOf }

@@ -17,8 +17,9 @@ export function partEnds({ nodes, links }: LaneGraph): void {
     if (ends.length < 2 || box.isGroup) continue
     const middle = side & 1 ? box.y : box.x
     const isInMiddle = (end: LinkEnd) => Math.abs(placeOf(end) - middle) < SAME_PLACE
-    const leaving = ends.filter(end => end.at === 0 && isInMiddle(end))
-    const entering = ends.filter(end => end.at !== 0 && isInMiddle(end))
+    const hasMark = ({ at, link }: LinkEnd) => at !== 0 || link.pointsBack === true
+    const leaving = ends.filter(end => !hasMark(end) && isInMiddle(end))
+    const entering = ends.filter(end => hasMark(end) && isInMiddle(end))
     if (leaving.length === 0 || entering.length === 0) continue
     // A straight edge would pull its other end along.
     const moved = [leaving, entering].find(group => group.every(end => turnOf(end) !== undefined))

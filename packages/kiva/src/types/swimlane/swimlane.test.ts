@@ -126,3 +126,8 @@ it.each([78, 108, 162])(
     expect(lineFaults(svg, fallbackMeasurer).join()).not.toMatch(/shared end|as one/)
   },
 )
+
+it('an edge that points both ways lends its arrow to no other', () => {
+  const svg = draw('subgraph A', 'a <--> b', 'end', 'subgraph B', 'c', 'd', 'end', 'a --> c', 'a --> d')
+  expect(lineFaults(svg, fallbackMeasurer).join()).not.toContain('shared end')
+})
