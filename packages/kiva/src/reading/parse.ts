@@ -71,7 +71,11 @@ function overlay(under: DiagramConfig, over: DiagramConfig): DiagramConfig {
 
 const STYLE_KEYWORDS = ['style', 'classDef', 'linkStyle']
 
-function protectReferences(text: string, { ownAmpersands }: DiagramDefinition, edits?: EditCollector): string {
+function protectReferences(
+  text: string,
+  { ownAmpersands }: DiagramDefinition,
+  edits?: EditCollector,
+): string {
   const hasNumbers = text.includes('#')
   if (!hasNumbers && (ownAmpersands || !text.includes('&'))) return text
   const plain = hasNumbers

@@ -159,7 +159,9 @@ it.each([
 })
 
 it.each(
-  'doc docs lin-doc tag-doc flag h-cyl bucket delay curv-trap bow-rect folder person sl-rect brace'.split(' '),
+  'doc docs lin-doc tag-doc flag h-cyl bucket delay curv-trap bow-rect folder person sl-rect brace'.split(
+    ' ',
+  ),
 )('what leaves %s shares no end with what enters it', shape => {
   const faults = ['TD', 'LR'].flatMap(direction => {
     const text = `flowchart ${direction}\nA --> B@{ shape: ${shape}, label: Minutes }\nB --> A & C\nC --> B`

@@ -5,6 +5,7 @@ import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
 import { newLayoutLink, newLayoutNode } from '../../layout/cluster/records.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
+import { lineFaults } from '../../testing/lineFaults.ts'
 import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutClassDiagram } from './layoutClassDiagram.ts'
@@ -217,6 +218,15 @@ it('a style that hundreds of classes share is worked out once', () => {
   const styles = 'fill:red,'.repeat(2000)
   const plain = cpuTime(() => drawn(classes))
   expect(cpuTime(() => drawn(`${classes}\nclassDef x ${styles}fill:blue`))).toBeLessThan(1.5 * plain + 200)
+})
+
+it('a class has room for the marks of those that extend it and point back to it', () => {
+  const kinds = ['Num', 'Add', 'Mul']
+  const svg = draw(
+    ...kinds.map(kind => `Expr <|-- ${kind}`),
+    ...kinds.slice(1).map(kind => `${kind} --> "2" Expr`),
+  )
+  expect(lineFaults(svg, fallbackMeasurer).join()).not.toContain('shared end')
 })
 
 it('cardinalities of several loops at one class can be told apart', () => {

@@ -99,10 +99,16 @@ function growForEnds(
     side.count++
     side.widest = Math.max(side.widest, width)
   }
+  const pairs = new Set(edges.map(({ link }) => `${link.src} ${link.dst}`))
   for (const { link, loop, start, end } of edges) {
     if (loop >= 0) continue
-    add(ends[link.src]![0], start)
-    add(ends[link.dst]![1], end)
+    const { src, dst } = link
+    add(ends[src]![0], start)
+    add(ends[dst]![1], end)
+    // What runs back stands on the same side as what it runs back from, whichever that is.
+    if (!pairs.has(`${dst} ${src}`)) continue
+    add(ends[src]![1], start)
+    add(ends[dst]![0], end)
   }
   const isLevel = isSideways(direction)
   const gapOf = (widest: number) => {
