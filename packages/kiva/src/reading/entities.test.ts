@@ -38,8 +38,8 @@ it.each([
   'usecase-beta\nactor A("%")',
   'flowchart TD\nA -->|%| B',
 ])('no grammar ends a statement at the semicolon of a reference: %s', diagram => {
-  const { svg } = render(diagram.replace('%', 'x &lt; 3 &amp; y &rarr; z'))
-  expect(svg).toContain('x &lt; 3 &amp; y → z')
+  const { svg } = render(diagram.replace('%', 'it&#39;s &lt; 3 &amp; y &rarr; z'))
+  expect(svg).toContain("it's &lt; 3 &amp; y → z")
 })
 
 it('a mark that is no marker is a character', () => {

@@ -154,6 +154,8 @@ describe('blocks', () => {
 
   it('colour the ink of what they hold', () => {
     const { svg } = draw(['rect rgb(10, 10, 40)', 'A->>B: x', 'end', 'rect nothing', 'A->>B: y', 'end'])
+    // Both lifelines, once more on the colour.
+    expect(svg).toMatch(/<path d="M\d+,\d+V\d+M\d+,\d+V\d+" stroke="[^"]+" stroke-opacity="0.5"\/><\/g>/)
     const [dark, plain] = parts(svg, 'kiva-message')
     expect(attribute(dark!, 'stroke')).toBe('var(--kiva-fg-on-dark,#fff)')
     expect(attribute(plain!, 'stroke')).toBeUndefined()

@@ -7,7 +7,7 @@ import { writeSvgRoot } from '../../svg/root.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { drawLifeline, drawParticipant, drawParticipantBox } from './forms/participants.ts'
+import { drawLifeline, drawLifelinesOn, drawParticipant, drawParticipantBox } from './forms/participants.ts'
 import { createStage, type Stage } from './forms/stage.ts'
 import { type Balance, balanceGaps } from './layout/balanceGaps.ts'
 import { cutLabel } from './layout/labels.ts'
@@ -101,7 +101,11 @@ function drawRows(stage: Stage): { layers: string; bottom: number } {
     layer(
       'lifelines',
       ` fill="none"${border}`,
-      columns.map(column => drawLifeline(stage, column, y)).join(''),
+      columns.map(column => drawLifeline(stage, column, y)).join('') +
+        stage.grounds
+          .reverse()
+          .map(ground => drawLifelinesOn(ground, columns))
+          .join(''),
     ),
     layer('activations', ` fill="var(--_s)"${border}`, activations.reverse().join('')),
     layer('frames', size + border, frames),

@@ -2,6 +2,7 @@
 import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
+import { decodeEntities } from '../../reading/entities.ts'
 import type { SceneBox } from '../../scene/scene.ts'
 import type { Basics } from '../../svg/basics.ts'
 import type { SplitStyle } from '../../svg/style.ts'
@@ -47,7 +48,10 @@ export function layoutUsecaseLabel(
   maxWidth: number,
   bits = 0,
 ): LabelBlock {
-  const written = isMarkdown ? text : text?.replace(/[&<>\\]/g, char => `&#${char.charCodeAt(0)};`)
+  const written =
+    isMarkdown || text === undefined
+      ? text
+      : decodeEntities(text).replace(/[&<>\\]/g, char => `&#${char.charCodeAt(0)};`)
   return layoutLabel(written, isMarkdown, measurer, size, maxWidth, bits)
 }
 

@@ -36,9 +36,11 @@ export function drawNote(
   layers.notes += `<g class="kiva-note" data-id="i${id}">${rectAt(x, top, row.w, height, CORNERS)}${text}</g>`
 }
 
-export function drawRectBlock({ layers }: Stage, { x0, x1, top, fill }: BlockFrame, bottom: number): void {
+export function drawRectBlock(stage: Stage, { x0, x1, top, fill }: BlockFrame, bottom: number): void {
   const ground = groundAttrs(fill)
-  layers.rects.push(rectAt(x0, top, x1 - x0, bottom - top, ` class="kiva-rect"${ground}`))
+  stage.layers.rects.push(rectAt(x0, top, x1 - x0, bottom - top, ` class="kiva-rect"${ground}`))
+  const ink = stage.inkForFill(fill)
+  if (ink) stage.grounds.push({ x0, x1, top, bottom, ink })
 }
 
 export function drawFrame(stage: Stage, frame: BlockFrame, bottom: number): void {

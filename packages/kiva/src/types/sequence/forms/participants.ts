@@ -9,7 +9,7 @@ import { type BoxSpan, type ParticipantColumn, spanExtent, widenBounds } from '.
 import { FIGURE_KINDS } from '../participantKinds.ts'
 import { groundAttrs } from './blocks.ts'
 import { inkAttr } from './labels.ts'
-import type { Stage } from './stage.ts'
+import type { ColouredGround, Stage } from './stage.ts'
 
 const BORDER = ' stroke="var(--_b)"'
 const SOLID = ` fill="var(--_s)"${BORDER}`
@@ -95,6 +95,18 @@ export function drawLifeline(
   if (end <= lifeStart) return ''
   const stroke = strokeOn(actor.box && inkForFill(actor.box.fill))
   return `<path class="kiva-lifeline" data-id="${decodeAndEscape(id)}" d="${path`M${x},${lifeStart}V${end}`}"${stroke}/>`
+}
+
+/** Once more, in an ink that can be seen there. */
+export function drawLifelinesOn(
+  { x0, x1, top, bottom, ink }: ColouredGround,
+  columns: readonly ParticipantColumn[],
+): string {
+  const lines = columns.map(({ x, lifeStart, lifeEnd }) => {
+    const [from, to] = [Math.max(top, lifeStart), lifeEnd < 0 ? bottom : Math.min(bottom, lifeEnd)]
+    return x > x0 && x < x1 && from < to ? path`M${x},${from}V${to}` : ''
+  })
+  return `<path d="${lines.join('')}"${strokeOn(ink)}/>`
 }
 
 /** From the top of the drawing down to `bottom`. */

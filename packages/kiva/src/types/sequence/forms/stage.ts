@@ -20,11 +20,19 @@ export interface OpenFrame {
   ground?: string
 }
 
+/** A rect block where no line of the drawing's own colour may be seen. */
+export interface ColouredGround extends Pick<BlockFrame, 'x0' | 'x1' | 'top'> {
+  bottom: number
+  ink: string
+}
+
 export interface Stage {
   scene: SequenceScene
   layers: Layers
   /** The blocks around the current row, innermost last. */
   open: OpenFrame[]
+  /** Last written first, as in `Layers.rects`. */
+  grounds: ColouredGround[]
   /** The x of every lifeline. */
   lifelines: readonly number[]
   /** The left edges of the boxes. */
@@ -39,6 +47,7 @@ export function createStage(scene: SequenceScene, icons: Stage['icons']): Stage 
     scene,
     layers: { rects: [], activations: [], frames: '', edges: '', destroys: '', edgeLabels: '', notes: '' },
     open: [],
+    grounds: [],
     lifelines: scene.columns.map(({ x }) => x),
     boxEdges: scene.spans.map(span => spanExtent(scene, span)[0]),
     inkForFill(fill) {
