@@ -16,7 +16,7 @@ export class C4Model {
   readonly shapeIndex = new Map<string, C4Shape>()
   readonly boundaryIndex = new Map<string, C4Boundary>()
   /** By the aliases of both ends. */
-  readonly relIndex = new Map<string, Map<string, C4Rel>>()
+  readonly relIndex = new Map<string, Map<string, C4Rel[]>>()
   /** Where the next element goes. */
   current = this.boundaries[0]!
   readonly stack: C4Boundary[] = []
@@ -80,11 +80,11 @@ export class C4Model {
     this.current = this.stack.pop() ?? this.boundaries[0]!
   }
 
-  /** A second relation between the same two, in the same direction, changes the first. */
+  /** What was said before, between the same two and in the same direction, is changed; anything else stands beside it. */
   addRel(type: string, attributes: Attributes): void {
     const [from, to, label, techn, descr, sprite, tags, link] = attributes
     if (from === undefined || to === undefined || label === undefined) return
-    const rel = this.relation(type, from, to)
+    const rel = this.relation(type, from, to, label)
     rel.type = type
     setLabel(rel, label)
     setC4Attribute(rel, 'techn', techn)
@@ -108,14 +108,14 @@ export class C4Model {
 
   updateRelStyle([from, to, textColor, lineColor, ...offsets]: Attributes): void {
     if (typeof from !== 'string' || typeof to !== 'string') return
-    const rel = this.relIndex.get(from)?.get(to)
-    if (!rel) return
-    setGiven(rel, 'textColor', textColor)
-    setGiven(rel, 'lineColor', lineColor)
-    for (const [index, field] of (['offsetX', 'offsetY'] as const).entries()) {
-      const offset = offsets[index]
-      if (typeof offset === 'string') rel[field] = readInteger(offset)
-      else if (offset) applyPair(rel, offset)
+    for (const rel of this.relIndex.get(from)?.get(to) ?? []) {
+      setGiven(rel, 'textColor', textColor)
+      setGiven(rel, 'lineColor', lineColor)
+      for (const [index, field] of (['offsetX', 'offsetY'] as const).entries()) {
+        const offset = offsets[index]
+        if (typeof offset === 'string') rel[field] = readInteger(offset)
+        else if (offset) applyPair(rel, offset)
+      }
     }
   }
 
@@ -158,19 +158,21 @@ export class C4Model {
     this.current = boundary
   }
 
-  private relation(type: string, from: C4Attribute, to: C4Attribute): C4Rel {
+  private relation(type: string, from: C4Attribute, to: C4Attribute, label: C4Attribute): C4Rel {
     const areNamed = typeof from === 'string' && typeof to === 'string'
     const known = areNamed ? this.relIndex.get(from)?.get(to) : undefined
-    if (known) return known
+    const same = known?.find(rel => rel.label === label)
+    if (same) return same
     const rel: C4Rel = { type, from: '', to: '', label: '' }
     if (typeof from === 'string') rel.from = from
     else rel.fromAttr = from
     if (typeof to === 'string') rel.to = to
     else rel.toAttr = to
     this.rels.push(rel)
-    if (areNamed) {
-      const ends = this.relIndex.get(from) ?? new Map<string, C4Rel>()
-      this.relIndex.set(from, ends.set(to, rel))
+    if (known) known.push(rel)
+    else if (areNamed) {
+      const ends = this.relIndex.get(from) ?? new Map<string, C4Rel[]>()
+      this.relIndex.set(from, ends.set(to, [rel]))
     }
     return rel
   }
