@@ -1,6 +1,7 @@
 // The page of an open chat: its transcript, and the search in it.
-import { memo, type ReactElement, useMemo, useRef } from 'react'
+import { memo, type ReactElement, useEffect, useMemo, useRef } from 'react'
 import { View } from 'react-native'
+import { useConnected } from '@/features/connection/useConnection'
 import { bringInFromTheSide } from '@/features/markdown/blocks/Sideways'
 import { SearchHighlightContext } from '@/features/markdown/search/searchHighlight'
 import { useOutgoing } from '@/features/sessions/outgoing'
@@ -58,13 +59,27 @@ export const SessionTranscript = memo(function SessionTranscript(props: SessionT
 function Said(props: SessionTranscriptProps) {
   const { sessionId, busy, failed, agent, greeting } = props
   const turns = useShownTurns(sessionId, agent !== undefined)
+  const comesMore = useOlderThanHidden(sessionId, turns.length === 0)
   useReportSessionError(sessionId, useLiveSessionError(sessionId, turns, busy))
   return (
     <>
       <SearchedTranscript {...props} turns={turns} />
-      {turns.length === 0 && !failed && (greeting ?? <TranscriptLoading key={sessionId} />)}
+      {turns.length === 0 && !failed && ((!comesMore && greeting) || <TranscriptLoading key={sessionId} />)}
     </>
   )
+}
+
+/** A chat opens with its newest turns. Where its reader has hidden them all, he sees those before them. */
+function useOlderThanHidden(sessionId: string, isEmpty: boolean): boolean {
+  const { turns, hasOlder, loadOlder } = useConversationTurns(sessionId)
+  const connected = useConnected()
+  const comesMore = isEmpty && hasOlder
+  const firstTurnId = turns[0]?.id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the next page is due when one has come of which nothing shows either
+  useEffect(() => {
+    if (comesMore && connected) loadOlder().catch(nothing)
+  }, [comesMore, connected, firstTurnId, loadOlder])
+  return comesMore
 }
 
 /** What was said, then what this phone has yet to hand over. */
