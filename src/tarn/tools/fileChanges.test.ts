@@ -79,6 +79,13 @@ test.each([
   ],
   ['old and new text', { input: { file_path: 'src/app.go', old_string: '', new_string: 'a' } }, 'add', 1, 0],
   ['a plain patch', { filePath: 'src/app.go', patch: '@@ -1 +1 @@\n-a\n+b' }, 'update', 1, 1],
+  [
+    'a diff with lines that look like its head',
+    { filePath: 'src/app.go', patch: '--- a/src/app.go\n+++ b/src/app.go\n@@ -1,2 +1 @@\n--- old\n----\n+b' },
+    'update',
+    1,
+    2,
+  ],
   ['a kind alone', { files: [{ path: 'src/app.go', type: 'delete' }] }, 'delete', 0, 0],
 ])('%s names the changed file', (_, data, kind, additions, deletions) => {
   expect(changes(data).files).toMatchObject([{ path: 'src/app.go', kind, additions, deletions }])

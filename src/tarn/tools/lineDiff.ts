@@ -17,12 +17,19 @@ export function countDiffStats(diff: string): Pick<CountedDiff, 'additions' | 'd
   return { additions: added.length, deletions: removed.length }
 }
 
+/** "--- a/file" with "+++ b/file" below it. A line "-- old" that was taken out is written "--- old", too. */
+export function namesFile(lines: readonly string[], at: number): boolean {
+  const isPair = (from: number) => !!lines[from]?.startsWith('--- ') && !!lines[from + 1]?.startsWith('+++ ')
+  return isPair(at) || isPair(at - 1)
+}
+
 /** The lines behind "+" and "-", headers left out. */
 export function changedLines(diff: string): { added: string[]; removed: string[] } {
   const lines = { added: [] as string[], removed: [] as string[] }
-  for (const line of diff.split('\n')) {
-    if (line.startsWith('+') && !line.startsWith('+++')) lines.added.push(line.slice(1))
-    else if (line.startsWith('-') && !line.startsWith('---')) lines.removed.push(line.slice(1))
+  const all = diff.split('\n')
+  for (const [at, line] of all.entries()) {
+    if (!/^[-+]/.test(line) || namesFile(all, at)) continue
+    lines[line.startsWith('+') ? 'added' : 'removed'].push(line.slice(1))
   }
   return lines
 }

@@ -104,9 +104,9 @@ test('a step is named by its tool and how it went', () => {
 })
 
 test('the lines of a diff are told apart by how they begin', () => {
-  expect(diffRuns('--- a\n+++ b\r\n@@ 1\n-old\n+new\n+\n\nsame')).toEqual([
+  expect(diffRuns('--- a\n+++ b\r\n@@ 1\n--- old\n+new\n+\n\nsame')).toEqual([
     { kind: 'meta', text: '--- a\n+++ b\n@@ 1' },
-    { kind: 'del', text: '-old' },
+    { kind: 'del', text: '--- old' },
     { kind: 'add', text: '+new\n+' },
     { kind: 'context', text: ' \nsame' },
   ])

@@ -3,6 +3,7 @@ import { fileTypeOf } from '@tarn/shared/fileTypes'
 import { t } from '@/i18n'
 import type { StructuredInputEntry, WorkStep } from '@/tarn/conversation/types'
 import { extensionOf } from '@/tarn/files/kinds'
+import { namesFile } from '@/tarn/tools/lineDiff'
 import { isNotFoundToolFailureText } from '@/tarn/words/commands'
 import { isFailedReadStep } from '@/tarn/words/steps'
 
@@ -136,8 +137,9 @@ export interface DiffRun {
 
 export function diffRuns(diff: string): DiffRun[] {
   const runs: DiffRun[] = []
-  for (const line of diff.replace(/\r\n/g, '\n').split('\n')) {
-    const kind = diffLineKind(line)
+  const lines = diff.replace(/\r\n/g, '\n').split('\n')
+  for (const [at, line] of lines.entries()) {
+    const kind = namesFile(lines, at) ? 'meta' : diffLineKind(line)
     const last = runs.at(-1)
     // An empty line at either end of a text would have no height.
     const text = line || ' '
@@ -148,7 +150,7 @@ export function diffRuns(diff: string): DiffRun[] {
 }
 
 function diffLineKind(line: string): DiffLineKind {
-  if (/^(?:diff --git|index |@@|--- |\+\+\+ )/.test(line)) return 'meta'
+  if (/^(?:diff --git|index |@@)/.test(line)) return 'meta'
   if (line.startsWith('+')) return 'add'
   return line.startsWith('-') ? 'del' : 'context'
 }
