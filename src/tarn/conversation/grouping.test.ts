@@ -24,6 +24,20 @@ test('a message is answered by the next turn that begins', () => {
   ).toEqual(['A | a turn.started', 'B | turn.started'])
 })
 
+test('a message whose answer names no turn is answered all the same', () => {
+  expect(
+    groupsOf(
+      user(0, 'A'),
+      said(1, 'a', none),
+      user(2, 'B'),
+      said(3, 'b', none),
+      user(10, 'C'),
+      did(11, 'turn.started'),
+      said(12, 'c'),
+    ),
+  ).toEqual(['A | a', 'B | b', 'C | c turn.started'])
+})
+
 test('a message that steers the running turn takes over what follows', () => {
   const steering = user(5, 'B', { startsNewTurn: false })
   const happened = [user(0, 'A'), did(1, 'turn.started'), steering, did(6, 'tool.started'), said(7, 'b')]

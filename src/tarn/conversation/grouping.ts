@@ -174,6 +174,8 @@ export class ThreadGrouping {
     const { turnId } = message
     let place = turnId ? this.placeOfTurn(turnId) : this.groups.length - 1
     if (turnId) this.currentTurnId = turnId
+    // What was answered waits no more, also where nothing tells by which turn.
+    else this.open = this.open.filter(open => open !== place)
     if (place < 0) {
       place = this.start(turnId || message.id, at)
       if (turnId) this.bind(place, turnId)
