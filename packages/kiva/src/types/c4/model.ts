@@ -80,7 +80,10 @@ export class C4Model {
     this.current = this.stack.pop() ?? this.boundaries[0]!
   }
 
-  /** What was said before, between the same two and in the same direction, is changed; anything else stands beside it. */
+  /**
+   * What was said before, between the same two and in the same direction, is changed, and so is a relation that turns out
+   * to be mutual. Anything else stands beside it.
+   */
   addRel(type: string, attributes: Attributes): void {
     const [from, to, label, techn, descr, sprite, tags, link] = attributes
     if (from === undefined || to === undefined || label === undefined) return
@@ -161,7 +164,7 @@ export class C4Model {
   private relation(type: string, from: C4Attribute, to: C4Attribute, label: C4Attribute): C4Rel {
     const areNamed = typeof from === 'string' && typeof to === 'string'
     const known = areNamed ? this.relIndex.get(from)?.get(to) : undefined
-    const same = known?.find(rel => rel.label === label)
+    const same = known?.find(rel => rel.label === label || isMutual(rel.type) !== isMutual(type))
     if (same) return same
     const rel: C4Rel = { type, from: '', to: '', label: '' }
     if (typeof from === 'string') rel.from = from
@@ -177,6 +180,8 @@ export class C4Model {
     return rel
   }
 }
+
+const isMutual = (type: string) => type === 'birel'
 
 /** The record of an alias, made when there is none yet, with its label set. */
 function element<Item extends C4Shape | C4Boundary>(

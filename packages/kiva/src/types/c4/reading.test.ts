@@ -149,8 +149,8 @@ it('a later statement changes the elements and relations before it', () => {
     'Rel(a, b, "uses", "HTTP")',
     'Rel(b, a, "answers")',
     'Container_Ext(a, "", "Go")',
-    'BiRel(a, b, "uses")',
-    'Rel(a, b, "talks")',
+    'BiRel(a, b, "talks")',
+    'BiRel(a, b, "listens")',
     'RelIndex(7, b, c, "x")',
     'Rel(a, "c")',
     'Rel($x="1", b, "keyed")',
@@ -164,7 +164,7 @@ it('a later statement changes the elements and relations before it', () => {
   expect(shapes[0]).toMatchObject({ sprite: 'db', bgColor: 'red', borderColor: 'blue', shape: 'Queue' })
   expect(shapes[1]!.bgColor).toBeUndefined()
   expect(rels.map(({ type, from, to, label }) => [type, from, to, label].join(' '))).toEqual([
-    ...['birel a b uses', 'rel b a answers', 'rel a b talks', 'rel b c x', 'rel  b keyed'],
+    ...['birel a b talks', 'rel b a answers', 'birel a b listens', 'rel b c x', 'rel  b keyed'],
   ])
   expect(rels[0]).toMatchObject({ techn: 'HTTP', offsetX: 12, offsetY: -40 })
   expect(rels[1]).toMatchObject({ textColor: 'red', lineColor: 'blue', offsetX: Number.NaN, offsetY: 31 })

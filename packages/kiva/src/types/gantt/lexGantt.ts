@@ -69,6 +69,9 @@ const KEYWORDS = new Map<string, readonly Keyword[]>([
   ['s', [valued('section', '[^\\n]')]],
 ])
 
+/** What a call stands behind. */
+const CALLERS: ReadonlySet<string | undefined> = new Set(['click', 'href'])
+
 const DAY_SETTING =
   /(?:weekday\s+(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day)|weekend\s+(?:friday|saturday))\b/iy
 
@@ -131,10 +134,16 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
       return this.take(words.join('_') as GanttToken, end)
     }
     for (const { pattern, kind, mode } of KEYWORDS.get(letter) ?? []) {
+      if (mode === 'callbackName' && this.beginsTask()) continue
       const end = this.match(pattern)
       if (end >= 0) return kind ? this.take(kind, end, mode) : this.skip(end - this.at, mode)
     }
     return false
+  }
+
+  /** Such as "Call the customer", where nothing is clicked. */
+  private beginsTask(): boolean {
+    return !CALLERS.has(this.tokens.kinds.at(-1)) && this.match(/[^:\n]+:/y) >= 0
   }
 
   private callbackName(): boolean {
