@@ -2,6 +2,7 @@
 import { type Box, boxAround, coveredArea } from '../../layout/boxes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import type { LabelBlock } from '../../text/label.ts'
+import { NearBoxes } from './nearBoxes.ts'
 
 /** Where points stand: four quadrants with a gap between them. */
 export interface Matrix {
@@ -30,8 +31,25 @@ export interface PlacedLabel extends Box {
   y: number
 }
 
+interface Choices {
+  /** Off points and texts, the clearest first. */
+  free: Choice[]
+  usable: PlacedLabel[]
+}
+
+interface Choice {
+  place: PlacedLabel
+  /** How clearly the name belongs to its point there, and to no other. */
+  clearness: number
+}
+
 /** With more of them, each label takes its first place: there would be no free one anyway. */
 const MOST_APART = 300
+/** A name that is so much nearer to its own point than to all others can't be taken for theirs. */
+const PLAINLY = 4
+/** So many pixels away from its point, a name is as unclear as one pixel nearer to another. */
+const FAR = 5
+const NO_PLACE = -1000
 
 /** `texts` are the boxes of the quadrants' texts, in their order. */
 export function placeLabels(
@@ -40,13 +58,35 @@ export function placeLabels(
   texts: readonly Box[],
   padding: number,
 ): PlacedLabel[] {
-  const keepsApart = points.length <= MOST_APART
   const whole = { ...matrix, right: matrix.left + matrix.width, bottom: matrix.top + matrix.height }
-  const taken = [...texts]
-  if (keepsApart) for (const { cx, cy, reach } of points) taken.push(boxAround(cx, cy, reach, reach))
-  const isReadable = (place: PlacedLabel) => !taken.some(other => overlaps(place, other))
   const nearPlaces = (point: PlacedPoint, label: LabelBlock) =>
     candidatesFor(point, label, matrix, texts, padding).filter(place => isWithin(place, whole))
+  const firstPlace = (point: PlacedPoint) =>
+    nearPlaces(point, point.label)[0] ??
+    placed(point.label, point.cx, point.cy + point.reach + padding + halfHeightOf(point.label))
+  if (points.length > MOST_APART) return points.map(firstPlace)
+
+  const circles = points.map(point => ({ point, ...boxAround(point.cx, point.cy, point.reach, point.reach) }))
+  const nearCircles = new NearBoxes(circles)
+  // Lines are higher than their letters.
+  const letters = texts.map(text => ({ ...text, top: text.top + 3, bottom: text.bottom - 3 }))
+  const drawn = new NearBoxes<Box>([...letters, ...circles])
+  /** Of a name right beside its point, and nearer to it than to any other. */
+  const clear = PLAINLY - padding / FAR - 2
+  const clearnessOf = (point: PlacedPoint, place: PlacedLabel) => {
+    const own = distanceTo(point, place)
+    let plainly = PLAINLY
+    const { left, top, right, bottom } = place
+    const reach = own + PLAINLY
+    nearCircles.some(
+      { left: left - reach, top: top - reach, right: right + reach, bottom: bottom + reach },
+      other => {
+        if (other.point !== point) plainly = Math.min(plainly, distanceTo(other.point, place) - own)
+        return false
+      },
+    )
+    return plainly - own / FAR
+  }
 
   const everyQuadrant = quadrantsOf(matrix)
   // From its middle to that of the gap beside it.
@@ -54,47 +94,113 @@ export function placeLabels(
     (matrix.width - matrix.quadrantWidth + 1) / 2,
     (matrix.height - matrix.quadrantHeight + 1) / 2,
   ]
-
-  const findApart = (point: PlacedPoint) => {
+  const choicesOf = (point: PlacedPoint) => {
     // Both, or all four, for a point between them.
     const quadrants = everyQuadrant.filter(
       ({ left, top, right, bottom }) =>
         Math.abs(point.cx - (left + right) / 2) < reachX && Math.abs(point.cy - (top + bottom) / 2) < reachY,
     )
-    const isFree = (place: PlacedLabel) => quadrants.some(each => isWithin(place, each)) && isReadable(place)
+    const isInside = (place: PlacedLabel) => quadrants.some(each => isWithin(place, each))
     // A name that is mostly in another quadrant says that its point is, too.
     const isUsable = (place: PlacedLabel) =>
       isWithin(place, whole) && 2 * coveredArea(place, quadrants) >= coveredArea(place, [place])
-    const tried: PlacedLabel[] = []
-    for (const layout of [() => point.label, point.wrapped]) {
-      const label = layout()
-      const all = nearPlaces(point, label)
-      const free = all.find(isFree)
-      if (free) return free
-      const near = all.filter(isUsable)
-      const readable = near.find(isReadable)
-      if (readable) return readable
-      const farther = fartherPlaces(point, label, padding).filter(isUsable)
-      const freeFarther = farther.find(isFree)
-      if (freeFarther) return freeFarther
-      tried.push(...near, ...farther)
-    }
-    return tried.find(isReadable) ?? leastCovering(tried, taken)
+    const sorted = (places: PlacedLabel[], usable: PlacedLabel[]): Choices => ({
+      usable,
+      free: places
+        .filter(place => !drawn.some(place))
+        .map(place => ({ place, clearness: clearnessOf(point, place) }))
+        .sort((a, b) => b.clearness - a.clearness),
+    })
+    const near = nearPlaces(point, point.label)
+    /** Most names stand there. */
+    const first = near.find(
+      place => isInside(place) && !drawn.some(place) && clearnessOf(point, place) > clear,
+    )
+    const layouts = [() => point.label, once(point.wrapped)]
+    const all = [
+      ...layouts.map((layout, index) =>
+        once(() => {
+          const usable = (index === 0 ? near : nearPlaces(point, layout())).filter(isUsable)
+          return sorted([...usable.filter(isInside), ...usable.filter(place => !isInside(place))], usable)
+        }),
+      ),
+      ...layouts.map(layout =>
+        once(() => {
+          const farther = fartherPlaces(point, layout(), padding).filter(isUsable)
+          return sorted(farther.filter(isInside), farther)
+        }),
+      ),
+    ]
+    return { first, all }
   }
-  return points.map(point => {
-    const { cx, cy, reach, label } = point
-    const place =
-      (keepsApart ? findApart(point) : nearPlaces(point, label)[0]) ??
-      placed(label, cx, cy + reach + padding + halfHeightOf(label))
-    if (keepsApart) taken.push(place)
-    return place
-  })
+  const choices = new Map(points.map(point => [point, choicesOf(point)]))
+
+  const findApart = (point: PlacedPoint, names: NearBoxes<Box>): Choice => {
+    const { first, all } = choices.get(point)!
+    if (first && !names.some(first)) return { place: first, clearness: PLAINLY }
+    let best: Choice | undefined
+    const tried: PlacedLabel[] = []
+    for (const choose of all) {
+      const { free, usable } = choose()
+      for (const choice of free) {
+        if (best && choice.clearness < best.clearness + 0.01) break
+        if (!names.some(choice.place)) best = choice
+      }
+      if (best && best.clearness > clear) return best
+      tried.push(...usable)
+    }
+    if (best) return best
+    const isReadable = (place: PlacedLabel) => !drawn.some(place) && !names.some(place)
+    const place = tried.find(isReadable) ?? leastCovering(tried, [drawn, names]) ?? firstPlace(point)
+    return { place, clearness: NO_PLACE }
+  }
+
+  const placeAll = (order: readonly PlacedPoint[]) => {
+    const names = new NearBoxes<Box>()
+    const places = new Map<PlacedPoint, PlacedLabel>()
+    const doubtful: PlacedPoint[] = []
+    let total = 0
+    for (const point of order) {
+      const { place, clearness } = findApart(point, names)
+      if (clearness < clear) doubtful.push(point)
+      total += clearness
+      names.add(place)
+      places.set(point, place)
+    }
+    return { places, doubtful, total }
+  }
+  const inOrder = placeAll(points)
+  const early = new Set(inOrder.doubtful)
+  let { places } = inOrder
+  // Where only some names found no clear place, these may choose first.
+  if (early.size > 0 && early.size <= points.length / 4 + 2) {
+    const again = placeAll([...early, ...points.filter(point => !early.has(point))])
+    if (again.total > inOrder.total) places = again.places
+  }
+  return points.map(point => places.get(point)!)
 }
 
-function leastCovering(places: readonly PlacedLabel[], taken: readonly Box[]): PlacedLabel | undefined {
+function once<Result>(make: () => Result): () => Result {
+  let made: Result | undefined
+  return () => {
+    made ??= make()
+    return made
+  }
+}
+
+/** From its edge to that of the name. */
+function distanceTo({ cx, cy, reach }: PlacedPoint, { left, top, right, bottom }: Box): number {
+  return Math.hypot(Math.max(left - cx, cx - right, 0), Math.max(top - cy, cy - bottom, 0)) - reach
+}
+
+function leastCovering(
+  places: readonly PlacedLabel[],
+  taken: readonly NearBoxes<Box>[],
+): PlacedLabel | undefined {
   let [best, least] = [places[0], Infinity]
   for (const place of places) {
-    const covered = coveredArea(place, taken)
+    let covered = 0
+    for (const boxes of taken) covered += boxes.coverOf(place)
     if (covered < least) [best, least] = [place, covered]
   }
   return best
@@ -107,7 +213,10 @@ function placed(label: LabelBlock, x: number, y: number): PlacedLabel {
   return { label, x, y, ...boxAround(x, y, label.width / 2, halfHeightOf(label)) }
 }
 
-/** Below, above, right, left, and under the text of the quadrant. */
+/**
+ * Below, above, right, left, under the text of the quadrant, beside a point at the upper or lower edge, and below or above
+ * with one end at the point.
+ */
 function candidatesFor(
   { cx, cy, reach }: PlacedPoint,
   label: LabelBlock,
@@ -122,12 +231,20 @@ function candidatesFor(
   const slot = cx >= left + width / 2 ? (isUpper ? 0 : 3) : isUpper ? 1 : 2
   const within = (margin: number) =>
     label.width < width ? clampToRange(cx, left + halfWidth + margin, left + width - halfWidth - margin) : cx
+  const slid = halfWidth - reach
+  const besideEdge = clampToRange(cy, top + halfHeight, top + height - halfHeight)
   return [
     placed(label, within(0), cy + gap + halfHeight),
     placed(label, within(0), cy - gap - halfHeight),
     placed(label, cx + gap + halfWidth, cy),
     placed(label, cx - gap - halfWidth, cy),
     placed(label, within(inset), Math.max(cy + gap, texts[slot]!.bottom + padding) + halfHeight),
+    placed(label, cx + gap + halfWidth, besideEdge),
+    placed(label, cx - gap - halfWidth, besideEdge),
+    ...[slid, -slid].flatMap(aside => [
+      placed(label, cx + aside, cy + gap + halfHeight),
+      placed(label, cx + aside, cy - gap - halfHeight),
+    ]),
   ]
 }
 
@@ -162,9 +279,4 @@ function isWithin(box: Box, around: Box): boolean {
     box.right <= around.right &&
     box.bottom <= around.bottom
   )
-}
-
-function overlaps(a: Box, b: Box): boolean {
-  if (!(b.right > b.left && b.bottom > b.top)) return false
-  return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom
 }

@@ -140,13 +140,37 @@ describe('its drawing', () => {
     for (const seed of seeds(30)) {
       const random = randomFrom(seed)
       const places = Array.from({ length: 12 }, () => [0.35 + 0.3 * random(), 0.8 + 0.19 * random()] as const)
-      const lines = places.map(([x, y], at) => `Candidate ${at}: [${x.toFixed(2)}, ${y.toFixed(2)}]`)
+      const lines = places.map(([x, y], at) => `Candidate${at}: [${x.toFixed(2)}, ${y.toFixed(2)}]`)
       const svg = draw(`quadrant-1 Invest\nquadrant-2 Promote\nquadrant-3 Drop\n${lines.join('\n')}`)
-      const names = [...svg.matchAll(/x="([\d.]+)" y="[\d.]+"[^>]*>(?:<tspan[^>]*>)?Candidate (\d+)/g)]
+      const names = [...svg.matchAll(/x="([\d.]+)" y="[\d.]+"[^>]*>(?:<tspan[^>]*>)?Candidate(\d+)/g)]
       expect(names).toHaveLength(12)
       for (const [, x, at] of names) {
         const toRight = Number(places[+at!]![0].toFixed(2)) - 0.5
         expect((+x! - 249) * toRight, `seed ${seed}, ${at}`).toBeGreaterThanOrEqual(0)
+      }
+    }
+  })
+
+  it('puts names nearer to their own points than to others', () => {
+    const words = ['Search', 'Voice input', 'Offline mode', 'Billing', 'Dark theme']
+    for (const seed of seeds(60)) {
+      const random = randomFrom(seed)
+      const places = words.map(() => [random(), random()].map(at => Math.min(at, 0.99).toFixed(2)))
+      const lines = words.map((word, at) => `${word}: [${places[at]}]`)
+      const svg = draw(`quadrant-1 Big bets\nquadrant-2 Quick wins\nquadrant-3 Later\n${lines.join('\n')}`)
+      const circles = [...svg.matchAll(/ cx="([\d.]+)" cy="([\d.]+)"/g)]
+        .map(([, x, y]) => [+x!, +y!])
+        .reverse()
+      const names = svg.slice(svg.indexOf('kiva-point-labels')).split('</text>').slice(0, words.length)
+      for (const [at, name] of names.entries()) {
+        const rows = [...name.matchAll(/>([^<>]+)/g)].map(([, row]) => row!.trim())
+        const half = Math.max(...rows.map(row => fallbackMeasurer.width(row, 12, 0))) / 2
+        const [, x, y] = /x="([\d.]+)" y="([\d.]+)"/.exec(name)!
+        const [top, bottom] = [+y! - 11, +y! + 15 * (rows.length - 1) + 3]
+        const away = circles.map(([cx, cy]) =>
+          Math.hypot(Math.max(Math.abs(cx! - +x!) - half, 0), Math.max(top - cy!, cy! - bottom, 0)),
+        )
+        expect(away[at], `seed ${seed}, ${words[at]}`).toBeLessThan(Math.min(...away.toSpliced(at, 1)) + 1)
       }
     }
   })

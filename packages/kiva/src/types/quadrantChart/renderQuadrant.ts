@@ -34,6 +34,10 @@ export function renderQuadrant(model: QuadrantModel, config: DiagramConfig, opti
 
   const points = placePoints(model, matrix, settings, measurer)
   const pointBoxes = points.map(({ cx, cy, reach }) => boxAround(cx, cy, reach, reach))
+  const nameRows = points.map(({ cx, cy, reach }) => {
+    const half = Math.max(reach, 0.6 * settings.pointSize)
+    return boxAround(cx, Math.max(cy, matrix.top + half), reach, half)
+  })
   const ownSize = (size: number, around: number) => (size === around ? '' : ` font-size="${size}"`)
   const quadrants = model.quadrants.map((text, slot) => {
     const { quadrantWidth: w, quadrantHeight: h } = matrix
@@ -46,7 +50,9 @@ export function renderQuadrant(model: QuadrantModel, config: DiagramConfig, opti
     const highest = y + settings.textTop + label.height / 2
     const lowest = y + h - label.height / 2
     let free = highest
-    while (free <= lowest && coveredArea(boxAt(free), pointBoxes) > 0) free += ROW
+    // Once it gives way, it leaves room for the names beside the points, too.
+    if (coveredArea(boxAt(highest), pointBoxes) > 0)
+      while (free <= lowest && coveredArea(boxAt(free), nameRows) > 0) free += ROW
     const cy = model.points.length > 0 ? (free <= lowest ? free : highest) : y + h / 2
     const attrs = ` class="kiva-label" fill="var(--_fg)" stroke="none"${ownSize(settings.quadrantSize, fontSize)}`
     const place = `x="${formatNumber(x)}" y="${formatNumber(y)}" width="${formatNumber(w)}" height="${formatNumber(h)}"`

@@ -41,13 +41,14 @@ export function placePoints(
     const place = `cx="${formatNumber(cx)}" cy="${formatNumber(cy)}" r="${formatNumber(radius)}"`
     const names = `class="kiva-point${classListSuffix(point.className)}" data-id="${decodeAndEscape(point.text.text)}"`
     const circle = `<circle ${names} ${place}${styleAttrs(style)}/>`
+    const label = rewrapLabel(layout(matrix.width), measurer, Math.max(matrix.width, 40))
     points.push({
       cx,
       cy,
       circle,
       reach: radius + stroke / 2,
-      label: rewrapLabel(layout(matrix.width), measurer, Math.max(matrix.width, 40)),
-      wrapped: () => layout(WRAPPED_WIDTH * pointSize),
+      label,
+      wrapped: () => layout(Math.min(WRAPPED_WIDTH * pointSize, 0.6 * label.width)),
     })
   }
   return points
