@@ -49,8 +49,8 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
     const branch = await git.run(cwd, 'branch', '--show-current')
     const counts = new Map<string, { insertions: number; deletions: number }>()
     for (const line of lines(await git.run(cwd, 'diff', 'HEAD', '--numstat', '-z', '--no-renames'), '\0')) {
-      const [added, removed, path = ''] = line.split('\t')
-      counts.set(path, { insertions: Number(added) || 0, deletions: Number(removed) || 0 })
+      const [added, removed, ...path] = line.split('\t')
+      counts.set(path.join('\t'), { insertions: Number(added) || 0, deletions: Number(removed) || 0 })
     }
     for (const path of await untracked(cwd)) {
       const { content } = asAdded(`${cwd}/${path}`)

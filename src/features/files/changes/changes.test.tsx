@@ -140,8 +140,10 @@ interface CommittingProps {
   /** What is staged of them, and was when a diff was opened. */
   blob?: string
   read?: string
+  /** Settles once all is read again. */
+  news?: Promise<void>
 }
-function Committing({ changed = ['lamp.ts'], blob = 'a1', read }: CommittingProps) {
+function Committing({ changed = ['lamp.ts'], blob = 'a1', read, news = lists.promise }: CommittingProps) {
   const holding = (name: string, blob: string) => ({ ...file(name, true), blob })
   const files = changed.map(name => ({ ...file(name, true), inCommit: holding(name, blob) }))
   commit = useCommit({
@@ -151,7 +153,7 @@ function Committing({ changed = ['lamp.ts'], blob = 'a1', read }: CommittingProp
     staged: files,
     changed: files,
     read: new Map(read ? [['lamp.ts', holding('lamp.ts', read)]] : []),
-    onChanged: () => lists.promise,
+    onChanged: () => news,
   })
   return null
 }
@@ -177,6 +179,12 @@ test('a commit is asked for with what stood there when the sheet opened, or was 
   expect(await asked()).toEqual(['a1'])
   // It was told, and the lists have it now.
   expect(await asked()).toEqual(['b2'])
+  // The files show before the rest of the news: whoever presses then has seen them.
+  const news = new Promise<void>(() => {})
+  await act(async () => root.render(<Committing blob="b2" news={news} />))
+  await asked()
+  await act(async () => root.render(<Committing blob="c3" news={news} />))
+  expect(await asked()).toEqual(['c3'])
   await act(async () => root.render(null))
   await act(async () => root.render(<Committing blob="b2" read="a1" />))
   expect(await asked()).toEqual(['a1'])

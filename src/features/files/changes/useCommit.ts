@@ -34,8 +34,9 @@ export interface CommitNeeds {
 
 export function useCommit({ open, draftScope, git, staged, changed, read, onChanged }: CommitNeeds) {
   const { data: status, run } = git
-  const [acts, setActs] = useState(0)
-  const since = `${open} ${acts}`
+  /** Of what was done or refused. Whoever presses something while it comes in has just seen it. */
+  const [news, setNews] = useState({ coming: 0, come: 0 })
+  const since = news.coming > 0 ? null : `${open} ${news.come}`
   const [branch, place] = [useAsShown(status, since), useAsShown(git.place, since)]
   const files = useAsShown(staged, since) ?? staged
   const seen = branch && { ...branch, place }
@@ -61,7 +62,11 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
   const work = async (kind: CommitWork, failureTitle: string, act: () => Promise<void>) => {
     setBusy(kind)
     // An emptied message beside files that still wait for a commit would look lost.
-    const showNews = () => onChanged().then(() => setActs(count => count + 1))
+    const showNews = async () => {
+      setNews(({ coming, come }) => ({ coming: coming + 1, come }))
+      await onChanged()
+      setNews(({ coming, come }) => ({ coming: coming - 1, come: come + 1 }))
+    }
     await act().then(showNews, failure => {
       tell(failureTitle, failure)
       void showNews()
