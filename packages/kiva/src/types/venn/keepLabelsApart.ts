@@ -1,5 +1,7 @@
 // Moves texts that would cover others to where their part of the picture is still free.
 import { type Box, boxAround, coveredArea } from '../../layout/boxes.ts'
+import { spotBesideRim } from './besideRim.ts'
+import type { VennCircle } from './circles.ts'
 import type { Region } from './regions.ts'
 import { forEachOnGrid, smallestOf, vennPointMargin } from './spots.ts'
 
@@ -9,6 +11,7 @@ const MOST_APART = 100
 /** `sizeOf` says how much room the texts of a region take, in the units of the circles. */
 export function keepLabelsApart(
   regions: readonly Region[],
+  circles: readonly VennCircle[],
   sizeOf: (region: Region) => { w: number; h: number },
 ): void {
   const named = regions.filter(({ lines }) => lines.length > 0)
@@ -18,6 +21,11 @@ export function keepLabelsApart(
   const taken: Box[] = []
   for (const region of named) {
     const { w, h } = sizeOf(region)
+    const [circle, ...more] = region.inside
+    if (region.isAcross && circle && more.length === 0) {
+      const others = circles.filter(other => other !== circle)
+      Object.assign(region.spot, spotBesideRim(circle, others, { w, h }))
+    }
     const boxAt = (x: number, y: number) => boxAround(x, y, w / 2, h / 2)
     const { spot, inside, outside } = region
     const { x: fromX, y: fromY } = spot

@@ -34,7 +34,7 @@ export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
         line.block = layoutLabel(line.text, false, measurer, line.size, limit, line.bits)
   }
 
-  keepLabelsApart(regions, region => {
+  keepLabelsApart(regions, circles, region => {
     const { w, h } = sizeOf(region)
     return { w: w / scale, h: h / scale }
   })

@@ -197,6 +197,13 @@ describe('its drawing', () => {
     expect(svg).toMatch(/class="kiva-label" x="[^"]*" y="[^"]*" text-anchor="middle">A</)
   })
 
+  it('names a set beside its rim that others cover nearly whole', () => {
+    const svg = draw('set Paid:50\nset Used:60\nunion Paid,Used["Both"]:46')
+    const [, cx, r] = /data-id="Paid" cx="([\d.]+)" cy="[\d.]+" r="([\d.]+)"/.exec(svg)!
+    const [, x] = /x="([\d.]+)"[^>]*>Paid</.exec(svg)!
+    expect(+x!).toBeLessThan(+cx! - +r!)
+  })
+
   it('is there for hundreds of sets in one union', () => {
     const sets = Array.from({ length: 300 }, (_, at) => `s${at}`)
     const svg = draw(`${sets.map(set => `set ${set}\n`).join('')}union ${sets.join()}["All"]`)
