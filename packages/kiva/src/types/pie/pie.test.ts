@@ -66,6 +66,17 @@ describe('a pie', () => {
     expect(ring.svg).toContain(`d="${whole}M0,-60A60,60 0 1 0 0,60A60,60 0 1 0 0,-60Z"`)
   })
 
+  it.each([
+    [0.5, 90],
+    [0.6, 96],
+    [0.7, 102],
+    [0.85, 134],
+  ])('has no percentage over a hole of %j', (donutHole, away) => {
+    const { svg } = drawText('pie\n"a" : 1\n"b" : 1', { config: { pie: { donutHole } } })
+    const [, x] = /<text x="([\d.]+)"[^>]*>50%/.exec(svg)!
+    expect(+x!).toBeCloseTo(away)
+  })
+
   it('leaves what is below one percent empty, and the others keep their colours', () => {
     const { svg } = drawText('pie\n"tiny" : 1\n"half" : 100\n"R&D" : 101')
     expect(svg.match(/class="kiva-slice" data-id="[^"]*"/g)).toEqual([

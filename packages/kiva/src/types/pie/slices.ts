@@ -32,7 +32,7 @@ const MOST_STEPS = 360
 
 export function layoutSlices(
   values: readonly number[],
-  { radius, textRadius }: PieSize,
+  { radius, hole, textRadius: wanted }: PieSize,
   measurer: TextMeasurer,
   size: number,
 ): Slice[] {
@@ -46,7 +46,11 @@ export function layoutSlices(
     const end = start + share * 2 * Math.PI
     const percentage = `${Math.round(share * 100)}%`
     const width = measurer.width(percentage, size, 0)
-    const outside = share < 0.5 && 2 * textRadius * Math.sin(Math.PI * share) < width + 6
+    // Over the hole, it would have the ink of its slice on the page.
+    const textRadius = hole > 0 && wanted - width / 2 < hole + 6 ? (hole + radius) / 2 : wanted
+    const outside =
+      (share < 0.5 && 2 * textRadius * Math.sin(Math.PI * share) < width + 6) ||
+      (hole > 0 && radius - hole < width)
     let angle = (start + end) / 2
     const distance = outside ? radius + OUTSIDE_OFFSET : textRadius
     const isFree = () =>
