@@ -111,7 +111,7 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     const inRows = layoutCategories()
     if (widestOf(inRows.labels) <= categoryWidth && 2 * inRows.tallest <= HIGHEST_NAMES * height) {
       categories = inRows
-      rowHeight = inRows.tallest
+      rowHeight = inRows.labels.reduce((most, { height }, at) => (at % 2 ? most : Math.max(most, height)), 0)
     }
   }
 
