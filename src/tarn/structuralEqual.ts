@@ -17,7 +17,7 @@ export function structuralEqual(one: unknown, other: unknown): boolean {
 export function holds(held: unknown, wished: unknown): boolean {
   if (typeof held === 'string' && typeof wished === 'string') return held.trim() === wished.trim()
   if (!isPlain(held) || !isPlain(wished)) return structuralEqual(held ?? null, wished ?? null)
-  return Object.keys(wished).every(name => !Object.hasOwn(held, name) || holds(held[name], wished[name]))
+  return Object.keys(wished).every(name => held[name] === undefined || holds(held[name], wished[name]))
 }
 
 const isPlain = (value: unknown): value is Fields =>

@@ -223,10 +223,11 @@ async function edit(
 ): Promise<Done> {
   const config = configOf(await overviewOf(computer, tarnbotId))
   const changes = changesOf(config)
-  await setUp(computer, editTarnbotInput(config, changes, requestId))
+  const wanted = editTarnbotInput(config, changes, requestId)
+  await setUp(computer, wanted)
   stateOf(computer).agents.changed()
   if (changes.name !== undefined) await followName(computer, config, changes.name.trim())
-  if (changes.modelSelection) await followModel(computer, config, changes.modelSelection)
+  if (changes.modelSelection) await followModel(computer, config, wanted.coordinatorModelSelection)
   return {}
 }
 

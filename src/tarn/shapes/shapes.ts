@@ -187,10 +187,10 @@ function unreadIn(held: Readonly<Record<string, unknown>>): Readonly<Record<stri
   return isRecord(unread) ? (unread as Record<string, HalfRead>) : {}
 }
 
-/** For who sends only these fields of such a record. */
+/** For who sends these fields of such a record, also those that it lacks, and no others. */
 export function unreadOf<Held extends object>(held: Held, ...names: (keyof Held & string)[]): object {
   const halves = Object.entries(unreadIn(held as Record<string, unknown>))
-  const own = halves.filter(([name]) => names.some(sent => sent === name))
+  const own = halves.filter(([name, { came }]) => came != null && names.some(sent => sent === name))
   return own.length > 0 ? { [UNREAD]: Object.fromEntries(own) } : {}
 }
 

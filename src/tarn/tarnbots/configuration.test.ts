@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import { joinWorkspacePath, normalizeRootKey, slugifyGroupTitle } from '../methods/tarnbotCreation'
+import { asItCame, read } from '../shapes/shapes'
 import {
   createHubInput,
   createTarnbotInput,
   editTarnbotInput,
   modelPickOf,
   nextModelSelection,
+  storedAgentConfig,
 } from './configuration'
 import { tarnbotInk } from './faces'
 import { parseDocumentId } from './libraryItems'
@@ -67,6 +69,20 @@ test('an edit gives back what the phone doesn’t know, and changes only what wa
     goal: '',
     coordinatorColor: null,
   })
+})
+
+test('an edit says that there is no goal, and gives one back that the phone can’t read', () => {
+  const held = { projectId: 'p', revision: 7, coordinatorModelSelection: modelSelection }
+  const goalAfter = (goal: object) => {
+    const config = read(storedAgentConfig, { ...held, ...goal }, 'config')
+    return config && asItCame(editTarnbotInput(config, { name: 'Ada' }, 'r')).goal
+  }
+  expect([{}, { goal: null }, { goal: 'Rest.' }, { goal: ['odd'] }].map(goalAfter)).toEqual([
+    '',
+    '',
+    'Rest.',
+    ['odd'],
+  ])
 })
 
 test('a choice keeps of the earlier one what can still mean something', () => {
