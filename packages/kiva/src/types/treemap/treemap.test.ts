@@ -127,6 +127,14 @@ describe('its drawing', () => {
     expect(draw('"a": 1', { showValues: false })).not.toContain('kiva-value')
   })
 
+  it.each([
+    ['Applications and their support files', 'Applications and their'],
+    ['培训与团队建设以及长期发展的各种计划项目安排', '培训'],
+  ])('writes %j in lines rather than small', (name, begins) => {
+    const { svg } = drawText(`treemap\n"Photos" : 310\n"${name}" : 120\n"Docker" : 95\n"Rest" : 97`)
+    expect(svg).toMatch(new RegExp(`font-size="16"[^>]*><tspan[^>]*>${begins}`))
+  })
+
   it('says in which sections a cell lies that show no names', () => {
     const svg = draw('"big": 10000\n"thin"\n  "inner"\n    "leaf": 1')
     expect(svg).toContain('<title>thin › inner › leaf</title>')

@@ -8,6 +8,9 @@ import { decodeEntities } from '../../reading/entities.ts'
 import { hasFillDeclaration, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
 import { fitTextToWidth } from '../../text/fitLabel.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { layoutLiteralLabel } from '../../text/layoutLabel.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
 import type { TreemapNode } from './model.ts'
 import { HEADER, type TreemapCell } from './squarify.ts'
 
@@ -53,18 +56,27 @@ export function writeLeaf(cell: TreemapCell, context: CellContext): string {
     mostSize >= leastSize && LINE * mostSize <= roomY
       ? fitTextToWidth(name, roomX, mostSize, leastSize, measurer, bits)
       : undefined
+  const isWhole = fitted?.text === name
+  const inLines =
+    fitted && !style.fontSize && !(isWhole && fitted.size === mostSize)
+      ? nameInLines(name, roomX, roomY, mostSize, isWhole ? fitted.size + 1 : leastSize, measurer, bits)
+      : undefined
   let texts = ''
   if (fitted) {
-    const { size } = fitted
+    const { size } = inLines ?? fitted
     const value = context.format(cell.value)
     const valueSize = style.fontSize ?? Math.max(leastSize, Math.round(0.8 * size))
-    const stack = (size + valueSize) * LINE
+    const nameHeight = inLines?.height ?? LINE * size
+    const stack = nameHeight + LINE * valueSize
     const hasValue = value !== '' && stack <= roomY && measurer.width(value, valueSize, bits) <= roomX
     const ink = hasFillDeclaration(style.shape) ? inkFillAttr(style) : seriesInkAttr(cell.series)
     const x = context.left + cell.x + cell.w / 2
     const y = context.top + cell.y + cell.h / 2
-    const nameY = hasValue ? y - stack / 2 + (LINE * size) / 2 : y
-    texts = `<text ${textPlace(x, nameY, size)} font-size="${size}"${ink}${style.text}>${escapeXml(fitted.text)}</text>`
+    const nameY = hasValue ? y - stack / 2 + nameHeight / 2 : y
+    const attrs = ` font-size="${size}"${ink}${style.text}`
+    texts = inLines
+      ? writeLabelText(inLines, x, nameY, attrs)
+      : `<text ${textPlace(x, nameY, size)}${attrs}>${escapeXml(fitted.text)}</text>`
     if (hasValue) {
       const place = textPlace(x, y + stack / 2 - (LINE * valueSize) / 2, valueSize)
       texts += `<text class="kiva-value" ${place} font-size="${valueSize}"${ink}${style.text}>${escapeXml(value)}</text>`
@@ -72,7 +84,32 @@ export function writeLeaf(cell: TreemapCell, context: CellContext): string {
   }
   const attrs = cellCornerRadius(style.shape, cell)
   const rect = `<rect ${placeOf(cell, context)} fill="${seriesColor(cell.series)}"${attrs}/>`
-  return writeGroup('leaf', cell, fitted?.text, rect + texts)
+  return writeGroup('leaf', cell, inLines ? name : fitted?.text, rect + texts)
+}
+
+/** Larger than it would be in one line, where its words and the height of the cell allow that. */
+function nameInLines(
+  name: string,
+  width: number,
+  height: number,
+  mostSize: number,
+  leastSize: number,
+  measurer: TextMeasurer,
+  bits: number,
+): LabelBlock | undefined {
+  const all = measurer.width(name, mostSize, bits)
+  if (all * leastSize > width * height) return undefined
+  const words = name.split(/\s+|(?=[\u2e80-\uffdc])/)
+  if (words.length === 1) return undefined
+  const widest = words.reduce((most, word) => Math.max(most, measurer.width(word, mostSize, bits)), 0)
+  for (let size = mostSize; size >= leastSize; size -= 2) {
+    // Most sizes that are too large needn't be tried.
+    const lines = Math.ceil((all * size) / mostSize / width)
+    if ((widest * size) / mostSize > width + 1 || (lines + 1) * LINE * size > height) continue
+    const block = layoutLiteralLabel(name, measurer, size, width, bits)
+    if (block.width <= width && block.height + LINE * size <= height) return block
+  }
+  return undefined
 }
 
 export function writeSection(cell: TreemapCell, context: CellContext): string {
