@@ -210,7 +210,9 @@ function leastCovering(
 const halfHeightOf = ({ height, size, lineHeight }: LabelBlock) => 0.6 * size + (height - lineHeight) / 2
 
 function placed(label: LabelBlock, x: number, y: number): PlacedLabel {
-  return { label, x, y, ...boxAround(x, y, label.width / 2, halfHeightOf(label)) }
+  const w = label.width / 2
+  const h = halfHeightOf(label)
+  return { label, x, y, left: x - w, top: y - h, right: x + w, bottom: y + h }
 }
 
 /**
