@@ -85,7 +85,9 @@ function searchWays(
   const all = new Set<readonly Door[]>()
   for (const { from, to } of doors) all.add(from).add(to)
   const leastRoom = isSketch ? WIDENED : 0
-  const grid = new WayGrid(boxes, groups.all, [...all].flat(), titles, isSpread, leastRoom, sought.length)
+  // Beyond all boxes, another line may run already.
+  const tracks = sought.length + Math.min(1, lines.length)
+  const grid = new WayGrid(boxes, groups.all, [...all].flat(), titles, isSpread, leastRoom, tracks)
   for (const { points, ends } of lines) grid.take(points, ends)
   const plain = new PlainWays(grid)
   /** Most drawings need no search. */

@@ -14,8 +14,8 @@ export interface Grounds {
 
 export const noGrounds = (isShaded = true): Grounds => ({ filled: [], all: [], isShaded })
 
-export function addGround(grounds: Grounds, box: FilledRegion['box'], shape: string): void {
-  const region = { box, shape }
+export function addGround(grounds: Grounds, box: FilledRegion['box'], shape: string, shade?: string): void {
+  const region = { box, shape, shade }
   grounds.all.push(region)
   if (hasVisibleFill(shape)) grounds.filled.push(region)
 }
@@ -35,6 +35,7 @@ export function groundAt(x: number, y: number, grounds: Grounds, text?: string):
   )
   if (!innermost) return undefined
   if (hasVisibleFill(innermost.shape)) return groundOf(innermost.shape, text)
-  const isPlain = grounds.isShaded && !around.some(({ shape }) => hasFillDeclaration(shape))
-  return isPlain ? { fill: groupShade(around.length), ink: undefined } : undefined
+  if (around.some(({ shape }) => hasFillDeclaration(shape))) return undefined
+  const fill = grounds.isShaded ? groupShade(around.length) : innermost.shade
+  return fill === undefined ? undefined : { fill, ink: undefined }
 }

@@ -11,6 +11,8 @@ export interface FilledRegion {
   box: readonly [left: number, top: number, right: number, bottom: number]
   /** The group's `SplitStyle.shape`. */
   shape: string
+  /** What one sees there as long as the user fills nothing, if the diagram type has a fill of its own. */
+  shade?: string | undefined
 }
 
 /** An edge that runs along a border isn't inside. */

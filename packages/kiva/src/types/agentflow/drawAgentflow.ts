@@ -38,6 +38,7 @@ const GROUP_PADDING = 20
 const GROUP_TITLE_TOP = 8
 /** Below its label a collapsed flow has a dashed rule, and under that three dots. */
 const MARK_ROOM = 14
+const FLOW_OPACITY = 0.06
 
 function drawAgentflow(
   model: AgentflowModel,
@@ -105,11 +106,15 @@ function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
   nodes.forEach(({ node, box, label, style }, index) => {
     if (!node.isGroup) return
     const [left, top] = boxEdges(box)
-    addGround(grounds, boxEdges(box), style.shape)
+    const color = seriesColor(node.colorIndex ?? GROUP_SLOT)
+    const shade = `color-mix(in srgb,${color} ${100 * FLOW_OPACITY}%,var(--_bg))`
+    addGround(grounds, boxEdges(box), style.shape, shade)
     const titleX = placeClusterTitleX(box, label.width, rows, GROUP_PADDING)
     const titleY = top + GROUP_TITLE_TOP + label.height / 2
     const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, 'var(--_m)')}${style.text}`
-    const look = withCornerRadius(seriesFillAttrs(node.colorIndex ?? GROUP_SLOT, '0.06', style) + style.shape)
+    const look = withCornerRadius(
+      seriesFillAttrs(node.colorIndex ?? GROUP_SLOT, String(FLOW_OPACITY), style) + style.shape,
+    )
     const id = decodeAndEscape(node.id)
     const halo = groundOf(style.shape, style.text)?.fill ?? 'var(--_bg)'
     const isCrossed = titleBlockedByEdge(box, label.width, titleX, rows)
@@ -127,7 +132,7 @@ function lookOf({ node, shape, style, w, h }: MeasuredNode): { shape: string; ou
   if (shape === 'collapsedGroup') {
     const slot = node.colorIndex ?? GROUP_SLOT
     const color = seriesColor(slot)
-    const look = withCornerRadius(seriesFillAttrs(slot, '0.06', style) + style.shape)
+    const look = withCornerRadius(seriesFillAttrs(slot, String(FLOW_OPACITY), style) + style.shape)
     const rule = h / 2 - 16
     const d = path`M${-w / 2 + 10},${rule}H${w / 2 - 10}`
     const dots = [-9, 0, 9].map(x => dotPath(x, rule + 8)).join('')

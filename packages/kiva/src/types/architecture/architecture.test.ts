@@ -153,6 +153,17 @@ describe('the drawing', () => {
     expect(svg).toMatch(/data-id="a-b"><path d="M48,24L[\d.]+,24"/)
   })
 
+  it('leads an edge below the one that runs below all services', () => {
+    const svg = draw('service a', 'service b', 'service c', 'c:R --> L:b', 'b:R --> L:a', 'a:B --> B:c')
+    const heights = parsePathData(/data-id="a-c"><path d="([^"]*)"/.exec(svg)![1]!).filter((_, at) => at % 2)
+    expect(Math.min(...heights)).toBeGreaterThanOrEqual(48)
+  })
+
+  it('a label within a group has the colour of the group behind it', () => {
+    const svg = draw('group g', 'service a in g', 'service b in g', 'a:R -[x]- L:b')
+    expect(svg).toMatch(/kiva-edge-label"[^>]*><rect [^>]*fill="color-mix\(in srgb,var\(--_a\) 50%/)
+  })
+
   it('moves a label off the edge that crosses its middle', () => {
     const services = [...'abcdef'].map(id => `service ${id}`)
     const svg = draw(...services, 'align row a b c', 'align row d e f', 'b:B -- T:e', 'c:B -[x]- T:d')

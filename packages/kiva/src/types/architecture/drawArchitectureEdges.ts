@@ -1,6 +1,7 @@
 // Writes the edges and their labels, and notes what else has to know where they run.
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
+import { addGround, groundAt, noGrounds } from '../../scene/grounds.ts'
 import { markerLength, writeEdgeLabel, writeMarker } from '../../svg/edges.ts'
 import { CASING_INK, writeCasings, writeEdgeStroke } from '../../svg/regions.ts'
 import { makeHeaderRoom, type VerticalSegment, verticalsOf } from './groupHeaders.ts'
@@ -57,12 +58,14 @@ export function drawArchitectureEdges(
     noteRoute(route, drawn)
     drawn.routes.push(route)
   }
+  const grounds = noGrounds()
+  for (const { box } of layout.groups) addGround(grounds, [box.left, box.top, box.right, box.bottom], '')
   for (const { edge, label, x, y, w, h } of labels) {
     const box = { left: x - w / 2, top: y - h / 2, right: x + w / 2, bottom: y + h / 2 }
     extend(drawn.bounds, box)
     for (const side of [box.left, x, box.right])
       drawn.verticals.push({ x: side, top: box.top, bottom: box.bottom })
-    drawn.labels += writeEdgeLabel(edge.id, label, x, y, '', icons)
+    drawn.labels += writeEdgeLabel(edge.id, label, x, y, '', icons, groundAt(x, y, grounds))
   }
   return drawn
 }
