@@ -1,5 +1,6 @@
 // The head of a task's page: when it runs, how it stands, and what can be done with it right now.
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
+import { useEffect, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'
 import { useT } from '@/i18n'
@@ -8,6 +9,7 @@ import { stopKey } from '@/tarn/adapter/stops'
 import { canPause, taskState } from '@/tarn/live/tasks'
 import type { AutomationUsage, TaskTarget } from '@/tarn/methods/automations'
 import { scheduleWords } from '@/tarn/words/tasks'
+import { QUICK_MS } from '@/ui/consent/touches'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
@@ -46,6 +48,7 @@ export function Summary({
   const styles = useStyles()
   const now = useMinute()
   const isSuggested = taskState(task) === 'suggested'
+  const hasJustCome = useHasJustCome(isSuggested ? 'decide' : active ? 'stop' : 'run')
   const failures = task.consecutiveFailureCount ?? 0
   // An archived Tarnbot runs nothing.
   const hasActions = isSuggested || active !== undefined || target?.rests !== 'archived'
@@ -95,7 +98,7 @@ export function Summary({
               look="strong"
               icon="automation"
               label={t('Run now')}
-              disabled={busy}
+              disabled={busy || hasJustCome}
               onPress={onRun}
               style={styles.action}
             />
@@ -104,6 +107,16 @@ export function Summary({
       )}
     </View>
   )
+}
+
+/** A finger that was on its way to "Stop this run" or "Dismiss" must not begin a run. */
+function useHasJustCome(action: string): boolean {
+  const [seen, setSeen] = useState(action)
+  useEffect(() => {
+    const timer = setTimeout(() => setSeen(action), QUICK_MS)
+    return () => clearTimeout(timer)
+  }, [action])
+  return seen !== action
 }
 
 const SUGGESTED_LINES = 8
