@@ -98,6 +98,13 @@ describe('a pie', () => {
         expect(Math.abs(x! - otherX!) >= 22 || Math.abs(y! - otherY!) >= 15.9).toBe(true)
   })
 
+  it('keeps moved percentages around their slices', () => {
+    const { svg } = drawText(`pie\n"half" : 48\n${'abcd'.replace(/./g, '"$&" : 1\n')}"rest" : 48`)
+    const places = [...svg.matchAll(/<text x="([-\d.]+)"[^>]*>1%/g)].map(([, x]) => +x!)
+    expect(places).toHaveLength(4)
+    expect(Math.abs(places[0]! + places[3]!)).toBeLessThan(6)
+  })
+
   it('counts a number that no computer holds as nothing', () => {
     const { svg } = drawText(`pie\n"huge" : ${'9'.repeat(400)}\n"a" : 1`)
     expect(faultsOf(svg)).toEqual([])

@@ -38,7 +38,7 @@ export function layoutSlices(
 ): Slice[] {
   const total = values.reduce((sum, value) => sum + value, 0)
   const slices: Slice[] = []
-  const placed: { x: number; y: number; width: number }[] = []
+  const outer: Outer[] = []
   let start = 0
   for (const [index, value] of values.entries()) {
     const share = total > 0 ? value / total : 0
@@ -51,19 +51,51 @@ export function layoutSlices(
     const outside =
       (share < 0.5 && 2 * textRadius * Math.sin(Math.PI * share) < width + 6) ||
       (hole > 0 && radius - hole < width)
-    let angle = (start + end) / 2
-    const distance = outside ? radius + OUTSIDE_OFFSET : textRadius
-    const isFree = () =>
-      placed.every(
-        other =>
-          Math.abs(Math.sin(angle) * distance - other.x) >= (width + other.width) / 2 + 2 ||
-          Math.abs(-Math.cos(angle) * distance - other.y) >= size + 2,
-      )
-    for (let step = 0; outside && step < MOST_STEPS && !isFree(); step++) angle += STEP / distance
-    const [x, y] = [Math.sin(angle) * distance, -Math.cos(angle) * distance]
-    if (outside) placed.push({ x, y, width })
-    slices.push({ index, start, end, percentage, outside, x, y })
+    const angle = (start + end) / 2
+    const slice = { index, start, end, percentage, outside, ...pointAt(angle, textRadius) }
+    if (outside) outer.push({ slice, angle, width })
+    slices.push(slice)
     start = end
   }
+  const distance = radius + OUTSIDE_OFFSET
+  const later = spread(outer, distance, size, STEP)
+  if (later.every((angle, at) => angle === outer[at]!.angle)) {
+    for (const { slice, angle } of outer) Object.assign(slice, pointAt(angle, distance))
+    return slices
+  }
+  // Pushed both ways, and then in the middle of both, they stay as near to their slices as they can.
+  const earlier = spread(outer.toReversed(), distance, size, -STEP).reverse()
+  const between = outer.map((each, at) => ({ ...each, angle: (later[at]! + earlier[at]!) / 2 }))
+  for (const [at, angle] of spread(between, distance, size, STEP).entries())
+    Object.assign(outer[at]!.slice, pointAt(angle, distance))
   return slices
+}
+
+/** A percentage beside the pie. */
+interface Outer {
+  slice: Slice
+  angle: number
+  width: number
+}
+
+const pointAt = (angle: number, distance: number) => ({
+  x: Math.sin(angle) * distance,
+  y: -Math.cos(angle) * distance,
+})
+
+/** Moves each one along its circle until it is free of those before it. */
+function spread(outer: readonly Outer[], distance: number, size: number, by: number): number[] {
+  const placed: { x: number; y: number; width: number }[] = []
+  return outer.map(({ angle: wanted, width }) => {
+    let angle = wanted
+    const isFree = () => {
+      const { x, y } = pointAt(angle, distance)
+      return placed.every(
+        other => Math.abs(x - other.x) >= (width + other.width) / 2 + 2 || Math.abs(y - other.y) >= size + 2,
+      )
+    }
+    for (let step = 0; step < MOST_STEPS && !isFree(); step++) angle += by / distance
+    placed.push({ ...pointAt(angle, distance), width })
+    return angle
+  })
 }
