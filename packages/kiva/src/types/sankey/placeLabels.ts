@@ -48,7 +48,7 @@ export function countOverlaps(labels: readonly NodeLabel[], nodeWidth: number, s
   const spans = labels.map(label => spanOf(label, label.isRight, nodeWidth))
   return labels.filter((label, index) => {
     const [left, right] = spans[index]!
-    if (hitsNode(labels, label, label, nodeWidth, size, 0)) return true
+    if (isOnNode(labels, label, nodeWidth, size)) return true
     return spans.some(
       ([otherLeft, otherRight], other) =>
         other < index &&
@@ -57,6 +57,16 @@ export function countOverlaps(labels: readonly NodeLabel[], nodeWidth: number, s
         Math.abs(labels[other]!.y - label.y) < size,
     )
   }).length
+}
+
+/** Whether a label lies on the node of another. */
+export function isOnNode(
+  labels: readonly NodeLabel[],
+  label: NodeLabel,
+  nodeWidth: number,
+  size: number,
+): boolean {
+  return hitsNode(labels, label, label, nodeWidth, size, 0)
 }
 
 /** Widens `bounds` by the labels where they stand at first; none is moved beyond. */
@@ -109,7 +119,7 @@ export function placeLabels(
   }
   for (const label of labels) {
     const { isRight, y } = label
-    if (!clashes(label, label) && !hitsNode(labels, label, label, nodeWidth, size, 0)) continue
+    if (!clashes(label, label) && !isOnNode(labels, label, nodeWidth, size)) continue
     const spots: Spot[] = [
       { isRight: !isRight, y },
       ...[y - band, y + band].flatMap(moved => [

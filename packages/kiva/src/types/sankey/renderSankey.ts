@@ -11,7 +11,7 @@ import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { layoutSankey, type SankeyLayout, spreadColumns } from './layoutSankey.ts'
 import type { SankeyModel } from './model.ts'
-import { anchorOf, type Bounds, countOverlaps, type NodeLabel, placeLabels } from './placeLabels.ts'
+import { anchorOf, type Bounds, countOverlaps, isOnNode, type NodeLabel, placeLabels } from './placeLabels.ts'
 import { type SankeySettings, sankeySettings } from './settings.ts'
 import { roundTo2, writeFlows } from './writeFlows.ts'
 
@@ -95,7 +95,7 @@ function writeSankey(
   model: SankeyModel,
   settings: SankeySettings,
   options: RenderOptions,
-  { layout, labels, size, nodeWidth, bounds }: PlacedSankey,
+  { layout, labels, size, nodeWidth, bounds, overlaps }: PlacedSankey,
 ): Drawing {
   const { measurer, fontSize, padding } = drawingBasics(options)
   const names = labels.map(({ name }) => escapeXml(name))
@@ -111,8 +111,11 @@ function writeSankey(
     const place = `x="${x}" y="${formatNumber(label.y + 0.35 * size)}" text-anchor="${label.isRight ? 'start' : 'end'}"`
     const halo = 'fill="none" stroke="var(--_bg)" stroke-width="3" stroke-linejoin="round"'
     const { showValues } = settings
-    // A band that is thinner than the letters would strike the name out.
-    const isOutlined = settings.isOutlined || label.node.height < size / 3
+    // A band that is thinner than the letters would strike the name out, and another node would cut it.
+    const isOutlined =
+      settings.isOutlined ||
+      label.node.height < size / 3 ||
+      (overlaps > 0 && isOnNode(labels, label, nodeWidth, size))
     const outline = isOutlined ? `<text ${place} ${halo}>${name}${showValues ? ` ${value}` : ''}</text>` : ''
     // Muted ink can't be read on every band; the text's own, a little fainter, can.
     const shownValue = showValues

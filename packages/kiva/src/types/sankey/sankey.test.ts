@@ -77,6 +77,13 @@ describe('its drawing', () => {
   const layout = (rows: string, changes = {}) =>
     layoutSankey(read(rows), { ...area, ...changes } as Parameters<typeof layoutSankey>[1])
 
+  it('can be read where a name lies on the node of another', () => {
+    const text = 'sankey\nTokens,Files,9\nFiles,src/features/chat/ChatScreen.tsx,9'
+    const { svg } = drawText(text, { maxWidth: 300 })
+    expect(svg).toMatch(/stroke="var\(--_bg\)"[^>]*>src\/features/)
+    expect(drawText(text).svg).not.toContain('stroke="var(--_bg)"')
+  })
+
   it('gives a single flow the whole height', () => {
     const { nodes, flows } = layout('Solar,Grid,5')
     expect(nodes.map(({ x, y, height }) => [x, y, height])).toEqual([
