@@ -144,6 +144,9 @@ test('the commit that was shown is pushed to where it was shown to go, or nothin
   await expect(push(amended)).rejects.toThrow('It would go to elsewhere.example/lamps by now')
   git('remote', 'set-url', '--push', 'origin', origin)
   expect(git('rev-list', '--count', 'origin/main..main').trim()).toBe('1')
-  await push(await branch())
+  const last = await branch()
+  // Other agents begin branches all the time.
+  git('branch', '--track', 'storm', 'origin/main')
+  await push(last)
   expect(git('rev-list', '--count', 'origin/main..main').trim()).toBe('0')
 })

@@ -8,7 +8,7 @@ import { or, record, text } from '../shapes/shapes'
 export interface PushPlace {
   /** At which the branch stands. Empty where git keeps it in another way. */
   commit: string
-  /** All that decides where a push goes, and what runs then. */
+  /** All that decides where a push of the branch goes, and what runs then. */
   config: string
   /** As people know them, without who signs in. */
   remotes: string[]
@@ -33,8 +33,15 @@ export async function pushPlace(computer: Computer, projectId: string, branch: s
     read('.git/config'),
     ifThere(`.git/${ref}`).then(async own => own || commitIn(await ifThere('.git/packed-refs'))),
   ])
-  return { commit: commit.trim().split(' ', 1)[0] ?? '', config, remotes: remotesIn(config, branch) }
+  return {
+    commit: commit.trim().split(' ', 1)[0] ?? '',
+    config: config.replace(BRANCH, (own, name) => (unquoted(name) === branch ? own : '')),
+    remotes: remotesIn(config, branch),
+  }
 }
+
+/** As git itself notes where a branch comes from, which agents have it do all the time. Any other form counts. */
+const BRANCH = /^\[branch "((?:[^"\\\n]|\\.)*)"\]\n(?:\t(?:remote|merge) = [\w./-]+\n)+(?![^[])/gm
 
 export function remotesIn(config: string, branch: string): string[] {
   const settings = settingsIn(config)
