@@ -102,7 +102,7 @@ function nameInLines(
   const words = name.split(/\s+|(?=[\u2e80-\uffdc])/)
   if (words.length === 1) return undefined
   const widest = words.reduce((most, word) => Math.max(most, measurer.width(word, mostSize, bits)), 0)
-  for (let size = mostSize; size >= leastSize; size -= 2) {
+  for (let size = mostSize; size >= leastSize; size -= size > leastSize + 1 ? 2 : 1) {
     // Most sizes that are too large needn't be tried.
     const lines = Math.ceil((all * size) / mostSize / width)
     if ((widest * size) / mostSize > width + 1 || (lines + 1) * LINE * size > height) continue
