@@ -64,7 +64,7 @@ export function writeNodeName(placed: PlacedNode, canvas: MapCanvas): string {
   const wanted = wantedPlace(placed)
   if (wanted) return canvas.writeFromLeft(name, wanted.x, wanted.y, attrs)
   if (node.inPipeline) {
-    const { label, middle } = placeBelowPipeline(placed, canvas)
+    const { label, middle } = placeAtPipeline(placed, canvas)
     canvas.places.take(x, middle, label.width + 2 * NAME_GAP, label.height)
     return canvas.write(label, x, middle, attrs)
   }
@@ -79,15 +79,28 @@ export function writeNodeName(placed: PlacedNode, canvas: MapCanvas): string {
 const MOST_ROWS = 4
 
 /** Neighbours may stand too near for their names to share a row. */
-function placeBelowPipeline({ node, name, x, y }: PlacedNode, canvas: MapCanvas) {
-  const top = y + PIPELINE_HEIGHT / 2 + 4
+function placeAtPipeline({ node, name, x, y }: PlacedNode, canvas: MapCanvas) {
+  const away = PIPELINE_HEIGHT / 2 + 4
   const wrapped = canvas.layout(node.label, canvas.labelSize, WRAPPED_WIDTH * canvas.labelSize)
-  for (let row = 0; row < MOST_ROWS; row++)
-    for (const label of [name, wrapped]) {
-      const middle = top + row * name.lineHeight + label.height / 2
-      if (canvas.places.isFree(x, middle, label.width, label.height)) return { label, middle }
-    }
-  return { label: name, middle: top + name.height / 2 }
+  const find = (side: 1 | -1, from: number, to: number, isOpen: (down: number) => boolean) => {
+    for (let row = from; row < to; row++)
+      for (const label of [name, wrapped]) {
+        const down = row * name.lineHeight
+        const middle = y + side * (away + down + label.height / 2)
+        if (canvas.places.isFree(x, middle, label.width, label.height) && isOpen(down))
+          return { label, middle }
+      }
+    return undefined
+  }
+  const always = () => true
+  // Below another component, a name would be taken for that one's.
+  const seesIt = (down: number) => canvas.places.isFree(x, y + away + down / 2, 4, down)
+  return (
+    find(1, 0, 1, always) ??
+    find(1, 1, MOST_ROWS, seesIt) ??
+    find(-1, 0, 1, always) ??
+    find(1, 1, MOST_ROWS, always) ?? { label: name, middle: y + away + name.height / 2 }
+  )
 }
 
 function findNamePlace({ node, name, taken, x, y }: PlacedNode, canvas: MapCanvas): NamePlace {

@@ -50,12 +50,21 @@ function drawWardley(
   takeFixedPlaces(nodes.values(), canvas)
   const marks = drawAnnotationMarks(model, canvas)
   const notes = drawNotes(model, canvas)
+  const all = [...nodes.values()]
+  const links = drawLinks(model, nodes, canvas)
+  const trends = drawTrends(model, nodes, canvas)
+  // Names in pipelines have the fewest places to choose from.
+  const drawn = new Map(
+    [...all.filter(({ node }) => node.inPipeline), ...all.filter(({ node }) => !node.inPipeline)].map(
+      each => [each, drawNode(each, canvas)],
+    ),
+  )
   const body = [
     frame.svg,
     pipelines,
-    drawLinks(model, nodes, canvas),
-    drawTrends(model, nodes, canvas),
-    ...[...nodes.values()].map(node => drawNode(node, canvas)),
+    links,
+    trends,
+    ...all.map(each => drawn.get(each)!),
     marks,
     drawAnnotationList(model, frame.bottom, canvas),
     notes,

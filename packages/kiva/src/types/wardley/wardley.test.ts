@@ -140,6 +140,15 @@ describe('a map', () => {
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
+  it('names no part of a pipeline below the mark of another component', () => {
+    const { svg } = draw(
+      'component Beans [0.62, 0.8]\ncomponent Machine [0.56, 0.7]\npipeline Beans {\ncomponent Arabica [0.7]\ncomponent Robusta [0.85]\n}',
+    )
+    const yOf = (pattern: RegExp) => +pattern.exec(svg)![1]!
+    const name = yOf(/ y="([\d.]+)"[^>]*>(?:<tspan[^>]*>)?Arabica</)
+    expect(name).toBeLessThan(yOf(/data-id="Machine"><circle cx="[\d.]+" cy="([\d.]+)"/))
+  })
+
   it('keeps its list of annotations inside', () => {
     const { svg } = draw('annotations [0.1, 1]\nannotation 2,[1, 1] "b"\nannotation 1,[0.5, 48] "a"')
     const [, x, width] = /kiva-wardley-annotations"><rect x="([\d.]+)" y="[\d.]+" width="([\d.]+)"/.exec(svg)!
