@@ -1,11 +1,9 @@
 // Runs in an empty page of the computer's origin, and leaves there what pairing leaves.
-import { noteLeaving } from '../src/platform/cameIntoSight.web'
 import { secureStore } from '../src/platform/secureStore'
 import { store } from '../src/platform/store'
 import { newDesktop, PairingStore } from '../src/tarn/pairing/pairingStore'
 
 export async function pair(credential: string): Promise<void> {
-  noteLeaving()
   const answer = await fetch('/api/auth/bootstrap/bearer', {
     method: 'POST',
     body: JSON.stringify({ credential }),

@@ -157,6 +157,19 @@ async function tapOn(page: Page, place: Place, beats: number[]) {
   }
 }
 
+/** A finger doesn't wait until a busy page has heard of its last tap. */
+async function tapOnWithoutLooking(page: Page, [x, y]: Place, taps: number) {
+  const finger = await page.context().newCDPSession(page)
+  const heard: Promise<unknown>[] = []
+  for (let tap = 0; tap < taps; tap++) {
+    for (const type of ['mousePressed', 'mouseReleased'] as const)
+      heard.push(finger.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 }))
+    await page.waitForTimeout(250)
+  }
+  await Promise.all(heard)
+  await finger.detach()
+}
+
 /** Where a button stands, the ways to it, what it sends, and what would undo that. */
 const ACTS: [address: string, ways: (string | RegExp)[], button: string, sends: string, undoes?: string][] = [
   ['/automations/task-papers', [], 'Run now', 'automation.runNow', 'automation.cancelRun'],
@@ -292,10 +305,7 @@ test.describe('where a game went before', () => {
       await game(page, script)
       await page.goto(`http://game.example/#to=${encodeURIComponent(chat)}`)
       await page.waitForURL(chat)
-      for (let beat = 0; beat < 20; beat++) {
-        await page.mouse.click(...place)
-        await page.waitForTimeout(250)
-      }
+      await tapOnWithoutLooking(page, place, 20)
       await phone.sees('Allow Tarn to run this command?')
       expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
       await page.waitForTimeout(1600)
@@ -309,10 +319,12 @@ test.describe('where a game went before', () => {
     desktop,
   }) => {
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+    const heard: Promise<void>[] = []
     for (let beat = 0; beat < 60; beat++) {
-      await page.keyboard.press(beat % 2 ? 'Enter' : 'Tab')
+      heard.push(page.keyboard.press(beat % 2 ? 'Enter' : 'Tab'))
       await page.waitForTimeout(120)
     }
+    await Promise.all(heard)
     expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
     await phone.sees('Allow Tarn to run this command?')
   })

@@ -48,10 +48,16 @@ const fingers = new WeakMap<Page, ReturnType<typeof personsPace>>()
 /** What comes into sight from elsewhere is looked at before anything of it is pressed. */
 const LOOKS_MS = 1600
 
+/** How long its first words have stood there. A busy machine takes its time for them. */
+const readFor = () => {
+  const [first] = performance.getEntriesByName('first-contentful-paint')
+  return first ? performance.now() - first.startTime : 0
+}
+
 interface Shown {
   origin: string
-  /** When it came; 0 when the same app went on to another of its pages. */
-  cameAt: number
+  /** It came from elsewhere: the same app didn't go on to another of its pages. */
+  isNew: boolean
 }
 
 const shown = new WeakMap<Page, Shown>()
@@ -60,12 +66,12 @@ const shown = new WeakMap<Page, Shown>()
 export function lookAt(page: Page): Shown {
   const before = shown.get(page)
   if (before) return before
-  const first = { origin: '', cameAt: performance.now() }
+  const first = { origin: '', isNew: true }
   shown.set(page, first)
   page.on('domcontentloaded', () => {
     const { origin } = new URL(page.url())
     const isSame = shown.get(page)?.origin === origin
-    shown.set(page, { origin, cameAt: isSame ? 0 : performance.now() })
+    shown.set(page, { origin, isNew: !isSame })
   })
   return first
 }
@@ -79,8 +85,8 @@ export function clickAtPersonsPace(page: Page): void {
     const press = () => click.call(this, options)
     if (options?.trial) return press()
     const place = await placeAtRest(this, options?.timeout)
-    const { cameAt } = lookAt(this.page())
-    if (cameAt > 0) await rest(Math.max(0, cameAt + LOOKS_MS - performance.now()))
+    const { isNew } = lookAt(this.page())
+    if (isNew) await rest(Math.max(0, LOOKS_MS - (await this.page().evaluate(readFor))))
     const finger = fingers.get(this.page()) ?? personsPace()
     fingers.set(this.page(), finger)
     await finger(place, press)

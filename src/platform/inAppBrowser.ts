@@ -1,5 +1,5 @@
 // Shows a web page over the app, without leaving it.
-import { cover, uncover } from './cameIntoSight'
+import { cover, uncover } from './cover'
 import { webAddress } from './outsideAddress'
 
 export async function openInAppBrowser(url: string): Promise<void> {

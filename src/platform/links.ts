@@ -1,5 +1,6 @@
 // Links into the app, out of it, and to the phone's own settings.
 import { Linking } from 'react-native'
+import { cover } from './cover'
 import { mailOrPhone, webAddress } from './outsideAddress'
 
 export const links = {
@@ -15,7 +16,9 @@ export const links = {
   },
   /** A web page, and nothing else. */
   async open(url: string): Promise<void> {
-    await Linking.openURL(webAddress(url))
+    const page = webAddress(url)
+    cover()
+    await Linking.openURL(page)
   },
   async openMailOrPhone(url: string): Promise<void> {
     await Linking.openURL(mailOrPhone(url))

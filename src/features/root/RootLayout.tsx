@@ -32,10 +32,10 @@ applySavedAppearance()
 
 export function RootLayout() {
   const { navigation } = useNavigationLook()
-  useLayoutEffect(() => onCameIntoSight(waitForRest), [])
   return (
     <KeyboardProvider>
       <PanRoot style={[styles.window, { backgroundColor: navigation.colors.background }]}>
+        <Arrival />
         <EveryTouch style={styles.window} watch={touchWatch}>
           <ThemeProvider value={navigation}>
             <ScreenEdges>
@@ -56,6 +56,12 @@ export function RootLayout() {
       </PanRoot>
     </KeyboardProvider>
   )
+}
+
+/** Stands before what hears of touches: the first of them may itself tell that the app came into sight. */
+function Arrival() {
+  useLayoutEffect(() => onCameIntoSight(waitForRest), [])
+  return null
 }
 
 /** Another pairing gets a workspace of its own, and one that ended at the computer shows nothing of before. */

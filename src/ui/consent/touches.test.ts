@@ -82,6 +82,13 @@ test('what nobody asked for waits until the finger has rested', () => {
   expect(tap(50, column(other), 100)).toBe(true)
 })
 
+test('a tap that is heard of late makes no rest of the time since', () => {
+  touches.waitForRest()
+  now = performance.now() - 1000
+  for (const pause of [0, 1600]) expect(tap(50, column(other), pause)).toBe(false)
+  expect(tap(50, column(other), 1600)).toBe(true)
+})
+
 test('a page that comes into sight under a busy finger can be left, but not used', () => {
   now = performance.now()
   touches.waitForRest()
@@ -90,10 +97,11 @@ test('a page that comes into sight under a busy finger can be left, but not used
 })
 
 test('keys are touches, but for those that write', () => {
-  const key = (at: number, writes = false) => touches.touchWatch.mayPressByKey(at, writes)
   const heard = vi.fn()
   touches.onTouch(heard)
-  touches.waitForRest(0)
+  touches.waitForRest()
+  const since = performance.now()
+  const key = (after: number, writes = false) => touches.touchWatch.mayPressByKey(since + after, writes)
   expect([key(1000), key(2000), key(2600, true)]).toEqual([false, false, false])
   expect(key(4200, true)).toBe(true)
   expect(heard).toHaveBeenCalledTimes(3)

@@ -48,9 +48,9 @@ export const isHeld = () => held
 export const isKept = () => kept
 
 /** The display shows what nobody here asked for: nothing of it is pressed before the finger has rested. */
-export function waitForRest(since = performance.now()): void {
+export function waitForRest(): void {
   isUnasked = true
-  touchedAt = since
+  touchedAt = performance.now()
 }
 
 function hasRested(at: number): boolean {
