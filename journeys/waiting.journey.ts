@@ -66,3 +66,19 @@ onPhones('a notification leads to the chat that waits, past the open drawer', as
   await desktop.untilQuiet('thread-welcome')
   await phone.sees(/^Deployed/)
 })
+
+onPhones(
+  'Back from the chat of a notification opens no sheet that stood on the home',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    await phone.write('Hello')
+    await phone.tap(/^Model: /)
+    await phone.sees('How hard to think')
+    await needApproval(phone, desktop)
+    await phone.sees('Allow once')
+    phone.app.pressBack()
+    await phone.seesNoMore('Allow once')
+    await phone.seesNoMore('How hard to think')
+  },
+  ['android'],
+)

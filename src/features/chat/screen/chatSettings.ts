@@ -12,6 +12,7 @@ import {
 } from '@/features/sessions/choice/useSessionChoice'
 import { useDraftKey } from '@/features/sessions/outgoing'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { ledAway } from '@/features/shell/ledAway'
 import { t } from '@/i18n'
 import type { RuntimeMode } from '@/tarn/agentProviders'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
@@ -45,6 +46,8 @@ export function useChatSettings(place: ChatPlace) {
     ? ofChat
     : { on: planned ?? ofChat.on, change: (on: boolean) => changeMeaning(draftKey, { plan: on }) }
   const [sheet, setSheet] = useScopedState<SettingSheet | null>(scope, null)
+  // The chat home stays below the chat that a tap led to, and would open its sheet again on the way back.
+  useEffect(() => ledAway.subscribe(() => setSheet(null)), [setSheet])
   const setImage = (mode: ImageMode | null) => changeMeaning(draftKey, { image: mode ?? undefined })
   const model = chatModel({ project, isNewChat: !sessionId, choice, catalog })
   /** What `model` shows, as a chat is started with it; nothing while no model is known. */
