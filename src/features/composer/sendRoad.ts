@@ -40,7 +40,7 @@ export async function send(composition: Composition): Promise<void> {
   if (currentPairingScope() !== owner) return
   if (decision.do === 'none') return
   if (decision.do === 'hold') return tell(t('Not sent yet'), holdReason(decision.reason))
-  if (await ranAsCommand(composition, goOn)) return
+  if (await ranAsCommand(composition, goOn, titled)) return
   await handOver(composition, decision, { pressedIn, pressedFor, goOn, titled })
 }
 
@@ -80,15 +80,19 @@ async function uploaded(composition: Composition, titled?: Titled): Promise<bool
 }
 
 /** A text that is a command and nothing else may be for the phone. Files and chips stay for the next message. */
-async function ranAsCommand(composition: Composition, goOn: GoOn): Promise<boolean> {
+async function ranAsCommand(composition: Composition, goOn: GoOn, titled?: Titled): Promise<boolean> {
   const name = typedCommand(composition.text.trim())
-  return name !== null && runCommand(composition, name, goOn)
+  return name !== null && runCommand(composition, name, goOn, titled)
 }
 
 /** True when nothing is left to do: the command ran, or the user was told why not. */
-export async function runCommand(composition: Composition, name: string, goOn: GoOn): Promise<boolean> {
+export async function runCommand(
+  composition: Composition,
+  name: string,
+  goOn: GoOn,
+  titled?: Titled,
+): Promise<boolean> {
   const { text } = composition
-  const titled = composition.host.aboutChat?.()
   try {
     if (!(await composition.host.onSlashCommand?.(name, goOn))) return false
     haptics.send()

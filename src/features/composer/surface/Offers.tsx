@@ -66,7 +66,8 @@ function useActive(
 /** A command of the phone's own runs at once; another one waits in the field for what is to follow it. */
 async function choose(composition: Composition, { name }: SlashCommand): Promise<void> {
   composition.change({ closedSlash: null })
-  if (await runCommand(composition, name.toLowerCase(), fromHere())) return
+  const titled = composition.host.aboutChat?.()
+  if (await runCommand(composition, name.toLowerCase(), fromHere(), titled)) return
   composition.write(`/${name} `)
   composition.change({ keyboard: { wanted: true } })
 }
