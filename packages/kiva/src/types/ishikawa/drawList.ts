@@ -39,8 +39,11 @@ export function drawIshikawaVertical({ title, root }: IshikawaModel, options: Re
     const label = rewrapLabel(whole, measurer, labelWidth)
     const [w, h] = [label.width + 20, label.height + 12]
     const from = feet[parent]
-    if (from)
+    if (from) {
       edges += `<path class="kiva-edge" d="${path`M${from.x},${from.bottom}V${y + h / 2}H${x}`}" fill="none" stroke="var(--_b)"/>`
+      // Borders are translucent: two on one another would be darker.
+      from.bottom = y + h / 2
+    }
     const part = ['head', 'category'][depth] ?? 'cause'
     const box = isMain ? rectAt(x, y, w, h, ` rx="${depth === 0 ? 12 : 4}"${BOX}`) : ''
     const font = isMain ? ' font-weight="var(--_hw)"' : ` font-size="${smallSize}"`
