@@ -214,6 +214,7 @@ test('what is said in a room, or changed in a soul, without the computer is not 
   await page.getByRole('button', { name: 'Soul' }).click()
   const soul = page.getByRole('textbox', { name: 'Soul' })
   await expect(soul).toBeEditable()
+  const known = await soul.inputValue()
   await soul.fill('Speak softly.')
   await context.setOffline(true)
   await desktop.dropEveryLink()
@@ -223,6 +224,15 @@ test('what is said in a room, or changed in a soul, without the computer is not 
   await page.reload()
   await page.getByRole('button', { name: 'Soul' }).click()
   await expect(soul).toHaveValue('Speak softly.')
+  const unsaved = page.getByText('Your last changes were not saved')
+  await expect(unsaved).toBeVisible()
+  // What is typed from then on is no earlier change.
+  await expect(soul).toBeEditable()
+  await soul.fill(known)
+  await expect(unsaved).toHaveCount(0)
+  await soul.fill('Speak up.')
+  await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeVisible()
+  await expect(unsaved).toHaveCount(0)
 })
 
 test('while a member of a room waits for an answer, another one goes on', async ({ phone, desktop }) => {

@@ -58,7 +58,9 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   })
   // What could not be saved the last time shows at once, and can be changed when the computer has been asked.
   const state = useSyncExternalStore(edit.subscribe, edit.snapshot, edit.snapshot)
-  const [wasLeft] = useState(state.own !== null)
+  const [isUnsaved, setUnsaved] = useState(state.own !== null)
+  // What is typed from then on is new.
+  if (isUnsaved && state.own === null) setUnsaved(false)
   const isLoaded = state.known !== null
   const text = (state.own ?? state.known)?.text ?? null
   const error = useWhyMissing(text !== null, state.failure)
@@ -92,7 +94,6 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
     }
     goOn(leaveScreen)
   }
-  const isUnsaved = wasLeft && state.own !== null
   const canSave = isLoaded && !offline && state.own !== null
   return (
     <>
