@@ -3,7 +3,7 @@ import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog
 import { getLanguage } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { PROVIDER_LABELS } from '../agentProviders'
-import { deliveryAfter, ifUnsupported, TarnRpcError } from '../link/failures'
+import { ifUnsupported, isLinkLost, TarnRpcError } from '../link/failures'
 import { flag, list, or, record } from '../shapes/shapes'
 import { ifRead, isUnread, orUnread } from '../unread'
 import { connectorItems } from './connectorItems'
@@ -216,7 +216,7 @@ async function pluginsOf(
     return { provider, label, plugins, ...(isLost && { notice: lostPlugins(provider, odd.message) }) }
   } catch (failure) {
     // With the link lost, nothing is known of any agent.
-    if (deliveryAfter(failure) !== 'refused') throw failure
+    if (isLinkLost(failure)) throw failure
     const message = failure instanceof Error ? failure.message : String(failure)
     return { provider, label, plugins: NO_PLUGINS, notice: lostPlugins(provider, message) }
   }

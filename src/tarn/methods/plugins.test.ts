@@ -100,20 +100,23 @@ test('an agent that failed to answer once is asked again, and one that answered 
   expect(sent('provider.getComposerCapabilities')).toHaveLength(4)
 })
 
-test('one agent’s failure is a notice beside the plugins of the others', async () => {
+test.each([
+  ['says no', new TarnRpcError('No network')],
+  ['takes too long', tooLate()],
+])('an agent that %s is a notice beside the plugins of the others', async (_, failure) => {
   agents('codex', 'claudeAgent')
   answer('provider.getComposerCapabilities', () => ({ supportsPluginDiscovery: true }))
   answer('provider.listPlugins', payload => {
     const { provider, cwd, catalog } = payload as { provider: string; cwd: string; catalog: object }
     expect([cwd, catalog]).toEqual(['/lamp', { limit: 60 }])
-    if (provider === 'codex') throw new TarnRpcError('No network')
+    if (provider === 'codex') throw failure
     const plugins = [{ id: 'tarn-developer@tarn-bundled', name: 'x' }]
     return { marketplaces: [{ name: 'tarn-catalog', plugins }] }
   })
   settings = { officialPlugins: { uninstalled: ['tarn-guide'] } }
   const { items, notices, marketplaces } = await list('plugins', { projectId: 'lamp' })
   expect(notices).toEqual([
-    { source: 'plugins', reason: 'unavailable', provider: 'Codex', message: 'No network' },
+    { source: 'plugins', reason: 'unavailable', provider: 'Codex', message: failure.message },
   ])
   expect(marketplaces?.map(({ name }) => name)).toEqual(['tarn-catalog'])
   expect(items.map(({ id, state }) => `${id} ${state}`)).toEqual([
