@@ -5,14 +5,13 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { MarkdownFileScope, type TextPlace } from '@/features/markdown/contexts'
+import { MarkdownFileScope } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
 import { OpenedAnew } from '@/features/media/OpenedAnew'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
-import { isAbsolutePath } from '@/tarn/files/paths'
 import type { FileContent } from '@/tarn/methods/textFile'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton, HeaderButtons } from '@/ui/navigation/headerPieces'
@@ -30,6 +29,7 @@ import { HtmlFilePreview } from './previews/HtmlFilePreview'
 import { PreviewLoader } from './previews/PreviewLoader'
 import { useOpenInSystem } from './previews/useOpenInSystem'
 import { splitPath } from './splitPath'
+import { placeOfText } from './textPlace'
 import { useHighlighted } from './useHighlighted'
 
 interface FileScreenProps {
@@ -110,7 +110,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
           <FilePreview file={file} kind={kind} />
         </OpenedAnew>
       ) : isPreviewing ? (
-        <TextPreview file={file} path={path} as={previewed} {...{ content, error, retry }} />
+        <TextPreview file={file} as={previewed} {...{ content, error, retry }} />
       ) : content && lines ? (
         <Source content={content} lines={lines} wrap={wrap} path={path} line={line} />
       ) : error ? (
@@ -146,14 +146,13 @@ function previewedText(kind: FileKind, path: string): PreviewedText | undefined 
 
 interface TextPreviewProps {
   file: MediaFile
-  path: string
   as: PreviewedText
   content: FileContent | null
   error: string | null
   retry: () => void
 }
 
-function TextPreview({ file, path, as, content, error, retry }: TextPreviewProps) {
+function TextPreview({ file, as, content, error, retry }: TextPreviewProps) {
   const top = use(HeaderHeightContext) ?? 0
   const { bottom } = useSafeAreaInsets()
   if (as === 'html') return <HtmlFilePreview file={file} inlineHtml={content?.text} top={top} />
@@ -171,21 +170,11 @@ function TextPreview({ file, path, as, content, error, retry }: TextPreviewProps
         paddingBottom: 40,
       }}
     >
-      <MarkdownFileScope value={placeOf(file, path)}>
+      <MarkdownFileScope value={placeOfText(file.ref)}>
         <Markdown text={content.text} />
       </MarkdownFileScope>
     </ScrollView>
   )
-}
-
-/** Its pictures lie beside it. */
-function placeOf({ ref }: MediaFile, path: string): TextPlace | null {
-  const folder = splitPath(path).dir
-  if ('path' in ref) {
-    const { path: _, ...scope } = ref
-    return { ...scope, folder }
-  }
-  return isAbsolutePath(folder) ? { folder } : null
 }
 
 interface SourceProps {

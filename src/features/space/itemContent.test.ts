@@ -3,6 +3,7 @@ import { ComputerRefused, TarnRpcError } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { annotationThread, parseInlineAnnotation } from '@/tarn/space/annotations'
 import { readItemContent, type WantedItem } from './itemContent'
+import { workbookOf } from './viewer/derived'
 
 const record = (kind: string) => ({ id: 'p', title: 'P', kind, revision: 3 })
 
@@ -45,6 +46,19 @@ test('of a typed page either record is enough where it says all, and without it 
     typed: undefined,
   })
   await expect(asked({ kind: 'sheet' }, {}).content).rejects.toThrow('pages.read')
+})
+
+test('a sheet that stands in the editor’s document is its table, and never the document itself', async () => {
+  const element = (type: string, ...children: unknown[]) => ({ type, children })
+  const row = (...cells: string[]) => element('tr', ...cells.map(text => element('td', { text })))
+  const read = async (...nodes: unknown[]) => {
+    const page = { page: record('sheet'), content: '', richContent: JSON.stringify(nodes) }
+    return workbookOf(await asked({ kind: 'sheet' }, { 'pages.read': page }).content)
+  }
+  expect(await read(element('table', row('Oil', 'Wicks'), row('3', '4')))).toMatchObject({
+    sheets: [{ headers: ['Oil', 'Wicks'], rows: [['3', '4']] }],
+  })
+  await expect(read(element('p', { text: '' }))).rejects.toThrow('pageTypes.read')
 })
 
 test('an output that the list lacks is what its opener knew of it', async () => {

@@ -3,6 +3,7 @@ import { fileKind, fileViewer } from '@/tarn/files/kinds'
 import { deliveryAfter } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { isTypedItemKind, type SpaceItemKind } from '@/tarn/space/items'
+import { textsOfPage } from '@/tarn/space/pageText'
 import type { PageDraft, PageRead, PageTypeRead, SpaceOutput } from '@/tarn/space/records'
 import { parseWorkbookFromContent } from '@/tarn/space/sheets/workbook'
 import { parseSlidesFromContent } from '@/tarn/space/slides'
@@ -75,11 +76,12 @@ async function readPage(command: Command, { id, kind }: WantedItem): Promise<Ite
   return { page: page ?? { page: typed!.page, content: '' }, typed: typed ?? undefined, drafts }
 }
 
-function saysAll({ page: { kind }, content, richContent = '' }: PageRead): boolean {
-  const texts = [richContent, content]
+function saysAll(read: PageRead): boolean {
+  const { kind } = read.page
+  const texts = textsOfPage(read)
   if (kind === 'slides') return texts.some(text => parseSlidesFromContent(text).length > 0)
   if (kind === 'sheet') return texts.some(text => parseWorkbookFromContent(text).sheets.length > 0)
-  return content.trim() !== ''
+  return read.content.trim() !== ''
 }
 
 /** A page app is shown as a page of its kind. */

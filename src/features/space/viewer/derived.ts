@@ -10,7 +10,7 @@ import {
   parseMediaMetaFromContent,
 } from '@/tarn/space/contentSummaries'
 import { joinWorkspacePath, normalizeSpaceItemKind, type SpaceItemKind } from '@/tarn/space/items'
-import { resolvePageMarkdown } from '@/tarn/space/pageText'
+import { resolvePageMarkdown, textsOfPage } from '@/tarn/space/pageText'
 import type { SpacePage } from '@/tarn/space/records'
 import { parseWorkbookFromContent, type Workbook } from '@/tarn/space/sheets/workbook'
 import { parseSlidesFromContent, type Slide } from '@/tarn/space/slides'
@@ -28,9 +28,9 @@ export function kindShown(item: CurrentItem, content: ItemContent | null): Space
   return normalizeSpaceItemKind(pageOf(content)?.kind ?? item.kind)
 }
 
-/** The same source as the computer wrote it: as data, in the editor's document, or as text. */
+/** The same source as the computer wrote it: as data, or in the page. */
 function sourcesOf({ page, typed }: ItemContent): string[] {
-  return [typed?.data, page?.richContent, page?.content].filter(source => !!source?.trim()) as string[]
+  return [typed?.data ?? '', ...(page ? textsOfPage(page) : [])].filter(source => source.trim())
 }
 
 export function slidesOf(content: ItemContent): Slide[] {
