@@ -57,7 +57,7 @@ export class BoxRows<Box> {
       const { top: start, lowest, boxes, reach } = rows[index]!
       if (start > bottom) break
       if (lowest < top) continue
-      for (let at = firstFrom(reach, left); at < boxes.length; at++) {
+      for (let at = boxes.length > FEW ? firstFrom(reach, left) : 0; at < boxes.length; at++) {
         const { edges, box } = boxes[at]!
         if (edges[0] > right) break
         if (edges[2] >= left && edges[3] >= top) found.push(box)

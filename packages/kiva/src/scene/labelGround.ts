@@ -13,28 +13,40 @@ const CELL = 48
 
 export const meet = (a: Area, b: Area) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]
 
+/** A box, or a stretch of a line. */
+interface Obstacle {
+  left: number
+  top: number
+  right: number
+  bottom: number
+  line: Line | undefined
+  /** Where it begins in its line if it leans, else -1. */
+  slantAt: number
+  /** The last question for which it was found: large ones lie in several cells. */
+  foundFor: number
+}
+
 export class LabelGround {
   readonly boxes: readonly Area[]
   /** Stretches that are neither level nor upright. */
   readonly slants: { line: Line; at: number }[] = []
-  /** Of each obstacle its four sides, its line, and where it begins there if it leans, else -1. Boxes have no line. */
-  private readonly sides: number[] = []
-  private readonly lines: (Line | undefined)[] = []
-  private readonly slantsAt: number[] = []
+  private readonly obstacles: Obstacle[]
   /** Made once somebody asks. */
   private cells: Cells | undefined
-  /** The last question for which each obstacle was looked at: large ones lie in several cells. */
-  private readonly askedOf: number[] = []
-  private asked = 0
 
   constructor(boxes: readonly Area[], lines: readonly Line[]) {
     this.boxes = boxes
-    for (const [left, top, right, bottom] of boxes) {
-      this.sides.push(left, top, right, bottom)
-      this.lines.push(undefined)
-      this.slantsAt.push(-1)
-      this.askedOf.push(0)
-    }
+    this.obstacles = boxes.map(box => {
+      return {
+        left: box[0],
+        top: box[1],
+        right: box[2],
+        bottom: box[3],
+        line: undefined,
+        slantAt: -1,
+        foundFor: 0,
+      }
+    })
     for (const line of lines)
       for (let at = 0; at + 3 < line.length; at += 2) {
         const x = line[at]!
@@ -43,57 +55,59 @@ export class LabelGround {
         const toY = line[at + 3]!
         const isSlant = x !== toX && y !== toY
         if (isSlant) this.slants.push({ line, at })
-        this.sides.push(Math.min(x, toX), Math.min(y, toY), Math.max(x, toX), Math.max(y, toY))
-        this.lines.push(line)
-        this.slantsAt.push(isSlant ? at : -1)
-        this.askedOf.push(0)
+        this.obstacles.push({
+          left: Math.min(x, toX),
+          top: Math.min(y, toY),
+          right: Math.max(x, toX),
+          bottom: Math.max(y, toY),
+          line,
+          slantAt: isSlant ? at : -1,
+          foundFor: 0,
+        })
       }
   }
 
+  /** Those that reach into an area, as far as their sides tell: boxes, and if lines matter all but its own. */
+  private near(left: number, top: number, right: number, bottom: number, own?: Line): Obstacle[] {
+    const { obstacles } = this
+    if (obstacles.length >= MANY) this.cells ??= new Cells(obstacles)
+    const near = this.cells?.near(left, top, right, bottom) ?? obstacles
+    const found: Obstacle[] = []
+    for (let index = 0; index < near.length; index++) {
+      const each = near[index]!
+      if (each.left >= right || each.right <= left || each.top >= bottom || each.bottom <= top) continue
+      if (!each.line || (own && each.line !== own)) found.push(each)
+    }
+    return found
+  }
+
+  boxesIn(left: number, top: number, right: number, bottom: number): Area[] {
+    return this.near(left, top, right, bottom).map(each => [each.left, each.top, each.right, each.bottom])
+  }
+
   /** Whether there is neither a box, nor a line but its own, if lines matter. To touch isn't enough. */
-  isFree(area: Area, own?: Line): boolean {
-    const { sides } = this
-    const [left, top, right, bottom] = area
-    this.cells ??= new Cells(sides)
-    for (const near of this.cells.near(left, top, right, bottom))
-      for (const index of near) {
-        const at = 4 * index
-        if (sides[at]! >= right || sides[at + 2]! <= left) continue
-        if (sides[at + 1]! >= bottom || sides[at + 3]! <= top) continue
-        const line = this.lines[index]
-        if (line && (!own || line === own)) continue
-        const slantAt = this.slantsAt[index]!
-        if (!line || slantAt < 0) return false
-        const [x, y] = [line[slantAt]!, line[slantAt + 1]!]
-        if (runsThrough(x, y, line[slantAt + 2]! - x, line[slantAt + 3]! - y, ...area)) return false
-      }
-    return true
+  isFree([left, top, right, bottom]: Area, own?: Line): boolean {
+    return this.near(left, top, right, bottom, own).every(({ line, slantAt }) => {
+      if (!line || slantAt < 0) return false
+      const x = line[slantAt]!
+      const y = line[slantAt + 1]!
+      return !runsThrough(x, y, line[slantAt + 2]! - x, line[slantAt + 3]! - y, left, top, right, bottom)
+    })
   }
 
   /** What is free in that way along an axis, in a band that reaches from `low` to `high` across it. */
   gapsAlong(axis: Axis, from: number, to: number, low: number, high: number, own?: Line): Gap[] {
-    const { sides } = this
-    const across = axis === 0 ? 1 : 0
+    const near = axis === 0 ? this.near(from, low, to, high, own) : this.near(low, from, high, to, own)
     const taken: Gap[] = []
-    const { askedOf } = this
-    const question = ++this.asked
-    this.cells ??= new Cells(sides)
-    const cells = axis === 0 ? this.cells.near(from, low, to, high) : this.cells.near(low, from, high, to)
-    for (const near of cells)
-      for (const index of near) {
-        if (askedOf[index] === question) continue
-        askedOf[index] = question
-        const at = 4 * index
-        const first = sides[at + axis]!
-        const end = sides[at + axis + 2]!
-        if (first >= to || end <= from) continue
-        if (sides[at + across]! >= high || sides[at + across + 2]! <= low) continue
-        const line = this.lines[index]
-        if (line && (!own || line === own)) continue
-        const slantAt = this.slantsAt[index]!
-        taken.push(slantAt < 0 ? [first, end] : partWithin(line!, slantAt, axis, low, high))
-      }
-    if (taken.length > 1) taken.sort((a, b) => a[0] - b[0])
+    for (const each of near) {
+      const part =
+        each.slantAt < 0 ? sidesOf(each, axis) : partWithin(each.line!, each.slantAt, axis, low, high)
+      if (part[0] <= from && part[1] >= to) return []
+      // They are so few that to sort them at last would take longer.
+      let place = taken.length
+      for (; place > 0 && taken[place - 1]![0] > part[0]; place--) taken[place] = taken[place - 1]!
+      taken[place] = part
+    }
     const gaps: Gap[] = []
     let start = from
     for (const [first, end] of taken) {
@@ -105,50 +119,63 @@ export class LabelGround {
   }
 }
 
-/** Which obstacles reach into each part of the drawing. Their four sides come in turn. */
-class Cells {
-  private readonly left: number = Number.POSITIVE_INFINITY
-  private readonly top: number = Number.POSITIVE_INFINITY
-  private readonly size: number = Number.POSITIVE_INFINITY
-  private readonly columns: number = 1
-  private readonly rows: number = 1
-  private readonly cells: number[][]
+const sidesOf = ({ left, top, right, bottom }: Obstacle, axis: Axis): Gap =>
+  axis === 0 ? [left, right] : [top, bottom]
 
-  constructor(sides: readonly number[]) {
-    const count = sides.length / 4
-    if (count < MANY) {
-      this.cells = [Array.from({ length: count }, (_, index) => index)]
-      return
-    }
+/** Which obstacles reach into each part of the drawing. */
+class Cells {
+  private readonly left: number
+  private readonly top: number
+  private readonly size: number
+  private readonly columns: number
+  private readonly cells: Obstacle[][]
+  private question = 0
+
+  constructor(obstacles: readonly Obstacle[]) {
+    const count = obstacles.length
+    let [left, top] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
     let [right, bottom] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY]
-    for (let at = 0; at < sides.length; at += 4) {
-      this.left = Math.min(this.left, sides[at]!)
-      this.top = Math.min(this.top, sides[at + 1]!)
-      right = Math.max(right, sides[at + 2]!)
-      bottom = Math.max(bottom, sides[at + 3]!)
+    for (const each of obstacles) {
+      left = Math.min(left, each.left)
+      top = Math.min(top, each.top)
+      right = Math.max(right, each.right)
+      bottom = Math.max(bottom, each.bottom)
     }
-    const [width, height] = [right - this.left, bottom - this.top]
+    const [width, height] = [right - left, bottom - top]
+    this.left = left
+    this.top = top
     this.size = Math.max(CELL, Math.sqrt((width * height) / count), width / count, height / count)
     this.columns = 1 + Math.floor(width / this.size)
-    this.rows = 1 + Math.floor(height / this.size)
-    this.cells = Array.from({ length: this.columns * this.rows }, () => [])
-    for (let index = 0; index < count; index++) {
-      const at = 4 * index
-      for (const cell of this.near(sides[at]!, sides[at + 1]!, sides[at + 2]!, sides[at + 3]!))
-        cell.push(index)
-    }
+    const rows = 1 + Math.floor(height / this.size)
+    this.cells = Array.from({ length: this.columns * rows }, () => [])
+    for (const each of obstacles)
+      for (const cell of this.within(each.left, each.top, each.right, each.bottom)) cell.push(each)
   }
 
-  near(left: number, top: number, right: number, bottom: number): readonly number[][] {
-    const { cells, columns, rows, size } = this
-    if (cells.length === 1) return cells
+  private within(left: number, top: number, right: number, bottom: number): Obstacle[][] {
+    const { cells, columns, size } = this
     const firstX = Math.max(0, Math.floor((left - this.left) / size))
     const lastX = Math.min(columns - 1, Math.floor((right - this.left) / size))
     const firstY = Math.max(0, Math.floor((top - this.top) / size))
-    const lastY = Math.min(rows - 1, Math.floor((bottom - this.top) / size))
-    const found: number[][] = []
+    const lastY = Math.min(cells.length / columns - 1, Math.floor((bottom - this.top) / size))
+    const found: Obstacle[][] = []
     for (let y = firstY; y <= lastY; y++)
       for (let x = firstX; x <= lastX; x++) found.push(cells[y * columns + x]!)
+    return found
+  }
+
+  /** Each once. */
+  near(left: number, top: number, right: number, bottom: number): readonly Obstacle[] {
+    const within = this.within(left, top, right, bottom)
+    if (within.length === 1) return within[0]!
+    const question = ++this.question
+    const found: Obstacle[] = []
+    for (const cell of within)
+      for (const each of cell) {
+        if (each.foundFor === question) continue
+        each.foundFor = question
+        found.push(each)
+      }
     return found
   }
 }

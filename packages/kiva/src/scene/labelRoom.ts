@@ -1,7 +1,7 @@
 // Stretches a drawing where a label has no room: what lies beyond a place moves on, and lines with it.
-import type { Area } from '../layout/ways.ts'
+import { type Area, shared } from '../layout/ways.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
-import type { Axis, LabelGround } from './labelGround.ts'
+import type { Axis, Gap, LabelGround } from './labelGround.ts'
 import { ALONE, BESIDE, END_ROOM, MARGIN, type PlacedLabel, placeLabels } from './placeLabels.ts'
 
 /** All that lies beyond `at` moves by so much. */
@@ -17,6 +17,8 @@ const ASIDE = 0.5
 const NEAR_LINE = 4
 /** A line may touch a box. */
 const TOUCH = 1
+/** Where lines lean, so many cuts are tried for a label: if the smallest don't help, hardly any does. */
+const MOST_TRIES = 8
 /** What is moved can come in the way of others. */
 const MOST_ROUNDS = 2
 
@@ -34,11 +36,9 @@ export function placeWithRoom<Label extends PlacedLabel>(
   for (let round = 0; round < MOST_ROUNDS; round++) {
     const lost = placeLabels(labels, ground, { settled, mayGrow: true })
     if (lost.length === 0) return
-    const cuts: Cut[] = []
-    for (const label of lost) {
-      const cut = cutFor(label, ground, solid(), cuts)
-      if (cut) cuts.push(cut)
-    }
+    const room = new CutSearch(ground, solid())
+    for (const label of lost) room.makeFor(label)
+    const { cuts } = room
     const moved = labels.map(label => (lost.includes(label) ? undefined : movedLabel(cuts, label)))
     if (cuts.length > 0) ground = stretch(cuts)
     settled = new Set(labels.filter((label, index) => moved[index] && Object.assign(label, moved[index])))
@@ -47,30 +47,91 @@ export function placeWithRoom<Label extends PlacedLabel>(
   placeLabels(labels, ground, { settled })
 }
 
-/** The least that helps. `others` are made in any case. */
-function cutFor(
-  label: PlacedLabel,
-  ground: LabelGround,
-  solid: readonly Area[],
-  others: readonly Cut[],
-): Cut | undefined {
-  const cuts = label.spots
-    ? cutsBeside(label, ground)
-    : [...[0, 1].flatMap(axis => cutsAlong(label, axis as Axis, ground)), ...cutsThroughSlants(label)]
-  // Where there is room already, another label has taken it.
-  for (const cut of cuts) if (cut.by <= MARGIN + ASIDE) cut.by += cut.axis === 0 ? label.w : label.h
-  cuts.sort((a, b) => a.by - b.by)
-  return (
-    cuts.find(cut => mayCut(cut, ground, ground.boxes, others)) ??
-    cuts.find(cut => mayCut(cut, ground, solid, others))
-  )
+/** Where boxes stand along an axis. What has no gap is one. */
+function spansAlong(axis: Axis, boxes: readonly Area[]): readonly Gap[] {
+  const spans: [from: number, to: number][] = []
+  const sides = boxes.map(box => [box[axis], box[axis + 2]!] as const).sort((a, b) => a[0] - b[0])
+  for (const [from, to] of sides) {
+    const last = spans.at(-1)
+    if (last && from <= last[1]) last[1] = Math.max(last[1], to)
+    else spans.push([from, to])
+  }
+  return spans
+}
+
+type Slant = LabelGround['slants'][number]
+
+class CutSearch {
+  readonly cuts: Cut[] = []
+  private readonly ground: LabelGround
+  /** Of all boxes, and of those that may not grow. Most searches ask for one axis. */
+  private readonly spans: readonly ((axis: Axis) => readonly Gap[])[]
+  private readonly besideOf: (slant: Slant) => readonly Area[]
+
+  constructor(ground: LabelGround, solid: readonly Area[]) {
+    this.ground = ground
+    this.spans = [ground.boxes, solid].map(boxes => shared((axis: Axis) => spansAlong(axis, boxes)))
+    this.besideOf = shared((slant: Slant) => boxesBeside(slant, ground))
+  }
+
+  /** The least that helps. */
+  makeFor(label: PlacedLabel): void {
+    const { ground } = this
+    const cuts = label.spots
+      ? cutsBeside(label, ground)
+      : [...[0, 1].flatMap(axis => cutsAlong(label, axis as Axis, ground)), ...cutsThroughSlants(label)]
+    // Where there is room already, another label has taken it.
+    for (const cut of cuts) if (cut.by <= MARGIN + ASIDE) cut.by += cut.axis === 0 ? label.w : label.h
+    cuts.sort((a, b) => a.by - b.by)
+    const found = this.leastOf(cuts, this.spans[0]!) ?? this.leastOf(cuts, this.spans[1]!)
+    if (found) this.cuts.push(found)
+  }
+
+  /** The first that runs through none of these spans and keeps the lines that lean off boxes. */
+  private leastOf(cuts: readonly Cut[], spans: (axis: Axis) => readonly Gap[]): Cut | undefined {
+    let tries = 0
+    for (const cut of cuts) {
+      if (spans(cut.axis).some(([from, to]) => isCut(cut.at, from, to))) continue
+      if (this.keepsSlants(cut)) return cut
+      if (++tries === MOST_TRIES) break
+    }
+    return undefined
+  }
+
+  private keepsSlants(cut: Cut): boolean {
+    const { axis, at: place } = cut
+    const cuts = [...this.cuts, cut]
+    return this.ground.slants.every(slant => {
+      const { line, at } = slant
+      if (!isCut(place, line[at + axis]!, line[at + 2 + axis]!)) return true
+      const beside = this.besideOf(slant)
+      if (beside.length === 0) return true
+      const moved = movedAll(cuts, line.slice(at, at + 4))
+      return !beside.some(box => crosses(moved, movedAll(cuts, box)))
+    })
+  }
+}
+
+const isCut = (at: number, from: number, to: number) => from < at !== to < at
+
+const crosses = (leg: readonly number[], [left, top, right, bottom]: readonly number[]) =>
+  polylineCrossesBox(leg, left! + TOUCH, top! + TOUCH, right! - TOUCH, bottom! - TOUCH)
+
+/** Those that it might run through once they have moved. */
+function boxesBeside({ line, at }: Slant, ground: LabelGround): Area[] {
+  const leg = line.slice(at, at + 4)
+  const [x, y, toX, toY] = leg as [number, number, number, number]
+  const near = ground.boxesIn(Math.min(x, toX), Math.min(y, toY), Math.max(x, toX), Math.max(y, toY))
+  return near.filter(box => !crosses(leg, box))
 }
 
 /** Where points are by now, whose x and y come in turn. */
 export const movedAll = (cuts: readonly Cut[], points: readonly number[]) =>
-  points.map((place, index) =>
-    cuts.reduce((moved, { axis, at, by }) => (axis === index % 2 && at < place ? moved + by : moved), place),
-  )
+  points.map((place, index) => {
+    let moved = place
+    for (const cut of cuts) if (cut.axis === index % 2 && cut.at < place) moved += cut.by
+    return moved
+  })
 
 /** Where a label is by now, unless a cut runs between it and its line. */
 function movedLabel(cuts: readonly Cut[], { x, y, w, h }: PlacedLabel): { x: number; y: number } | undefined {
@@ -133,30 +194,4 @@ function cutsThroughSlants({ line, w, h }: PlacedLabel): Cut[] {
       cuts.push({ axis, at: (line[at + axis]! + line[at + 2 + axis]!) / 2, by: axis === 0 ? w : h })
     }
   return cuts
-}
-
-/** Through no box, nor where a line that leans would come to run through one. */
-function mayCut(
-  cut: Cut,
-  { boxes, slants }: LabelGround,
-  solid: readonly Area[],
-  others: readonly Cut[],
-): boolean {
-  const { axis, at: place } = cut
-  const isCut = (a: number, b: number) => a < place !== b < place
-  if (solid.some(box => isCut(box[axis]!, box[axis + 2]!))) return false
-  const crosses = (leg: readonly number[], [left, top, right, bottom]: readonly number[]) =>
-    polylineCrossesBox(leg, left! + TOUCH, top! + TOUCH, right! - TOUCH, bottom! - TOUCH)
-  const cuts = [...others, cut]
-  return slants.every(({ line, at }) => {
-    if (!isCut(line[at + axis]!, line[at + 2 + axis]!)) return true
-    const leg = line.slice(at, at + 4)
-    const moved = movedAll(cuts, leg)
-    const isBeside = (box: Area) =>
-      [0, 1].some(axis => {
-        const [a, b] = [leg[axis]!, leg[axis + 2]!]
-        return box[axis + 2]! <= Math.min(a, b) || box[axis]! >= Math.max(a, b)
-      })
-    return boxes.every(box => isBeside(box) || !crosses(moved, movedAll(cuts, box)) || crosses(leg, box))
-  })
 }

@@ -1,6 +1,6 @@
 // Finds the labels of links their places: each on its own line, off all boxes, all other lines and each other.
 import type { Area } from '../layout/ways.ts'
-import { type Axis, type Gap, type LabelGround, type Line, meet } from './labelGround.ts'
+import type { Axis, Gap, LabelGround, Line } from './labelGround.ts'
 
 interface Spot {
   x: number
@@ -122,7 +122,7 @@ class TakenSpots {
   readonly spots: (Spot | undefined)[] = []
   private readonly labels: readonly PlacedLabel[]
   /** Indexes by height, in rows in which the highest label has room, even if it gets narrower. */
-  private readonly rows = new Map<number, Set<number>>()
+  private readonly rows = new Map<number, number[]>()
   private readonly rowHeight: number
 
   constructor(labels: readonly PlacedLabel[]) {
@@ -140,23 +140,33 @@ class TakenSpots {
     this.spots[index] = spot
     const row = this.rowAt(spot)
     const known = this.rows.get(row)
-    if (known) known.add(index)
-    else this.rows.set(row, new Set([index]))
+    if (known) known.push(index)
+    else this.rows.set(row, [index])
   }
 
   remove(index: number): void {
     const spot = this.spots[index]
-    if (spot) this.rows.get(this.rowAt(spot))!.delete(index)
+    if (!spot) return
+    const row = this.rows.get(this.rowAt(spot))!
+    row.splice(row.indexOf(index), 1)
     this.spots[index] = undefined
   }
 
   inTheWay(index: number, spot: Spot): number[] {
-    const area = areaAt(spot, this.labels[index]!)
+    const { labels, spots } = this
+    const { w, h } = labels[index]!
     const found: number[] = []
     const row = this.rowAt(spot)
-    for (let each = row - 1; each <= row + 1; each++)
-      for (const other of this.rows.get(each) ?? [])
-        if (other !== index && meet(area, areaAt(this.spots[other]!, this.labels[other]!))) found.push(other)
+    for (let near = row - 1; near <= row + 1; near++) {
+      const taken = this.rows.get(near)
+      if (!taken) continue
+      for (const other of taken) {
+        const { x, y } = spots[other]!
+        const isBeside = Math.abs(x - spot.x) >= (w + labels[other]!.w) / 2
+        if (!isBeside && Math.abs(y - spot.y) < (h + labels[other]!.h) / 2 && other !== index)
+          found.push(other)
+      }
+    }
     return found
   }
 }
@@ -222,7 +232,7 @@ class SpotSearch {
     // Beside a line, a label may be longer.
     const beyond = isBeside ? length / 2 - LEAST_BESIDE : -END_ROOM
     const [start, end] = [from - beyond, to + beyond]
-    if (end - start < length) return
+    if (end - start < length + MARGIN) return
     const half = breadth / 2 + (isBeside ? alone : 0)
     const gaps = ground.gapsAlong(axis, start, end, middle - half, middle + half, this.own)
     for (const at of placesIn(gaps, length + MARGIN, (from + to) / 2))

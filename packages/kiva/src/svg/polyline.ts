@@ -121,14 +121,17 @@ export function runsThrough(
   maxX: number,
   maxY: number,
 ): boolean {
-  let [enter, leave] = [0, 1]
+  let enter = 0
+  let leave = 1
   if (dx !== 0) {
-    const [left, right] = [(minX - x) / dx, (maxX - x) / dx]
+    const left = (minX - x) / dx
+    const right = (maxX - x) / dx
     enter = Math.max(enter, Math.min(left, right))
     leave = Math.min(leave, Math.max(left, right))
   } else if (x < minX || x > maxX) return false
   if (dy !== 0) {
-    const [top, bottom] = [(minY - y) / dy, (maxY - y) / dy]
+    const top = (minY - y) / dy
+    const bottom = (maxY - y) / dy
     enter = Math.max(enter, Math.min(top, bottom))
     leave = Math.min(leave, Math.max(top, bottom))
   } else if (y < minY || y > maxY) return false

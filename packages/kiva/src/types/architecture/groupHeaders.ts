@@ -13,6 +13,17 @@ export interface VerticalSegment {
 
 const BELOW_HEADER = 12
 
+type LevelSegment = readonly [y: number, left: number, right: number]
+
+function levelsOf(route: Route): LevelSegment[] {
+  const levels: LevelSegment[] = []
+  for (let at = 0; at + 3 < route.length; at += 2) {
+    const [x, y, toX] = [route[at]!, route[at + 1]!, route[at + 2]!]
+    if (y === route[at + 3]) levels.push([y, Math.min(x, toX), Math.max(x, toX)])
+  }
+  return levels
+}
+
 export function verticalsOf(route: Route): VerticalSegment[] {
   const verticals: VerticalSegment[] = []
   for (let at = 0; at + 3 < route.length; at += 2) {
@@ -48,22 +59,22 @@ export function makeHeaderRoom(
   labels: readonly EdgeLabel[],
 ): void {
   let verticals: VerticalSegment[] | undefined
+  let levels: LevelSegment[] = []
   for (const group of layout.groups) {
     const { box, headerWidth, headerHeight } = group
     if (headerWidth === 0) continue
-    verticals ??= routed.flatMap(({ route }) => verticalsOf(route))
+    if (!verticals) {
+      verticals = routed.flatMap(({ route }) => verticalsOf(route))
+      levels = routed.flatMap(({ route }) => levelsOf(route))
+    }
     const start = placeHeader(group, verticals)
     const bottom = box.top + 6 + headerHeight
-    const runsAlong = ({ route }: RoutedEdge) =>
-      route.some((x, at) => {
-        const [y, toX, toY] = [route[at + 1]!, route[at + 2]!, route[at + 3]!]
-        if (at % 2 === 1 || y !== toY || y <= box.top + 1 || y >= bottom) return false
-        return Math.min(x, toX) < start + headerWidth && Math.max(x, toX) > start
-      })
+    const runsAlong = ([y, left, right]: LevelSegment) =>
+      y > box.top + 1 && y < bottom && left < start + headerWidth && right > start
     const at = box.top + 1
     const isCut = (top: number, bottom: number) => top < at && bottom > at
     if (
-      !routed.some(runsAlong) ||
+      !levels.some(runsAlong) ||
       servicesIn(layout).some(([, top, , bottom]) => isCut(top, bottom)) ||
       labels.some(({ y, h }) => isCut(y - h / 2, y + h / 2))
     )

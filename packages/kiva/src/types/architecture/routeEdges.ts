@@ -144,20 +144,29 @@ function partPorts(
   edges: readonly { edge: ArchitectureEdge; pa: ArchitecturePort; pb: ArchitecturePort }[],
   isMany: boolean,
 ): void {
-  const shared = new Map<string, PortEnd[]>()
+  const shared: PortEnd[][] = []
+  /** To write numbers as a key takes longer than all the rest. */
+  const sharedAt = new Map<number, PortEnd[][]>()
   const add = (end: PortEnd) => {
     const { x, y, dx, dy, gap } = end.port
     if (gap > 0) return
-    const key = `${x} ${y} ${dx} ${dy}`
-    const known = shared.get(key)
-    if (known) known.push(end)
-    else shared.set(key, [end])
+    const near = sharedAt.get(x) ?? []
+    const known = near.find(ends => {
+      const { port } = ends[0]!
+      return port.y === y && port.dx === dx && port.dy === dy
+    })
+    if (known) {
+      known.push(end)
+      return
+    }
+    shared.push([end])
+    sharedAt.set(x, [...near, shared.at(-1)!])
   }
   for (const { edge, pa, pb } of edges) {
     add({ port: pa, other: pb, hasArrow: edge.lhsInto })
     add({ port: pb, other: pa, hasArrow: edge.rhsInto })
   }
-  for (const ends of shared.values()) {
+  for (const ends of shared) {
     const groups = [false, true].map(hasArrow => ends.filter(end => end.hasArrow === hasArrow))
     if (groups.some(group => group.length === 0)) continue
     // Straight edges stay so.

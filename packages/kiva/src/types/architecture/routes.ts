@@ -103,20 +103,11 @@ export function leaveBorders(route: Route, groups: readonly Box[]): Route {
   for (let at = 2; at + 5 < moved.length; at += 2) {
     const isLevel = same(moved[at + 1]!, moved[at + 3]!)
     const [across, along] = isLevel ? [at + 1, at] : [at, at + 1]
+    const place = moved[across]!
+    const border = borderAt(place, isLevel, moved[along]!, moved[along + 2]!, groups)
+    if (border === undefined) continue
     const [from, to] = [moved[across - 2]!, moved[across + 4]!]
     const [low, high] = [Math.min(from, to) + BESIDE_BORDER, Math.max(from, to) - BESIDE_BORDER]
-    const [start, end] = [
-      Math.min(moved[along]!, moved[along + 2]!),
-      Math.max(moved[along]!, moved[along + 2]!),
-    ]
-    const place = moved[across]!
-    const border = groups
-      .filter(({ left, top, right, bottom }) =>
-        isLevel ? left < end && right > start : top < end && bottom > start,
-      )
-      .flatMap(({ left, top, right, bottom }) => (isLevel ? [top, bottom] : [left, right]))
-      .find(each => Math.abs(each - place) < BESIDE_BORDER / 2)
-    if (border === undefined) continue
     const side = place <= border ? 1 : -1
     const free = [border - side * BESIDE_BORDER, border + side * BESIDE_BORDER].find(
       each => each >= low && each <= high,
@@ -126,6 +117,23 @@ export function leaveBorders(route: Route, groups: readonly Box[]): Route {
     moved[across + 2] = free
   }
   return moved
+}
+
+function borderAt(
+  place: number,
+  isLevel: boolean,
+  from: number,
+  to: number,
+  groups: readonly Box[],
+): number | undefined {
+  const start = Math.min(from, to)
+  const end = Math.max(from, to)
+  for (const { left, top, right, bottom } of groups) {
+    if (isLevel ? left >= end || right <= start : top >= end || bottom <= start) continue
+    if (Math.abs((isLevel ? top : left) - place) < BESIDE_BORDER / 2) return isLevel ? top : left
+    if (Math.abs((isLevel ? bottom : right) - place) < BESIDE_BORDER / 2) return isLevel ? bottom : right
+  }
+  return undefined
 }
 
 /** The insets leave room for arrow heads. */

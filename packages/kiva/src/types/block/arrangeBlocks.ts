@@ -71,11 +71,13 @@ export function arrangeBlocks(
   /** Whether the result may stay. */
   const grow = (growth: Growth) => {
     if (!route(growth, true) && !isSqueezed) return true
-    const before = measure()
+    const staysAnyway = isSqueezed && !(maxWidth > 0)
+    const before = staysAnyway ? undefined : measure()
     for (let repetition = 1; repetition <= MOST_REPETITIONS; repetition++) {
       layout = layoutBlockItems(items, gap)
       if (!route(repetition < MOST_REPETITIONS ? growth : 'none')) break
     }
+    if (!before) return true
     const after = measure()
     const isTooWide = maxWidth > 0 && Math.ceil(after.width + 2 * padding) > maxWidth
     return (isSqueezed || after.overlap <= before.overlap - 1) && !(after.width > before.width && isTooWide)

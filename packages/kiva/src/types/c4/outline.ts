@@ -14,18 +14,21 @@ export function segmentBoxHit(
   dx: number,
   dy: number,
 ): number {
-  let [enter, leave] = [0, 1]
+  let enter = 0
+  let leave = 1
   if (dx === 0) {
     if (x < minX || x > maxX) return Number.POSITIVE_INFINITY
   } else {
-    const [a, b] = [(minX - x) / dx, (maxX - x) / dx]
+    const a = (minX - x) / dx
+    const b = (maxX - x) / dx
     enter = Math.max(enter, Math.min(a, b))
     leave = Math.min(leave, Math.max(a, b))
   }
   if (dy === 0) {
     if (y < minY || y > maxY) return Number.POSITIVE_INFINITY
   } else {
-    const [a, b] = [(minY - y) / dy, (maxY - y) / dy]
+    const a = (minY - y) / dy
+    const b = (maxY - y) / dy
     enter = Math.max(enter, Math.min(a, b))
     leave = Math.min(leave, Math.max(a, b))
   }
@@ -39,8 +42,10 @@ function ellipseHit(
   ry: number,
   [x0, y0, x1, y1]: readonly [number, number, number, number],
 ): number {
-  const [px, py] = [(x0 - cx) / rx, (y0 - cy) / ry]
-  const [dx, dy] = [(x1 - x0) / rx, (y1 - y0) / ry]
+  const px = (x0 - cx) / rx
+  const py = (y0 - cy) / ry
+  const dx = (x1 - x0) / rx
+  const dy = (y1 - y0) / ry
   const a = dx * dx + dy * dy
   const b = 2 * (px * dx + py * dy)
   const c = px * px + py * py - 1

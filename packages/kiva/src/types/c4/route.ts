@@ -102,36 +102,38 @@ export function orthogonalPath(
 }
 
 function roundedPath(points: readonly number[], insets: Insets): string {
-  const at = (index: number): [number, number] => [points[2 * index]!, points[2 * index + 1]!]
-  const headingAt = (index: number): [number, number] => {
-    const [[x0, y0], [x1, y1]] = [at(index), at(index + 1)]
-    return [Math.sign(x1 - x0), Math.sign(y1 - y0)]
-  }
-  const lengthAt = (index: number) => {
-    const [[x0, y0], [x1, y1]] = [at(index), at(index + 1)]
-    return Math.abs(x1 - x0) + Math.abs(y1 - y0)
-  }
-  const last = points.length / 2 - 1
+  const end = points.length - 2
+  const lengthAt = (at: number) =>
+    Math.abs(points[at + 2]! - points[at]!) + Math.abs(points[at + 3]! - points[at + 1]!)
   // However short an end is, its line runs straight into the arrow.
   const startInset = Math.max(0, Math.min(insets[0], lengthAt(0) - 1))
-  const endInset = Math.max(0, Math.min(insets[1], lengthAt(last - 1) - 1))
+  const endInset = Math.max(0, Math.min(insets[1], lengthAt(end - 2) - 1))
   /** What a corner may take of a stretch. */
-  const roomAt = (index: number) => {
-    const length = lengthAt(index)
-    const arrow = Math.max(index === 0 ? startInset : 0, index === last - 1 ? endInset : 0)
+  const roomAt = (at: number) => {
+    const length = lengthAt(at)
+    const arrow = Math.max(at === 0 ? startInset : 0, at === end - 2 ? endInset : 0)
     return Math.max(0, Math.min(length / 2, length - arrow - 1))
   }
-  const [[sx, sy], [ex, ey]] = [at(0), at(last)]
-  const [[fx, fy], [lx, ly]] = [headingAt(0), headingAt(last - 1)]
-  let d = path`M${sx + fx * startInset},${sy + fy * startInset}`
-  for (let index = 1; index < last; index++) {
-    const [x, y] = at(index)
-    const [[inX, inY], [outX, outY]] = [headingAt(index - 1), headingAt(index)]
-    const corner = Math.min(CORNER, roomAt(index - 1), roomAt(index))
-    d += inX !== 0 ? path`H${x - inX * corner}` : path`V${y - inY * corner}`
-    d += path`Q${x},${y} ${x + outX * corner},${y + outY * corner}`
+  let x = points[0]!
+  let y = points[1]!
+  let wayX = Math.sign(points[2]! - x)
+  let wayY = Math.sign(points[3]! - y)
+  let before = roomAt(0)
+  let d = path`M${x + wayX * startInset},${y + wayY * startInset}`
+  for (let at = 2; at < end; at += 2) {
+    x = points[at]!
+    y = points[at + 1]!
+    const after = roomAt(at)
+    const corner = Math.min(CORNER, before, after)
+    d += wayX !== 0 ? path`H${x - wayX * corner}` : path`V${y - wayY * corner}`
+    wayX = Math.sign(points[at + 2]! - x)
+    wayY = Math.sign(points[at + 3]! - y)
+    d += path`Q${x},${y} ${x + wayX * corner},${y + wayY * corner}`
+    before = after
   }
-  return d + (lx !== 0 ? path`H${ex - lx * endInset}` : path`V${ey - ly * endInset}`)
+  return (
+    d + (wayX !== 0 ? path`H${points[end]! - wayX * endInset}` : path`V${points[end + 1]! - wayY * endInset}`)
+  )
 }
 
 /** `isPushed` puts the label to its side instead of on it. */

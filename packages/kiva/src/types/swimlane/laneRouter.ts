@@ -58,6 +58,8 @@ interface Leg {
 
 type FramePoint = [across: number, along: number]
 
+const legsOf = (points: readonly FramePoint[]) => points.slice(1).map((to, i) => [points[i]!, to] as const)
+
 class LaneRouter {
   private readonly graph: LaneGraph
   private readonly frame: LaneFrame
@@ -107,9 +109,9 @@ class LaneRouter {
         [hx - (sx * h.across) / 2, hy],
       ],
     ]
-    if (bends.some(points => this.commitOrthogonalRoute(edge, points, 2))) return 'free'
+    if (bends.some(points => this.isOpen(edge, points, 2) && this.take(edge, points))) return 'free'
 
-    const candidates: { points: FramePoint[]; cost: number; lane: number }[] = []
+    const open: { points: FramePoint[]; lane: number }[] = []
     for (const lane of [Math.max(t.lane, h.lane), Math.min(t.lane, h.lane)]) {
       const padding = this.frame.paddings[lane]!
       const inset = Math.max(padding - LANE_CHANNEL_INSET_PX, Math.min(padding / 2, 6))
@@ -121,13 +123,17 @@ class LaneRouter {
           [channel, hy],
           [hx + (Math.sign(channel - hx) * h.across) / 2, hy],
         ]
-        candidates.push({ points, cost: this.costOf(points, edge.link), lane })
+        if (this.isOpen(edge, points, 1)) open.push({ points, lane })
       }
     }
-    const found = candidates
-      .sort((a, b) => a.cost - b.cost)
-      .find(({ points }) => this.commitOrthogonalRoute(edge, points, 1))
-    return found ? found.lane : null
+    // To hold a route against all others takes long.
+    const cheapest =
+      open.length < 2
+        ? open
+        : open
+            .map(each => ({ ...each, cost: this.costOf(each.points, edge.link) }))
+            .sort((a, b) => a.cost - b.cost)
+    return cheapest.find(({ points }) => this.take(edge, points))?.lane ?? null
   }
 
   private costOf(points: readonly FramePoint[], link: number): number {
@@ -142,9 +148,9 @@ class LaneRouter {
     return LANE_ROUTE_PENALTY * faults + length
   }
 
-  /** Takes the route when nothing is in its way. */
-  private commitOrthogonalRoute(edge: LaneEdge, points: readonly FramePoint[], clearance: number): boolean {
-    const legs = points.slice(1).map((to, i) => [points[i]!, to] as const)
+  /** Whether nothing is in the way of a route. */
+  private isOpen(edge: LaneEdge, points: readonly FramePoint[], clearance: number): boolean {
+    const legs = legsOf(points)
     const isFree = legs.every(([a, b]) =>
       this.isAreaFree(areaAround(a, b, clearance), edge.link, edge.tail, edge.head),
     )
@@ -153,10 +159,14 @@ class LaneRouter {
       return this.runsAlongBorder(leg) || this.runsAlongAnother(leg, edge.link)
     }
     if (!isFree || legs.some(isHidden)) return false
-    if (this.isAtLoop(edge.tail, points[0]!) || this.isAtLoop(edge.head, points.at(-1)!)) return false
+    return !this.isAtLoop(edge.tail, points[0]!) && !this.isAtLoop(edge.head, points.at(-1)!)
+  }
+
+  /** Unless its label has no room there. */
+  private take(edge: LaneEdge, points: readonly FramePoint[]): boolean {
     const link = this.links[edge.link]!
     if (link.labelW > 0) {
-      const seat = this.seatFor(edge, legs)
+      const seat = this.seatFor(edge, legsOf(points))
       if (!seat) return false
       const [x, y] = this.frame.toScreen(...seat)
       link.labelX = x
