@@ -14,6 +14,8 @@ let phone: TestPhone
 let session: RemoteSession
 let endings: Stop[]
 let copied: string
+/** Ends the newest stream with a code of the computer's. */
+let endStream: (code: number) => void
 
 beforeEach(async () => {
   desktop = await startDemoDesktop({ speed: 4 })
@@ -37,8 +39,15 @@ const hasty = (times: number): Clock => ({
 })
 
 function open(mode: RemoteMode, threadId?: string, clock = systemClock): RemoteSession {
+  const network = nodeNetwork(clock)
   const opened = newRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
-    network: nodeNetwork(clock),
+    network: {
+      ...network,
+      openSocket(url, headers, events) {
+        endStream = events.closed
+        return network.openSocket(url, headers, events)
+      },
+    },
     app: phone.connection.phone.app,
     adapterFor: pairing => phone.connection.phone.adapters.adapterFor(pairing),
     clipboard: {
@@ -251,8 +260,8 @@ describe('the computer’s own screen', () => {
     await session.takeOver()
     await desktop.ask('server.updateSettings', { computerUse: { enabled: false } })
     await until(view => view.desktopBlockedText)
-    const { leaseState, hasFrame, emptyNotice } = session.snapshot()
-    expect([leaseState.mode, hasFrame, emptyNotice.icon]).toEqual(['watching', false, 'lock'])
+    const { leaseState, hasFrame, emptyNotice, toast } = session.snapshot()
+    expect([leaseState.mode, hasFrame, emptyNotice.icon, toast]).toEqual(['watching', false, 'lock', null])
     await session.takeOver()
     expect(session.snapshot().canInteract).toBe(false)
     await desktop.ask('server.updateSettings', { computerUse: { enabled: true } })
@@ -398,6 +407,18 @@ describe('an agent’s browser', () => {
     await newPicture()
     expect(session.snapshot().leaseState.canSendInput).toBe(false)
     expect(await outcomes('serverBrowser.mouse')).toEqual([])
+  })
+
+  test('a browser that the agent closed is no lost connection', async () => {
+    await session.takeOver()
+    endStream(4404)
+    const { leaseState, hasFrame, browserStatus, toast } = session.snapshot()
+    expect([leaseState.mode, hasFrame, browserStatus, toast]).toEqual([
+      'watching',
+      false,
+      'unavailable',
+      null,
+    ])
   })
 
   test('an open stream of a silent computer is no answer', async () => {

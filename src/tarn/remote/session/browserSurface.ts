@@ -175,12 +175,14 @@ export class BrowserSurface implements Surface {
       stage.lease.beginServerControl()
       return
     }
-    stage.lease.handleDisconnected()
-    // The browser is gone, and its last picture would look as if it weren't.
-    if (browserStatus === 'unavailable') {
-      stage.showFrame(null)
-      stage.update({ tabs: [], selectedTabId: null, dialog: null })
+    if (browserStatus !== 'unavailable') {
+      stage.lease.handleDisconnected()
+      return
     }
+    // The browser is gone and the connection is not. Its last picture would look as if the browser were there.
+    stage.lease.handBack()
+    stage.showFrame(null)
+    stage.update({ tabs: [], selectedTabId: null, dialog: null })
   }
 
   private hear(message: ServerBrowserServerMessage): void {

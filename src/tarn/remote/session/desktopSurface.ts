@@ -163,7 +163,8 @@ export class DesktopSurface implements Surface {
   private block(): void {
     this.rest()
     this.stage.showFrame(null)
-    this.stage.lease.handleDisconnected()
+    // Why it ended stands in place of the picture.
+    this.stage.lease.handBack()
   }
 
   private async pull(round: number): Promise<void> {
