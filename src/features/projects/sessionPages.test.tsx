@@ -5,16 +5,12 @@ import { expect, test, vi } from 'vitest'
 import { ConnectionContext } from '@/features/connection/useConnection'
 import { WorkspaceContext } from '@/features/sessions/useWorkspace'
 import type { SessionPage, SessionSummary } from '@/tarn/adapter/records'
-import { acceptFirstPage, type SessionPages, useSessionPages, visibleSessions } from './sessionPages'
+import { type SessionPages, useSessionPages, visibleSessions } from './sessionPages'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-/** From "new" on, each is older than the one before. */
-const NEWEST_FIRST = ['new', 'a', 'b', 'c', 'd']
-const chat = (id: string, fields: Partial<SessionSummary> = {}) => {
-  const updatedAt = -NEWEST_FIRST.indexOf(id)
-  return { id, projectId: 'p', title: id, model: '', branch: '', updatedAt, ...fields } as SessionSummary
-}
+const chat = (id: string, fields: Partial<SessionSummary> = {}) =>
+  ({ id, projectId: 'p', title: id, model: '', branch: '', ...fields }) as SessionSummary
 const page = (hasMore: boolean, ...ids: string[]): SessionPage => {
   return { sessions: ids.map(id => chat(id)), hasMore }
 }
@@ -35,13 +31,13 @@ function Page({ projectId, show }: PageProps) {
   return null
 }
 
-let asked: { offset: number; answer: (page: SessionPage) => Promise<void> }[]
+let asked: { offset: number; limit: number; answer: (page: SessionPage) => Promise<void> }[]
 const phone = {
   era: {},
   connected: true,
-  command: (_: string, { offset }: { offset: number }) =>
+  command: (_: string, { offset, limit }: { offset: number; limit: number }) =>
     new Promise<SessionPage>(resolve => {
-      asked.push({ offset, answer: answer => settled(() => resolve(answer)) })
+      asked.push({ offset, limit, answer: answer => settled(() => resolve(answer)) })
     }),
 }
 
@@ -78,36 +74,24 @@ function openPage(projectId: string) {
   }
 }
 
-test('older pages stay while nothing is new, and are shown at once at the next visit', async () => {
+test('a list is shown at once at the next visit, and read again as far as it went', async () => {
+  const newer = Array.from({ length: 30 }, (_, place) => `newer ${place}`)
   const first = openPage('visits')
   await first.draw()
   expect(first.ids()).toBeUndefined()
-  await first.asked[0]?.answer(page(true, 'a', 'b'))
+  await first.asked[0]?.answer(page(true, ...newer))
   await first.more()
   await first.more()
-  expect(first.asked.map(({ offset }) => offset)).toEqual([0, 2])
-  await first.asked[1]?.answer(page(false, 'b', 'c'))
+  expect(first.asked.map(({ offset }) => offset)).toEqual([0, 30])
+  await first.asked[1]?.answer(page(true, 'newer 29', 'deleted', 'old'))
   await first.leave()
 
   const second = openPage('visits')
   await second.draw()
-  expect(second.ids()).toEqual(['a', 'b', 'c'])
-  await second.asked[0]?.answer(page(true, 'a', 'b'))
-  expect(second.ids()).toEqual(['a', 'b', 'c'])
-  second.list('new')
-  await second.draw()
-  await second.asked[1]?.answer(page(true, 'new', 'a'))
-  expect(second.ids()).toEqual(['new', 'a', 'b', 'c'])
-})
-
-test.each([
-  ['one that was deleted is gone', ['a', 'b', 'c'], ['a', 'c'], ['a', 'c']],
-  ['one that moved up stands there alone', ['a', 'b', 'c', 'd'], ['c', 'a'], ['c', 'a', 'b', 'd']],
-  ['a gap is not bridged', ['c', 'd'], ['new', 'a'], ['new', 'a']],
-] as const)('of the chats that were shown, %s', (_, held, fresh, shown) => {
-  expect(acceptFirstPage(page(false, ...held), page(true, ...fresh)).sessions.map(({ id }) => id)).toEqual(
-    shown,
-  )
+  expect(second.ids()).toEqual([...newer, 'deleted', 'old'])
+  expect(second.asked.map(({ offset, limit }) => [offset, limit])).toEqual([[0, 32]])
+  await second.asked[0]?.answer(page(false, ...newer, 'old'))
+  expect(second.ids()).toEqual([...newer, 'old'])
 })
 
 test('a late older page leaves no gap behind a first page that is new', async () => {
@@ -119,9 +103,9 @@ test('a late older page leaves no gap behind a first page that is new', async ()
   await draw()
   await asked[2]?.answer(page(true, 'new', 'a'))
   await asked[1]?.answer(page(false, 'c'))
-  expect(ids()).toEqual(['new', 'a', 'b'])
+  expect(ids()).toEqual(['new', 'a'])
   await more()
-  await asked[3]?.answer(page(false, 'c'))
+  await asked[3]?.answer(page(false, 'b', 'c'))
   expect(ids()).toEqual(['new', 'a', 'b', 'c'])
 })
 

@@ -7,23 +7,10 @@ import { useAnswer } from '@/features/connection/useRemote'
 import { SESSION_PAGE } from '@/features/sessions/sessionLists'
 import { useInWorkspace, type WorkspaceLists } from '@/features/sessions/useWorkspace'
 import type { SessionPage, SessionSummary } from '@/tarn/adapter/records'
-import { sameItems } from '@/tarn/sameItems'
 import { useAfterPause } from '@/ui/useAfterPause'
 
 /** So long nothing is typed before the computer is asked. */
 const TYPING_PAUSE_MS = 250
-
-/** A fresh first page, and behind it the older ones, unless so much is new that there may be a gap. */
-export function acceptFirstPage(held: SessionPage | null, fresh: SessionPage): SessionPage {
-  const last = fresh.sessions.at(-1)
-  if (!held || !last || !fresh.hasMore) return fresh
-  const isFresh = new Set(fresh.sessions.map(({ id }) => id))
-  if (!held.sessions.some(({ id }) => isFresh.has(id))) return fresh
-  const older = held.sessions.filter(({ id, updatedAt }) => !isFresh.has(id) && updatedAt <= last.updatedAt)
-  const sessions = sameItems(held.sessions, [...fresh.sessions, ...older])
-  const hasMore = older.length === 0 || held.hasMore
-  return sessions === held.sessions && hasMore === held.hasMore ? held : { sessions, hasMore }
-}
 
 /** New chats may have pushed some of the next page's from the one before it. */
 function appendPage(held: SessionPage, next: SessionPage): SessionPage {
@@ -43,11 +30,12 @@ export interface SessionPages extends SessionPage {
 export function useSessionPages(projectId: string, query = '', enabled = true): SessionPages | null {
   const typed = useAfterPause(query, TYPING_PAUSE_MS)
   const { command } = useConnectionSource().value()
-  const readPage = (offset: number) =>
-    command('sessions.list', { projectId, query, offset, limit: SESSION_PAGE })
+  const readPage = (offset: number, limit = SESSION_PAGE) =>
+    command('sessions.list', { projectId, query, offset, limit })
   const question = useOfPairing(questionsOf).named(`chats\n${projectId}\n${query}`, () => {
-    const pages: Question<SessionPage> = new Question(async () =>
-      acceptFirstPage(pages.snapshot().data, await readPage(0)),
+    // All that is shown is read again: any of them may have been renamed or deleted.
+    const pages: Question<SessionPage> = new Question(() =>
+      readPage(0, Math.max(SESSION_PAGE, pages.snapshot().data?.sessions.length ?? 0)),
     )
     return pages
   })

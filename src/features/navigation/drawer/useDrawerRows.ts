@@ -22,7 +22,7 @@ export function useDrawerRows(
   const { sessions, projects, routeProjects, tarnbots, edited } = useWorkspace()
   const { pinnedIds } = usePinnedProjectIds()
   const { rooms } = useTarnbotRoster()
-  const places = [...routeProjects.filter(({ container }) => container), STARTING, ...projects]
+  const places = [...routeProjects.filter(({ container }) => container), ...projects, STARTING]
   const found = useChatSearch(query, places)
   const hits = useThreadFullTextSearch(query)
   const lists = { projects: places, tarnbots, rooms }
