@@ -9,16 +9,18 @@ import { useDeleteHub } from './useDeleteHub'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
+let deleteHub: ReturnType<typeof useDeleteHub>
+
+function Screen() {
+  deleteHub = useDeleteHub()
+  return null
+}
+
 test('a worker goes on in its repository without its hub, and what was written to it stays', async () => {
   const chat = (id: string, own: boolean) => ({ id, hubId: 'hub', name: 'Hub', own, busy: false })
   const catalog = { hubChats: [chat('coordinator', true), { ...chat('worker', false), waiting: 'question' }] }
   const phone = { catalog, command: async () => ({}) }
   const connection = { subscribe: () => () => {}, value: () => phone }
-  let deleteHub: ReturnType<typeof useDeleteHub> | undefined
-  function Screen() {
-    deleteHub = useDeleteHub()
-    return null
-  }
   const root = createRoot(document.createElement('div'))
   await act(async () =>
     root.render(
@@ -29,7 +31,7 @@ test('a worker goes on in its repository without its hub, and what was written t
   )
   const { drafts } = outgoing
   for (const id of ['coordinator', 'worker']) drafts.writeDraft(draftKey(null, id), 'Half a thought')
-  await deleteHub?.('hub', 'Hub')
+  await deleteHub('hub', 'Hub')
   expect(['coordinator', 'worker'].map(id => drafts.readDraft(draftKey(null, id)))).toEqual([
     '',
     'Half a thought',
