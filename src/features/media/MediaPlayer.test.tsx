@@ -83,3 +83,17 @@ test('the credential goes along only where there is one, and playing starts once
   await show()
   expect(platform.sources.at(-1)).toBe('a.mp4')
 })
+
+test('a video that is ready after its user has gone does not begin by itself', async () => {
+  await show({ autoPlay: true })
+  const look = vi.spyOn(document, 'visibilityState', 'get')
+  const see = (state: DocumentVisibilityState) => {
+    look.mockReturnValue(state)
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+  see('hidden')
+  await become('readyToPlay')
+  see('visible')
+  await become('readyToPlay')
+  expect(player.play).not.toHaveBeenCalled()
+})

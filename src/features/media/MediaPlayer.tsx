@@ -5,7 +5,7 @@ import { ActivityIndicator, View } from 'react-native'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { useT } from '@/i18n'
 import type { UriSource } from '@/tarn/media/computerAddresses'
-import { onAppActiveChange } from '@/ui/activity/appActive'
+import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
@@ -86,7 +86,7 @@ function usePlayerState(
       // Browsers call it a fault to play what isn't there yet.
       if (mustStart && status === 'readyToPlay') {
         mustStart = false
-        player.play()
+        if (isAppActive()) player.play()
       }
       if (status === 'loading') timer = setTimeout(() => setState('buffering'), BUFFERING_AFTER_MS)
       else setState(status === 'error' ? 'failed' : 'fine')
