@@ -37,6 +37,15 @@ test('questions are shown one at a time, in order, and each gets its own answer'
   expect(await Promise.all(answers)).toEqual([true, true, false])
 })
 
+test('two quick presses of what deletes something ask once', async () => {
+  const remove = (name: string) => ask({ title: `Remove ${name}?`, confirm: 'Remove', destructive: true })
+  const answers = [remove('Pixel'), remove('Pixel'), remove('iPad')]
+  press('Remove')
+  expect(getActiveDialog()?.title).toBe('Remove iPad?')
+  press('Cancel')
+  expect(await Promise.all(answers)).toEqual([true, false, false])
+})
+
 test('emptying the queue leaves nobody waiting', async () => {
   const answers = [ask({ title: 'One?', confirm: 'Yes' }), ask({ title: 'Two?', confirm: 'Yes' })]
   clearDialogs()

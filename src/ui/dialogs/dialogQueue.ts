@@ -96,6 +96,10 @@ export interface Question {
 
 /** True when the user confirms, false for everything else. */
 export function ask({ title, message, confirm, destructive, unasked }: Question): Promise<boolean> {
+  // A second quick press comes before the question is drawn over its button.
+  if (destructive && queue.some(dialog => dialog.title === title && dialog.message === message)) {
+    return Promise.resolve(false)
+  }
   return new Promise(resolve => {
     const no = () => resolve(false)
     presentDialog({
