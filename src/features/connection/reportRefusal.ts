@@ -10,6 +10,12 @@ interface Shown {
   refresh: () => Promise<unknown>
 }
 
+/** Fails as before. With the link lost, reading would only keep the failure from the user. */
+export async function failAfterReading(failure: unknown, refresh: () => Promise<unknown>): Promise<never> {
+  if (deliveryAfter(failure) === 'refused') await refresh()
+  throw failure
+}
+
 export async function reportRefusal(
   title: string,
   failure: unknown,

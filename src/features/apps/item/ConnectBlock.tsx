@@ -1,4 +1,5 @@
 // What it takes to connect an item: the values that it asks for, a sign-in in the browser, or a code to scan.
+import { failAfterReading } from '@/features/connection/reportRefusal'
 import { t, tMaybe, useT } from '@/i18n'
 import { OPTIONAL } from '@/i18n/words'
 import type { AppDetail, AppItem } from '@/tarn/apps/records'
@@ -46,10 +47,9 @@ export function ConnectBlock(props: ConnectBlockProps) {
   const connect = () =>
     onAttempt(t('Could not connect'), async () => {
       const seen = item.kind === 'plugin' && detail.skills ? detail : undefined
-      const { url } = await store.connect(item, values, seen).catch(async failure => {
-        await onStale()
-        throw failure
-      })
+      const { url } = await store
+        .connect(item, values, seen)
+        .catch(failure => failAfterReading(failure, onStale))
       // What was typed may be needed again until the sign-in is through.
       if (!url) onValues({})
     })

@@ -1,4 +1,5 @@
 // Scheduled tasks that agents' own command-line tools keep on the computer, and how they become Tarn's.
+import { failAfterReading } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -39,11 +40,9 @@ export function useExternalTasks({ tarnbotId, targets, onImported }: Place): Ext
       const { imported } = await command('automations.importExternal', {
         seen: wanted,
         ...(projectId && { projectId }),
-      }).catch(async failure => {
-        // Agents write them, and may have given one of them another name or time.
-        await discover()
-        throw failure
       })
+        // Agents write them, and may have given one of them another name or time.
+        .catch(failure => failAfterReading(failure, discover))
       haptics.success()
       onImported()
       await discover()
