@@ -76,6 +76,8 @@ test('the members of a group chat answer, and it is gone when it is deleted', as
   await openMenu(page)
   await page.getByText('Delete group chat').click()
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  // The page goes back by itself, and would take the next address along.
+  await expect(page.getByText('Harbour crew')).toHaveCount(0)
   await phone.open('/tarnbots')
   await expect(page.getByRole('button', { name: /^Ada, / })).toBeVisible()
   await expect(page.getByText('Harbour crew')).toHaveCount(0)
