@@ -155,6 +155,24 @@ test('what a busy service or an agent could not list this time stays as it was',
   expect(await after('signIn')).toEqual(['codex available'])
 })
 
+test('a service is shown as installed though the computer’s account can’t be read, and stays so while nothing can', async () => {
+  const service = (state: string) =>
+    ({ ...notion, id: 'maps', kind: 'service', state, ref: { kind: 'service', pluginId: 'maps' } }) as AppItem
+  desk.items = { connectors: [service('available')] }
+  const store = await started()
+  const after = async (...items: AppItem[]) => {
+    desk.answers['apps.list'] = ({ source }: { source: AppSource }) => ({
+      items: source === 'connectors' ? items : [],
+      notices: [{ source, reason: 'unavailable' }],
+    })
+    store.refresh()
+    await settle()
+    return store.snapshot().items.map(({ state }) => state)
+  }
+  expect(await after(service('connected'))).toEqual(['connected'])
+  expect(await after()).toEqual(['connected'])
+})
+
 test('an answer that was asked for earlier does not bring back what has changed since', async () => {
   const store = await started()
   const late: ((listing: AppsListing) => void)[] = []

@@ -24,9 +24,11 @@ export function withKnown(fresh: AppsListing, known: AppsListing | undefined): A
   const lost = fresh.notices.filter(({ reason }) => reason === 'unavailable')
   if (!known || lost.length === 0) return fresh
   const agents = new Set(lost.map(({ provider }) => provider))
+  // Where any service is listed, it is known which are installed: the account alone wasn't told.
+  const hasServices = fresh.items.some(({ ref }) => ref.kind === 'service')
   const isLost = ({ ref }: AppItem) =>
     ref.kind === 'app' ||
-    ref.kind === 'service' ||
+    (ref.kind === 'service' && !hasServices) ||
     (ref.kind === 'official' && agents.has(undefined)) ||
     (ref.kind === 'plugin' && agents.has(PROVIDER_LABELS.get(ref.provider) ?? ref.provider))
   const items = known.items.filter(isLost)
