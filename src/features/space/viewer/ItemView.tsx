@@ -5,6 +5,8 @@ import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnected } from '@/features/connection/useConnection'
 import { useOpenInSystem } from '@/features/files/previews/useOpenInSystem'
+import { placeOfText } from '@/features/files/textPlace'
+import { MarkdownFileScope } from '@/features/markdown/contexts'
 import { OpenedAnew } from '@/features/media/OpenedAnew'
 import { useT } from '@/i18n'
 import { parseBoardSummary, parseDesignSummary } from '@/tarn/space/contentSummaries'
@@ -218,7 +220,9 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
       <KeyboardAvoid behavior="padding" style={{ flex: 1 }}>
         <View style={{ flex: 1 }}>
           {content && error && <SettingsNote tone="error">{error}</SettingsNote>}
-          <OpenedAnew>{body()}</OpenedAnew>
+          <MarkdownFileScope value={item.file && media.path ? placeOfText({ path: media.path }) : null}>
+            <OpenedAnew>{body()}</OpenedAnew>
+          </MarkdownFileScope>
         </View>
         <EditPromptBar itemId={item.id} onSend={actions.askToEdit} />
       </KeyboardAvoid>
