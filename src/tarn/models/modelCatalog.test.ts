@@ -79,6 +79,9 @@ describe('the choice that a command carries', () => {
     expect(current).toMatchObject({ harness: 'codex', model: 'gpt-6.2-astra' })
     statuses = [ready('claudeAgent', 'claudeAgent', { enabled: false })]
     expect(chosen({}).model).toBe('claude-opus-5-5')
+    // The computer has just started.
+    statuses = [ready('codex'), ready('claudeAgent', 'claudeAgent', { readiness: { state: 'checking' } })]
+    expect(chosen({}).model).toBe('claude-opus-5-5')
   })
 
   test('is what the project ran with last, else any chat', () => {

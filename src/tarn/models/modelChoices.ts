@@ -5,7 +5,7 @@ import type { TarnLive } from '../live/tarnLive'
 import { isTarnManagedAccountId, resolveMobileModelSelection } from './managedAccount'
 import type { ModelCache } from './modelCache'
 import { enabledModels } from './modelLists'
-import { isProviderReady } from './readiness'
+import { isBeingChecked, isProviderReady } from './readiness'
 
 /** A choice in the phone's words. Every field may be left open. */
 export interface ModelPick {
@@ -81,9 +81,11 @@ export class ModelChoices {
   private firstUsable(wished: readonly (ModelSelection | null | undefined)[]): ModelSelection {
     const newest = latestOf(this.live.threads.values())?.modelSelection
     const known = [...wished, newest, FIRST].filter(selection => selection != null)
-    const ready = (this.live.providerStatuses ?? []).filter(isProviderReady).map(({ provider }) => provider)
+    const statuses = this.live.providerStatuses ?? []
+    const ready = statuses.filter(isProviderReady).map(({ provider }) => provider)
+    const usable = [...ready, ...statuses.filter(isBeingChecked).map(({ provider }) => provider)]
     const others = ready.map((provider): ModelSelection => ({ provider, model: DEFAULT_MODEL }))
-    const found = [...known, ...others].find(({ provider }) => ready.includes(provider)) ?? known[0] ?? FIRST
+    const found = [...known, ...others].find(({ provider }) => usable.includes(provider)) ?? known[0] ?? FIRST
     const offered = this.enabledModelIdsFor(found.provider, found.instanceId)
     if (found.model !== DEFAULT_MODEL || !offered?.[0] || offered.includes(found.model)) return found
     return { ...found, model: offered[0] }

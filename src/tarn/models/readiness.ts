@@ -6,6 +6,11 @@ export function isProviderReady({ enabled, readiness, available }: ProviderStatu
   return readiness ? readiness.state === 'ready' : available === true
 }
 
+/** It can't be used yet, and nobody knows that it can't: a computer that starts looks at one agent after the other. */
+export function isBeingChecked({ enabled, readiness }: ProviderStatus): boolean {
+  return enabled !== false && readiness?.state === 'checking'
+}
+
 /** The same text as long as no agent comes, goes or changes whether it can be used. */
 export function providerReadinessSignature(statuses: readonly ProviderStatus[]): string {
   return statuses
