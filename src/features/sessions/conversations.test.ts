@@ -278,6 +278,23 @@ describe('the screen', () => {
     expect(later.workspace.turns('chat').turns.map(({ id }) => id)).toEqual(['q7', 'q8', 'q9'])
   })
 
+  test('is kept again once it is opened after many others, though nothing new was said', async () => {
+    const openAndLeave = async (thread: Thread) => {
+      await shows(thread)
+      const leave = workspace().value().watch(thread.id)
+      await settle()
+      await shows(thread)
+      leave()
+      await phone.clock.advance(2000)
+    }
+    await openAndLeave(chat(10))
+    for (let other = 0; other < 12; other++) await openAndLeave(chat(10, { id: `other-${other}` }))
+    const isKept = () => phone.store.keys().some(key => key.endsWith('.turns.chat'))
+    expect(isKept()).toBe(false)
+    await openAndLeave(chat(10))
+    expect(isKept()).toBe(true)
+  })
+
   test('rests behind the user and goes on where it was', async () => {
     await open(chat(10))
     const before = workspace().turns('chat')

@@ -32,11 +32,6 @@ export class TurnKeeping {
     return this.cache.readCachedTurns(conversationId)
   }
 
-  /** These came from the store: there is no need to write them back. */
-  isKept(turns: readonly Turn[]): void {
-    this.remembered.add(turns)
-  }
-
   remember(conversationId: string, turns: readonly Turn[] | null): void {
     if (!turns || turns.length === 0 || this.remembered.has(turns)) return
     this.remembered.add(turns)

@@ -55,9 +55,7 @@ export class WatchLoop {
   private showKept(): void {
     if (this.turns) return
     const turns = this.core.keeping.read(this.id)
-    if (!turns) return
-    this.core.keeping.isKept(turns)
-    this.core.conversations.change(this.id, { turns })
+    if (turns) this.core.conversations.change(this.id, { turns })
   }
 
   private rest(): void {

@@ -57,6 +57,8 @@ test('the twelve conversations written last are kept', () => {
   expect(index).toEqual(['new', 'c0', ...ids.slice(2).reverse()])
   expect(restarted().readCachedTurns('c1')).toBeNull()
   expect(store.keys()).toHaveLength(13)
+  turns.writeCachedTurns('c1', [turn('1')])
+  expect(restarted().readCachedTurns('c1')).toEqual([turn('1')])
 })
 
 test.each(['{"a":1}', 'half a te', '[7]'])('damaged text is removed: %s', text => {

@@ -145,7 +145,13 @@ export class DesktopTurns {
       ),
     ]
     this.store.set(key, JSON.stringify(index.slice(0, CONVERSATIONS_KEPT)))
-    for (const id of index.slice(CONVERSATIONS_KEPT)) removed(this.store, recordKey(this.desktop, id))
+    for (const id of index.slice(CONVERSATIONS_KEPT)) {
+      const oldest = recordKey(this.desktop, id)
+      removed(this.store, oldest)
+      const held = this.memory.get(oldest)
+      // It is shown from memory as long as the app runs, and stored again once its chat is opened.
+      if (held) held.raw = null
+    }
   }
 }
 
