@@ -77,6 +77,10 @@ describe('the choice that a command carries', () => {
     expect(chosen({})).toEqual(codex)
     const { current } = await modelCatalog(desktop(), project.id)
     expect(current).toMatchObject({ harness: 'codex', model: 'gpt-6.2-astra' })
+    // The first of a list may be the dearest.
+    const both = listOf('codex', 'codex', model('gpt-6.2-astra'), model('gpt-6-luna'))
+    lists = [{ ...both, defaultModel: 'gpt-6-luna' }]
+    expect(chosen({}).model).toBe('gpt-6-luna')
     statuses = [ready('claudeAgent', 'claudeAgent', { enabled: false })]
     expect(chosen({}).model).toBe('claude-opus-5-5')
     // The computer has just started.

@@ -88,7 +88,9 @@ export class ModelChoices {
     const found = [...known, ...others].find(({ provider }) => usable.includes(provider)) ?? known[0] ?? FIRST
     const offered = this.enabledModelIdsFor(found.provider, found.instanceId)
     if (found.model !== DEFAULT_MODEL || !offered?.[0] || offered.includes(found.model)) return found
-    return { ...found, model: offered[0] }
+    const lists = this.models.snapshot()?.byInstance
+    const preset = lists?.get(found.instanceId ?? found.provider)?.defaultModel
+    return { ...found, model: offered.find(model => model === preset) ?? offered[0] }
   }
 
   latestThread(projectId: string): Thread | undefined {
