@@ -42,12 +42,12 @@ export function debounceSearch<Result>(
 }
 
 /**
- * The answer to this very query, else `nothing`, also while the computer is away: it is asked once that is back. `search`
- * must stay the same function while it means the same.
+ * The answer to this very query, else `nothing`. It is asked anew when the computer goes or is back. `search` must stay
+ * the same function while it means the same.
  */
 function useSearch<Result>(
   query: string,
-  search: (query: string) => Promise<Result>,
+  search: (query: string, connected: boolean) => Promise<Result>,
   nothing: Result,
 ): Result {
   const connected = useConnected()
@@ -55,10 +55,10 @@ function useSearch<Result>(
   const debounced = useMemo(
     () =>
       debounceSearch(
-        async words => (connected ? search(words) : nothing),
+        words => search(words, connected),
         (answered, result) => setAnswer({ query: answered, result }),
       ),
-    [search, connected, nothing],
+    [search, connected],
   )
   useEffect(() => debounced.update(query), [debounced, query])
   useEffect(() => debounced.cancel, [debounced])
@@ -67,11 +67,12 @@ function useSearch<Result>(
 
 const NO_HITS: readonly ThreadSearchHit[] = []
 
-/** The chats in which this was said, as the computer found them. */
+/** The chats in which this was said, as the computer found them. None while it can't be reached. */
 export function useThreadFullTextSearch(query: string): readonly ThreadSearchHit[] {
   const source = useConnectionSource()
   const search = useMemo(
-    () => async (words: string) => {
+    () => async (words: string, connected: boolean) => {
+      if (!connected) return NO_HITS
       const { hits } = await source.value().command('sessions.search', { query: words, limit: MOST_HITS })
       return hits
     },
@@ -82,7 +83,7 @@ export function useThreadFullTextSearch(query: string): readonly ThreadSearchHit
 
 const NO_CHATS: readonly SessionSummary[] = []
 
-/** Chats by their titles, however old, in the first projects of the list. */
+/** Chats by their titles, however old, in the first projects of the list: the phone knows them without the computer. */
 export function useChatSearch(query: string, projects: readonly Project[]): readonly SessionSummary[] {
   const listSessions = useInWorkspace(workspace => workspace.listSessions)
   const scope = projects
