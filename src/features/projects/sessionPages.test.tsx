@@ -94,6 +94,15 @@ test('a list is shown at once at the next visit, and read again as far as it wen
   expect(second.ids()).toEqual([...newer, 'old'])
 })
 
+test('the phone knows the chats while the computer is away', async () => {
+  phone.connected = false
+  const { asked, draw, ids } = openPage('tunnel')
+  await draw()
+  await asked[0]?.answer(page(false, 'a', 'b'))
+  expect([asked.length, ids()]).toEqual([1, ['a', 'b']])
+  phone.connected = true
+})
+
 test('a late older page leaves no gap behind a first page that is new', async () => {
   const { asked, draw, ids, more, list } = openPage('gap')
   await draw()

@@ -1,5 +1,5 @@
 // All chats of a project, page by page: at once as they were seen last, then fresh.
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useOfPairing } from '@/features/connection/perPairing'
 import { Question, questionsOf } from '@/features/connection/question'
 import { useConnectionSource } from '@/features/connection/useConnection'
@@ -45,6 +45,10 @@ export function useSessionPages(projectId: string, query = '', enabled = true): 
   )
   const isAsked = enabled && typed === query
   const { data: held } = useAnswer(question, isAsked ? listed : null)
+  // What the computer told last is known without it, too.
+  useEffect(() => {
+    if (isAsked) void question.look()
+  }, [question, isAsked])
 
   // The state is drawn too late for the second of two quick presses.
   const loading = useRef(false)
