@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { AppItem, AppSource, AppsListing, ConnectReply } from '@/tarn/apps/records'
 import { ManualClock, settle } from '@/tarn/testing/manualClock'
+import { beginVisit } from '@/ui/navigation/fromHere'
 import { AppsStore } from './appsStore'
 import type { RememberedApps } from './rememberedApps'
 
@@ -249,6 +250,17 @@ test('a slow list is not asked for again while it is on its way, and nobody wait
   expect(desk.news()).toEqual(['apps.list connectors'])
   await desk.clock.advance(280_000)
   expect(store.snapshot().waiting.size).toBe(0)
+})
+
+test('a sign-in that comes after the user has gone on waits for him', async () => {
+  const url = 'https://notion.example/allow'
+  const store = await started()
+  desk.answers['apps.connect'] = desk.answers['apps.addConnector'] = () => ({ url })
+  const pressed = [store.connect(notion), store.addConnector({ url: 'https://mcp.lamp.example/' })]
+  beginVisit()
+  await Promise.all(pressed)
+  expect(desk.opened).toEqual([])
+  expect(store.snapshot()).toMatchObject({ waiting: new Map([[notion.id, url]]), adding: { url } })
 })
 
 test('nothing but a web page is opened, and then nobody waits for it', async () => {

@@ -21,6 +21,7 @@ import type { Clock, Stop } from '@/tarn/clock'
 import { isUnsupported } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { createListeners } from '@/ui/listeners'
+import { fromHere, type GoOn, isStillHere } from '@/ui/navigation/fromHere'
 import { type MergedListing, mergeListings, SOURCE_OF_KIND } from './appListings'
 import { type Listings, type RememberedApps, withKnown } from './rememberedApps'
 
@@ -126,7 +127,7 @@ export class AppsStore {
     item: AppItem,
     values?: Readonly<Record<string, string>>,
     seen?: AppDetail,
-  ): Promise<ConnectReply> => this.withItem(item, () => this.connectNow(item, values, seen))
+  ): Promise<ConnectReply> => this.withItem(item, () => this.connectNow(item, fromHere(), values, seen))
 
   /**
    * From its row, without a word more. Null when the sign-in would end at an address that this phone can't open: the
@@ -134,9 +135,10 @@ export class AppsStore {
    */
   readonly connectFromRow = (item: AppItem): Promise<ConnectReply | null> =>
     this.withItem(item, async () => {
+      const goOn = fromHere()
       const needsWayBack = item.kind === 'connector' && item.signIn === 'browser'
       if (needsWayBack && !(await this.canFinishSignIn())) return null
-      return this.connectNow(item)
+      return this.connectNow(item, goOn)
     })
 
   readonly disconnect = (item: AppItem): Promise<void> =>
@@ -160,7 +162,7 @@ export class AppsStore {
   readonly signInTo = async ({ name, url }: PendingApp): Promise<void> => {
     if (!url) return
     const app = this.all().listing.items.find(each => each.kind === 'app' && each.name === name)
-    await this.openSignIn(url, () => {
+    await this.openSignIn(url, fromHere(), () => {
       if (app) this.setWaiting([...this.waiting, [app.id, url]])
       return () => app && this.cancelWaiting(app.id)
     })
@@ -186,10 +188,11 @@ export class AppsStore {
   }
 
   readonly addConnector = async (request: CustomConnectorRequest): Promise<AddConnectorReply> => {
+    const goOn = fromHere()
     const reply = await this.phone.command('apps.addConnector', { request })
     const { url } = reply
     if (url) {
-      await this.openSignIn(url, () => {
+      await this.openSignIn(url, goOn, () => {
         this.setAdding({ address: request.url, url })
         return this.cancelAdding
       })
@@ -311,6 +314,7 @@ export class AppsStore {
 
   private async connectNow(
     item: AppItem,
+    goOn: GoOn,
     values?: Readonly<Record<string, string>>,
     seen?: AppDetail,
   ): Promise<ConnectReply> {
@@ -324,7 +328,7 @@ export class AppsStore {
     this.setPendingApps(item.id, reply.pending ?? [])
     const { url } = reply
     if (url) {
-      await this.openSignIn(url, () => {
+      await this.openSignIn(url, goOn, () => {
         this.setWaiting([...this.waiting, [item.id, url]])
         return () => this.cancelWaiting(item.id)
       })
@@ -333,8 +337,10 @@ export class AppsStore {
   }
 
   /** `note` remembers the sign-in before its page opens; what it gives is called when no page opened. */
-  private async openSignIn(url: string, note: () => () => void): Promise<void> {
+  private async openSignIn(url: string, goOn: GoOn, note: () => () => void): Promise<void> {
     const forget = note()
+    // Whoever went on meanwhile isn't torn away: where he pressed, a button leads there.
+    if (!isStillHere(goOn)) return
     try {
       await openWebPage(url, this.phone.open)
     } catch (failure) {

@@ -11,6 +11,7 @@ import { deliveryAfter } from '@/tarn/link/failures'
 import type { WorkingFile } from '@/tarn/methods/git'
 import { isUnread } from '@/tarn/unread'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useAsShown } from './useAsShown'
 import type { ProjectGit } from './useProjectGit'
@@ -134,9 +135,10 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
 
     createPullRequest() {
       if (busy || !seen) return
+      const goOn = fromHere()
       void work('pr', t("Couldn't create the pull request"), async () => {
         const { url } = await run({ action: 'pr', seen })
-        if (url) await links.open(url).catch(() => {})
+        if (url) goOn(() => void links.open(url).catch(() => {}))
       })
     },
   }

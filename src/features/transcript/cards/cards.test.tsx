@@ -10,6 +10,7 @@ import type { FileEntry, MediaEntry, PluginSuggestion } from '@/tarn/conversatio
 import { QUICK_MS } from '@/ui/consent/touches'
 import { STILL_MS } from '@/ui/consent/useStoodStill'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { beginVisit } from '@/ui/navigation/fromHere'
 import { button, chatActions, connection, leave, pass, press, read, text } from '../testing/reader'
 import { attachmentTiles } from './attachmentTiles'
 import { PluginSuggestionTurnCard } from './PluginSuggestionTurnCard'
@@ -153,6 +154,18 @@ test('a suggested plugin is installed, signed in to and made use of', async () =
   await pass(QUICK_MS)
   connectPlugin.mockResolvedValue({} as { url: string })
   await install(() => expect(text()).toContain('ConnectedResumed'))
+})
+
+test('no sign-in page opens for whoever has left the chat meanwhile', async () => {
+  const open = vi.spyOn(links, 'open').mockResolvedValue()
+  const connectPlugin = vi.fn(async () => {
+    beginVisit()
+    return { url: 'https://linear.app/login' }
+  })
+  await read(card({ connectorPresetId: 'linear' }), chatActions({ connectPlugin }))
+  await install(() => expect(connectPlugin).toHaveBeenCalled())
+  expect(open).not.toHaveBeenCalled()
+  expect(button('Install')).toBeDefined()
 })
 
 test('a suggested plugin is called what the computer calls it, whatever the agent says', async () => {
