@@ -1,5 +1,5 @@
 // What was written in chats that are archived or deleted, by the user or at the computer.
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
@@ -123,4 +123,21 @@ test('whoever deletes a chat deletes what was written in it, also when it has no
   })
   expect(workspace().sessions.some(({ title }) => title === 'begin')).toBe(false)
   expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([0, '', null])
+})
+
+test('a chat that is deleted while its copy of the project is made is gone as soon as it is there', async () => {
+  await desktop.misbehave('git.createDetachedWorktree', { kind: 'held', ms: 20_000 }, 1)
+  const projectId = workspace().projects[0]?.id ?? ''
+  chat = 'new'
+  void say('begin', { start: { projectId, choice: { workspaceMode: 'worktree' } } })
+  await clock.advance(500)
+  const deleting = workspace().deleteSession(chat)
+  await clock.advance(30_000)
+  // Git answers in its own time, not in the test's.
+  await vi.waitFor(async () => {
+    await clock.advance(1000)
+    expect(phone.outgoing.deleting.size).toBe(0)
+  }, 20_000)
+  await deleting
+  expect([await countOf('begin'), workspace().sessions.some(({ id }) => id === chat)]).toEqual([0, false])
 })

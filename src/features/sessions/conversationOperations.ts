@@ -1,6 +1,6 @@
 // What the user can do in a conversation. What he did shows at once, and the computer's word corrects it.
 import type { Turn, TurnItem, UsageLimit } from '@/tarn/conversation/types'
-import { dropped } from '@/tarn/link/failures'
+import { deliveryAfter, dropped } from '@/tarn/link/failures'
 import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
 import { heldList } from '@/tarn/sameItems'
 import { flushSessionChoice } from './choice/useSessionChoice'
@@ -70,14 +70,21 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       if (options.threadId) isStarting(options.threadId)
       await mayLeave()
       if (!isSame()) throw dropped()
-      const { sessionId } = await core.sendCommand('session.start', {
+      const { messageId, threadId = '' } = options
+      const begun = core.sendCommand('session.start', {
         ...(projectId && { projectId }),
         text,
         ...wired(attachments),
         ...options,
       })
+      const mayBeThere = begun.then(
+        () => true,
+        failure => deliveryAfter(failure) !== 'refused',
+      )
+      core.beginning.set(threadId, mayBeThere)
+      mayBeThere.then(() => core.beginning.delete(threadId))
+      const { sessionId } = await begun
       isStarting(sessionId)
-      const { messageId } = options
       const sent = { text, attachments, at, messageId, userCount: 0 }
       conversations.change(sessionId, {
         error: null,

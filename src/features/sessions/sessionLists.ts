@@ -220,7 +220,9 @@ export class SessionLists {
     this.removed.set(id, 'asked')
     this.showEdits()
     try {
-      await this.core.sendCommand(command, { conversationId: id })
+      // A copy of a large project takes minutes, and its chat can't be deleted before it is there.
+      const isThere = await this.core.beginning.get(id)
+      if (isThere !== false) await this.core.sendCommand(command, { conversationId: id })
       this.removed.set(id, 'done')
       this.rebuild()
     } catch (failure) {

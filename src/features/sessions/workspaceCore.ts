@@ -36,6 +36,8 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
   readonly current = new Set<string>()
   /** New chats, and until when the computer may not know them yet. */
   readonly startGrace = new Map<string, number>()
+  /** Chats that are being made, each with whether it may be there in the end. */
+  readonly beginning = new Map<string, Promise<boolean>>()
   /** Chats that were told to stop, until they have. */
   readonly settling = new Map<string, Stop>()
   private readonly timers = new Set<Stop>()
