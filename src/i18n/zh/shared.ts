@@ -37,7 +37,7 @@ export const zh_shared: Readonly<Record<string, string>> = {
   Schedule: '定时',
   Default: '默认',
   Enabled: '已启用',
-  '{name}, on': '{name}，已开启',
+  '{name}, on': '{name}，开启',
   On: '开启',
   Off: '关闭',
   '{name}, {detail}': '{name}，{detail}',

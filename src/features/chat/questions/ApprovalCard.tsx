@@ -46,6 +46,8 @@ export function ApprovalCard(props: ApprovalCardProps) {
   const { identity, allowLabel, denyLabel, scopedLabel } = approval
   const title = approval.title || say('composer.mcpToolCallApproval.genericTitle')
   const reason = reasonShown(approval)
+  // It is the agent's own plea: no length of it may push away what is allowed.
+  const plea = useCutText(reason ?? '', REASON_LINES, false)
   const decide = (decision: Decision, by: typeof pressed = decision) => {
     setPressed(by)
     return answer(approvalReply(decision))
@@ -62,11 +64,16 @@ export function ApprovalCard(props: ApprovalCardProps) {
             title={title}
             titleLines={isFlat ? 2 : 4}
           />
-          <Target approval={approval} rows={target.rows} title={title} reason={reason} />
+          <Target
+            approval={approval}
+            rows={target.rows}
+            title={title}
+            reason={reason}
+            isReasonCut={plea.isCut}
+          />
           {reason && (
-            // It is the agent's own plea: no length of it may push away what is allowed.
-            <AppText variant="secondary" tone="inkSecondary" numberOfLines={REASON_LINES}>
-              {reason}
+            <AppText variant="secondary" tone="inkSecondary" {...plea.watch}>
+              {plea.shown}
             </AppText>
           )}
         </View>
@@ -118,8 +125,6 @@ export function ApprovalCard(props: ApprovalCardProps) {
 }
 
 const REASON_LINES = 2
-/** A reason of more characters may not fit into them. */
-const SHORT_REASON = 70
 
 function iconOf({ command, title }: Approval): IconName {
   if (command) return 'terminal'
@@ -131,10 +136,11 @@ const SPARE_ROWS = 2
 
 interface TargetProps extends Omit<DetailsProps, 'open' | 'onClose'> {
   rows: number
+  isReasonCut: boolean
 }
 
 /** What fits on the card, and the way to the rest of it. */
-function Target({ approval, rows, title, reason }: TargetProps) {
+function Target({ approval, rows, title, reason, isReasonCut }: TargetProps) {
   const t = useT()
   const say = useApprovalWords()
   const styles = useStyles()
@@ -143,7 +149,7 @@ function Target({ approval, rows, title, reason }: TargetProps) {
   const { target, command, detail, moreLines, moreCharacters } = approval
   // Some characters are wider than any count of them.
   const { isCut, watch } = useCutText(target, rows + SPARE_ROWS, false)
-  const hasDetails = isCut || (detail !== '' && detail !== target) || (reason?.length ?? 0) > SHORT_REASON
+  const hasDetails = isCut || (detail !== '' && detail !== target) || isReasonCut
   return (
     <View style={command ? styles.code : styles.plain}>
       {target !== '' && (

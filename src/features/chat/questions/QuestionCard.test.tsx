@@ -14,6 +14,11 @@ import { NEWS_MS } from './useAnswer'
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 vi.mock('expo-router', () => ({ router: {} }))
 vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ top: 0, bottom: 0 }) }))
+const WIDE_REASON = '可以清理，但删除以后无法恢复'
+// A test's browser lays out nothing.
+vi.mock('@/ui/text/useCutText', () => ({
+  useCutText: (text: string) => ({ isCut: text === WIDE_REASON, shown: text, watch: {} }),
+}))
 
 const answerQuestion = vi.fn<(...given: unknown[]) => Promise<void>>()
 const keepQuestionOpen = vi.fn(async () => {})
@@ -111,6 +116,18 @@ test('a tap that was meant for one card never answers the card that takes its pl
   await stand(STILL_MS / 2)
   await press('Allow once')
   expect(answerQuestion.mock.calls.map(([, id]) => id)).toEqual(['approval:rm -rf ~'])
+})
+
+test('a reason that goes on after its place can be read in whole, however few characters it has', async () => {
+  const path = '/srv/orders.csv'
+  const questions = [
+    { ...approval(path).questions[0]!, prompt: path, asked: [{ is: 'path' as const, text: path }] },
+  ]
+  await show({ requestId: 'approval:1', reason: '可以清理', questions })
+  expect(host.textContent).toContain('可以清理')
+  expect(host.textContent).not.toContain('Show details')
+  await show({ requestId: 'approval:2', reason: WIDE_REASON, questions })
+  expect(host.textContent).toContain('Show details')
 })
 
 test('questions are answered one by one and sent together', async () => {
