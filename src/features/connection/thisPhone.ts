@@ -16,7 +16,7 @@ import type { Pairing } from '@/tarn/pairing/records'
 import { noteLosses } from '@/tarn/shapes/shapes'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/openProbe'
-import { computerNow } from '@/ui/time/computerClock'
+import { computerNow, forgetHeard } from '@/ui/time/computerClock'
 import { confirmPairing } from './confirmPairing'
 import type { ConnectionFacilities } from './connection'
 import { phoneNetwork } from './phoneNetwork'
@@ -48,7 +48,10 @@ export const thisPhone: ConnectionFacilities = {
       clock,
       computerTime: computerNow,
       newId: randomUuid,
-      openLink: credentials => new TarnLink(phoneNetwork, credentials),
+      openLink(credentials) {
+        forgetHeard()
+        return new TarnLink(phoneNetwork, credentials)
+      },
       memoryOf: origin => computerMemory.of(origin),
       fetch: http.platformFetch,
       upload,

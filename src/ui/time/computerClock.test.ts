@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { computerNow, noteHeard } from './computerClock'
+import { computerNow, forgetHeard, noteHeard } from './computerClock'
 
 test('a phone whose clock is minutes off counts as the computer does, and a slow message changes nothing', () => {
   expect(computerNow(1_000_000)).toBe(1_000_000)
@@ -8,4 +8,11 @@ test('a phone whose clock is minutes off counts as the computer does, and a slow
   expect(computerNow(1_040_000)).toBe(800_000)
   for (let at = 2_000_000; at < 2_010_000; at += 1000) noteHeard(at, at + 200)
   expect(computerNow(2_011_000)).toBe(2_011_000)
+})
+
+test('the clock of the computer before says nothing of the next one', () => {
+  for (let at = 0; at < 10; at++) noteHeard(0, 60_000)
+  forgetHeard()
+  noteHeard(1_000_000, 1_000_100)
+  expect(computerNow(1_000_200)).toBe(1_000_200)
 })

@@ -12,6 +12,11 @@ export function noteHeard(at: number, now: number): void {
   delays = [...delays, now - at].slice(-KEPT)
 }
 
+/** Another computer has another clock. */
+export function forgetHeard(): void {
+  delays = []
+}
+
 export function computerNow(now = Date.now()): number {
   // The quickest message tells most of the clocks, and least of the way.
   const difference = delays.length > 0 ? Math.min(...delays) : 0
