@@ -50,6 +50,7 @@ const configured: object[] = []
 const workspace = {
   sessions: [{ id: 'chat', projectId: 'p', harness: 'claude', model: 'opus', runtimeMode: 'auto' }],
   routeProjects: [project],
+  allTarnbots: [],
   listModels,
   configureSession: async (_: string, changes: object) => void configured.push(changes),
 } as unknown as WorkspaceValue
