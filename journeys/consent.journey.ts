@@ -157,13 +157,17 @@ async function tapOn(page: Page, place: Place, beats: number[]) {
   }
 }
 
-/** A finger doesn't wait until a busy page has heard of its last tap. */
+/** A finger doesn't wait until a busy page has heard of its last tap, and keeps its beat on a busy machine, too. */
 async function tapOnWithoutLooking(page: Page, [x, y]: Place, taps: number) {
   const finger = await page.context().newCDPSession(page)
   const heard: Promise<unknown>[] = []
+  const began = Date.now()
   for (let tap = 0; tap < taps; tap++) {
+    const timestamp = (began + 250 * tap) / 1000
     for (const type of ['mousePressed', 'mouseReleased'] as const)
-      heard.push(finger.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 }))
+      heard.push(
+        finger.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1, timestamp }),
+      )
     await page.waitForTimeout(250)
   }
   await Promise.all(heard)

@@ -222,10 +222,13 @@ test('what is said in a room, or changed in a soul, without the computer is not 
   await desktop.dropEveryLink()
   await page.getByRole('button', { name: 'Back', exact: true }).last().click()
   await expect(soul).toHaveCount(0)
+  // The link may be back before the page is gone, and what was written would be saved after all.
+  await desktop.refuse('projectAgent.writeDocument', 'The disk is full.')
   await context.setOffline(false)
   await page.reload()
   await page.getByRole('button', { name: 'Soul' }).click()
   await expect(soul).toHaveValue('Speak softly.')
+  await desktop.behave()
   const unsaved = page.getByText('Your last changes were not saved')
   await expect(unsaved).toBeVisible()
   // What is typed from then on is no earlier change.

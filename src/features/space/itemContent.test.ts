@@ -41,10 +41,10 @@ test('of a typed page either record is enough where it says all, and without it 
   const page = (content: string) => ({ 'pages.read': { page: record('sheet'), content } })
   expect(await asked({ kind: 'sheet' }, page('Oil,Wicks\n3,4')).content).toMatchObject({ typed: undefined })
   await expect(asked({ kind: 'sheet' }, page('')).content).rejects.toThrow('pageTypes.read')
-  const noData = { 'pageTypes.read': new ComputerRefused('This page has only text.') }
-  expect(await asked({ kind: 'sheet' }, { ...page(''), ...noData }).content).toMatchObject({
-    typed: undefined,
-  })
+  const refused = (why: string, code?: string) =>
+    asked({ kind: 'sheet' }, { ...page(''), 'pageTypes.read': new ComputerRefused(why, code) }).content
+  expect(await refused('This page has only text.', 'NOT_FOUND')).toMatchObject({ typed: undefined })
+  await expect(refused('The disk is full.')).rejects.toThrow('The disk is full.')
   await expect(asked({ kind: 'sheet' }, {}).content).rejects.toThrow('pages.read')
 })
 

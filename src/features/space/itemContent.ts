@@ -1,6 +1,6 @@
 // Reads one thing of the space whole: each kind of record from where the computer keeps it.
 import { fileKind, fileViewer } from '@/tarn/files/kinds'
-import { deliveryAfter } from '@/tarn/link/failures'
+import { ComputerRefused } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { isTypedItemKind, type SpaceItemKind } from '@/tarn/space/items'
 import { textsOfPage } from '@/tarn/space/pageText'
@@ -69,10 +69,9 @@ async function readPage(command: Command, { id, kind }: WantedItem): Promise<Ite
   ])
   const isTyped = isTypedItemKind(page?.page.kind)
   const typed = first ?? (!isTypedItemKind(kind) && isTyped ? await readTyped() : undefined)
-  // One that has no data yet is refused, and is empty. Whose data only didn't come would pass for empty, too, unless its
-  // text says the same.
-  const isUnread = deliveryAfter(reason) !== 'refused'
-  if (!typed && (!page || (isTyped && isUnread && !saysAll(page)))) throw reason
+  // One that has no data yet is empty. Whose data only didn't come would pass for empty, too, unless its text says the same.
+  const hasNone = reason instanceof ComputerRefused && reason.code === 'NOT_FOUND'
+  if (!typed && (!page || (isTyped && !hasNone && !saysAll(page)))) throw reason
   return { page: page ?? { page: typed!.page, content: '' }, typed: typed ?? undefined, drafts }
 }
 
