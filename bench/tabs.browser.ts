@@ -69,6 +69,8 @@ export default async function measureTabs(): Promise<boolean> {
   await page.goto(await desktop.newPairingLink())
   await page.waitForURL(`${desktop.origin}/`)
   await page.waitForLoadState('networkidle')
+  // A page that came from elsewhere takes no tap before the finger has rested.
+  await page.waitForTimeout(1600)
   const finger = await page.context().newCDPSession(page)
   await finger.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
   const times: number[] = []
