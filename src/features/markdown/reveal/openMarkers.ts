@@ -2,9 +2,9 @@
 // nothing flickers from raw marks to what they mean.
 import { CODE, isWhitespace, isWordCharacter } from '@/tarn/characters'
 import { ONLY_TEX } from '../text/inline'
-import { rowCells } from '../text/lines'
+import { FENCE_START, fenceAfter, rowCells } from '../text/lines'
 
-const FENCE_LINE = /^[ \t>]*(`{3,}|~{3,})/gm
+const FENCES = new RegExp(FENCE_START, 'gm')
 /** Code and escaped marks. */
 const LITERAL = /`[^`]*`|\\[\\`*_~[\]$]/g
 const LINE_MATH = /\$[^$\n]*\$/g
@@ -65,15 +65,8 @@ function filled(piece: string): string {
   return piece.replace(/[^\n]/g, '·')
 }
 
-/** A fence is closed only by its own kind, at least as long: code may hold shorter and other fences. */
 function endsInsideFence(text: string): boolean {
-  let open = ''
-  for (const line of text.match(FENCE_LINE) ?? []) {
-    const fence = line.replace(/^[ \t>]+/, '')
-    if (open === '') open = fence
-    else if (fence.startsWith(open)) open = ''
-  }
-  return open !== ''
+  return (text.match(FENCES) ?? []).reduce(fenceAfter, '') !== ''
 }
 
 /** What stands behind the "$$" that is still open; null without one. */

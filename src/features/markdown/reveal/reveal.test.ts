@@ -48,6 +48,7 @@ test.each([
   ['```\n**a', '```\n**a'],
   ['````\n```\n**a', '````\n```\n**a'],
   ['- a\n     ```\n     **b', '- a\n     ```\n     **b'],
+  ['1. ```\n   a\n   ```\n2. **b', '1. ```\n   a\n   ```\n2. **b**'],
   ['```\na\n```\n**b', '```\na\n```\n**b**'],
 
   // Nothing shows yet of what only begins.

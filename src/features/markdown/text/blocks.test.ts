@@ -66,6 +66,16 @@ const cases: [name: string, markdown: string, blocks: MarkdownBlock[]][] = [
   ['a heading ends a list', '- a\n# b', [bullets([p('a')]), h(1, 'b')]],
   ['code in an item', '10. a\n    ```\n      x\n    ```', [numbers(10, [p('a'), code('', '  x')])]],
   [
+    'code in an item, with blank lines',
+    '1. ```py\n   a\n\n\n   b\n   ```\n\n\n2. c',
+    [numbers(1, [code('py', 'a\n\n\nb')]), numbers(2, [p('c')])],
+  ],
+  [
+    'code that is further in than its step',
+    '- a\n    ```\n    b\n      c\n    ```',
+    [bullets([p('a'), code('', 'b\n  c')])],
+  ],
+  [
     'text in an item, less indented than the first line',
     '1. a\n  - b',
     [numbers(1, [p('a'), bullets([p('b')])])],

@@ -3,7 +3,7 @@
 import { skipWhitespace } from '@/tarn/characters'
 import { DEEPEST_NESTING, MARKDOWN_MATH } from './constants'
 import { parseInline } from './inline'
-import { isDigit, itemMarkerEnd, lineKind, rowCells } from './lines'
+import { fenceAfter, isDigit, itemMarkerEnd, lineKind, rowCells } from './lines'
 import { MARKDOWN_ALERT_KINDS, type MarkdownBlock, type MarkdownList } from './tree'
 
 export function parseMarkdown(text: string): MarkdownBlock[] {
@@ -27,7 +27,7 @@ function plainParagraph(lines: readonly string[]): MarkdownBlock[] {
   return text === '' ? [] : [{ type: 'paragraph', inline: [{ type: 'text', text }] }]
 }
 
-const FENCE = /^ *(`+|~+)\s*([\w+-]*)/
+const FENCE = /^( *)(`+|~+)\s*([\w+-]*)/
 const ALERT = /^\[!(\w+)\][ \t]*$/
 const TASK = /^\[([ xX])\](?:\s+|$)/
 
@@ -36,6 +36,8 @@ export class BlockReader {
   at = 0
   /** The lines on which the rows or items of the latest block begin, when it is a table or list. */
   parts: readonly number[] = []
+  /** Whether the latest list ends in code that isn't closed: more of it may follow any number of blank lines. */
+  endsInCode = false
   private readonly lines: readonly string[]
   private readonly depth: number
 
@@ -81,13 +83,15 @@ export class BlockReader {
   }
 
   private fence(): MarkdownBlock {
-    const [, fence = '', lang = ''] = FENCE.exec(this.line()) ?? []
+    const [, margin = '', fence = '', lang = ''] = FENCE.exec(this.line()) ?? []
     const { lines } = this
     const start = this.at + 1
     let end = start
     while (end < lines.length && !this.line(end).trimStart().startsWith(fence)) end++
     this.at = end + 1
-    const text = lines.slice(start, end).join('\n')
+    const written = lines.slice(start, end).join('\n')
+    // Code that is copied from a step would else be indented.
+    const text = margin ? written.replace(new RegExp(`^ {1,${margin.length}}`, 'gm'), '') : written
     return end < lines.length ? { type: 'code', lang, text } : { type: 'code', lang, text, open: true }
   }
 
@@ -160,11 +164,14 @@ export class BlockReader {
     const checked: (boolean | null)[] = []
     let item: string[] = []
     const parts: number[] = []
+    let fence = ''
     for (; this.at < this.lines.length; this.at++) {
       const line = this.line()
       const lead = skipWhitespace(line, 0)
       if (lead === line.length) {
-        if (!this.continuesList(this.at + 1, indent)) break
+        const next = fence ? this.nextWritten() : this.at + 1
+        if (!this.continuesList(next, indent)) break
+        for (; this.at < next - 1; this.at++) item.push('')
         item.push('')
         continue
       }
@@ -175,15 +182,25 @@ export class BlockReader {
         items.push(item)
         parts.push(this.at)
         inset = marked.inset
+        fence = fenceAfter('', marked.text)
         checked.push(task ? task[1] !== ' ' : null)
-      } else if (lead > indent) item.push(line.slice(Math.min(inset, lead)))
-      else if (marked || endsList(line)) break
-      else item.push(line.trim())
+      } else {
+        if (lead <= indent && (marked || endsList(line))) break
+        item.push(lead > indent ? line.slice(Math.min(inset, lead)) : line.trim())
+        fence = fenceAfter(fence, line)
+      }
     }
     this.parts = parts
+    this.endsInCode = fence !== ''
     const list: MarkdownList = { type: 'list', ordered, start, items: items.map(lines => this.inside(lines)) }
     if (checked.some(state => state !== null)) list.checked = checked
     return list
+  }
+
+  private nextWritten(): number {
+    let { at } = this
+    while (at < this.lines.length && lineKind(this.lines, at) === 'blank') at++
+    return at
   }
 
   /** A blank line stays in the list when the line after it belongs to the list too. */

@@ -70,6 +70,18 @@ export function itemMarkerEnd(line: string, lead: number): number {
   return isWhitespace(line.charCodeAt(end)) ? end : 0
 }
 
+/** Also behind the marks of the quotes and items that it begins in. */
+export const FENCE_START = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t>]+)*(`{3,}|~{3,})/
+
+/**
+ * The fence that is open after a line, when `open` was before it; empty for none. Only its own kind closes it, at least
+ * as long: code may hold shorter and other fences.
+ */
+export function fenceAfter(open: string, line: string): string {
+  if (open === '') return FENCE_START.exec(line)?.[1] ?? ''
+  return line.replace(/^[ \t>]+/, '').startsWith(open) ? '' : open
+}
+
 export function isDigit(code: number): boolean {
   return code >= CODE.zero && code <= CODE.nine
 }

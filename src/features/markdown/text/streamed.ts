@@ -164,7 +164,7 @@ export function splitSettledMarkdown(text: string): SplitMarkdown {
   for (let block = reader.next(); block; block = reader.next()) {
     blocks.push(block)
     parts = reader.parts
-    if (settledBlocks === blocks.length - 1 && isSettled(block, reader.at, shown, growing)) {
+    if (settledBlocks === blocks.length - 1 && isSettled(block, reader, shown, growing)) {
       settledBlocks = blocks.length
       settledLines = reader.at
     }
@@ -192,8 +192,13 @@ export function splitSettledMarkdown(text: string): SplitMarkdown {
 
 const NO_LIST_LINE = /^[^\s\d*+-]/
 
-/** Whether nothing that follows can change the block that ends before line `end`; line `growing` still may. */
-function isSettled(block: MarkdownBlock, end: number, lines: readonly string[], growing: number): boolean {
+/** Whether nothing that follows can change the block that was just read; line `growing` still may. */
+function isSettled(
+  block: MarkdownBlock,
+  { at: end, endsInCode }: BlockReader,
+  lines: readonly string[],
+  growing: number,
+): boolean {
   switch (block.type) {
     case 'heading':
     case 'rule':
@@ -204,6 +209,7 @@ function isSettled(block: MarkdownBlock, end: number, lines: readonly string[], 
       return end + (lineKind(lines, end) === 'table' ? 1 : 0) < growing
     case 'list':
       if (lineKind(lines, end) !== 'blank') return end < growing
+      if (endsInCode) return lines.slice(end, growing).some(line => line.trim() !== '')
       return end + 1 < growing || (end + 1 === growing && NO_LIST_LINE.test(lines[growing] ?? ''))
     default:
       return end < growing
