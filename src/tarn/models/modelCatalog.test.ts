@@ -137,6 +137,13 @@ describe('the choice that a command carries', () => {
     expect(resolved(served)).toBe(served)
     expect(resolved({ ...served, model: 'gpt-6.2-astra' })).toEqual(served)
   })
+
+  test('stays on a managed account whose models are not known yet', () => {
+    const chosen = { provider: 'claudeAgent', instanceId: 'claude_tarn', model: 'claude-opus-5-5' }
+    for (lists of [[], [listOf('claudeAgent', 'claudeAgent', model('claude-sonnet-5-5'))]]) {
+      expect(desktop().choices.resolveManagedModelSelection(chosen)).toBe(chosen)
+    }
+  })
 })
 
 test('accounts have names, and the default one is selected', () => {

@@ -120,15 +120,19 @@ export class ModelChoices {
     return overHeld(preset, chosen)
   }
 
-  /** The very same selection unless a managed account runs another model in its place. */
+  /**
+   * The very same selection unless a managed account runs another model in its place. That is told by the account's own
+   * models alone: while they aren't known, the chosen one stays.
+   */
   resolveManagedModelSelection(selection: ModelSelection): ModelSelection {
     const { provider, instanceId, model } = selection
     if (!isTarnManagedAccountId(instanceId)) return selection
+    const own = this.models.snapshot()?.byInstance.get(instanceId)?.models ?? []
     const served = resolveMobileModelSelection({
       model,
       provider,
       accountId: instanceId,
-      enabledModelIds: this.enabledModelIdsFor(provider, instanceId),
+      enabledModelIds: enabledModels(own).map(({ slug }) => slug),
     })
     return served === model ? selection : { ...selection, model: served }
   }

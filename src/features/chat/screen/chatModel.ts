@@ -105,7 +105,7 @@ function effectiveModel(
     accountId,
     tarnManaged: entry ? entry.tarnManaged === true : ofHarness.some(each => each.tarnManaged),
     accountLane: catalog.accountLane,
-    enabledModelIds: ofHarness.length > 0 ? ofHarness.map(({ id }) => id) : undefined,
+    enabledModelIds: ofHarness.map(({ id }) => id),
   })
 }
 

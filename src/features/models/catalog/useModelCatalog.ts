@@ -128,11 +128,9 @@ function useRemembered(
 type Choice = Partial<Pick<CurrentModel, 'harness' | 'model' | 'runtimeMode'>>
 
 function withCurrent(catalog: ModelCatalog, choice: Choice): ModelCatalog {
-  const { current } = catalog
+  // The account is that of whichever chat was read last: sent back, it would have another one pay.
+  const { providerAccountId: _, ...current } = catalog.current
   const { harness = current.harness, model = current.model, runtimeMode = current.runtimeMode } = choice
-  if (harness === current.harness && model === current.model && runtimeMode === current.runtimeMode) {
-    return catalog
-  }
   return { ...catalog, current: { ...current, harness, model, runtimeMode } }
 }
 

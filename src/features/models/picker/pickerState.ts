@@ -17,21 +17,19 @@ export interface PickerFacts {
 
 /** The account to send for an agent; none leaves it to the computer. */
 export function accountForHarness(facts: PickerFacts, harness: string): string | undefined {
-  const { catalog, accounts } = facts
-  const candidates = [accounts.get(harness), accountInUse(facts, harness), selectedAccount(catalog, harness)]
+  const candidates = [facts.accounts.get(harness), accountOfComputer(facts, harness)]
   return candidates.find(account => account && account !== 'default')
 }
 
-function accountInUse({ catalog, exists }: PickerFacts, harness: string): string | undefined {
-  return exists && catalog?.current.harness === harness ? catalog.current.providerAccountId : undefined
+/** A chat has an account of its own. While that isn't known, the selected one must not take its place. */
+function accountOfComputer({ catalog, exists }: PickerFacts, harness: string): string | undefined {
+  if (exists && catalog?.current.harness === harness) return catalog.current.providerAccountId
+  return selectedAccount(catalog, harness)
 }
 
 /** The account that lists show as chosen. */
 export function shownAccount(facts: PickerFacts, harness: string): string {
-  const { catalog, accounts, exists } = facts
-  const isInUse = exists && catalog?.current.harness === harness
-  const known = isInUse ? accountInUse(facts, harness) : selectedAccount(catalog, harness)
-  return accounts.get(harness) ?? known ?? 'default'
+  return facts.accounts.get(harness) ?? accountOfComputer(facts, harness) ?? 'default'
 }
 
 /** The picked model, or the one that a managed account runs in its place. */
@@ -48,7 +46,7 @@ export function effectiveChoice(facts: PickerFacts): ModelPick | undefined {
     accountId: accountForHarness(facts, harness),
     tarnManaged: entry ? entry.tarnManaged === true : offered.some(({ tarnManaged }) => tarnManaged),
     accountLane: catalog.accountLane,
-    ...(offered.length > 0 && { enabledModelIds: offered.map(({ id }) => id) }),
+    enabledModelIds: offered.map(({ id }) => id),
   })
   return model === pick.model ? pick : { ...pick, model }
 }

@@ -41,6 +41,7 @@ const catalog: ModelCatalog = {
     model: 'opus',
     modelSettings: {},
     runtimeMode: 'auto',
+    providerAccountId: 'home',
     interactionMode: 'default',
   },
 }
@@ -100,7 +101,7 @@ test('a running chat keeps its account: the next one starts with the other, and 
   drafts.writeDraft(fieldKey('http://desk:1', quoteField('chat')), 'The lamp\nturns')
   drafts.writeMeaning(draftOf(), '{"projectId":"p"}')
   await show('chat')
-  expect(shown.picker).toMatchObject({ accountId: 'default', access: 'auto' })
+  expect(shown.picker).toMatchObject({ accountId: 'home', access: 'auto' })
   act(() => shown.actions.chooseModel(model('haiku')))
   const selected = act(async () => shown.picker.selectAccount('work'))
   const question = getActiveDialog()!
@@ -124,6 +125,14 @@ test('a running chat keeps its account: the next one starts with the other, and 
   expect(shown.next).toEqual({ model: 'haiku', access: 'auto', accounts: { claude: 'work' } })
   expect(shown.defaults).toMatchObject({ harness: null, models: {} })
   expect(dismissTo).toHaveBeenCalledWith({ pathname: '/', params: { projectId: 'p' } })
+})
+
+test('a chat of which only the models are remembered keeps the account that it has', async () => {
+  await show('chat')
+  listModels.mockReturnValueOnce(new Promise(() => {}))
+  await show('another')
+  act(() => shown.actions.chooseModel(model('haiku')))
+  expect(configured).toEqual([{ harness: 'claude', model: 'haiku', modelSettings: {} }])
 })
 
 test('what is chosen for a new chat is what later ones start with', async () => {
