@@ -92,7 +92,8 @@ function Controls({ picker, choice, agents, onOpen, name }: MainPanelProps) {
   const more = moreOptions(picker).length
 
   const rows: { panel: SubPanel; value: string }[] = []
-  if (agents.length > 1) rows.push({ panel: 'agents', value: agent?.name ?? agentName(choice.harness) })
+  if (agents.some(({ harness }) => harness !== choice.harness))
+    rows.push({ panel: 'agents', value: agent?.name ?? agentName(choice.harness) })
   if (picker.access) rows.push({ panel: 'permissions', value: accessMode(picker.access, language).label })
   if (picker.providerAccounts.length > 0) {
     rows.push({ panel: 'accounts', value: account?.label ?? t('Default') })
