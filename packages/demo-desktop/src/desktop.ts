@@ -112,7 +112,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   const hostedApps = hostedAppsArea(memory, settings, signIns, clock)
   const instanceId = randomUUID()
   const git = new Git(disk)
-  const repositoryIn = sampleRepositories(disk, git, folder =>
+  const repositoryIn = sampleRepositories(disk, folder =>
     workspace.projects.now.some(({ workspaceRoot }) => workspaceRoot === folder),
   )
 
@@ -148,7 +148,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
         workspace,
         agents,
         clock,
-        copyOf: async (folder, branch) => git.addWorktree(await repositoryIn(folder), branch),
+        copyOf: (folder, branch) => git.addWorktree(repositoryIn(folder), branch),
       }),
       todosArea(memory, workspace, clock),
       signIns.area(),

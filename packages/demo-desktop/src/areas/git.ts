@@ -8,7 +8,7 @@ import { Refusal } from '../service/refusal.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
 /** The same folder, once its history is in place. */
-type RepositoryIn = (folder: string) => Promise<string>
+type RepositoryIn = (folder: string) => string
 
 const scopes = new Map([
   ['workingTree', ['diff', 'HEAD']],
@@ -133,7 +133,7 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
   ): Promise<void> {
     const say = (kind: string, more: object = {}) => subscriber.send({ kind, actionId, action, ...more })
     try {
-      const cwd = await folderOf(payload)
+      const cwd = folderOf(payload)
       say('action_started')
       if (action === 'commit') {
         const paths = names(payload, 'filePaths')
@@ -159,21 +159,21 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
 
   return {
     requests: {
-      'git.status': async payload => status(await folderOf(payload)),
+      'git.status': async payload => status(folderOf(payload)),
       async 'git.listBranches'(payload) {
-        const cwd = await folderOf(payload)
+        const cwd = folderOf(payload)
         const hasOriginRemote = (await git.ask(cwd, 'remote', 'get-url', 'origin')) !== null
         return { branches: await branches(cwd), hasOriginRemote }
       },
       async 'git.readWorkingTreeDiff'(payload) {
-        return { patch: await diff(await folderOf(payload), optionalText(payload, 'scope') ?? 'workingTree') }
+        return { patch: await diff(folderOf(payload), optionalText(payload, 'scope') ?? 'workingTree') }
       },
       async 'git.stageFiles'(payload) {
-        const cwd = await folderOf(payload)
+        const cwd = folderOf(payload)
         await git.run(cwd, '--literal-pathspecs', 'add', '--all', '--', ...names(payload, 'paths'))
       },
       async 'git.unstageFiles'(payload) {
-        const cwd = await folderOf(payload)
+        const cwd = folderOf(payload)
         const paths = names(payload, 'paths')
         const staged = await stagedFiles(cwd)
         // A moved file is one to its user: it goes back with the name that it had.
@@ -183,10 +183,7 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
         await git.run(cwd, '--literal-pathspecs', 'reset', '--quiet', '--', ...files.flatMap(file => file!))
       },
       async 'git.summarizeDiff'(payload) {
-        const changed = await changedNames(
-          await folderOf(payload),
-          optionalText(payload, 'scope') ?? 'workingTree',
-        )
+        const changed = await changedNames(folderOf(payload), optionalText(payload, 'scope') ?? 'workingTree')
         const title =
           changed.length === 1 ? `Change ${baseName(changed[0]!)}` : `Change ${changed.length} files`
         return {
@@ -194,19 +191,19 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
         }
       },
       async 'git.pull'(payload) {
-        await git.run(await folderOf(payload), 'pull', '--quiet', '--ff-only')
+        await git.run(folderOf(payload), 'pull', '--quiet', '--ff-only')
       },
       async 'git.checkout'(payload) {
-        await git.run(await folderOf(payload), 'switch', '--quiet', '--', branchName(payload, 'branch'))
+        await git.run(folderOf(payload), 'switch', '--quiet', '--', branchName(payload, 'branch'))
       },
       async 'git.createBranch'(payload) {
-        const cwd = await folderOf(payload)
+        const cwd = folderOf(payload)
         const branch = branchName(payload, 'branch')
         await git.run(cwd, 'branch', '--', branch)
         if (payload.publish === true) await publish(cwd, branch)
       },
       async 'git.createDetachedWorktree'(payload) {
-        const cwd = await folderOf(payload)
+        const cwd = folderOf(payload)
         const branch = branchName(payload, 'newBranch')
         const path = await git.addWorktree(cwd, branch, optionalText(payload, 'path'))
         return { worktree: { path, branch } }

@@ -1,19 +1,15 @@
 // The files of the sample projects, and the git history they begin with.
 import type { Disk } from '../machine/disk.ts'
 import { HOME } from '../machine/disk.ts'
-import type { Git } from '../machine/git.ts'
 import { documentSample } from './documents.ts'
 import { sunsetPicture } from './pictures.ts'
+import { type Commit, type Files, historyOf, writeClone } from './repository.ts'
 import { sitePage, siteStyle } from './site.ts'
-
-type Files = Record<string, string | Uint8Array>
-
-const FIRST_COMMIT = 1_767_600_000
 
 interface Repository {
   folder: string
   /** One commit each, oldest first. */
-  history: { subject: string; files: Files }[]
+  history: Commit[]
   /** Changed since, not committed. */
   changes: Files
   branches: string[]
@@ -144,52 +140,16 @@ export function makeProjectFiles(disk: Disk): void {
   }
 }
 
-/** Gives a sample project its git history; what lies in its folder stays as it is. */
-async function makeRepository(disk: Disk, git: Git, folder: string): Promise<void> {
-  const repository = repositories.find(each => each.folder === folder)
-  if (!repository || disk.isFolder(`${folder}/.git`)) return
-  const origin = `${HOME}/.remotes/${folder.slice(HOME.length + 1)}.git`
-  disk.makeFolder(origin)
-  await git.run(origin, 'init', '--quiet', '--bare', '--initial-branch=main')
-  await git.feed(origin, historyStream(repository), 'fast-import', '--quiet')
-  await git.run(folder, 'init', '--quiet', '--initial-branch=main')
-  await git.run(folder, 'remote', 'add', 'origin', disk.real(origin))
-  await git.run(folder, 'fetch', '--quiet', 'origin')
-  await git.run(folder, 'remote', 'set-head', 'origin', 'main')
-  await git.run(folder, 'reset', '--quiet', 'origin/main')
-  await git.run(folder, 'branch', '--quiet', '--set-upstream-to=origin/main')
-  for (const branch of repository.branches) await git.run(folder, 'branch', branch)
-}
-
-/** The history as git's import format has it: every commit with the files that it brings. */
-function historyStream({ history }: Repository): Buffer {
-  const parts: (string | Uint8Array)[] = []
-  const data = (content: string | Uint8Array) => {
-    const bytes = Buffer.from(content)
-    parts.push(`data ${bytes.length}\n`, bytes, '\n')
-  }
-  history.forEach(({ subject, files }, index) => {
-    parts.push(
-      'commit refs/heads/main\n',
-      `committer Demo <demo@example.com> ${FIRST_COMMIT + index * 86_400} +0000\n`,
-    )
-    data(subject)
-    for (const [path, content] of Object.entries(files)) {
-      parts.push(`M 100644 inline ${path}\n`)
-      data(content)
-    }
-  })
-  return Buffer.concat(parts.map(part => Buffer.from(part)))
-}
-
-/** Histories are made when somebody first asks for them: most tests never do. */
-export function sampleRepositories(disk: Disk, git: Git, isProject: (folder: string) => boolean) {
-  const made = new Map<string, Promise<void>>()
-  return async (folder: string): Promise<string> => {
-    if (!isProject(folder)) return folder
-    const making = made.get(folder) ?? makeRepository(disk, git, folder)
-    made.set(folder, making)
-    await making
+/**
+ * Gives a sample project its git history when somebody first asks for it: most tests never do. What lies in its folder
+ * stays as it is.
+ */
+export function sampleRepositories(disk: Disk, isProject: (folder: string) => boolean) {
+  return (folder: string): string => {
+    const repository = repositories.find(each => each.folder === folder)
+    if (!repository || !isProject(folder) || disk.isFile(`${folder}/.git/HEAD`)) return folder
+    const origin = `${HOME}/.remotes/${folder.slice(HOME.length + 1)}.git`
+    writeClone(disk.real(folder), disk.real(origin), historyOf(repository.history), repository.branches)
     return folder
   }
 }

@@ -1,0 +1,132 @@
+// Writes a repository with a history as git itself would leave it. No git runs for that: to start it a dozen times takes
+// longer than most tests that need a project.
+import { createHash } from 'node:crypto'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { deflateSync } from 'node:zlib'
+
+export type Files = Record<string, string | Uint8Array>
+
+export interface Commit {
+  subject: string
+  /** What it brings; everything else stays. */
+  files: Files
+}
+
+interface History {
+  /** By their places below "objects". */
+  objects: Map<string, Buffer>
+  newest: string
+  /** Of the newest commit, by path. */
+  blobs: Map<string, string>
+}
+
+const FIRST_COMMIT = 1_767_600_000
+const KEEPER = 'Demo <demo@example.com>'
+
+/** Names are plain ASCII, so that their order is that of their bytes. */
+const byName = ([one]: [string, ...unknown[]], [other]: [string, ...unknown[]]) => (one < other ? -1 : 1)
+
+const sha1 = (bytes: Buffer) => createHash('sha1').update(bytes).digest()
+
+/** Oldest first, a day after each other. */
+export function historyOf(commits: readonly Commit[]): History {
+  const objects = new Map<string, Buffer>()
+  const add = (kind: string, content: Uint8Array): string => {
+    const whole = Buffer.concat([Buffer.from(`${kind} ${content.length}\0`), content])
+    const id = sha1(whole).toString('hex')
+    objects.set(`${id.slice(0, 2)}/${id.slice(2)}`, deflateSync(whole, { level: 1 }))
+    return id
+  }
+  const addTree = (files: [path: string, blob: string][]): string => {
+    const entries = [...Map.groupBy(files, ([path]) => path.split('/', 1)[0]!)].map(
+      ([name, inside]): [string, Buffer] => {
+        const [first, blob] = inside[0]!
+        const isFile = first === name
+        const id = isFile ? blob : addTree(inside.map(([path, blob]) => [path.slice(name.length + 1), blob]))
+        const entry = Buffer.from(`${isFile ? '100644' : '40000'} ${name}\0`)
+        // A folder stands where its name would with a slash behind it.
+        return [isFile ? name : `${name}/`, Buffer.concat([entry, Buffer.from(id, 'hex')])]
+      },
+    )
+    return add('tree', Buffer.concat(entries.sort(byName).map(([, entry]) => entry)))
+  }
+
+  const blobs = new Map<string, string>()
+  let newest = ''
+  commits.forEach(({ subject, files }, index) => {
+    for (const [path, content] of Object.entries(files)) blobs.set(path, add('blob', Buffer.from(content)))
+    const by = `${KEEPER} ${FIRST_COMMIT + index * 86_400} +0000`
+    const lines = [
+      `tree ${addTree([...blobs])}`,
+      ...(newest ? [`parent ${newest}`] : []),
+      `author ${by}`,
+      `committer ${by}`,
+      '',
+      subject,
+    ]
+    newest = add('commit', Buffer.from(lines.join('\n')))
+  })
+  return { objects, newest, blobs }
+}
+
+/** What is staged: all of these files. Git itself looks whether those on the disk are the same. */
+function indexOf(blobs: ReadonlyMap<string, string>): Buffer {
+  const entries = [...blobs].sort(byName).map(([path, blob]) => {
+    const entry = Buffer.alloc((62 + path.length + 8) & ~7)
+    entry.writeUInt32BE(0o100644, 24)
+    entry.write(blob, 40, 'hex')
+    entry.writeUInt16BE(path.length, 60)
+    entry.write(path, 62)
+    return entry
+  })
+  const head = Buffer.from('DIRC\0\0\0\x02\0\0\0\0')
+  head.writeUInt32BE(entries.length, 8)
+  const whole = Buffer.concat([head, ...entries])
+  return Buffer.concat([whole, sha1(whole)])
+}
+
+function write(folder: string, files: Iterable<[string, string | Buffer]>): void {
+  for (const [name, content] of files) {
+    const file = path.join(folder, name)
+    mkdirSync(path.dirname(file), { recursive: true })
+    writeFileSync(file, content)
+  }
+}
+
+/** A clone in a project's folder, and beside it the repository from which it came. */
+export function writeClone(
+  folder: string,
+  origin: string,
+  { objects, newest, blobs }: History,
+  branches: readonly string[],
+): void {
+  const config = (bare: boolean) => `[core]\n\trepositoryformatversion = 0\n\tbare = ${bare}\n`
+  write(path.join(origin, 'objects'), objects)
+  write(origin, [
+    ['refs/heads/main', `${newest}\n`],
+    ['config', config(true)],
+    ['HEAD', 'ref: refs/heads/main\n'],
+  ])
+  const own = path.join(folder, '.git')
+  write(path.join(own, 'objects'), objects)
+  write(own, [
+    ...['heads/main', ...branches.map(name => `heads/${name}`), 'remotes/origin/main'].map(
+      (ref): [string, string] => [`refs/${ref}`, `${newest}\n`],
+    ),
+    ['refs/remotes/origin/HEAD', 'ref: refs/remotes/origin/main\n'],
+    ['index', indexOf(blobs)],
+    [
+      'config',
+      `${config(false)}\tlogallrefupdates = true
+[remote "origin"]
+\turl = ${JSON.stringify(origin)}
+\tfetch = +refs/heads/*:refs/remotes/origin/*
+[branch "main"]
+\tremote = origin
+\tmerge = refs/heads/main
+`,
+    ],
+    ['HEAD', 'ref: refs/heads/main\n'],
+  ])
+}
