@@ -200,7 +200,7 @@ export class SessionLists {
       await this.core.sendCommand('session.pin', { conversationId: id, pinned })
       edit.state = 'done'
     } catch (failure) {
-      this.pins.delete(id)
+      if (this.pins.get(id) === edit) this.pins.delete(id)
       this.showEdits()
       throw failure
     }
