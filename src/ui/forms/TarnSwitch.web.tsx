@@ -40,6 +40,8 @@ export function TarnSwitch({
         checked: value,
         disabled,
         onChange: () => onValueChange?.(!value),
+        // A row that is pressed as a whole would switch a second time.
+        onClick: (event: MouseEvent) => event.stopPropagation(),
         style: OVER_ALL,
       })}
     </View>
