@@ -1,6 +1,6 @@
 // The on-screen keyboard, followed frame by frame.
-import { type ComponentRef, useEffect, useRef, useState } from 'react'
-import { Keyboard, type View, type ViewProps } from 'react-native'
+import { useEffect, useRef, useState } from 'react'
+import { Keyboard, type ViewProps } from 'react-native'
 import {
   KeyboardEvents,
   useKeyboardHandler,
@@ -8,6 +8,7 @@ import {
   useWindowDimensions,
 } from 'react-native-keyboard-controller'
 import Animated, { useAnimatedStyle, useSharedValue } from './motion'
+import { placeInWindow, type ViewHandle } from './windowPlace'
 
 export {
   KeyboardAwareScrollView,
@@ -39,7 +40,7 @@ export function KeyboardAvoidingView({
   ...props
 }: Omit<ViewProps, 'onLayout'> & AvoidingOptions) {
   const window = useWindowDimensions()
-  const view = useRef<ComponentRef<typeof View>>(null)
+  const view = useRef<ViewHandle>(null)
   const before = useKeyboardMotion()
   const keyboard = useSharedValue<number | null>(null)
   /** Where it ends in the window: a header above it moves it down. */
@@ -72,11 +73,10 @@ export function KeyboardAvoidingView({
       {...props}
       ref={view}
       style={[style, padding]}
-      onLayout={() =>
-        view.current?.measureInWindow((_x, y, _width, height) => {
-          end.value = y + height
-        })
-      }
+      onLayout={async () => {
+        const place = view.current && (await placeInWindow(view.current))
+        if (place) end.value = place.y + place.height
+      }}
     />
   )
 }

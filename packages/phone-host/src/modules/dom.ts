@@ -8,7 +8,7 @@ export function domModule(host: Host): Record<string, Foreign> {
   const { views, device } = host
   const { measure, measureInWindow, measureLayout, setNativeProps } = renderer(host)
   const placeOf = (name: object) =>
-    views.place(views.nodeOf(name)) ?? { x: 0, y: 0, dx: 0, dy: 0, width: 0, height: 0 }
+    views.measured(views.nodeOf(name)) ?? { x: 0, y: 0, dx: 0, dy: 0, width: 0, height: 0 }
   const sizeOf = (name: object) => {
     const { width, height } = placeOf(name)
     return [width, height]

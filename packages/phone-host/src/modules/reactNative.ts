@@ -208,7 +208,13 @@ function modulesOf(host: Host): Record<string, Module | null> {
       ...listened,
       getConstants: () => ({ keyboardBorderRadius: 0 }),
       dismiss: () => host.keyboard.focus(null),
-      viewPositionInWindow: async () => ({ x: 0, y: 0, width: 0, height: 0 }),
+      viewPositionInWindow: async (tag: number) => {
+        const node = [...host.views.live].find(family => family.tag === tag)?.node
+        const place = node && host.views.place(node)
+        if (!place) throw new Error('Could not find view for tag')
+        const { x, y, width, height } = place
+        return { x, y, width, height }
+      },
       ...ignores('setInputMode setDefaultMode preload setTranslucent setFocusTo'),
     },
     RNGestureHandlerModule: host.gestures.module,

@@ -1,7 +1,7 @@
 // Places views as phones do: with Yoga, from the same style props.
 import Yoga, { type Node as YogaNode } from 'yoga-layout'
 import { measureText } from './text.ts'
-import { drawnBy, isInput, isText, isWindow, propsOf, type ViewNode } from './view.ts'
+import { drawnBy, isCard, isInput, isText, isWindow, propsOf, type ViewNode } from './view.ts'
 
 export interface Placed {
   node: ViewNode
@@ -119,6 +119,8 @@ config.setUseWebDefaults(false)
 config.setErrata(Yoga.ERRATA_ALL)
 config.setPointScaleFactor(2.625)
 
+const CARD_BELOW_STATUS = 10
+
 const ratioOf = (value: string | number) => {
   const [a, b = 1] = String(value).split('/').map(Number)
   return a! / b
@@ -127,8 +129,9 @@ const ratioOf = (value: string | number) => {
 /** A view and all in it, not yet laid out. `complain` hears what a phone would refuse. */
 export function build(
   node: ViewNode,
-  screen: { width: number; height: number; fontScale: number },
+  screen: { width: number; height: number; top: number; fontScale: number },
   complain: (what: string) => void,
+  isOnCard = false,
 ): Placed {
   const yoga = Yoga.Node.create(config)
   const props = propsOf(node)
@@ -162,6 +165,7 @@ export function build(
     yoga.setWidth(screen.width)
     yoga.setHeight(screen.height)
   }
+  if (isCard(node) && !isOnCard) yoga.setPosition(Yoga.EDGE_TOP, screen.top + CARD_BELOW_STATUS)
 
   // The system gives it its size.
   if (node.family.viewName.endsWith('Switch')) {
@@ -183,7 +187,7 @@ export function build(
       refuse(`The text "${child.props.text ?? ''}" stands outside of Text, in`)
       continue
     }
-    const placed = build(child, screen, complain)
+    const placed = build(child, screen, complain, isOnCard || isCard(node))
     yoga.insertChild(placed.yoga, inner.length)
     inner.push(placed)
   }

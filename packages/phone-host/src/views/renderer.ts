@@ -9,7 +9,7 @@ type Told = (...numbers: number[]) => void
 
 export function renderer(host: Host): Foreign {
   const { views, app } = host
-  const placeOf = (name: object) => views.place(views.nodeOf(name)) ?? NOWHERE
+  const placeOf = (name: object) => views.measured(views.nodeOf(name)) ?? NOWHERE
   return {
     createNode: views.create.bind(views),
     cloneNode: (name: object) => views.clone(name),

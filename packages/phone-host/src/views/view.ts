@@ -38,6 +38,11 @@ export const isInput = ({ family }: ViewNode) => family.viewName.includes('TextI
 /** What stands in a window of its own, above everything before it. */
 export const isWindow = ({ viewName }: Family) => /ModalHostView|FullWindowOverlay/.test(viewName)
 
+/** What an iPhone shows as a page of its own. React Native measures from its corner, wherever that is. */
+export const isModal = ({ viewName }: Family) => viewName === 'RNSModalScreen'
+/** It leaves the upper edge of the page below in sight. */
+export const isCard = ({ family, props }: ViewNode) => isModal(family) && props.stackPresentation === 'modal'
+
 export const propsOf = ({ family, props }: ViewNode): Props => ({ ...props, ...family.animated })
 
 /** Of screens in a stack only the last can be seen, unless that one lets the others through. */

@@ -4,7 +4,16 @@ import type { Foreign } from '../engine/engine.ts'
 import type { Host } from '../host.ts'
 import { build, type Placed } from './layout.ts'
 import { tellOfItself } from './nativeViews.ts'
-import { type Box, type Family, isText, isWindow, type Props, propsOf, type ViewNode } from './view.ts'
+import {
+  type Box,
+  type Family,
+  isModal,
+  isText,
+  isWindow,
+  type Props,
+  propsOf,
+  type ViewNode,
+} from './view.ts'
 import { findBuried } from './voiceOver.ts'
 
 /** Where a view is on the display, and in its parent. */
@@ -144,6 +153,15 @@ export class ViewTree {
       if (isWindow(above)) break
     }
     return place
+  }
+
+  /** The same as React Native tells it. */
+  measured(node: ViewNode): Place | null {
+    const place = this.place(node)
+    let above = node.family.parent
+    while (above && !isModal(above) && !isWindow(above)) above = above.parent
+    const corner = place && above?.node && isModal(above) ? this.place(above.node) : null
+    return place && corner ? { ...place, x: place.x - corner.x, y: place.y - corner.y } : place
   }
 
   /** Where the display ends, or the keyboard begins. */
