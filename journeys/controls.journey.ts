@@ -52,6 +52,16 @@ test('a sheet whose owner keeps it open comes back after a drag', async ({ phone
   await expect.poll(bottom).toBe(844)
 })
 
+test('a turned phone shows what there is to choose, and what it is about', async ({ phone, page }) => {
+  await phone.pair()
+  await page.setViewportSize({ width: 568, height: 320 })
+  await phone.open('/gallery?section=sheets')
+  await page.getByRole('button', { name: 'Menu', exact: true }).click()
+  for (const words of ['Nobody wrote in it since Monday.', 'Cancel']) {
+    await expect(page.getByText(words)).toBeInViewport({ ratio: 1 })
+  }
+})
+
 test('a press that the mouse leaves before it is let go is none', async ({ phone, page }) => {
   await phone.pair()
   await phone.open('/gallery?section=controls')

@@ -20,6 +20,7 @@ export const en: ReadonlyMap<string, string> = new Map([
   ['{n} files changed', '{count} file changed|{count} files changed'],
   ['{n} lines', '{n} line|{n} lines'],
   ['{n} more lines', '{n} more line|{n} more lines'],
+  ['{n} matches', '{n} match|{n} matches'],
   ['{n} attachments', '{n} attachment|{n} attachments'],
   ['Sending once {n} uploads finish…', 'Sending once the upload finishes…|Sending once {n} uploads finish…'],
   ['{n} runs finished', '{n} run finished|{n} runs finished'],

@@ -110,6 +110,7 @@ export function SheetsSection() {
           onPress={() =>
             chooseAction({
               title: 'Chat',
+              message: 'Nobody wrote in it since Monday.',
               actions: [
                 { label: 'Rename', onPress: () => void promptText({ title: 'New name', confirm: 'Rename' }) },
                 { label: 'Delete', destructive: true, onPress: () => {} },

@@ -90,6 +90,10 @@ test('a failure is told in the language of the app', async () => {
   }
   tell('提交失败', new Quoted('sqlite: 3 tests failed'))
   expect(getActiveDialog()?.message).toBe('sqlite: 3 tests failed')
+  dismissActiveDialog()
+  reportFailure('无法删除对话', new Error('The connection to Tarn dropped. Try again.'))
+  press('详情')
+  expect(getActiveDialog()?.message).toBe('与 Tarn 的连接已断开，请重试。')
 })
 
 test('a failure shows its plain sentence first, and the raw words on request', () => {

@@ -164,7 +164,7 @@ export function chooseAction(menu: { title: string; message?: string; actions: r
 /** Tells of a failure in one plain sentence, with the raw words behind "Details". */
 export function reportFailure(title: string, failure: unknown, titled = asItIs): void {
   const message = plainFailure(failure)
-  const raw = rawFailure(failure)
+  const raw = tMaybe(rawFailure(failure))
   const details: DialogAction = {
     label: t('Details'),
     tone: 'default',
@@ -173,8 +173,8 @@ export function reportFailure(title: string, failure: unknown, titled = asItIs):
   presentDialog({
     title: titled(titleAfter(failure, title)),
     message,
-    // What is said above already, in the language of the computer, is no detail.
-    actions: raw && tMaybe(raw) !== message && !isNetworkFailure(raw) ? [details, okay()] : [okay()],
+    // What is said above already is no detail.
+    actions: raw && raw !== message && !isNetworkFailure(raw) ? [details, okay()] : [okay()],
     onDismiss: nothing,
   })
 }
