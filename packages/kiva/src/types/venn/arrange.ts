@@ -10,6 +10,8 @@ export interface Pair {
   most: number
   /** As the sizes have it. */
   wanted: number
+  /** Where nothing else helps, they may be so much nearer to each other, or further apart. */
+  slack: number
 }
 
 /** Circles that have a place in common, or that surround one that is in none of them. */
@@ -19,6 +21,8 @@ export interface Meeting {
 }
 
 const MOST_TRIES = 12
+/** After these, what is hard to see is better than what is wrong. */
+const CLEAR_TRIES = 6
 const MOST_ROUNDS = 150
 /** In these, circles only heed the sizes of their common parts. */
 const SIZED_ROUNDS = 30
@@ -46,6 +50,7 @@ export function arrange(
       circle.x = radius * Math.cos(angle) * (1 + k / 4)
       circle.y = radius * Math.sin(angle) * (1 + k / 4)
     }
+    if (turn === CLEAR_TRIES + 1) pairs = pairs.map(loosened)
     // What keeps three apart may keep two of them from others.
     settle(circles, pairs, turn % 3 === 0 ? shared : meetings, radius)
     const faults = faultsOf(pairs, meetings, radius)
@@ -55,6 +60,12 @@ export function arrange(
   }
   for (const [k, { x, y }] of best.entries()) Object.assign(circles[k]!, { x, y })
 }
+
+const loosened = (pair: Pair): Pair => ({
+  ...pair,
+  least: pair.least - pair.slack,
+  most: pair.most + pair.slack,
+})
 
 function faultsOf(pairs: readonly Pair[], meetings: readonly Meeting[], radius: number): number {
   const tolerance = TOLERANCE * radius

@@ -17,9 +17,17 @@ export function pairsOf(
     const [inner, outer] = [Math.abs(a.r - b.r), a.r + b.r]
     const wanted = wantedOf(first.at, second.at)
     const seen = LEAST_SEEN * Math.min(a.r, b.r)
-    if (wanted === undefined) return { a, b, least: outer + gap, most: Infinity, wanted: outer + gap }
-    if (wanted <= inner) return { a, b, least: 0, most: inner, wanted }
-    return { a, b, least: Math.min(wanted, inner + seen), most: Math.max(wanted, outer - seen), wanted }
+    if (wanted === undefined)
+      return { a, b, least: outer + gap, most: Infinity, wanted: outer + gap, slack: gap / 2 }
+    if (wanted <= inner) return { a, b, least: 0, most: inner, wanted, slack: 0 }
+    return {
+      a,
+      b,
+      least: Math.min(wanted, inner + seen),
+      most: Math.max(wanted, outer - seen),
+      wanted,
+      slack: seen / 2,
+    }
   })
   joinWhatHoldsOthers(circles, pairs)
   return pairs
@@ -40,7 +48,7 @@ function joinWhatHoldsOthers(circles: readonly VennCircle[], pairs: readonly Pai
       if (joined.most === Infinity || implied.most < Infinity) continue
       const isHeld = isWithin(joined) && other.r < small.r
       const most = isHeld ? large.r - other.r : large.r - small.r + joined.most
-      Object.assign(implied, { least: 0, most, wanted: most })
+      Object.assign(implied, { least: 0, most, wanted: most, slack: 0 })
     }
   }
 }

@@ -144,6 +144,28 @@ describe('its circles', () => {
     expect(vennLabelSpot(circles(`${pairs}\nunion Fast,Cheap,Good`), []).margin).toBeGreaterThan(0)
   })
 
+  it.each([
+    'ACE BCE BE CD AB',
+    'AD AE BDE CD CDE',
+    'AC ACD ADE BD CE',
+    'ABD AE BC BDE',
+    'ABD ABE AC',
+    'AB AC AD BE CDE',
+  ])('have places in common only where %s says so, also where that leaves little room', unions => {
+    const ids = ['A', 'B', 'C', 'D', 'E']
+    const written = unions.split(' ')
+    const lines = [...ids.map(id => `set ${id}`), ...written.map(union => `union ${[...union]}`)]
+    const placed = circles(lines.join('\n'))
+    const common = ids.flatMap((a, i) =>
+      ids.slice(i + 1).flatMap((b, k) => [a + b, ...ids.slice(i + k + 2).map(c => a + b + c)]),
+    )
+    for (const sets of common) {
+      const own = placed.filter(({ id }) => sets.includes(id))
+      const isWritten = written.some(union => [...sets].every(id => union.includes(id)))
+      expect(vennLabelSpot(own, []).margin > own[0]!.r / 1000, sets).toBe(isWritten)
+    }
+  })
+
   it('lie in others, however small they are', () => {
     const all = circles(
       'set A:5000\nset B:300\nset C:200\nset D:1\nunion A,B:300\nunion B,C:200\nunion C,D:1',
