@@ -61,7 +61,7 @@ it.each(TYPES_WITH_LINES)('where every link of %s diagrams says something, it is
 
 it('arrows between domains keep their labels to themselves', () => {
   const looked = drawings('cynefin', 100, () => 0)
-  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST_CROWDED)
+  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST)
 })
 
 it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth', type => {

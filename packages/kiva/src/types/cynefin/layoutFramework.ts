@@ -53,7 +53,19 @@ export function layoutFramework(
     else halfHeight = Math.max(halfHeight, neededHeight)
   }
 
-  const left = basics.padding
+  const { padding } = basics
+  const middle = { left: padding, top, confusion, rx, ry }
+  return arrangeDomains(grid, middle, halfWidth, halfHeight)
+}
+
+type Middle = Pick<Framework, 'left' | 'top' | 'confusion' | 'rx' | 'ry'>
+
+function arrangeDomains(
+  grid: readonly DomainBlock[],
+  { left, top, confusion, rx, ry }: Middle,
+  halfWidth: number,
+  halfHeight: number,
+): Framework {
   const [cx, cy] = [left + halfWidth, top + halfHeight]
   for (const [index, block] of grid.entries()) {
     block.cx = left + halfWidth * (GRID[index]!.column + 0.5)
@@ -62,4 +74,13 @@ export function layoutFramework(
   Object.assign(confusion, { cx, cy })
   const [right, bottom] = [left + 2 * halfWidth, top + 2 * halfHeight]
   return { blocks: [...grid, confusion], confusion, left, top, right, bottom, cx, cy, rx, ry }
+}
+
+/** On phones, height costs less than width. */
+const WIDER = 0.3
+
+/** Moves the same domains further from their middle. */
+export function stretchFramework(framework: Framework, by: number): Framework {
+  const { blocks, left, top, cx, cy } = framework
+  return arrangeDomains(blocks.slice(0, GRID.length), framework, cx - left + WIDER * by, cy - top + by)
 }

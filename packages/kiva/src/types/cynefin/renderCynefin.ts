@@ -3,7 +3,7 @@ import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/optio
 import { seriesColor } from '../../drawing/colors.ts'
 import { configNumberWithin, configSection } from '../../reading/config.ts'
 import { path } from '../../shapes/outlines.ts'
-import { drawingBasics } from '../../svg/basics.ts'
+import { type Basics, drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import {
@@ -20,11 +20,16 @@ import {
   VERTICAL,
 } from './boundaries.ts'
 import { CONFUSION, type Domain, GRID, writeDomainBlock } from './domains.ts'
-import { type Framework, layoutFramework } from './layoutFramework.ts'
+import { type Framework, layoutFramework, stretchFramework } from './layoutFramework.ts'
 import type { CynefinModel } from './parseCynefin.ts'
-import { writeTransitions } from './transitions.ts'
+import { placeTransitions, writeTransitions } from './transitions.ts'
 
 const TITLE_GAP = 12
+/** On each side of the middle, and how often. */
+const MORE_ROOM = 24
+const MOST_STEPS = 4
+/** More labels would be in each other's way all the same. */
+const MOST_LOST = 3
 const MOST_SEED = 1e15
 
 export function renderCynefin(model: CynefinModel, config: DiagramConfig, options: RenderOptions): Drawing {
@@ -32,7 +37,7 @@ export function renderCynefin(model: CynefinModel, config: DiagramConfig, option
   const { measurer, fontSize, padding } = basics
   const heading = layoutBoldLabel(model.title, measurer, fontSize, 4000)
   const top = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
-  const framework = layoutFramework(model, config, basics, top)
+  const { framework, transitions } = makeRoom(layoutFramework(model, config, basics, top), model, basics)
   const inner = Math.max(framework.right - framework.left, heading.width)
   const width = Math.ceil(inner + 2 * padding)
   const height = Math.ceil(framework.bottom + padding)
@@ -40,7 +45,7 @@ export function renderCynefin(model: CynefinModel, config: DiagramConfig, option
     writeTitle(heading, padding + inner / 2, padding + heading.height / 2),
     writeRegions(framework, config, options.idPrefix),
     ...framework.blocks.map(block => writeDomainBlock(block, basics, options.icons)),
-    writeTransitions(model.transitions, framework, basics, options.icons),
+    writeTransitions(transitions, basics, options.icons),
   ].join('')
   return {
     svg: writeSvgRoot('cynefin', width, height, fontSize, options, model, content),
@@ -48,6 +53,18 @@ export function renderCynefin(model: CynefinModel, config: DiagramConfig, option
     height,
     links: [],
   }
+}
+
+/** Stretches the framework as far as the labels of its arrows need. */
+function makeRoom(framework: Framework, { transitions }: CynefinModel, basics: Basics) {
+  let placed = { framework, transitions: placeTransitions(transitions, framework, basics) }
+  for (let step = 0; step < MOST_STEPS; step++) {
+    const { lost } = placed.transitions
+    if (lost === 0 || lost > MOST_LOST) break
+    const stretched = stretchFramework(placed.framework, MORE_ROOM)
+    placed = { framework: stretched, transitions: placeTransitions(transitions, stretched, basics) }
+  }
+  return placed
 }
 
 function writeRegions(

@@ -34,12 +34,23 @@ interface Point {
   y: number
 }
 
-export function writeTransitions(
+interface DrawnTransition {
+  id: string
+  curve: Curve
+}
+
+export interface PlacedTransitions {
+  drawn: DrawnTransition[]
+  labels: TransitionLabel[]
+  /** So many labels only found places where they cover others, or arrows. */
+  lost: number
+}
+
+export function placeTransitions(
   transitions: readonly Transition[],
   framework: Framework,
   basics: Basics,
-  icons?: IconResolver,
-): string {
+): PlacedTransitions {
   const blocks = new Map(framework.blocks.map(block => [block.name, block]))
   const counts = new Map<string, number>()
   const drawn = transitions.flatMap(({ from, to, label }) => {
@@ -49,9 +60,7 @@ export function writeTransitions(
     const curve = findCurve(blocks.get(from)!, blocks.get(to)!, before, framework)
     return curve ? [{ id: `${from}-${to}`, label, curve }] : []
   })
-  if (drawn.length === 0) return ''
-  const arrows = drawn.map(({ id, curve }) => `<g class="kiva-edge" data-id="${id}">${writeArrow(curve)}</g>`)
-  // Above all arrows, and where they hide no arrow's end nor each other.
+  // Labels stand where they hide no arrow's end nor each other.
   const ends = drawn.flatMap(({ curve: { start, end } }) =>
     [start, end].map(({ x, y }) => boxEdges({ x, y, w: ARROW_ROOM, h: ARROW_ROOM })),
   )
@@ -59,11 +68,22 @@ export function writeTransitions(
   const labels = drawn.flatMap(({ id, label, curve }, index) =>
     label ? [{ id, ...transitionLabel(label, curve, lines[index]!, framework, basics) }] : [],
   )
-  placeLabels(labels, new LabelGround([...framework.blocks.flatMap(areasIn), ...ends], lines))
+  const lost = placeLabels(labels, new LabelGround([...framework.blocks.flatMap(areasIn), ...ends], lines))
+  return { drawn, labels, lost: lost.length }
+}
+
+/** Labels above all arrows. */
+export function writeTransitions(
+  { drawn, labels }: PlacedTransitions,
+  { fontSize }: Basics,
+  icons?: IconResolver,
+): string {
+  if (drawn.length === 0) return ''
+  const arrows = drawn.map(({ id, curve }) => `<g class="kiva-edge" data-id="${id}">${writeArrow(curve)}</g>`)
   const texts = labels.map(({ id, text, x, y, w, h }) => {
     // Halfway between two domains runs their boundary.
     const plate = rectAt(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
-    const written = writeLabelText(text, x, y, ` font-size="${descriptionSize(basics.fontSize)}"`, icons)
+    const written = writeLabelText(text, x, y, ` font-size="${descriptionSize(fontSize)}"`, icons)
     return `<g class="kiva-edge-label" data-id="${id}">${plate}${written}</g>`
   })
   return `<g class="kiva-edges">${arrows.join('')}</g>${texts.join('')}`
@@ -202,6 +222,7 @@ const LEVEL = 0.1
 const FARTHER = 14
 
 interface TransitionLabel extends PlacedLabel {
+  id: string
   text: LabelBlock
 }
 
@@ -212,7 +233,7 @@ function transitionLabel(
   line: readonly number[],
   { left, right }: Framework,
   { measurer, fontSize }: Basics,
-): TransitionLabel {
+): Omit<TransitionLabel, 'id'> {
   const size = descriptionSize(fontSize)
   const within = (width: number) => {
     const text = layoutLabel(written, false, measurer, size, width)
