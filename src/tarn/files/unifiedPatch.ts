@@ -11,7 +11,7 @@ export interface ChangedFile {
   status: ChangeStatus
   /** What a file is since then, where it was something else before. A link always says so. */
   became?: 'link' | 'program' | 'plain'
-  /** Git's name for what the file holds, which says more than no lines do. */
+  /** Git's name for what the file holds, or held before it was deleted. It says more than no lines do. */
   blob?: string
   additions: number
   deletions: number
@@ -30,7 +30,7 @@ export interface DiffLine {
 /** A file in conflict is compared with both sides at once, and its lines have a sign for each. */
 const HUNK = /^@@+ -(\d+)(?:,\d+)? .*?\+(\d+)(?:,\d+)? @@/
 const NEW_FILE = /^diff --(?:git|(cc|combined)) /
-const BLOB = /^index [\da-f,]+\.\.([\da-f]+)( 120000)?/
+const BLOBS = /^index ([\da-f,]+)\.\.(?:0+|([\da-f]+))(?: (120000)|\b)/
 const MODE = /^new (file )?mode (\d+)/
 const KINDS = new Map([
   ['120000', 'link'],
@@ -102,7 +102,7 @@ function readHead(file: ChangedFile, line: string): void {
   if (line.startsWith('deleted file mode')) file.status = 'deleted'
   if (line.startsWith(MOVED_FROM)) file.movedFrom = plainName(line.slice(MOVED_FROM.length))
   if (line.startsWith(MOVED)) file.relative = plainName(line.slice(MOVED.length))
-  const [, blob, isLink] = BLOB.exec(line) ?? []
+  const [, before, blob = before, isLink] = BLOBS.exec(line) ?? []
   if (blob) file.blob = blob
   if (isLink) file.became = 'link'
 }

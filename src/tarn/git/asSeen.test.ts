@@ -80,6 +80,21 @@ test('another file that was moved to the name of one that was shown is not commi
   expect(git('log', '-1', '--format=', '--name-status').trim()).toBe('R100\tsrc/lamp.ts\tnotes.md')
 })
 
+test('another text under the name that a file was moved to is not committed for it', async () => {
+  const lamp = git('show', 'HEAD:src/lamp.ts')
+  git('mv', 'README.md', 'notes.md')
+  const moved = await changes()
+  git('restore', '--source=HEAD', '--staged', '--worktree', 'README.md')
+  writeFileSync(at('notes.md'), 'SECRET=1\n')
+  git('add', '.')
+  await expect(commit(moved)).rejects.toThrow('“notes.md” has changed since you saw it')
+  git('rm', '--quiet', 'src/lamp.ts')
+  const cameAndWent = await changes()
+  writeFileSync(at('notes.md'), lamp)
+  git('add', '.')
+  await expect(commit(cameAndWent)).rejects.toThrow('“notes.md” has changed since you saw it')
+})
+
 test('what is staged can be seen, committed and taken back, also when the folder holds what it held before', async () => {
   appendFileSync(at('README.md'), 'SECRET=1\n')
   git('add', 'README.md')

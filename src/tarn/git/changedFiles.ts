@@ -12,7 +12,7 @@ export function isSameChange(seen: ChangedFile, now: ChangedFile): boolean {
   // How much of a name git writes depends on how many there are.
   if (a && b && !a.startsWith(b) && !b.startsWith(a)) return false
   // Once all of it is staged, a file that came and one that went may be one that was moved.
-  if (seen.movedFrom !== now.movedFrom) return true
+  if (seen.movedFrom !== now.movedFrom) return !seen.movedFrom || (a !== '' && b !== '')
   return seen.became === now.became && changedText(seen) === changedText(now)
 }
 

@@ -35,9 +35,8 @@ export type GitAction =
   | { action: 'sync' | 'pr'; seen: SeenBranch }
   /** `files` are what was shown as staged, and nothing else is committed. */
   | { action: 'commit'; message: string; seen: SeenBranch; files: readonly ChangedFile[] }
-  | { action: 'checkout'; branch: string }
-  /** It begins where the branch stands that was `seen`, and is published at once. */
-  | { action: 'createBranch'; branch: string; seen: SeenBranch }
+  /** It takes the folder from the branch that was `seen`. A new one begins where that stands, and is published at once. */
+  | { action: 'checkout' | 'createBranch'; branch: string; seen: SeenBranch }
 
 export interface GitActionResult {
   /** The proposed message, or the subject of the commit that was made. */
@@ -117,11 +116,15 @@ export async function runGitAction(
       return { message: commit?.subject?.trim() ?? '' }
     }
     case 'sync': {
-      const { upstream, ahead, behind } = request.seen
+      const { branch, upstream, ahead, behind, place } = request.seen
       await expectPush(computer, { cwd, projectId }, request.seen)
       if (upstream && behind > 0) {
         await git('git.pull', 'pull', {}, async () => (await statusOf(computer, cwd)).behindCount === 0)
-        expectAsSeen(request.seen.branch, (await statusOf(computer, cwd)).branch ?? '')
+        if (ahead === 0) return {}
+        // That may have taken minutes. Of itself it adds one commit at most, which joins both sides.
+        const now = await statusOf(computer, cwd)
+        expectAsSeen([branch, true], [now.branch ?? '', now.aheadCount <= ahead + 1])
+        if (place) await expectRemote(computer, projectId, branch, place)
       }
       if (!upstream || ahead > 0) {
         await runStackedAction(computer, 'push', { ...stacked, allowDirtyWorkingTree: true })
@@ -141,12 +144,16 @@ export async function runGitAction(
     case 'createBranch': {
       const branch = request.branch.trim()
       if (!branch) throw refused('Branch name is required.')
-      if (request.action === 'createBranch') {
-        const hasRemote = await branchesOf(computer, cwd).then(
+      const isNew = request.action === 'createBranch'
+      const hasRemote =
+        isNew &&
+        (await branchesOf(computer, cwd).then(
           list => list.hasOriginRemote,
           () => false,
-        )
-        if (hasRemote) await expectPush(computer, { cwd, projectId }, request.seen)
+        ))
+      if (hasRemote) await expectPush(computer, { cwd, projectId }, request.seen)
+      else expectAsSeen(request.seen.branch, (await statusOf(computer, cwd, JUST_BEFORE)).branch ?? '')
+      if (isNew) {
         const wanted = { branch, ...(hasRemote && { publish: true }) }
         await git('git.createBranch', 'checkout', wanted, async () => {
           const { branches } = await branchesOf(computer, cwd, { fresh: true })
@@ -157,7 +164,7 @@ export async function runGitAction(
       try {
         await git('git.checkout', 'checkout', { branch }, isThere)
       } catch (failure) {
-        if (request.action === 'checkout' || deliveryAfter(failure) === 'unsure') throw failure
+        if (!isNew || deliveryAfter(failure) === 'unsure') throw failure
         throw new HalfDone('The branch was made, but your computer isn’t on it yet. Choose it in the list.')
       } finally {
         forgetBranches(computer)
@@ -185,17 +192,26 @@ async function expectPush(
 ): Promise<void> {
   const [status, place] = await Promise.all([
     statusOf(computer, cwd, JUST_BEFORE),
-    seen && pushPlace(computer, projectId, branch),
+    seen && expectRemote(computer, projectId, branch, seen),
   ])
-  if (place && !structuralEqual(place.remotes, seen?.remotes)) {
-    const remote = place.remotes.join(', ')
-    throw new TarnRpcError(t('It would go to {remote} by now. Try again if that is right.', { remote }))
-  }
   const { aheadCount, behindCount, hasUpstream } = status
   expectAsSeen(
     [branch, upstream, ahead, behind, seen],
     [status.branch ?? '', hasUpstream, aheadCount, behindCount, place],
   )
+}
+
+/** Gives what a push would take now, and where to. */
+async function expectRemote(
+  computer: Computer,
+  projectId: string,
+  branch: string,
+  seen: PushPlace,
+): Promise<PushPlace> {
+  const place = await pushPlace(computer, projectId, branch)
+  if (structuralEqual(place.remotes, seen.remotes)) return place
+  const remote = place.remotes.join(', ')
+  throw new TarnRpcError(t('It would go to {remote} by now. Try again if that is right.', { remote }))
 }
 
 function expectStaged(staged: readonly ChangedFile[], seen: readonly ChangedFile[]): void {
@@ -207,7 +223,12 @@ function expectStaged(staged: readonly ChangedFile[], seen: readonly ChangedFile
   )
   if (!isWhole || shown.size !== staged.length || !staged.every(({ relative }) => shown.has(relative)))
     throw refused('Other files are staged by now. Look at them and try again.')
-  const changed = staged.find(file => !isSameChange(shown.get(file.relative)!, file))
+  // Of a file that was only moved, git doesn't say what it holds: it is what went.
+  const blobOf = ({ blob, movedFrom }: ChangedFile) =>
+    blob ?? seen.find(({ relative }) => relative === movedFrom)?.blob
+  const changed = staged.find(
+    file => !isSameChange(shown.get(file.relative)!, { ...file, blob: blobOf(file) }),
+  )
   if (!changed) return
   const name = changed.relative
   throw new TarnRpcError(t('“{name}” has changed since you saw it. Look at it and try again.', { name }))

@@ -154,14 +154,39 @@ describe('actions', () => {
       { branch: 'sale', aheadCount: 1, behindCount: 1 },
       'This has changed',
     ],
+    ['a change of branch after an agent went to another', 'checkout', { branch: 'main' }, 'This has changed'],
     ['a pull request of another branch', 'pr', { branch: 'main', aheadCount: 1 }, 'This has changed'],
     ['a commit with a file that nobody saw', 'commit', { branch: 'sale', aheadCount: 1 }, 'Other files'],
   ])('%s is refused', async (_, action, status, words) => {
     computer.link.answer('git.status', () => status)
     computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: patchOf('in', '.env') }))
-    const shown = { seen: { ...seen, ahead: 1 }, message: 'Sell lamps' }
+    const shown = { seen: { ...seen, ahead: 1 }, message: 'Sell lamps', branch: 'lamps' }
     await expect(act(action, shown)).rejects.toThrow(words)
-    expect([sent('git.pull').length, running().length]).toEqual([0, 0])
+    expect([sent('git.pull'), sent('git.checkout'), running()]).toEqual([[], [], []])
+  })
+
+  test.each([
+    ['commits', { aheadCount: 3 }, '/lamps', 'This has changed'],
+    ['has what is pushed go elsewhere', { aheadCount: 2 }, '/elsewhere', 'It would go to /elsewhere'],
+  ])('nothing is pushed after a pull during which an agent %s', async (_, change, remote, words) => {
+    let [status, url] = [{ branch: 'sale', hasUpstream: true, aheadCount: 1, behindCount: 2 }, '/lamps']
+    computer.link.answer('git.status', () => status)
+    computer.link.answer('projects.readFile', () => ({ contents: `[remote "origin"]\n\turl = ${url}\n` }))
+    const place = await ask('project.pushPlace', { branch: 'sale' })
+    computer.link.answer('git.pull', () => {
+      status = { ...status, behindCount: 0, ...change }
+      url = remote
+    })
+    const shown = { ...seen, upstream: true, ahead: 1, behind: 2, place }
+    await expect(act('sync', { seen: shown })).rejects.toThrow(words)
+    expect([sent('git.pull').length, running().length]).toEqual([1, 0])
+  })
+
+  test('where there is no remote, a new branch begins with the one that was shown, too', async () => {
+    computer.link.answer('git.listBranches', () => ({ branches: [], hasOriginRemote: false }))
+    computer.link.answer('git.status', () => ({ branch: 'storm' }))
+    await expect(act('createBranch', { branch: 'lamps' })).rejects.toThrow('This has changed')
+    expect(sent('git.createBranch')).toEqual([])
   })
 
   test('a new branch is published where there is a remote, and used at once', async () => {

@@ -53,7 +53,7 @@ export function BranchSheet({ open, onClose, folder, runGit, seen, onSwitched }:
         onSwitched()
       },
       async () => {
-        await runGit(isNew ? { action, branch, seen } : { action, branch })
+        await runGit({ action, branch, seen })
         if (isNew) {
           haptics.success()
           takeSent(branch)
