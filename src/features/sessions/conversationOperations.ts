@@ -1,4 +1,5 @@
 // What the user can do in a conversation. What he did shows at once, and the computer's word corrects it.
+import { wordingOf } from '@/tarn/adapter/answers'
 import type { Turn, TurnItem, UsageLimit } from '@/tarn/conversation/types'
 import { deliveryAfter, dropped } from '@/tarn/link/failures'
 import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
@@ -98,11 +99,10 @@ export function conversationOperations(core: WorkspaceCore): Operations {
 
     stop: id => stopWork(core, id),
 
-    async answerQuestion(id, requestId, reply) {
-      const { question } = conversations.get(id)
-      const shown = (question?.queue ?? [question]).find(each => each?.requestId === requestId)
+    async answerQuestion(id, asked, reply) {
+      const { requestId } = asked
       const hide = conversations.answering(id, requestId)
-      const answer = { requestId, reply, ...(shown && { seen: shown.questions }) }
+      const answer = { requestId, reply, seen: wordingOf(asked) }
       await core.sendCommand('session.answerQuestion', { conversationId: id, ...answer })
       hide()
     },

@@ -205,7 +205,7 @@ test('an answered question stays away, and the next one is a new card', async ()
   await open(chat(10, asking('first')))
   const shown = status().question
   expect(shown).toMatchObject({ requestId: 'first', displayId: 1 })
-  await workspace().value().answerQuestion('chat', 'first', { kind: 'skipped' })
+  await workspace().value().answerQuestion('chat', shown!, { kind: 'skipped' })
   expect(status().question).toBeNull()
   await shows(chat(10, { ...asking('first'), title: 'still there' }))
   expect(status().question).toBeNull()

@@ -82,7 +82,7 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
     () => tries(workspace().pinSession(oneOf(chats), random() < 0.5)),
     function answer() {
       const { question } = phone.workspace.status(chat)
-      if (question) tries(workspace().answerQuestion(chat, question.requestId, { kind: 'skipped' }))
+      if (question) tries(workspace().answerQuestion(chat, question, { kind: 'skipped' }))
     },
     () => tries(atComputer(oneOf(chats), { type: 'thread.turn.start', message: message() })),
     () => tries(atComputer(oneOf(chats), { type: 'thread.meta.update', title: `Name ${below(100)}` })),

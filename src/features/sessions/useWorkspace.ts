@@ -89,7 +89,8 @@ export interface ConversationOperations {
     mayLeave?: () => Promise<void>,
   ): Promise<string>
   stop(conversationId: string): Promise<void>
-  answerQuestion(conversationId: string, requestId: string, reply: QuestionReply): Promise<void>
+  /** `asked` is the prompt that was shown. */
+  answerQuestion(conversationId: string, asked: QuestionPrompt, reply: QuestionReply): Promise<void>
   keepQuestionOpen(conversationId: string, requestId: string): Promise<void>
   /** With `enabled` given, sets whether the work resumes by itself once the limit is reset. */
   recoverUsage(conversationId: string, limit: UsageLimit, enabled?: boolean): Promise<void>

@@ -1,6 +1,6 @@
 // The user's answer to what an agent asked: leave to do something, or a question.
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID, openPrompts } from '../conversation/question'
-import type { PromptQuestion } from '../conversation/types'
+import type { QuestionPrompt } from '../conversation/types'
 import { deliveryAfter, NotDone, TarnRpcError } from '../link/failures'
 import type { Thread, ThreadActivity } from '../live/records'
 import { threadReply } from '../live/shapes'
@@ -16,8 +16,17 @@ export interface Answer {
   requestId: string
   reply: QuestionReply
   /** What was asked, as it was read. */
-  seen?: readonly PromptQuestion[]
+  seen?: Wording
 }
+
+export type Wording = Pick<QuestionPrompt, 'title' | 'reason' | 'questions'>
+
+/** All that the user reads before answering. */
+export const wordingOf = ({ title, reason, questions }: Wording): Wording => ({
+  ...(title !== undefined && { title }),
+  ...(reason !== undefined && { reason }),
+  questions,
+})
 
 export async function answerQuestion(
   computer: Computer,
@@ -30,7 +39,7 @@ export async function answerQuestion(
   const thread = await threadNow(computer, threadId)
   const asked = thread && openPrompts(thread).find(prompt => prompt.requestId === questionId)
   // Whether it is open at all, the computer says.
-  if (asked) expectAsSeen(seen, asked.questions)
+  if (asked) expectAsSeen(seen, wordingOf(asked))
   const lifecycleGeneration = generationOf(thread, requestId)
   const interaction = { threadId, requestId, ...(lifecycleGeneration && { lifecycleGeneration }) }
   const answer: DesktopCommand = isApproval

@@ -5,6 +5,7 @@ import { ChatGone, TarnRpcError } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
 import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
+import { wordingOf } from './answers'
 import { titleFrom } from './startChat'
 
 let computer: ScriptedComputer
@@ -337,21 +338,30 @@ describe('an answer', () => {
   })
 
   test('holds for what was read, also when the link comes back with another question', async () => {
-    const asking = (command: string) => ({
+    const asking = (toolName: string) => ({
       activities: [
-        sampleActivity({ kind: 'approval.requested', payload: { requestId: 'r', detail: command } }),
+        sampleActivity({
+          kind: 'approval.requested',
+          payload: {
+            requestId: 'r',
+            requestKind: 'tool',
+            toolServerName: 'GitHub',
+            toolName,
+            detail: 'lamps',
+          },
+        }),
       ],
     })
-    open(asking('ls'))
-    const [prompt] = openPrompts(sampleThread(asking('ls')))
+    open(asking('read_repository'))
+    const [prompt] = openPrompts(sampleThread(asking('read_repository')))
     const answer = {
       requestId: 'approval:r',
       reply: answered({ decision: ['accept'] }),
-      seen: prompt?.questions,
+      seen: prompt && wordingOf(prompt),
     }
     computer.link.become('connecting')
     computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({
-      thread: sampleThread({ id: 'chat', ...asking('rm -rf ~') }),
+      thread: sampleThread({ id: 'chat', ...asking('delete_repository') }),
     }))
     await expect(say('session.answerQuestion', answer)).rejects.toThrow('This has changed')
     expect(computer.commands).toEqual([])

@@ -3,6 +3,7 @@ import { type ReactNode, use, useState } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
 import { useLanguage, useT } from '@/i18n'
+import type { QuestionPrompt } from '@/tarn/conversation/types'
 import { type ApprovalMessageKey, approvalMessage } from '@/tarn/words/approval'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
@@ -22,7 +23,7 @@ import { useAnswer } from './useAnswer'
 
 export interface ApprovalCardProps {
   conversationId: string
-  requestId: string
+  prompt: QuestionPrompt
   approval: Approval
   room: CardRoom
   stepper?: ReactNode
@@ -34,13 +35,13 @@ function useApprovalWords() {
 }
 
 export function ApprovalCard(props: ApprovalCardProps) {
-  const { conversationId, requestId, approval, stepper } = props
+  const { conversationId, prompt, approval, stepper } = props
   const { isFlat, target } = props.room
   const t = useT()
   const say = useApprovalWords()
   const styles = useStyles()
   const focusComposer = use(ComposerFocus)
-  const { sent, isLocked, answer } = useAnswer(conversationId, requestId, JSON.stringify(approval))
+  const { sent, isLocked, answer } = useAnswer(conversationId, prompt, JSON.stringify(approval))
   /** Its button says that the answer is on its way. */
   const [pressed, setPressed] = useState<Decision | 'instead' | null>(null)
   const { identity, allowLabel, denyLabel, scopedLabel } = approval

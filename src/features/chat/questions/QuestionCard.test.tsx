@@ -82,9 +82,9 @@ test('a decision that failed can be made again, one that arrived is final', asyn
   await press('Deny')
   await press('Allow once')
   expect([isDisabled('Allow once'), isDisabled('Deny')]).toEqual([true, true])
-  expect(answerQuestion.mock.calls.at(-1)).toEqual([
+  expect(answerQuestion.mock.calls.at(-1)).toMatchObject([
     'chat',
-    'approval:ls',
+    approval('ls'),
     { kind: 'answered', answers: { decision: ['decline'] } },
   ])
   expect(answerQuestion).toHaveBeenCalledTimes(2)
@@ -115,7 +115,7 @@ test('a tap that was meant for one card never answers the card that takes its pl
   expect(answerQuestion).not.toHaveBeenCalled()
   await stand(STILL_MS / 2)
   await press('Allow once')
-  expect(answerQuestion.mock.calls.map(([, id]) => id)).toEqual(['approval:rm -rf ~'])
+  expect(answerQuestion.mock.calls.map(([, asked]) => asked)).toMatchObject([approval('rm -rf ~')])
 })
 
 test('a reason that goes on after its place can be read in whole, however few characters it has', async () => {
@@ -132,13 +132,17 @@ test('a reason that goes on after its place can be read in whole, however few ch
 
 test('questions are answered one by one and sent together', async () => {
   answerQuestion.mockResolvedValue()
-  await show({ requestId: 'r', questions: [question('First'), question('Second')] })
+  const asked = { requestId: 'r', questions: [question('First'), question('Second')] }
+  await show(asked)
   await press('Continue')
   expect(host.textContent).toContain('First?')
   await press('Skip')
   await press('Yes')
   await press('Send')
-  expect(answerQuestion).toHaveBeenCalledWith('chat', 'r', { kind: 'answered', answers: { Second: ['Yes'] } })
+  expect(answerQuestion).toHaveBeenCalledWith('chat', expect.objectContaining(asked), {
+    kind: 'answered',
+    answers: { Second: ['Yes'] },
+  })
   expect(isDisabled('Send')).toBe(true)
   expect(named('Send')?.getAttribute('aria-busy')).toBe('true')
 })

@@ -34,7 +34,6 @@ export function QuestionCard({ conversationId, prompt, place = conversationId }:
   )
   const hasSeveral = queue.length > 1
   const shown = (hasSeveral && queue[index]) || prompt
-  const { requestId } = shown
   const stepper = hasSeveral && (
     <Stepper
       index={index}
@@ -51,7 +50,7 @@ export function QuestionCard({ conversationId, prompt, place = conversationId }:
       <ApprovalCard
         key={key}
         conversationId={conversationId}
-        requestId={requestId}
+        prompt={shown}
         approval={approval}
         room={room}
         stepper={stepper}

@@ -53,7 +53,7 @@ export function QuestionForm(props: QuestionFormProps) {
   const focusComposer = use(ComposerFocus)
   const keepOpen = useKeepOpen(conversationId, prompt)
   const asked = askedIn(prompt)
-  const { sent, isLocked, answer } = useAnswer(conversationId, prompt.requestId, asked)
+  const { sent, isLocked, answer } = useAnswer(conversationId, prompt, asked)
   /** Its button says that the answers are on their way. */
   const [pressed, setPressed] = useState<'skip' | 'send'>('send')
   const { step, answers, change, until } = useKeptAnswers(inPlace, asked)

@@ -6,6 +6,7 @@ import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { NoLongerAsked } from '@/tarn/adapter/answers'
 import type { QuestionReply } from '@/tarn/adapter/records'
+import type { QuestionPrompt } from '@/tarn/conversation/types'
 import { deliveryAfter } from '@/tarn/link/failures'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
@@ -23,15 +24,15 @@ export interface Answering {
   answer: (reply: QuestionReply) => Promise<boolean>
 }
 
-/** `asked` is what the user reads before answering. */
-export function useAnswer(conversationId: string, requestId: string, asked: string): Answering {
+/** `shown` is what the user reads of the prompt before answering. */
+export function useAnswer(conversationId: string, asked: QuestionPrompt, shown: string): Answering {
   const t = useT()
   const aboutChat = useAboutChat(conversationId)
   const answerQuestion = useInWorkspace(workspace => workspace.answerQuestion)
   // The state is drawn too late for the second of two quick presses.
   const latest = useRef(false)
   const [sent, setSent] = useState(false)
-  const isStill = useStoodStill(`${requestId}\n${asked}`)
+  const isStill = useStoodStill(`${asked.requestId}\n${shown}`)
   const isAsked = useRef(false)
   useEffect(() => {
     isAsked.current = true
@@ -49,7 +50,7 @@ export function useAnswer(conversationId: string, requestId: string, asked: stri
     mark(true)
     haptics.send()
     try {
-      await answerQuestion(conversationId, requestId, reply)
+      await answerQuestion(conversationId, asked, reply)
       return true
     } catch (error) {
       const isRefused = deliveryAfter(error) === 'refused'
