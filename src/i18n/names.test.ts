@@ -58,4 +58,10 @@ test.each([
   ['Google Drive', 'ask @“Google Drive”now', true],
   ['Google Drive', 'ask @Google Drive now', true],
   ['Google Drive', 'ask @Google Drives', false],
-])('%s is mentioned in %j: %s', (name, text, expected) => expect(isMentioned(text, name)).toBe(expected))
+  ['Google', 'ask @Google Drive now', false],
+  ['Google', 'ask @Google drive me home', true],
+  ['Google', 'ask @Google or @Google Drive', true],
+  ['C', 'ask @C++', false],
+])('%s is mentioned in %j: %s', (name, text, expected) =>
+  expect(isMentioned(text, name, ['Google', 'Google Drive', 'C', 'C++'])).toBe(expected),
+)

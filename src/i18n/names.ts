@@ -39,10 +39,16 @@ export const mentioned = (name: string): string => `@${isOneWord(name) ? name : 
 const GOES_ON = /^[.:/-]*[\p{L}\p{M}\p{N}_]/u
 const IS_HAN = /^\p{Script=Han}/u
 
-/** Whether a message has this name in it, with its quotes or without them. "@GitHub" doesn't mention Git. */
-export function isMentioned(text: string, name: string): boolean {
+/**
+ * Whether a message has this name in it, with its quotes or without them. "@GitHub" doesn't mention Git, nor "@Google Drive"
+ * Google where there is one of that name among `others`.
+ */
+export function isMentioned(text: string, name: string, others: readonly string[] = []): boolean {
+  const longer = others.filter(other => other !== name && other.startsWith(name))
   // Chinese has no blanks between words, but a Chinese name may be the beginning of another one.
-  const endsBefore = (rest: string) => !GOES_ON.test(rest) || (IS_HAN.test(rest) && /[\w.:/-]$/.test(name))
+  const endsBefore = (rest: string) =>
+    (!GOES_ON.test(rest) || (IS_HAN.test(rest) && /[\w.:/-]$/.test(name))) &&
+    !longer.some(other => rest.startsWith(other.slice(name.length)))
   return (
     (!isOneWord(name) && text.includes(mentioned(name))) || text.split(`@${name}`).slice(1).some(endsBefore)
   )

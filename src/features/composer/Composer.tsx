@@ -54,7 +54,6 @@ export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked
   placeholder?: string
   /** The screen around it is the focused one. */
   active?: boolean
-  mentionCandidates?: readonly MentionCandidate[]
   contextChips?: readonly ContextChip[]
   /** The built-in ones unless given; an empty list for a chat that knows none. */
   slashCommands?: readonly SlashCommand[]
@@ -119,6 +118,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     uploads,
     onSlashCommand,
     onMention,
+    mentionCandidates = NO_CANDIDATES,
     startsIn,
     aboutChat,
     appTarget,
@@ -134,6 +134,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     uploads,
     onSlashCommand,
     onMention,
+    mentionCandidates,
     startsIn,
     aboutChat,
     inboxKey,
@@ -165,7 +166,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
       <Offers
         composition={composition}
         blocked={blocked}
-        mentionCandidates={props.mentionCandidates ?? NO_CANDIDATES}
+        mentionCandidates={mentionCandidates}
         slashCommands={props.slashCommands}
         onBrowseApps={props.onOpenApps ?? options?.onApps}
       />

@@ -131,7 +131,15 @@ test('a wrong pick that was corrected by typing on calls nobody', async () => {
   composition.selectMention(mail)
   composition.type('ask @Mailgun')
   await send(composition)
-  expect(handed).toEqual([['ask @Mailgun', []]])
+  composition.lend({ ...host, mentionCandidates: [mail, { ...linear, label: 'Mail Merge' }] })
+  composition.type('ask @ma')
+  composition.selectMention(mail)
+  composition.type('ask @Mail Merge')
+  await send(composition)
+  expect(handed).toEqual([
+    ['ask @Mailgun', []],
+    ['ask @Mail Merge', []],
+  ])
 })
 
 describe('a message that is taken back before it left', () => {

@@ -61,6 +61,8 @@ export interface ComposerHost {
   onSlashCommand?: (name: string, goOn: GoOn) => Promise<boolean>
   /** Takes a chosen mention for itself, and says how it stands in a sentence; null for one that the message shall carry. */
   onMention?: (mention: MentionCandidate) => string | null
+  /** All that the list of mentions offers here. */
+  mentionCandidates?: readonly MentionCandidate[]
   /** Where a new chat will work: one draft serves all projects, and a message starts where send was pressed. */
   startsIn?: string
   /** Called with a press: how what is told of it later is titled. */
@@ -154,7 +156,7 @@ export class Composition {
       this.named = eachOnce(readJson(keptChips, names, 'names in a draft') ?? [])
     }
     if (this.named.length + this.state.chips.length > 0) {
-      const meant = this.named.filter(({ label, written }) => !written || isMentioned(this.text, label))
+      const meant = this.named.filter(({ label, written }) => !written || this.mentions(this.text, label))
       const chips = heldList(this.state.chips, meant)
       if (chips !== this.state.chips) this.state = { ...this.state, chips }
     }
@@ -258,7 +260,7 @@ export class Composition {
     // One app at most goes with a message. A sentence that began with another one's name still does.
     const isReplaced = (chip: MentionChip) => chip.id !== id && Boolean(appMention && chip.appMention)
     const first = this.now().chips.find(isReplaced)
-    const lost = first && !isMentioned(text, first.label) && mentioned(first.label)
+    const lost = first && !this.mentions(text, first.label) && mentioned(first.label)
     const written = text.endsWith(`${words} `)
     this.write(lost && written ? `${lost} ${text}` : text)
     const others = this.namedBut(chip => chip.id === id || isReplaced(chip))
@@ -292,8 +294,19 @@ export class Composition {
     this.change({ chips: [...others, namedApp(selection.app)], keyboard: { wanted: true } })
   }
 
+  /** Whether a text names what is called so, and not another app. */
+  mentions(text: string, label: string): boolean {
+    const apps = this.host.mentionCandidates?.filter(({ appMention }) => appMention)
+    return isMentioned(
+      text,
+      label,
+      apps?.map(app => app.label),
+    )
+  }
+
   private isNamed({ label, mention }: ChatApp): boolean {
-    return this.text.startsWith(mentionHead(label)) || this.hasChipOf(mention)
+    const isHead = this.text.startsWith(mentionHead(label)) && this.mentions(this.text, label)
+    return isHead || this.hasChipOf(mention)
   }
 
   private hasChipOf(app: AppMention): boolean {

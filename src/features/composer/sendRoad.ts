@@ -2,7 +2,7 @@
 // over exactly once. All of it happens in the chat in which send was pressed.
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
-import { isMentioned, mentioned } from '@/i18n/names'
+import { mentioned } from '@/i18n/names'
 import { onlyVisible } from '@/i18n/visibleText'
 import type { ChatApp } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
@@ -123,7 +123,7 @@ function written(composition: Composition, text: string): Written {
   const typed = onlyVisible(text).trim()
   const { chips } = composition.now()
   const { quote } = readInbox(composition.host.inboxKey)
-  const names = chips.flatMap(({ label }) => (isMentioned(typed, label) ? [] : mentioned(label)))
+  const names = chips.flatMap(({ label }) => (composition.mentions(typed, label) ? [] : mentioned(label)))
   const body = [...names, typed].filter(Boolean).join(' ')
   return {
     message: quote === null ? body : quoted(quote, body),
