@@ -86,11 +86,13 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
         queues={holdsMessages || queued.length > 0}
         uploads={composerUploads(command, projectId || roomId, outgoing)}
         mentionCandidates={useMentionCandidates(undefined, members)}
-        // A name may belong to two of them.
         onMention={({ category, label, value: memberId }) => {
           if (category !== 'bot' || !memberId) return null
-          if (!picked.includes(memberId)) onPick([...picked, memberId])
-          return memberMention(label.trim())
+          const mention = memberMention(label.trim())
+          // A name asks for as long as it stands in the text, but may belong to two of them.
+          const isDoubtful = doubtfulMembers(mention, members).length > 0
+          if (isDoubtful && !picked.includes(memberId)) onPick([...picked, memberId])
+          return mention
         }}
         slashCommands={NO_COMMANDS}
         onSend={async (text, attachments) => {
