@@ -58,8 +58,10 @@ interface TaskFields {
   model?: ModelPick
 }
 
-/** A new task, or what changes of one that is there. */
-export type TaskSaveInput = (TaskFields & { id?: undefined }) | (Partial<TaskFields> & { id: string })
+/** A new task, or what changes of one that is there and was `seen`. */
+export type TaskSaveInput =
+  | (TaskFields & { id?: undefined; seen?: undefined })
+  | (Partial<TaskFields> & { id: string; seen?: AutomationTask })
 
 /** A task as lists of the phone name its agent and model. */
 export type ListedTask = AutomationTask & { harness: string; modelName: string }
@@ -236,7 +238,7 @@ export const automationsModule = {
     /** The same command id makes the same new task. */
     async 'automations.save'(
       computer: Computer,
-      { id: taskId, model, ...input }: TaskSaveInput,
+      { id: taskId, model, seen, ...input }: TaskSaveInput,
       commandId: string,
     ): Promise<AutomationTask> {
       const { prompt, projectId } = input
@@ -255,6 +257,8 @@ export const automationsModule = {
         return { modelSelection: overHeld(held, modelSelection) }
       }
       if (taskId) {
+        // It gets other rights only with the order that the user agreed to.
+        await expectTask(computer, seen)
         return changeTask(computer, { id: taskId, ...fields, ...(model && (await choice())) })
       }
       const wanted = {

@@ -78,6 +78,13 @@ test.each<[string, CommandName, () => Promise<object>, () => Promise<unknown>, s
     'automation.update',
   ],
   [
+    'a task gets full access',
+    'automations.save',
+    async () => ({ ...(await seenTask('task-lamp')), runtimeMode: 'full-access' }),
+    () => desktop.ask('automation.update', { id: 'task-lamp', prompt: 'Put the lamp out' }),
+    'automation.update',
+  ],
+  [
     'a suggestion is added',
     'automations.resolveProposal',
     () => seenTask('task-tides'),

@@ -84,7 +84,7 @@ function Fields({ form, task }: FieldsProps) {
   const submit = async () => {
     await untilChosen(openDraft, openDraft.now()?.fresh ?? form, TYPED_TITLES)
     const draft = openDraft.now()
-    if (draft) await save(draft.form, draft.fresh)
+    if (draft) await save(draft.form, draft.fresh, task)
   }
   const problem = unsaidProblem(form)
   const { kind, triggerMode } = form

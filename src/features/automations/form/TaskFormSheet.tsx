@@ -74,7 +74,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
       choose: (field: keyof TaskForm, isOwn: boolean) => kept.write(chosen(now(), fresh, field, isOwn)),
     }
     await untilChosen(choices, fresh, TYPED_TITLES)
-    await save({ ...fresh, ...now().touched }, fresh)
+    await save({ ...fresh, ...now().touched }, fresh, task)
   }
   useWritten(edits !== null)
   /** A touch beside the sheet must not cost what was written; "Cancel" says it plainly. */

@@ -1,4 +1,5 @@
 // Saves a form, after the user agreed to what is risky about it.
+import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { type TextKey, t } from '@/i18n'
@@ -50,8 +51,8 @@ export function useSaveTask(failureTitle: string, onSaved: () => void) {
       throw failure
     }
   }
-  /** `fresh` is the form as the task has it. */
-  const save = async (form: TaskForm, fresh: TaskForm) => {
+  /** `fresh` is the form as the task has it. `task` is absent for a new one. */
+  const save = async (form: TaskForm, fresh: TaskForm, task?: AutomationTask | null) => {
     const problem = formProblem(form)
     if (problem) return tell(problem)
     const goOn = fromHere()
@@ -60,7 +61,8 @@ export function useSaveTask(failureTitle: string, onSaved: () => void) {
       async () => {
         if (!(await userAgrees(form))) return
         const input = changesOf(form, fresh)
-        if (input) await send(made.current ? { ...input, id: made.current } : input)
+        if (input?.id) await send({ ...input, ...(task && { seen: task }) })
+        else if (input) await send(made.current ? { ...input, id: made.current } : input)
         goOn(onSaved)
       },
     )
