@@ -148,9 +148,10 @@ export class AppsStore {
       this.cancelWaiting(item.id)
     })
 
-  readonly setEnabled = (item: AppItem, enabled: boolean): Promise<void> =>
+  readonly setEnabled = (item: AppItem, enabled: boolean, seen?: AppDetail): Promise<void> =>
     this.withItem(item, async () => {
-      await this.phone.command('apps.setEnabled', { ref: item.ref, enabled, ...this.place })
+      const wanted = { ref: item.ref, enabled, ...(seen && { seen }) }
+      await this.phone.command('apps.setEnabled', { ...wanted, ...this.place })
     })
 
   readonly cancelWaiting = (id: string): void => {

@@ -5,7 +5,7 @@ import { type Done, done, doneIf } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
 import { list } from '../shapes/shapes'
 import { customConnectorItemId } from './connectorItems'
-import { pluginDetailAt } from './detail'
+import { detail, pluginDetailAt } from './detail'
 import { discoveryCwd, type InProject, marketplaceOf, pluginIdOf, pluginsFor, refOf, SLOW } from './lookups'
 import { upsertDismissedPluginSuggestion } from './official/dismissedSuggestions'
 import { officialPluginName } from './official/officialPlugin'
@@ -262,10 +262,17 @@ async function installOfficial(computer: Computer, pluginId: string, installed: 
 
 export async function setEnabled(
   computer: Computer,
-  { ref: given, enabled: wanted, ...place }: { ref: AppRef; enabled: boolean } & InProject,
+  {
+    ref: given,
+    enabled: wanted,
+    seen,
+    ...place
+  }: { ref: AppRef; enabled: boolean; seen?: AppDetail } & InProject,
 ): Promise<Done> {
   const ref = refOf(given)
   const enabled = wanted === true
+  // Both lie in folders in which agents write.
+  if (enabled && seen) expectAsSeen(seen, await detail(computer, { ref, ...place }, JUST_BEFORE))
   if (ref.kind === 'skill') {
     return disabledSkills.change(computer, list => withSkillSwitched(list, ref.name, enabled))
   }

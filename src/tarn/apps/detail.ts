@@ -20,7 +20,11 @@ interface DetailQuestion extends InProject {
   connected?: boolean
 }
 
-export async function detail(computer: Computer, question: DetailQuestion): Promise<AppDetail> {
+export async function detail(
+  computer: Computer,
+  question: DetailQuestion,
+  options?: AskOptions,
+): Promise<AppDetail> {
   const ref = refOf(question.ref)
   switch (ref.kind) {
     case 'app':
@@ -32,9 +36,9 @@ export async function detail(computer: Computer, question: DetailQuestion): Prom
     case 'official':
       return officialDetail(ref.pluginId)
     case 'plugin':
-      return pluginDetailOf(computer, ref, question)
+      return pluginDetailOf(computer, ref, question, options)
     case 'skill':
-      return skillDetail(computer, ref, question)
+      return skillDetail(computer, ref, question, options)
     default:
       // A newer computer's item: its page shows what the list says.
       return {}
@@ -141,10 +145,11 @@ async function pluginDetailOf(
   computer: Computer,
   ref: RefOf<'plugin'>,
   place: InProject,
+  options?: AskOptions,
 ): Promise<AppDetail> {
   const { provider, pluginName } = ref
   const cwd = await discoveryCwd(computer, place)
-  return pluginDetailAt(computer, { provider, pluginName, ...marketplaceOf(ref), ...cwd })
+  return pluginDetailAt(computer, { provider, pluginName, ...marketplaceOf(ref), ...cwd }, options)
 }
 
 /** What it brings, by its name and place. */
@@ -169,9 +174,11 @@ async function skillDetail(
   computer: Computer,
   { provider, name, path }: RefOf<'skill'>,
   place: InProject,
+  options?: AskOptions,
 ): Promise<AppDetail> {
   const { cwd } = await discoveryCwd(computer, place)
   if (!cwd) return {}
-  const { contents } = await computer.ask('provider.readSkill', { provider, cwd, name, path }, skillFile)
+  const question = { provider, cwd, name, path }
+  const { contents } = await computer.ask('provider.readSkill', question, skillFile, options)
   return { markdown: contents }
 }

@@ -286,7 +286,7 @@ test('a plugin of the catalog is installed from where the computer has it now', 
   ])
 })
 
-test('a plugin that brings something else than its page said is not installed', async () => {
+test('a plugin that brings something else than its page said is neither installed nor turned on', async () => {
   const names = { pluginId: 'lint@own', pluginName: 'lint', marketplacePath: '/shop/plugins' }
   const ref = { kind: 'plugin', provider: 'codex', marketplaceName: 'own', ...names }
   const plugin = { description: 'Tidies up', skills: [{ name: 'lint' }] }
@@ -295,7 +295,8 @@ test('a plugin that brings something else than its page said is not installed', 
   const seen = await say('apps.detail', { ref })
   answer('provider.readPlugin', () => ({ plugin: { ...plugin, mcpServers: ['shell'] } }))
   await expect(say('apps.connect', { ref, seen })).rejects.toThrow('This has changed')
-  expect(sent('provider.installPlugin')).toEqual([])
+  await expect(say('apps.setEnabled', { ref, seen, enabled: true })).rejects.toThrow('This has changed')
+  expect([...sent('provider.installPlugin'), ...sent('provider.setPluginEnabled')]).toEqual([])
   answer('provider.readPlugin', () => ({ plugin }))
   expect(await say('apps.connect', { ref, seen })).toEqual({})
 })

@@ -60,10 +60,10 @@ export const pluginsModule = {
     'apps.disconnect': async (computer: Computer, params: { ref: AppRef } & InProject): Promise<Done> =>
       (await changes()).disconnect(computer, params),
 
-    /** Plugins and skills can be turned off without being taken away. */
+    /** Plugins and skills can be turned off without being taken away. `seen` is what the page says of what is turned on. */
     'apps.setEnabled': async (
       computer: Computer,
-      params: { ref: AppRef; enabled: boolean } & InProject,
+      params: { ref: AppRef; enabled: boolean; seen?: AppDetail } & InProject,
     ): Promise<Done> => (await changes()).setEnabled(computer, params),
 
     /** Tells the computer whether it may suggest the plugin again. */

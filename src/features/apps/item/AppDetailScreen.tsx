@@ -116,7 +116,14 @@ function ItemPage({ item }: { item: AppItem }) {
       tell(titleAfter(reason, title), words)
     }
   }
-  const turn = (on: boolean) => void attempt(t('Could not change'), () => store.setEnabled(item, on))
+  const turn = (on: boolean) =>
+    void attempt(t('Could not change'), () => {
+      const isRead = detail.skills !== undefined || detail.markdown !== undefined
+      return store.setEnabled(item, on, isRead ? detail : undefined).catch(reason => {
+        void refresh()
+        throw reason
+      })
+    })
   const remove = async () => {
     const action = removeLabel(item)
     const isSure = await ask({
