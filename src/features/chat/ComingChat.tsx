@@ -22,7 +22,7 @@ export function ComingChat({ children }: { children?: ReactNode }) {
     <SessionScreen
       {...useConnectionBelow()}
       leading={{ icon: 'back', label: t('Back'), onPress: leaveScreen }}
-      title={title ?? chat?.title}
+      title={chat?.title ?? title}
     >
       {children ?? <WaitingWords sessionId={sessionId} />}
     </SessionScreen>
