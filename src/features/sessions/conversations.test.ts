@@ -26,9 +26,9 @@ function chat(turns: number, more: Partial<Thread> = {}): Thread {
 }
 
 const working = { session: { status: 'running', activeTurnId: 't9' } }
-function asking(requestId: string): Partial<Thread> {
-  const question = { id: 'q', question: 'Which?', options: [{ label: 'This' }] }
-  const payload = { requestId, questions: [question] }
+function asking(requestId: string, question = 'Which?'): Partial<Thread> {
+  const asked = { id: 'q', question, options: [{ label: 'This' }] }
+  const payload = { requestId, questions: [asked] }
   return {
     ...working,
     hasPendingUserInput: true,
@@ -201,7 +201,7 @@ test('older turns that were paged in change with the computer’s', async () => 
   expect(turns.filter((turn, place) => turn !== before[place])).toHaveLength(1)
 })
 
-test('an answered question stays away, and the next one is a new card', async () => {
+test('an answered question stays away, and the next one is a new card, also under the same request', async () => {
   await open(chat(10, asking('first')))
   const shown = status().question
   expect(shown).toMatchObject({ requestId: 'first', displayId: 1 })
@@ -209,8 +209,10 @@ test('an answered question stays away, and the next one is a new card', async ()
   expect(status().question).toBeNull()
   await shows(chat(10, { ...asking('first'), title: 'still there' }))
   expect(status().question).toBeNull()
+  await shows(chat(10, asking('first', 'Delete it?')))
+  expect(status().question).toMatchObject({ requestId: 'first', displayId: 2 })
   await shows(chat(10, asking('second')))
-  expect(status().question).toMatchObject({ requestId: 'second', displayId: 2 })
+  expect(status().question).toMatchObject({ requestId: 'second', displayId: 3 })
 })
 
 test('a question that was answered elsewhere while the chat was closed is gone when it opens', async () => {

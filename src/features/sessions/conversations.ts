@@ -1,5 +1,6 @@
 // What the phone knows of each conversation, in one record that is replaced when something in it changed. Screens
 // get two views of it, which stay the same objects as long as nothing in them changed.
+import { type Wording, wordingOf } from '@/tarn/adapter/answers'
 import type { OlderTurns, PlainMessage } from '@/tarn/adapter/conversations'
 import type { Stop } from '@/tarn/clock'
 import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
@@ -50,9 +51,10 @@ interface Views {
   turns: ConversationTurns
 }
 
-/** A question that was asked, by its request. */
+/** A question that was asked: under one request, another text is another question. */
 interface Asked {
   requestId: string
+  wording: Wording
   displayId: number
   answered: boolean
 }
@@ -155,9 +157,10 @@ export class Conversations {
       return null
     }
     const { requestId } = question
+    const wording = wordingOf(question)
     let asked = this.asked.get(id)
-    if (asked?.requestId !== requestId) {
-      asked = { requestId, displayId: ++this.questions, answered: false }
+    if (asked?.requestId !== requestId || !structuralEqual(asked.wording, wording)) {
+      asked = { requestId, wording, displayId: ++this.questions, answered: false }
       this.asked.set(id, asked)
     }
     if (asked.answered) return null
