@@ -60,6 +60,11 @@ test('a turned phone shows what there is to choose, and what it is about', async
   for (const words of ['Nobody wrote in it since Monday.', 'Cancel']) {
     await expect(page.getByText(words)).toBeInViewport({ ratio: 1 })
   }
+  await phone.open('/gallery?section=turns')
+  await page.getByRole('button', { name: 'Account unavailable. View details' }).click()
+  for (const words of ['The account used for this conversation has been removed.', 'Got it']) {
+    await expect(page.getByText(words)).toBeInViewport({ ratio: 1 })
+  }
 })
 
 test('a press that the mouse leaves before it is let go is none', async ({ phone, page }) => {

@@ -1,5 +1,5 @@
 // Shows the active dialog: up to two actions side by side, more of them as a list.
-import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
+import { Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { visibleText } from '@/i18n/visibleText'
 import { Readable } from '@/ui/consent/Readable'
@@ -58,14 +58,13 @@ export function ConfirmSheet({
 }: ConfirmSheetProps) {
   const styles = useStyles()
   const { bottom } = useSafeAreaInsets()
-  const maxHeight = Math.max(0.72 * useWindowDimensions().height, LEAST_ROOM)
   const choose = (action: DialogAction) => {
     if (action.tone === 'destructive') haptics.warning()
     else haptics.selection()
     onAction(action)
   }
   return (
-    <BottomSheet open={open} onClose={onDismiss} label={title} maxHeight={maxHeight} testID={testID}>
+    <BottomSheet open={open} onClose={onDismiss} label={title} maxHeight="72%" testID={testID}>
       <View style={[styles.content, { marginBottom: Math.max(space.xl, bottom + space.md) - bottom }]}>
         <AppText variant="heading" tone="ink" accessibilityRole="header">
           {title}
@@ -86,8 +85,6 @@ export function ConfirmSheet({
   )
 }
 
-/** On a turned phone, three choices would leave none for what they are about. */
-const LEAST_ROOM = 360
 const SCROLLING = { bounces: false, showsVerticalScrollIndicator: false } as const
 
 const LOOKS: Record<DialogTone, { fill: keyof Palette; text: keyof Palette }> = {

@@ -68,8 +68,11 @@ export function BottomSheet(props: BottomSheetProps) {
 
 const FALLBACK_WINDOW_HEIGHT = 844
 
+/** On a turned phone, its share of the window would hold some buttons and nothing of what they are about. */
+const LEAST_SHARE = 360
+
 const inPoints = (height: number | `${number}%`, whole: number) =>
-  typeof height === 'number' ? height : (whole * Number.parseFloat(height)) / 100
+  typeof height === 'number' ? height : Math.max(LEAST_SHARE, (whole * Number.parseFloat(height)) / 100)
 
 interface PanelProps extends BottomSheetProps {
   onGone: () => void
