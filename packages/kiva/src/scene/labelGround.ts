@@ -67,17 +67,24 @@ export class LabelGround {
       }
   }
 
-  /** Those that reach into an area, as far as their sides tell: boxes, and if lines matter all but its own. */
-  private near(left: number, top: number, right: number, bottom: number, own?: Line): Obstacle[] {
+  /**
+   * Those that reach into an area, as far as their sides tell: boxes, and if lines matter all but its own. `isFilled` asks
+   * no further once one fills its sides.
+   */
+  private near(
+    left: number,
+    top: number,
+    right: number,
+    bottom: number,
+    own?: Line,
+    isFilled = false,
+  ): Obstacle[] {
     const { obstacles } = this
-    if (obstacles.length >= MANY) this.cells ??= new Cells(obstacles)
-    const near = this.cells?.near(left, top, right, bottom) ?? obstacles
     const found: Obstacle[] = []
-    for (let index = 0; index < near.length; index++) {
-      const each = near[index]!
-      if (each.left >= right || each.right <= left || each.top >= bottom || each.bottom <= top) continue
-      if (!each.line || (own && each.line !== own)) found.push(each)
-    }
+    if (obstacles.length >= MANY) {
+      this.cells ??= new Cells(obstacles)
+      this.cells.near(found, left, top, right, bottom, own, isFilled)
+    } else addNear(found, obstacles, 0, left, top, right, bottom, own, isFilled)
     return found
   }
 
@@ -87,7 +94,7 @@ export class LabelGround {
 
   /** Whether there is neither a box, nor a line but its own, if lines matter. To touch isn't enough. */
   isFree([left, top, right, bottom]: Area, own?: Line): boolean {
-    return this.near(left, top, right, bottom, own).every(({ line, slantAt }) => {
+    return this.near(left, top, right, bottom, own, true).every(({ line, slantAt }) => {
       if (!line || slantAt < 0) return false
       const x = line[slantAt]!
       const y = line[slantAt + 1]!
@@ -119,6 +126,33 @@ export class LabelGround {
   }
 }
 
+/** Adds those of a cell, each once for a question, and says whether to go on. */
+function addNear(
+  found: Obstacle[],
+  cell: readonly Obstacle[],
+  question: number,
+  left: number,
+  top: number,
+  right: number,
+  bottom: number,
+  own: Line | undefined,
+  isFilled: boolean,
+): boolean {
+  for (let index = 0; index < cell.length; index++) {
+    const each = cell[index]!
+    if (each.left >= right || each.right <= left || each.top >= bottom || each.bottom <= top) continue
+    const { line } = each
+    if (line && (!own || line === own)) continue
+    if (question > 0) {
+      if (each.foundFor === question) continue
+      each.foundFor = question
+    }
+    found.push(each)
+    if (isFilled && each.slantAt < 0) return false
+  }
+  return true
+}
+
 const sidesOf = ({ left, top, right, bottom }: Obstacle, axis: Axis): Gap =>
   axis === 0 ? [left, right] : [top, bottom]
 
@@ -128,7 +162,9 @@ class Cells {
   private readonly top: number
   private readonly size: number
   private readonly columns: number
-  private readonly cells: Obstacle[][]
+  private readonly rows: number
+  /** Nothing where none is. */
+  private readonly cells: (Obstacle[] | undefined)[]
   private question = 0
 
   constructor(obstacles: readonly Obstacle[]) {
@@ -146,37 +182,48 @@ class Cells {
     this.top = top
     this.size = Math.max(CELL, Math.sqrt((width * height) / count), width / count, height / count)
     this.columns = 1 + Math.floor(width / this.size)
-    const rows = 1 + Math.floor(height / this.size)
-    this.cells = Array.from({ length: this.columns * rows }, () => [])
-    for (const each of obstacles)
-      for (const cell of this.within(each.left, each.top, each.right, each.bottom)) cell.push(each)
+    this.rows = 1 + Math.floor(height / this.size)
+    this.cells = new Array(this.columns * this.rows)
+    for (const each of obstacles) {
+      const [firstX, lastX] = [this.columnAt(each.left), this.columnAt(each.right)]
+      const lastY = this.rowAt(each.bottom)
+      for (let y = this.rowAt(each.top); y <= lastY; y++)
+        for (let x = firstX; x <= lastX; x++) {
+          const at = y * this.columns + x
+          const cell = this.cells[at]
+          if (cell) cell.push(each)
+          else this.cells[at] = [each]
+        }
+    }
   }
 
-  private within(left: number, top: number, right: number, bottom: number): Obstacle[][] {
-    const { cells, columns, size } = this
-    const firstX = Math.max(0, Math.floor((left - this.left) / size))
-    const lastX = Math.min(columns - 1, Math.floor((right - this.left) / size))
-    const firstY = Math.max(0, Math.floor((top - this.top) / size))
-    const lastY = Math.min(cells.length / columns - 1, Math.floor((bottom - this.top) / size))
-    const found: Obstacle[][] = []
+  private columnAt(x: number): number {
+    return Math.max(0, Math.min(this.columns - 1, Math.floor((x - this.left) / this.size)))
+  }
+
+  private rowAt(y: number): number {
+    return Math.max(0, Math.min(this.rows - 1, Math.floor((y - this.top) / this.size)))
+  }
+
+  near(
+    found: Obstacle[],
+    left: number,
+    top: number,
+    right: number,
+    bottom: number,
+    own: Line | undefined,
+    isFilled: boolean,
+  ): void {
+    const firstX = this.columnAt(left)
+    const lastX = this.columnAt(right)
+    const firstY = this.rowAt(top)
+    const lastY = this.rowAt(bottom)
+    const question = firstX === lastX && firstY === lastY ? 0 : ++this.question
     for (let y = firstY; y <= lastY; y++)
-      for (let x = firstX; x <= lastX; x++) found.push(cells[y * columns + x]!)
-    return found
-  }
-
-  /** Each once. */
-  near(left: number, top: number, right: number, bottom: number): readonly Obstacle[] {
-    const within = this.within(left, top, right, bottom)
-    if (within.length === 1) return within[0]!
-    const question = ++this.question
-    const found: Obstacle[] = []
-    for (const cell of within)
-      for (const each of cell) {
-        if (each.foundFor === question) continue
-        each.foundFor = question
-        found.push(each)
+      for (let x = firstX; x <= lastX; x++) {
+        const cell = this.cells[y * this.columns + x]
+        if (cell && !addNear(found, cell, question, left, top, right, bottom, own, isFilled)) return
       }
-    return found
   }
 }
 

@@ -37,6 +37,7 @@ const KEYWORDS: readonly (readonly [RegExp, QuadrantKind])[] = [
   [/quadrant-4 */iy, 'QUADRANT_4'],
   [/quadrantchart */iy, 'QUADRANT'],
 ]
+const KEYWORD_STARTS = 'xyqXYQ'
 const LINE_BREAKS = /[\r\n]+/y
 const TITLE = /title(?!\w)/iy
 const CLASS_DEF = /classdef(?!\w)/iy
@@ -79,13 +80,15 @@ export function lexQuadrant(text: string): TokenList<QuadrantKind> {
   /** With the spaces before and after it. */
   const readKeyword = () => {
     if (at < noKeywordBefore) return false
-    const start = skip(SPACES, at)
-    for (const [pattern, kind] of KEYWORDS) {
-      const end = endOfMatch(pattern, text, start)
-      if (end < 0) continue
-      add(kind, end)
-      return true
-    }
+    let start = at
+    while (text[start] === ' ') start++
+    if (KEYWORD_STARTS.includes(text[start] ?? ' '))
+      for (const [pattern, kind] of KEYWORDS) {
+        const end = endOfMatch(pattern, text, start)
+        if (end < 0) continue
+        add(kind, end)
+        return true
+      }
     if (text[start] === '-' && start >= noArrowBefore) {
       let head = start
       while (text[head] === '-') head++
@@ -144,12 +147,13 @@ export function lexQuadrant(text: string): TokenList<QuadrantKind> {
       add('SPACE', at + 1)
       return true
     }
-    if (text.startsWith('%%', at)) {
+    const char = text[at]!
+    if (char === '%' && text[at + 1] === '%') {
       at = nextOf('\n', at)
       return true
     }
-    if (match(LINE_BREAKS, 'NEWLINE')) return true
-    if (match(TITLE, 'title')) {
+    if ((char === '\n' || char === '\r') && match(LINE_BREAKS, 'NEWLINE')) return true
+    if ((char === 't' || char === 'T') && match(TITLE, 'title')) {
       add('title_value', nextOf('\n', at))
       return true
     }
@@ -158,8 +162,8 @@ export function lexQuadrant(text: string): TokenList<QuadrantKind> {
       at = afterTexts
       return true
     }
-    if (readKeyword() || match(CLASS_DEF, 'CLASSDEF')) return true
-    if (text[at] === '"') {
+    if (readKeyword() || ((char === 'c' || char === 'C') && match(CLASS_DEF, 'CLASSDEF'))) return true
+    if (char === '"') {
       if (text[at + 1] === '`') {
         at += 2
         return readMarkdown()
@@ -172,15 +176,15 @@ export function lexQuadrant(text: string): TokenList<QuadrantKind> {
       else at++
       return true
     }
-    if (text.startsWith(':::', at)) {
+    if (char === ':' && text.startsWith(':::', at)) {
       at += 3
       return match(WORD, 'class_name')
     }
     if (readPointStart()) return readPoint()
-    if (RUNS.some(([pattern, kind]) => match(pattern, kind))) return true
-    const sign = SIGNS.get(text[at]!)
-    if (sign) add(sign, at + 1)
-    return sign !== undefined
+    const sign = SIGNS.get(char)
+    if (!sign) return RUNS.some(([pattern, kind]) => match(pattern, kind))
+    add(sign, at + 1)
+    return true
   }
 
   while (at < text.length) {

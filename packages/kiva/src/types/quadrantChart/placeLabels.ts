@@ -31,15 +31,16 @@ export interface PlacedLabel extends Box {
   y: number
 }
 
-interface Choices {
-  /** Off points and texts, the clearest first. */
-  free: Choice[]
-  usable: PlacedLabel[]
+/** A place that is looked at again and again, once for each order in which names choose. */
+interface Candidate extends PlacedLabel {
+  /** Whether all of it lies in the quadrant of its point. */
+  isInside: boolean
+  /** How clearly the name belongs to its point there, and to no other. Known once somebody asks. */
+  clearness: number | undefined
 }
 
 interface Choice {
   place: PlacedLabel
-  /** How clearly the name belongs to its point there, and to no other. */
   clearness: number
 }
 
@@ -50,6 +51,10 @@ const PLAINLY = 4
 /** So many pixels away from its point, a name is as unclear as one pixel nearer to another. */
 const FAR = 5
 const NO_PLACE = -1000
+/** Of a place on a point, or on the text of a quadrant. */
+const COVERED = Number.NEGATIVE_INFINITY
+/** The first choices are right beside a point. Farther ones have to lie in its quadrant. */
+const NEAR_CHOICES = 2
 
 /** `texts` are the boxes of the quadrants' texts, in their order. */
 export function placeLabels(
@@ -59,11 +64,15 @@ export function placeLabels(
   padding: number,
 ): PlacedLabel[] {
   const whole = { ...matrix, right: matrix.left + matrix.width, bottom: matrix.top + matrix.height }
-  const nearPlaces = (point: PlacedPoint, label: LabelBlock) =>
-    candidatesFor(point, label, matrix, texts, padding).filter(place => isWithin(place, whole))
-  const firstPlace = (point: PlacedPoint) =>
-    nearPlaces(point, point.label)[0] ??
-    placed(point.label, point.cx, point.cy + point.reach + padding + halfHeightOf(point.label))
+  const nearPlace = (point: PlacedPoint, label: LabelBlock, way: number) =>
+    placeBeside(point, label, matrix, texts, padding, way)
+  const firstPlace = (point: PlacedPoint) => {
+    for (let way = 0; way < WAYS; way++) {
+      const place = nearPlace(point, point.label, way)
+      if (isWithin(place, whole)) return place
+    }
+    return placed(point.label, point.cx, point.cy + point.reach + padding + halfHeightOf(point.label))
+  }
   if (points.length > MOST_APART) return points.map(firstPlace)
 
   const circles = points.map(point => ({ point, ...boxAround(point.cx, point.cy, point.reach, point.reach) }))
@@ -73,19 +82,23 @@ export function placeLabels(
   const drawn = new NearBoxes<Box>([...letters, ...circles])
   /** Of a name right beside its point, and nearer to it than to any other. */
   const clear = PLAINLY - padding / FAR - 2
-  const clearnessOf = (point: PlacedPoint, place: PlacedLabel) => {
+  const clearnessOf = (point: PlacedPoint, place: Candidate, least = COVERED) => {
+    if (place.clearness !== undefined) return place.clearness
     const own = distanceTo(point, place)
-    let plainly = PLAINLY
+    // Whatever stands around it.
+    if (PLAINLY - own / FAR < least) return COVERED
+    place.clearness = COVERED
+    if (drawn.some(place)) return COVERED
     const { left, top, right, bottom } = place
     const reach = own + PLAINLY
-    nearCircles.some(
-      { left: left - reach, top: top - reach, right: right + reach, bottom: bottom + reach },
-      other => {
-        if (other.point !== point) plainly = Math.min(plainly, distanceTo(other.point, place) - own)
-        return false
-      },
-    )
-    return plainly - own / FAR
+    const around = { left: left - reach, top: top - reach, right: right + reach, bottom: bottom + reach }
+    let nearest = reach
+    nearCircles.some(around, other => {
+      if (other.point !== point) nearest = Math.min(nearest, distanceTo(other.point, place))
+      return false
+    })
+    place.clearness = nearest - own - own / FAR
+    return place.clearness
   }
 
   const everyQuadrant = quadrantsOf(matrix)
@@ -100,36 +113,36 @@ export function placeLabels(
       ({ left, top, right, bottom }) =>
         Math.abs(point.cx - (left + right) / 2) < reachX && Math.abs(point.cy - (top + bottom) / 2) < reachY,
     )
-    const isInside = (place: PlacedLabel) => quadrants.some(each => isWithin(place, each))
-    // A name that is mostly in another quadrant says that its point is, too.
-    const isUsable = (place: PlacedLabel) =>
-      isWithin(place, whole) && 2 * coveredArea(place, quadrants) >= coveredArea(place, [place])
-    const sorted = (places: PlacedLabel[], usable: PlacedLabel[]): Choices => ({
-      usable,
-      free: places
-        .filter(place => !drawn.some(place))
-        .map(place => ({ place, clearness: clearnessOf(point, place) }))
-        .sort((a, b) => b.clearness - a.clearness),
-    })
-    const near = nearPlaces(point, point.label)
+    /** A name that is mostly in another quadrant says that its point is, too. */
+    const isUsable = (place: Candidate) => {
+      if (!isWithin(place, whole)) return false
+      place.isInside = quadrants.some(each => isWithin(place, each))
+      const area = (place.right - place.left) * (place.bottom - place.top)
+      return place.isInside || 2 * coveredArea(place, quadrants) >= area
+    }
+    const near: Candidate[] = []
     /** Most names stand there. */
-    const first = near.find(
-      place => isInside(place) && !drawn.some(place) && clearnessOf(point, place) > clear,
-    )
-    const layouts = [() => point.label, once(point.wrapped)]
+    let first: Candidate | undefined
+    let way = 0
+    while (!first && way < WAYS) {
+      const place = nearPlace(point, point.label, way++)
+      if (!isUsable(place)) continue
+      near.push(place)
+      if (place.isInside && clearnessOf(point, place) > clear) first = place
+    }
+    const addNear = (places: Candidate[], label: LabelBlock, from: number) => {
+      for (let way = from; way < WAYS; way++) {
+        const place = nearPlace(point, label, way)
+        if (isUsable(place)) places.push(place)
+      }
+      return places
+    }
+    const wrapped = once(point.wrapped)
     const all = [
-      ...layouts.map((layout, index) =>
-        once(() => {
-          const usable = (index === 0 ? near : nearPlaces(point, layout())).filter(isUsable)
-          return sorted([...usable.filter(isInside), ...usable.filter(place => !isInside(place))], usable)
-        }),
-      ),
-      ...layouts.map(layout =>
-        once(() => {
-          const farther = fartherPlaces(point, layout(), padding).filter(isUsable)
-          return sorted(farther.filter(isInside), farther)
-        }),
-      ),
+      once(() => addNear(near, point.label, way)),
+      once(() => addNear([], wrapped(), 0)),
+      once(() => fartherPlaces(point, point.label, padding).filter(isUsable)),
+      once(() => fartherPlaces(point, wrapped(), padding).filter(isUsable)),
     ]
     return { first, all }
   }
@@ -139,28 +152,39 @@ export function placeLabels(
     const { first, all } = choices.get(point)!
     if (first && !names.some(first)) return { place: first, clearness: PLAINLY }
     let best: Choice | undefined
-    const tried: PlacedLabel[] = []
-    for (const choose of all) {
-      const { free, usable } = choose()
-      for (const choice of free) {
-        if (best && choice.clearness < best.clearness + 0.01) break
-        if (!names.some(choice.place)) best = choice
+    const tried: Candidate[] = []
+    for (const [index, choose] of all.entries()) {
+      const places = choose()
+      const least = best ? best.clearness + 0.01 : COVERED
+      let found: Candidate | undefined
+      for (const place of places) {
+        if (index >= NEAR_CHOICES && !place.isInside) continue
+        const clearness = clearnessOf(point, place, found?.clearness ?? least)
+        if (clearness < least || clearness === COVERED) continue
+        const isBetter =
+          !found ||
+          clearness > found.clearness! ||
+          (clearness === found.clearness && place.isInside && !found.isInside)
+        if (isBetter && !names.some(place)) found = place
       }
+      if (found) best = { place: found, clearness: found.clearness! }
       if (best && best.clearness > clear) return best
-      tried.push(...usable)
+      tried.push(...places)
     }
     if (best) return best
-    const isReadable = (place: PlacedLabel) => !drawn.some(place) && !names.some(place)
+    const isReadable = (place: Candidate) => clearnessOf(point, place) > COVERED && !names.some(place)
     const place = tried.find(isReadable) ?? leastCovering(tried, [drawn, names]) ?? firstPlace(point)
     return { place, clearness: NO_PLACE }
   }
 
-  const placeAll = (order: readonly PlacedPoint[]) => {
+  /** Gives up as soon as the names can't get clearer than `least` any more, all together. */
+  const placeAll = (order: readonly PlacedPoint[], least = Number.NEGATIVE_INFINITY) => {
     const names = new NearBoxes<Box>()
     const places = new Map<PlacedPoint, PlacedLabel>()
     const doubtful: PlacedPoint[] = []
     let total = 0
-    for (const point of order) {
+    for (const [index, point] of order.entries()) {
+      if (total + PLAINLY * (order.length - index) < least) break
       const { place, clearness } = findApart(point, names)
       if (clearness < clear) doubtful.push(point)
       total += clearness
@@ -174,7 +198,7 @@ export function placeLabels(
   let { places } = inOrder
   // Where only some names found no clear place, these may choose first.
   if (early.size > 0 && early.size <= points.length / 4 + 2) {
-    const again = placeAll([...early, ...points.filter(point => !early.has(point))])
+    const again = placeAll([...early, ...points.filter(point => !early.has(point))], inOrder.total)
     if (again.total > inOrder.total) places = again.places
   }
   return points.map(point => places.get(point)!)
@@ -190,7 +214,9 @@ function once<Result>(make: () => Result): () => Result {
 
 /** From its edge to that of the name. */
 function distanceTo({ cx, cy, reach }: PlacedPoint, { left, top, right, bottom }: Box): number {
-  return Math.hypot(Math.max(left - cx, cx - right, 0), Math.max(top - cy, cy - bottom, 0)) - reach
+  const x = cx < left ? left - cx : cx > right ? cx - right : 0
+  const y = cy < top ? top - cy : cy > bottom ? cy - bottom : 0
+  return Math.sqrt(x * x + y * y) - reach
 }
 
 function leastCovering(
@@ -209,58 +235,76 @@ function leastCovering(
 /** Of its letters, not of its lines. */
 const halfHeightOf = ({ height, size, lineHeight }: LabelBlock) => 0.6 * size + (height - lineHeight) / 2
 
-function placed(label: LabelBlock, x: number, y: number): PlacedLabel {
+function placed(label: LabelBlock, x: number, y: number): Candidate {
   const w = label.width / 2
   const h = halfHeightOf(label)
-  return { label, x, y, left: x - w, top: y - h, right: x + w, bottom: y + h }
+  return {
+    label,
+    x,
+    y,
+    left: x - w,
+    top: y - h,
+    right: x + w,
+    bottom: y + h,
+    isInside: false,
+    clearness: undefined,
+  }
 }
+
+const WAYS = 11
 
 /**
  * Below, above, right, left, under the text of the quadrant, beside a point at the upper or lower edge, and below or above
- * with one end at the point.
+ * with one end at the point: each `way` is one of them.
  */
-function candidatesFor(
+function placeBeside(
   { cx, cy, reach }: PlacedPoint,
   label: LabelBlock,
   { left, top, width, height, quadrantWidth }: Matrix,
   texts: readonly Box[],
   padding: number,
-): PlacedLabel[] {
-  const [halfWidth, halfHeight] = [label.width / 2, halfHeightOf(label)]
+  way: number,
+): Candidate {
+  const halfWidth = label.width / 2
+  const halfHeight = halfHeightOf(label)
   const gap = reach + padding
-  const inset = Math.min(gap, Math.max(0, (quadrantWidth - label.width) / 2))
-  const isUpper = cy < top + height / 2
-  const slot = cx >= left + width / 2 ? (isUpper ? 0 : 3) : isUpper ? 1 : 2
   const within = (margin: number) =>
     label.width < width ? clampToRange(cx, left + halfWidth + margin, left + width - halfWidth - margin) : cx
+  const besideEdge = () => clampToRange(cy, top + halfHeight, top + height - halfHeight)
+  const underText = () => {
+    const inset = Math.min(gap, Math.max(0, (quadrantWidth - label.width) / 2))
+    const isUpper = cy < top + height / 2
+    const slot = cx >= left + width / 2 ? (isUpper ? 0 : 3) : isUpper ? 1 : 2
+    return placed(label, within(inset), Math.max(cy + gap, texts[slot]!.bottom + padding) + halfHeight)
+  }
   const slid = halfWidth - reach
-  const besideEdge = clampToRange(cy, top + halfHeight, top + height - halfHeight)
-  return [
-    placed(label, within(0), cy + gap + halfHeight),
-    placed(label, within(0), cy - gap - halfHeight),
-    placed(label, cx + gap + halfWidth, cy),
-    placed(label, cx - gap - halfWidth, cy),
-    placed(label, within(inset), Math.max(cy + gap, texts[slot]!.bottom + padding) + halfHeight),
-    placed(label, cx + gap + halfWidth, besideEdge),
-    placed(label, cx - gap - halfWidth, besideEdge),
-    ...[slid, -slid].flatMap(aside => [
-      placed(label, cx + aside, cy + gap + halfHeight),
-      placed(label, cx + aside, cy - gap - halfHeight),
-    ]),
-  ]
+  if (way === 0) return placed(label, within(0), cy + gap + halfHeight)
+  if (way === 1) return placed(label, within(0), cy - gap - halfHeight)
+  if (way === 2) return placed(label, cx + gap + halfWidth, cy)
+  if (way === 3) return placed(label, cx - gap - halfWidth, cy)
+  if (way === 4) return underText()
+  if (way === 5) return placed(label, cx + gap + halfWidth, besideEdge())
+  if (way === 6) return placed(label, cx - gap - halfWidth, besideEdge())
+  const isBelow = way % 2 === 1
+  return placed(label, cx + (way < 9 ? slid : -slid), isBelow ? cy + gap + halfHeight : cy - gap - halfHeight)
 }
 
 const MOST_ROWS = 8
 
 /** Beside the point, in the rows above and below it. */
-function fartherPlaces({ cx, cy, reach }: PlacedPoint, label: LabelBlock, padding: number): PlacedLabel[] {
+function fartherPlaces({ cx, cy, reach }: PlacedPoint, label: LabelBlock, padding: number): Candidate[] {
   const away = reach + padding + label.width / 2
-  return Array.from({ length: MOST_ROWS }, (_, row) => 1.2 * label.size * (row + 1)).flatMap(down => [
-    placed(label, cx + away, cy + down),
-    placed(label, cx - away, cy + down),
-    placed(label, cx + away, cy - down),
-    placed(label, cx - away, cy - down),
-  ])
+  const places: Candidate[] = []
+  for (let row = 1; row <= MOST_ROWS; row++) {
+    const down = 1.2 * label.size * row
+    places.push(
+      placed(label, cx + away, cy + down),
+      placed(label, cx - away, cy + down),
+      placed(label, cx + away, cy - down),
+      placed(label, cx - away, cy - down),
+    )
+  }
+  return places
 }
 
 function quadrantsOf({ left, top, width, height, quadrantWidth, quadrantHeight }: Matrix): Box[] {
