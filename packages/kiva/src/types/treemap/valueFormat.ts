@@ -27,10 +27,14 @@ function digitWriter(type: string | undefined, precision: number | undefined): (
   if (type === '%') return value => (value * 100).toFixed(precision ?? 6)
   if (type === 'd') return value => String(Math.round(value))
   if (type === 'e') return value => value.toExponential(precision ?? 6)
-  return value => String(Number(value.toPrecision(Math.max(1, precision ?? 12))))
+  const digits = Math.max(1, precision ?? 12)
+  const exact = 10 ** digits
+  return value =>
+    Number.isInteger(value) && value < exact ? String(value) : String(Number(value.toPrecision(digits)))
 }
 
 function groupDigits(digits: string): string {
+  if (digits.length <= 3) return digits
   const [whole = '', ...fraction] = digits.split('.')
   return [whole.replace(/\B(?=(?:\d{3})+$)/g, ','), ...fraction].join('.')
 }

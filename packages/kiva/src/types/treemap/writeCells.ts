@@ -52,18 +52,24 @@ export function writeLeaf(cell: TreemapCell, context: CellContext): string {
   // A size that the user chose is kept: the name is only cut.
   const leastSize = style.fontSize ?? Math.round(0.5625 * fontSize)
   const mostSize = style.fontSize ?? Math.min(fontSize, Math.floor(roomY / LINE))
-  const fitted =
-    mostSize >= leastSize && LINE * mostSize <= roomY
-      ? fitTextToWidth(name, roomX, mostSize, leastSize, measurer, bits)
-      : undefined
-  const isWhole = fitted?.text === name
-  const inLines =
-    fitted && !style.fontSize && !(isWhole && fitted.size === mostSize)
-      ? nameInLines(name, roomX, roomY, mostSize, isWhole ? fitted.size + 1 : leastSize, measurer, bits)
-      : undefined
+  const isHighEnough = mostSize >= leastSize && LINE * mostSize <= roomY
+  const nameWidth = isHighEnough ? measurer.width(name, mostSize, bits) : 0
+  /** In one line, if all of it is to be seen. */
+  const wholeSize = nameWidth <= roomX ? mostSize : Math.floor((mostSize * roomX) / nameWidth)
+  const mayBeInLines =
+    isHighEnough &&
+    !style.fontSize &&
+    wholeSize < mostSize &&
+    (wholeSize >= leastSize || canBeCut(name, roomX, leastSize, measurer, bits))
+  const inLines = mayBeInLines
+    ? nameInLines(name, nameWidth, roomX, roomY, mostSize, Math.max(wholeSize + 1, leastSize), measurer, bits)
+    : undefined
+  const inOneLine = () =>
+    isHighEnough ? fitTextToWidth(name, roomX, mostSize, leastSize, measurer, bits) : undefined
+  const fitted = inLines ? { text: name, size: inLines.size } : inOneLine()
   let texts = ''
   if (fitted) {
-    const { size } = inLines ?? fitted
+    const { size } = fitted
     const value = context.format(cell.value)
     const valueSize = style.fontSize ?? Math.max(leastSize, Math.round(0.8 * size))
     const nameHeight = inLines?.height ?? LINE * size
@@ -84,12 +90,22 @@ export function writeLeaf(cell: TreemapCell, context: CellContext): string {
   }
   const attrs = cellCornerRadius(style.shape, cell)
   const rect = `<rect ${placeOf(cell, context)} fill="${seriesColor(cell.series)}"${attrs}/>`
-  return writeGroup('leaf', cell, inLines ? name : fitted?.text, rect + texts)
+  return writeGroup('leaf', cell, fitted?.text, rect + texts)
 }
 
-/** Larger than it would be in one line, where its words and the height of the cell allow that. */
+/** Where not even one letter could be seen of a name in one line, it has no room in several. */
+function canBeCut(name: string, width: number, size: number, measurer: TextMeasurer, bits: number): boolean {
+  const [first = ''] = name
+  return measurer.width(`${first}…`, size, bits) <= width
+}
+
+/**
+ * Larger than it would be in one line, where its words and the height of the cell allow that. `all` is its width at the
+ * largest size.
+ */
 function nameInLines(
   name: string,
+  all: number,
   width: number,
   height: number,
   mostSize: number,
@@ -97,7 +113,6 @@ function nameInLines(
   measurer: TextMeasurer,
   bits: number,
 ): LabelBlock | undefined {
-  const all = measurer.width(name, mostSize, bits)
   if (all * leastSize > width * height) return undefined
   const words = name.split(/\s+|(?=[\u2e80-\uffdc])/)
   if (words.length === 1) return undefined
