@@ -3,7 +3,7 @@ import Svg, { Path, Rect, Text } from 'react-native-svg'
 import { useColors, useScheme, withAlpha } from '@/ui/theme/theme'
 import { type CartesianInput, drawCartesian, type PlacedText } from './cartesianShape'
 import { Cells, Line, Marker, Measured } from './kit'
-import { type AxisStyle, useAxis, useVisualColor } from './visualColors'
+import { type AxisStyle, SERIES, useAxis, useVisualColor } from './visualColors'
 
 type CartesianProps = Omit<CartesianInput, 'width' | 'colors'>
 
@@ -17,7 +17,10 @@ function Drawing(props: CartesianProps & { width: number }) {
   const washOpacity = useScheme() === 'dark' ? 0.07 : 0.04
   const colorOf = useVisualColor()
   const axis = useAxis()
-  const drawing = drawCartesian({ ...props, colors: series.map(({ color }) => colorOf(color ?? 'series1')) })
+  const drawing = drawCartesian({
+    ...props,
+    colors: series.map(({ color }, i) => colorOf(color ?? `series${(i % SERIES) + 1}`)),
+  })
   if (!drawing) return null
   const { plot, gridLines, texts, cells, curves, markers, value } = drawing
   return (

@@ -6,7 +6,7 @@ import { compact, Scale } from './scale'
 export interface Series {
   label: string
   values: readonly number[]
-  /** A colour role. Default "series1". */
+  /** A colour role. Default: one after the other. */
   color?: string
 }
 
