@@ -15,7 +15,7 @@ test('a file that the agent names, and every line that changed in it', async ({ 
   await page.getByRole('button', { name: 'Close' }).click()
   // What the phone kept of the chat is drawn before the computer can say which names are files.
   await page.reload()
-  await expect(page.getByRole('button', { name: 'src/dimmer.ts' })).toBeVisible()
+  await expect(page.getByRole('link', { name: 'src/dimmer.ts' })).toBeVisible()
 
   await page.getByRole('button', { name: 'Chat options' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'More' }).click()

@@ -1,4 +1,5 @@
 // The focus of whoever uses a browser's keyboard: never under what floats over a page, and after Back where it was.
+// What has it can be opened.
 
 /** What had it last on each page, by the page's number in `browserBack`. */
 const last = new Map<number, WeakRef<HTMLElement>>()
@@ -41,11 +42,19 @@ function onReturn(): void {
   }
 }
 
+/** Of its own accord a browser follows only links that have an address: those to chats and files have none. */
+function onEnter(event: KeyboardEvent): void {
+  const { key, repeat, target } = event
+  if (key !== 'Enter' || repeat || !(target instanceof HTMLElement)) return
+  if (target.matches('[role=link]:not(a)')) target.click()
+}
+
 if (typeof document !== 'undefined') {
   const note = (event: Event) => {
     usesKeys = event.type === 'keydown'
   }
   document.addEventListener('keydown', note, true)
+  document.addEventListener('keydown', onEnter, true)
   document.addEventListener('pointerdown', note, true)
   document.addEventListener('focusin', onFocus)
   window.addEventListener('popstate', onReturn)

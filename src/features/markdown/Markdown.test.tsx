@@ -110,7 +110,7 @@ test('links and file names open by what they lead to', async () => {
       </LocalPreviewOpener>
     </FileOpener>,
   )
-  for (const element of [...pressables(host, 'link'), ...pressables(host, 'button')]) element.click()
+  for (const element of pressables(host, 'link')) element.click()
   expect(openFile.mock.calls).toEqual([
     ['b.py', 3],
     ['/tmp/c.py', 7],
@@ -119,7 +119,7 @@ test('links and file names open by what they lead to', async () => {
 
   await draw(<Markdown text={text} />)
   for (const element of pressables(host, 'link')) element.click()
-  expect(pressables(host, 'button')).toEqual([])
+  expect(pressables(host, 'link')).toHaveLength(2)
   expect(openFile).toHaveBeenCalledTimes(2)
 })
 
@@ -136,7 +136,7 @@ test('a relative name becomes a file once the computer knows it', async () => {
     </FileOpener>,
   )
   expect(ask.mock.calls).toEqual([['asked.ts'], ['draft.final']])
-  for (const element of pressables(host, 'button')) element.click()
+  for (const element of pressables(host, 'link')) element.click()
   expect(openFile.mock.calls).toEqual([
     ['/p/known.ts', undefined],
     ['/p/asked.ts', 2],

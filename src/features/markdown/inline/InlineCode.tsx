@@ -1,5 +1,6 @@
 // Inline code. When it names a file of the computer, a tap opens it.
 
+import { Platform } from 'react-native'
 import { visibleName } from '@/i18n/visibleText'
 import { stripPathPosition } from '@/tarn/files/localPaths'
 import { setApart } from '@/ui/text/setApart'
@@ -30,13 +31,16 @@ function PlainCode({ text }: { text: string }) {
   return <Text style={styles.tintedCode}>{formatDisplayPath(visibleName(text))}</Text>
 }
 
+/** A browser's button is a box: a long path would leave the page at its side, and a full stop stand alone below it. */
+const ROLE = Platform.OS === 'web' ? 'link' : 'button'
+
 function FileReference({ text, path, line }: { text: string; path: string; line?: number }) {
   const styles = useInlineStyles()
   const open = useFileOpener()
   const shown = setApart(formatDisplayPath(visibleName(text.trim())))
   if (!open) return <Text style={styles.file}>{shown}</Text>
   return (
-    <Text role="button" style={styles.openFile} onPress={() => open(path, line)}>
+    <Text role={ROLE} style={styles.openFile} onPress={() => open(path, line)}>
       {shown}
     </Text>
   )
