@@ -5,7 +5,6 @@ import { runsThrough } from '../svg/polyline.ts'
 /** x and y in turn. */
 export type Line = readonly number[]
 export type Axis = 0 | 1
-export type Gap = readonly [from: number, to: number]
 
 /** So many obstacles are known by square cells, no smaller than this, so that only those near a place are looked at. */
 const MANY = 60
@@ -94,34 +93,58 @@ export class LabelGround {
 
   /** Whether there is neither a box, nor a line but its own, if lines matter. To touch isn't enough. */
   isFree([left, top, right, bottom]: Area, own?: Line): boolean {
-    return this.near(left, top, right, bottom, own, true).every(({ line, slantAt }) => {
+    const near = this.near(left, top, right, bottom, own, true)
+    for (let index = near.length - 1; index >= 0; index--) {
+      const { line, slantAt } = near[index]!
       if (!line || slantAt < 0) return false
       const x = line[slantAt]!
       const y = line[slantAt + 1]!
-      return !runsThrough(x, y, line[slantAt + 2]! - x, line[slantAt + 3]! - y, left, top, right, bottom)
-    })
+      if (runsThrough(x, y, line[slantAt + 2]! - x, line[slantAt + 3]! - y, left, top, right, bottom))
+        return false
+    }
+    return true
   }
 
-  /** What is free in that way along an axis, in a band that reaches from `low` to `high` across it. */
-  gapsAlong(axis: Axis, from: number, to: number, low: number, high: number, own?: Line): Gap[] {
+  /**
+   * What is free in that way along an axis, in a band that reaches from `low` to `high` across it: where each gap begins
+   * and ends, in turn.
+   */
+  gapsAlong(axis: Axis, from: number, to: number, low: number, high: number, own?: Line): number[] {
     const near = axis === 0 ? this.near(from, low, to, high, own) : this.near(low, from, high, to, own)
-    const taken: Gap[] = []
-    for (const each of near) {
-      const part =
-        each.slantAt < 0 ? sidesOf(each, axis) : partWithin(each.line!, each.slantAt, axis, low, high)
-      if (part[0] <= from && part[1] >= to) return []
+    const gaps: number[] = []
+    if (near.length === 0) {
+      if (from < to) gaps.push(from, to)
+      return gaps
+    }
+    /** Beginnings and ends in turn, the first ones first. */
+    const taken: number[] = []
+    for (let index = 0; index < near.length; index++) {
+      const each = near[index]!
+      let first = axis === 0 ? each.left : each.top
+      let last = axis === 0 ? each.right : each.bottom
+      if (each.slantAt >= 0) {
+        const { line, slantAt } = each
+        first = whereSlantIs(line!, slantAt, axis, low, high, false)
+        last = whereSlantIs(line!, slantAt, axis, low, high, true)
+      }
+      if (first <= from && last >= to) return gaps
       // They are so few that to sort them at last would take longer.
       let place = taken.length
-      for (; place > 0 && taken[place - 1]![0] > part[0]; place--) taken[place] = taken[place - 1]!
-      taken[place] = part
+      for (; place > 0 && taken[place - 2]! > first; place -= 2) {
+        taken[place] = taken[place - 2]!
+        taken[place + 1] = taken[place - 1]!
+      }
+      taken[place] = first
+      taken[place + 1] = last
     }
-    const gaps: Gap[] = []
     let start = from
-    for (const [first, end] of taken) {
-      if (first > start) gaps.push([start, Math.min(first, to)])
-      start = Math.max(start, end)
+    for (let index = 0; index < taken.length; index += 2) {
+      const first = taken[index]!
+      const last = taken[index + 1]!
+      if (first > start) gaps.push(start, Math.min(first, to))
+      if (last > start) start = last
     }
-    if (start < to) gaps.push([start, to])
+    if (start < to) gaps.push(start, to)
     return gaps
   }
 }
@@ -153,9 +176,6 @@ function addNear(
   return true
 }
 
-const sidesOf = ({ left, top, right, bottom }: Obstacle, axis: Axis): Gap =>
-  axis === 0 ? [left, right] : [top, bottom]
-
 /** Which obstacles reach into each part of the drawing. */
 class Cells {
   private readonly left: number
@@ -169,15 +189,15 @@ class Cells {
 
   constructor(obstacles: readonly Obstacle[]) {
     const count = obstacles.length
-    let [left, top] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
-    let [right, bottom] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY]
+    let { left, top, right, bottom } = obstacles[0]!
     for (const each of obstacles) {
-      left = Math.min(left, each.left)
-      top = Math.min(top, each.top)
-      right = Math.max(right, each.right)
-      bottom = Math.max(bottom, each.bottom)
+      if (each.left < left) left = each.left
+      if (each.top < top) top = each.top
+      if (each.right > right) right = each.right
+      if (each.bottom > bottom) bottom = each.bottom
     }
-    const [width, height] = [right - left, bottom - top]
+    const width = right - left
+    const height = bottom - top
     this.left = left
     this.top = top
     this.size = Math.max(CELL, Math.sqrt((width * height) / count), width / count, height / count)
@@ -185,7 +205,8 @@ class Cells {
     this.rows = 1 + Math.floor(height / this.size)
     this.cells = new Array(this.columns * this.rows)
     for (const each of obstacles) {
-      const [firstX, lastX] = [this.columnAt(each.left), this.columnAt(each.right)]
+      const firstX = this.columnAt(each.left)
+      const lastX = this.columnAt(each.right)
       const lastY = this.rowAt(each.bottom)
       for (let y = this.rowAt(each.top); y <= lastY; y++)
         for (let x = firstX; x <= lastX; x++) {
@@ -227,14 +248,22 @@ class Cells {
   }
 }
 
-/** From where to where a slant runs through a band. */
-function partWithin(line: Line, at: number, axis: Axis, low: number, high: number): Gap {
+/** The first place along an axis at which a slant runs through a band, or the last one. */
+function whereSlantIs(
+  line: Line,
+  at: number,
+  axis: Axis,
+  low: number,
+  high: number,
+  isLast: boolean,
+): number {
   const start = line[at + axis]!
   const across = line[at + 1 - axis]!
   const way = line[at + 2 + axis]! - start
   const wayAcross = line[at + 3 - axis]! - across
-  const [a, b] = [(low - across) / wayAcross, (high - across) / wayAcross]
-  const first = start + way * Math.max(0, Math.min(a, b))
-  const last = start + way * Math.min(1, Math.max(a, b))
-  return [Math.min(first, last), Math.max(first, last)]
+  const a = (low - across) / wayAcross
+  const b = (high - across) / wayAcross
+  return isLast === way > 0
+    ? start + way * Math.min(1, Math.max(a, b))
+    : start + way * Math.max(0, Math.min(a, b))
 }

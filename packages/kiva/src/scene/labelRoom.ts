@@ -1,7 +1,7 @@
 // Stretches a drawing where a label has no room: what lies beyond a place moves on, and lines with it.
 import { type Area, shared } from '../layout/ways.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
-import type { Axis, Gap, LabelGround } from './labelGround.ts'
+import type { Axis, LabelGround } from './labelGround.ts'
 import { ALONE, BESIDE, END_ROOM, MARGIN, type PlacedLabel, placeLabels } from './placeLabels.ts'
 
 /** All that lies beyond `at` moves by so much. */
@@ -59,6 +59,7 @@ function spansAlong(axis: Axis, boxes: readonly Area[]): readonly Gap[] {
   return spans
 }
 
+type Gap = readonly [from: number, to: number]
 type Slant = LabelGround['slants'][number]
 
 class CutSearch {
@@ -126,12 +127,19 @@ function boxesBeside({ line, at }: Slant, ground: LabelGround): Area[] {
 }
 
 /** Where points are by now, whose x and y come in turn. */
-export const movedAll = (cuts: readonly Cut[], points: readonly number[]) =>
-  points.map((place, index) => {
+export function movedAll(cuts: readonly Cut[], points: readonly number[]): number[] {
+  const all: number[] = []
+  for (let index = 0; index < points.length; index++) {
+    const place = points[index]!
     let moved = place
-    for (const cut of cuts) if (cut.axis === index % 2 && cut.at < place) moved += cut.by
-    return moved
-  })
+    for (let at = 0; at < cuts.length; at++) {
+      const cut = cuts[at]!
+      if (cut.at < place && cut.axis === index % 2) moved += cut.by
+    }
+    all.push(moved)
+  }
+  return all
+}
 
 /** Where a label is by now, unless a cut runs between it and its line. */
 function movedLabel(cuts: readonly Cut[], { x, y, w, h }: PlacedLabel): { x: number; y: number } | undefined {
@@ -144,45 +152,54 @@ function movedLabel(cuts: readonly Cut[], { x, y, w, h }: PlacedLabel): { x: num
 
 /** Between a loop with its label and what stands to their right. */
 function cutsBeside({ x, y, w, h, line }: PlacedLabel, ground: LabelGround): Cut[] {
-  const [gap] = ground.gapsAlong(0, x - w / 2, x + w / 2, y - h / 2, y + h / 2, line)
-  if (gap?.[0] !== x - w / 2) return []
-  return [{ axis: 0, at: gap[1] - ASIDE, by: w + MARGIN - (gap[1] - gap[0]) }]
+  const [from, to] = ground.gapsAlong(0, x - w / 2, x + w / 2, y - h / 2, y + h / 2, line)
+  if (from !== x - w / 2) return []
+  return [{ axis: 0, at: to! - ASIDE, by: w + MARGIN - (to! - from) }]
 }
 
 /** Between the lines that cross its own, and between those that run beside it. */
 function cutsAlong({ line, w, h }: PlacedLabel, axis: Axis, ground: LabelGround): Cut[] {
   const across = axis === 0 ? 1 : 0
-  const [length, breadth] = axis === 0 ? [w, h] : [h, w]
+  const length = axis === 0 ? w : h
+  const breadth = axis === 0 ? h : w
   const within = length + MARGIN
   const reach = BESIDE + breadth + ALONE
   const cuts: Cut[] = []
+  const add = (axis: Axis, at: number, by: number) => {
+    if (by > 0) cuts.push({ axis, at, by })
+  }
   for (let at = 0; at + 3 < line.length; at += 2) {
     const place = line[at + across]!
     if (place !== line[at + 2 + across]) continue
-    const [a, b] = [line[at + axis]!, line[at + 2 + axis]!]
-    const [low, high] = [Math.min(a, b), Math.max(a, b)]
+    const low = Math.min(line[at + axis]!, line[at + 2 + axis]!)
+    const high = Math.max(line[at + axis]!, line[at + 2 + axis]!)
     const gapsWithin = (room: number) => ground.gapsAlong(axis, low, high, place - room, place + room, line)
-    for (const [from, to] of gapsWithin(breadth / 2)) {
+    const crossed = gapsWithin(breadth / 2)
+    for (let gap = 0; gap < crossed.length; gap += 2) {
+      const from = crossed[gap]!
+      const to = crossed[gap + 1]!
       const ends = Number(from === low) + Number(to === high)
       const by = within + ends * END_ROOM + ASIDE - (to - from)
-      for (const at of [(from + to) / 2, from + ASIDE, to - ASIDE]) cuts.push({ axis, at, by })
+      add(axis, (from + to) / 2, by)
+      add(axis, from + ASIDE, by)
+      add(axis, to - ASIDE, by)
     }
     // Where nothing crosses the line, it is only too near to others.
-    for (const [from, to] of gapsWithin(ASIDE))
-      for (let start = from; start + within <= to; start += within) {
+    const clear = gapsWithin(ASIDE)
+    for (let gap = 0; gap < clear.length; gap += 2)
+      for (let start = clear[gap]!; start + within <= clear[gap + 1]!; start += within) {
         const beside = ground.gapsAlong(across, place - reach, place + reach, start, start + within, line)
-        const gap = beside.find(([before, after]) => before <= place && after >= place)
-        if (!gap) continue
-        const rooms = [place - gap[0], gap[1] - place]
+        let own = 0
+        while (own < beside.length && (beside[own]! > place || beside[own + 1]! < place)) own += 2
+        if (own === beside.length) continue
+        const before = place - beside[own]!
+        const after = beside[own + 1]! - place
         // It stands on its line, or beside it.
-        for (const side of [0, 1]) {
-          const needed = rooms[1 - side]! < breadth / 2 ? reach : breadth / 2
-          const at = side === 0 ? place - ASIDE : place + ASIDE
-          cuts.push({ axis: across, at, by: needed + ASIDE - rooms[side]! })
-        }
+        add(across, place - ASIDE, (after < breadth / 2 ? reach : breadth / 2) + ASIDE - before)
+        add(across, place + ASIDE, (before < breadth / 2 ? reach : breadth / 2) + ASIDE - after)
       }
   }
-  return cuts.filter(({ by }) => by > 0)
+  return cuts
 }
 
 /** Both halves of a line that leans get away from each other, and from what crosses them. */

@@ -1,6 +1,6 @@
 // Finds the labels of links their places: each on its own line, off all boxes, all other lines and each other.
 import type { Area } from '../layout/ways.ts'
-import type { Axis, Gap, LabelGround, Line } from './labelGround.ts'
+import type { Axis, LabelGround, Line } from './labelGround.ts'
 
 interface Spot {
   x: number
@@ -227,11 +227,13 @@ class SpotSearch {
   private addAlong({ axis, place, from, to }: Stretch, way: number): void {
     const { label, ground, alone, found } = this
     const isBeside = way !== 0
-    const [length, breadth] = axis === 0 ? [label.w, label.h] : [label.h, label.w]
+    const length = axis === 0 ? label.w : label.h
+    const breadth = axis === 0 ? label.h : label.w
     const middle = place + way * (breadth / 2 + BESIDE)
     // Beside a line, a label may be longer.
     const beyond = isBeside ? length / 2 - LEAST_BESIDE : -END_ROOM
-    const [start, end] = [from - beyond, to + beyond]
+    const start = from - beyond
+    const end = to + beyond
     if (end - start < length + MARGIN) return
     const half = breadth / 2 + (isBeside ? alone : 0)
     const gaps = ground.gapsAlong(axis, start, end, middle - half, middle + half, this.own)
@@ -247,28 +249,30 @@ function stretchesOf(line: Line): Stretch[] {
     const axis = line[at + 1] === line[at + 3] ? 0 : 1
     const place = line[at + 1 - axis]!
     if (place !== line[at + 3 - axis]) continue
-    const [a, b] = [line[at + axis]!, line[at + 2 + axis]!]
+    const a = line[at + axis]!
+    const b = line[at + 2 + axis]!
     stretches.push({ axis, place, from: Math.min(a, b), to: Math.max(a, b) })
   }
   return stretches.sort((a, b) => a.axis - b.axis || b.to - b.from - (a.to - a.from))
 }
 
 /** The middles of something so long: the nearest to a place in each gap, and then others there. */
-function placesIn(gaps: readonly Gap[], length: number, wanted: number): number[] {
+function placesIn(gaps: readonly number[], length: number, wanted: number): number[] {
   const places: number[] = []
   const more: number[] = []
-  for (const [from, to] of gaps) {
-    const first = from + length / 2
-    const last = to - length / 2
+  for (let gap = 0; gap < gaps.length; gap += 2) {
+    const first = gaps[gap]! + length / 2
+    const last = gaps[gap + 1]! - length / 2
     if (last < first) continue
     const nearest = Math.max(first, Math.min(last, wanted))
     places.push(nearest)
-    for (const at of [nearest - length, nearest + length]) if (at > first && at < last) more.push(at)
+    if (nearest - length > first) more.push(nearest - length)
+    if (nearest + length < last) more.push(nearest + length)
     if (nearest > first) more.push(first)
     if (nearest < last) more.push(last)
   }
   if (places.length > 1) places.sort((a, b) => Math.abs(a - wanted) - Math.abs(b - wanted))
-  return places.concat(more)
+  return more.length > 0 ? places.concat(more) : places
 }
 
 const SHARES = [0.5, 0.45, 0.55, 0.4, 0.6, 0.35, 0.65, 0.3, 0.7, 0.25, 0.75, 0.2, 0.8, 0.15, 0.85]
