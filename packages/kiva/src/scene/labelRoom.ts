@@ -195,8 +195,13 @@ function cutsAlong({ line, w, h }: PlacedLabel, axis: Axis, ground: LabelGround)
         const before = place - beside[own]!
         const after = beside[own + 1]! - place
         // It stands on its line, or beside it.
-        add(across, place - ASIDE, (after < breadth / 2 ? reach : breadth / 2) + ASIDE - before)
-        add(across, place + ASIDE, (before < breadth / 2 ? reach : breadth / 2) + ASIDE - after)
+        const missingBefore = (after < breadth / 2 ? reach : breadth / 2) + ASIDE - before
+        const missingAfter = (before < breadth / 2 ? reach : breadth / 2) + ASIDE - after
+        // What is in the way may move on alone, where the line can't without its boxes.
+        add(across, place - ASIDE, missingBefore)
+        add(across, place - before + ASIDE, missingBefore)
+        add(across, place + ASIDE, missingAfter)
+        add(across, place + after - ASIDE, missingAfter)
       }
   }
   return cuts

@@ -103,6 +103,20 @@ describe('edges', () => {
     expect(linesOf('columns 2', 'a space space b', 'a --> b')).toEqual(['48,24,84,24,84,60'])
   })
 
+  it.each([
+    [
+      'where a loop ends',
+      'columns 2\na b\na -- "notifies" --> b\nb -- "retry" --> a\nb -- "events" --> a\na -- "again" --> a',
+    ],
+    [
+      'between circles, which lines beside them leave room for their labels',
+      'columns 1\na(("Gateway"))\nb(("Web app"))\nc["Stock"]\nd["Review"]\na -- "no" --> c\n' +
+        'c -- "retry" --> b\nb -- "every 5 s" --> c\na -- "retry" --> d\na -- "events" --> b',
+    ],
+  ])('keep their ends and labels to themselves %s', (_, lines) => {
+    expect(lineFaults(draw(lines), fallbackMeasurer)).toEqual([])
+  })
+
   it('with labels get room between their blocks, and labels on one line are stacked', () => {
     const { routed, byId } = arrange(['columns 1', 'a b', 'a -- "one" --> b', 'b -- "two" --> a'])
     const [one, two] = routed as [(typeof routed)[0], (typeof routed)[0]]

@@ -60,6 +60,8 @@ export interface BlockItem {
   /** What is drawn, which doesn't always fill the cell. */
   bw: number
   bh: number
+  /** Edges that lead from it to itself. */
+  loops: number
 }
 
 export interface Obstacle {
@@ -216,6 +218,7 @@ function newItem(block: BlockRecord, parent: BlockItem | undefined): BlockItem {
     dy: 0,
     bw: 0,
     bh: 0,
+    loops: 0,
   }
 }
 

@@ -35,14 +35,16 @@ export function routeAll(
   const standing = (item: BlockItem) => ({ id: idOf(item), area: areaOf(item) })
   const groups = groupsAround(blocks)
   const loops = edges.filter(({ start, end }) => start === end)
+  const known = edges.map((_, index) => sketch?.[index]?.())
+  const routes = edges.map((edge, index) => known[index] ?? routeBlockEdge(edge, labelSize, obstacles))
   const led = leadAround(
     edges.map((edge, index) => {
       const { start, end } = edge
-      const way = sketch?.[index]?.()
-      const route = way ?? routeBlockEdge(edge, labelSize, obstacles)
+      const way = known[index]
+      const route = routes[index]!
       // Columns that may not grow leave a label no room between them, but rows do.
       const isCovering = compact && coversNames(edge, route)
-      const isRefused = isCovering || hidesLabelOrLine(edge, route)
+      const isRefused = isCovering || hidesLabelOrLine(edge, route) || sharesEnd(index, edges, routes)
       const doors = (item: BlockItem) =>
         isCovering ? doorsOf(item).filter(({ dy }) => dy !== 0) : doorsOf(item)
       return {
@@ -114,11 +116,41 @@ const LEAST_SHOWN = 20
 function hidesLabelOrLine({ label, pair, place }: JoinedEdge, route: BlockRoute): boolean {
   if (label.width === 0) return false
   const [w, h] = [Math.abs(route[2]! - route[0]!), Math.abs(route[3]! - route[1]!)]
-  const isSlanted = route.length === 4 && w > 0 && h > 0
-  if (place > 0 && (isSlanted || route.length === 6))
+  const leans = isSlanted(route)
+  if (place > 0 && (leans || route.length === 6))
     return pair.edges.slice(0, place).some(other => other.label.width > 0)
-  return isSlanted && Math.hypot(w, h) * (1 - Math.min((label.width + 8) / w, label.height / h)) < LEAST_SHOWN
+  return leans && Math.hypot(w, h) * (1 - Math.min((label.width + 8) / w, label.height / h)) < LEAST_SHOWN
 }
+
+/** Between the ends of two lines, so that each keeps its own arrow. */
+const END_ROOM = 10
+
+/** A slanted line can meet a block right where another one, or a loop, does. */
+function sharesEnd(index: number, edges: readonly JoinedEdge[], routes: readonly BlockRoute[]): boolean {
+  const route = routes[index]!
+  if (!isSlanted(route)) return false
+  const { start, end } = edges[index]!
+  const isTaken = (block: BlockItem, at: number) => {
+    const [x, y] = [route[at]!, route[at + 1]!]
+    const isNear = (otherX: number, otherY: number) =>
+      Math.abs(otherX - x) < END_ROOM && Math.abs(otherY - y) < END_ROOM
+    if (block.loops > 0) {
+      const [left, top, right, bottom] = loopArea(block, block.loops)
+      if (x > left && x < right && y > top && y < bottom) return true
+    }
+    return edges.some((other, place) => {
+      const way = routes[place]!
+      if (place === index || way.length === 0 || (isSlanted(way) && place > index)) return false
+      return (
+        (other.start === block && isNear(way[0]!, way[1]!)) ||
+        (other.end === block && isNear(way.at(-2)!, way.at(-1)!))
+      )
+    })
+  }
+  return isTaken(start, 0) || isTaken(end, 2)
+}
+
+const isSlanted = (route: BlockRoute) => route.length === 4 && route[0] !== route[2] && route[1] !== route[3]
 
 /** From the boxes around both blocks to what is drawn in them. */
 function onOutlines(points: readonly number[], start: BlockItem, end: BlockItem): number[] {

@@ -19,6 +19,8 @@ const LEAST_SHARED = 6
 /** From the end of a shared side to the nearest edge. */
 const SIDE_MARGIN = 6
 const CORNER_RADIUS = 8
+/** From where a loop ends to the nearest edge. */
+const LOOP_MARGIN = 8
 
 /** Edges between the same two blocks, in either direction. */
 export interface BlockPair {
@@ -65,6 +67,7 @@ export function joinBlocks(
     const joined = { edge, start, end, label, pair, place: pair.edges.length }
     pair.edges.push(joined)
     if (edge.label) pair.labels++
+    if (start === end) start.loops++
     return [joined]
   })
 }
@@ -86,18 +89,32 @@ export function routeBlockEdge(
   const [left, right] = sharedSpan(start.x, start.bw, end.x, end.bw)
   const [top, bottom] = sharedSpan(start.y, start.bh, end.y, end.bh)
   const [isAbove, isBeside] = [right - left > LEAST_SHARED, bottom - top > LEAST_SHARED]
+  /** The lower block has its loops at the side where the edge meets it, and so has the one on the left. */
+  const [lower, leftmost] = [start.y > end.y ? start : end, start.x < end.x ? start : end]
+  // One by itself is far from them, in the middle.
+  const mayMeetLoops = gaps > 0
   if (isAbove && isBeside) return routeOutwards(start, end)
   if (isAbove) {
-    const x = placeOn(left, right)
+    const x = placeOn(left, mayMeetLoops ? leaveLoops(left, right, lower, 'x') : right)
     const side = end.y > start.y ? 1 : -1
     return [x, outlineYAt(start, x, side), x, outlineYAt(end, x, side > 0 ? -1 : 1)]
   }
   if (isBeside) {
-    const y = placeOn(top, bottom)
+    const y = placeOn(mayMeetLoops ? leaveLoops(bottom, top, leftmost, 'y') : top, bottom)
     const side = end.x > start.x ? 1 : -1
     return [outlineXAt(start, y, side), y, outlineXAt(end, y, side > 0 ? -1 : 1), y]
   }
   return routeAroundCorner(start, end, obstacles)
+}
+
+/** The end of a shared span, nearer to its other end if that keeps edges off the block's loops. */
+function leaveLoops(from: number, end: number, block: BlockItem, axis: 'x' | 'y'): number {
+  if (block.loops === 0) return end
+  const arc = loopArc(block, block.loops)
+  const loopEnd =
+    axis === 'x' ? arc.x + arc.radius * Math.cos(arc.start) : arc.y + arc.radius * Math.sin(arc.end)
+  const free = axis === 'x' ? Math.min(end, loopEnd - LOOP_MARGIN) : Math.max(end, loopEnd + LOOP_MARGIN)
+  return Math.abs(free - from) > 2 * SIDE_MARGIN && free < from === end < from ? free : end
 }
 
 function sharedSpan(a: number, aSize: number, b: number, bSize: number): [number, number] {
