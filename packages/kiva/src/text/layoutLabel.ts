@@ -115,7 +115,9 @@ export function layoutLiteralLabel(
   maxWidth: number,
   style = 0,
 ): LabelBlock {
-  const literal = text?.replace(/<(?!br\s*\/?>)/gi, '&lt;').replaceAll(':fa-', '&colon;fa-')
+  let literal = text
+  if (literal?.includes('<')) literal = literal.replace(/<(?!br\s*\/?>)/gi, '&lt;')
+  if (literal?.includes(':fa-')) literal = literal.replaceAll(':fa-', '&colon;fa-')
   return layoutLabel(literal, false, measurer, size, maxWidth, style)
 }
 

@@ -1,5 +1,6 @@
 // For the many texts of a drawing that only have to fit somewhere.
 import type { TextMeasurer } from '../contract/options.ts'
+import { fallbackMeasurer } from '../drawing/widths.ts'
 
 /** Latin, Chinese and Japanese, whose letters stand beside each other and don't join. */
 const SEPARATE = /^[ -~\u00a1-\u024f\u2010-\u2026\u3000-\u30ff\u4e00-\u9fff\uff00-\uff60]*$/
@@ -14,9 +15,10 @@ interface LetterWidths {
 /**
  * Adds up the widths of letters. A canvas takes its time for each text that it hasn't seen, and names are all
  * different, but their letters are the same few. What pairs of letters save by moving together is left out: a text may
- * be a little shorter than it says.
+ * be a little shorter than it says. The built-in widths are those of letters already.
  */
 export function letterMeasurer(measurer: TextMeasurer, size: number): TextMeasurer {
+  if (measurer === fallbackMeasurer) return measurer
   const styles = new Map<number, LetterWidths>()
   return {
     width(text, wanted, style) {

@@ -46,27 +46,47 @@ function spanOf(label: NodeLabel, isRight: boolean, nodeWidth: number): [left: n
 export function countOverlaps(labels: readonly NodeLabel[], nodeWidth: number, size: number): number {
   if (labels.length > MOST_MOVED) return 0
   const spans = labels.map(label => spanOf(label, label.isRight, nodeWidth))
-  return labels.filter((label, index) => {
-    const [left, right] = spans[index]!
-    if (isOnNode(labels, label, nodeWidth, size)) return true
-    return spans.some(
-      ([otherLeft, otherRight], other) =>
-        other < index &&
-        left < otherRight &&
-        right > otherLeft &&
-        Math.abs(labels[other]!.y - label.y) < size,
-    )
-  }).length
+  const hitsNode = nodeFinder(labels, nodeWidth, size)
+  let count = 0
+  for (let index = 0; index < labels.length; index++) {
+    const label = labels[index]!
+    let isCovered = hitsNode(label, label)
+    for (let other = 0; other < index && !isCovered; other++)
+      isCovered =
+        Math.abs(labels[other]!.y - label.y) < size &&
+        spans[index]![0] < spans[other]![1] &&
+        spans[index]![1] > spans[other]![0]
+    if (isCovered) count++
+  }
+  return count
 }
 
-/** Whether a label lies on the node of another. */
-export function isOnNode(
+/** Tells whether a label would lie on the node of another, or nearer to it than `gap`. */
+export function nodeFinder(
   labels: readonly NodeLabel[],
-  label: NodeLabel,
   nodeWidth: number,
   size: number,
-): boolean {
-  return hitsNode(labels, label, label, nodeWidth, size, 0)
+): (label: NodeLabel, spot: Spot, gap?: number) => boolean {
+  /** By their left sides: most columns are out of a label's reach. */
+  const columns = new Map<number, FlowNode[]>()
+  for (const { node } of labels) {
+    const column = columns.get(node.x)
+    if (column) column.push(node)
+    else columns.set(node.x, [node])
+  }
+  const all = [...columns.values()]
+  return (label, { isRight, y }, gap = 0) => {
+    const [left, right] = spanOf(label, isRight, nodeWidth)
+    const top = y - REACH * size
+    const bottom = y + REACH * size
+    for (const column of all) {
+      const { x } = column[0]!
+      if (left >= x + nodeWidth + gap || right <= x - gap) continue
+      for (const node of column)
+        if (top < node.y + node.height && bottom > node.y && node !== label.node) return true
+    }
+    return false
+  }
 }
 
 /** Widens `bounds` by the labels where they stand at first; none is moved beyond. */
@@ -99,17 +119,19 @@ export function placeLabels(
   }
   const clashes = (label: NodeLabel, { isRight, y }: Spot) => {
     const [left, right] = spanOf(label, isRight, nodeWidth)
-    return (near.get(Math.floor(y / band)) ?? []).some(other => {
-      if (other === label || Math.abs(other.y - y) >= band) return false
+    for (const other of near.get(Math.floor(y / band)) ?? []) {
+      if (other === label || Math.abs(other.y - y) >= band) continue
       const [otherLeft, otherRight] = spanOf(other, other.isRight, nodeWidth)
-      return left < otherRight + GAP && right > otherLeft - GAP
-    })
+      if (left < otherRight + GAP && right > otherLeft - GAP) return true
+    }
+    return false
   }
   const isWithin = (label: NodeLabel, { isRight, y }: Spot) => {
     const [left, right] = spanOf(label, isRight, nodeWidth)
     const { top, bottom } = bounds
     return left >= bounds.left && right <= bounds.right && y - reach >= top && y + reach <= bottom
   }
+  const hitsNode = nodeFinder(labels, nodeWidth, size)
   /** Nobody would take it for the label of a neighbour. */
   const isNearest = ({ node }: NodeLabel, y: number) => {
     const own = distanceTo(node, y)
@@ -119,7 +141,7 @@ export function placeLabels(
   }
   for (const label of labels) {
     const { isRight, y } = label
-    if (!clashes(label, label) && !isOnNode(labels, label, nodeWidth, size)) continue
+    if (!clashes(label, label) && !hitsNode(label, label)) continue
     const spots: Spot[] = [
       { isRight: !isRight, y },
       ...[y - band, y + band].flatMap(moved => [
@@ -131,32 +153,11 @@ export function placeLabels(
       spot =>
         !clashes(label, spot) &&
         isWithin(label, spot) &&
-        !hitsNode(labels, label, spot, nodeWidth, size, GAP) &&
+        !hitsNode(label, spot, GAP) &&
         isNearest(label, spot.y),
     )
     if (free) Object.assign(label, free)
   }
-}
-
-/** Whether a label would lie on a node of another, or nearer to it than `gap`. */
-function hitsNode(
-  labels: readonly NodeLabel[],
-  label: NodeLabel,
-  { isRight, y }: Spot,
-  nodeWidth: number,
-  size: number,
-  gap: number,
-): boolean {
-  const [left, right] = spanOf(label, isRight, nodeWidth)
-  const reach = REACH * size
-  return labels.some(
-    ({ node }) =>
-      node !== label.node &&
-      left < node.x + nodeWidth + gap &&
-      right > node.x - gap &&
-      y - reach < node.y + node.height &&
-      y + reach > node.y,
-  )
 }
 
 function distanceTo({ y: top, height }: FlowNode, y: number): number {

@@ -11,7 +11,14 @@ import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { layoutSankey, type SankeyLayout, spreadColumns } from './layoutSankey.ts'
 import type { SankeyModel } from './model.ts'
-import { anchorOf, type Bounds, countOverlaps, isOnNode, type NodeLabel, placeLabels } from './placeLabels.ts'
+import {
+  anchorOf,
+  type Bounds,
+  countOverlaps,
+  type NodeLabel,
+  nodeFinder,
+  placeLabels,
+} from './placeLabels.ts'
 import { type SankeySettings, sankeySettings } from './settings.ts'
 import { roundTo2, writeFlows } from './writeFlows.ts'
 
@@ -104,6 +111,7 @@ function writeSankey(
     const place = `x="${formatNumber(node.x)}" y="${formatNumber(node.y)}" width="${formatNumber(nodeWidth)}" height="${formatNumber(high)}" rx="${formatNumber(Math.min(2, high / 2))}"`
     return `<rect class="kiva-sankey-node" data-id="${names[index]}" ${place} fill="${seriesColor(index)}"${settings.nodeStyle(model.nodes[index]!.id)}/>`
   })
+  const hitsNode = nodeFinder(labels, nodeWidth, size)
   const writtenLabels = labels.map((label, index) => {
     const name = names[index]!
     const value = escapeXml(label.value)
@@ -113,9 +121,7 @@ function writeSankey(
     const { showValues } = settings
     // A band that is thinner than the letters would strike the name out, and another node would cut it.
     const isOutlined =
-      settings.isOutlined ||
-      label.node.height < size / 3 ||
-      (overlaps > 0 && isOnNode(labels, label, nodeWidth, size))
+      settings.isOutlined || label.node.height < size / 3 || (overlaps > 0 && hitsNode(label, label))
     const outline = isOutlined ? `<text ${place} ${halo}>${name}${showValues ? ` ${value}` : ''}</text>` : ''
     // Muted ink can't be read on every band; the text's own, a little fainter, can.
     const shownValue = showValues
