@@ -1,5 +1,6 @@
 // The controls that every screen uses, as thumbs and keyboards meet them.
 import type { Page } from '@playwright/test'
+import { patience } from './patience'
 import { expect, test } from './phone'
 
 test.use({ gallery: true })
@@ -65,6 +66,20 @@ test('a turned phone shows what there is to choose, and what it is about', async
   for (const words of ['The account used for this conversation has been removed.', 'Got it']) {
     await expect(page.getByText(words)).toBeInViewport({ ratio: 1 })
   }
+})
+
+test('what a link in a reply shows is read to its end, though it is higher than the display', async ({
+  phone,
+  page,
+}) => {
+  await phone.pair()
+  await phone.open('/gallery?section=markdown')
+  await page.getByRole('link', { name: 'rest of the day' }).click()
+  await page.mouse.move(195, 600)
+  await expect(async () => {
+    await page.mouse.wheel(0, 2000)
+    await expect(page.getByRole('dialog').getByText('37 of 50')).toBeInViewport({ timeout: 500 })
+  }).toPass({ timeout: 10_000 * patience })
 })
 
 test('a press that the mouse leaves before it is let go is none', async ({ phone, page }) => {

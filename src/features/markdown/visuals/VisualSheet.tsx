@@ -1,7 +1,8 @@
 // Shows the visual of a link in a sheet. It stands beside the text, not in it: text can't hold a window.
 import { createContext, type ReactNode, use, useState } from 'react'
-import { View } from 'react-native'
+import { ScrollView } from 'react-native'
 import { onFirstUse } from '@/ui/onFirstUse'
+import { sheetContent } from '@/ui/sheets/sheetContent'
 import { space } from '@/ui/theme/theme'
 import { MarkdownFileScope } from '../contexts'
 import { InlineVisualCard } from '../lazyViews'
@@ -25,9 +26,9 @@ export function VisualSheetHost({ children }: { children: ReactNode }) {
       {children}
       {visual && (
         <BottomSheet open={visual !== closed} onClose={() => setClosed(visual)} title={visual.title}>
-          <View style={{ padding: space.lg }}>
+          <ScrollView style={sheetContent.scroll} contentContainerStyle={{ padding: space.lg }}>
             <InlineVisualCard visualId={visual.visualId} threadId={threadId} />
-          </View>
+          </ScrollView>
         </BottomSheet>
       )}
     </VisualSheetOpener>
