@@ -100,8 +100,11 @@ function hasPlaceAt(depth: number, circles: readonly Circle[]): boolean {
   )
 }
 
-const depthOf = (circles: readonly Circle[], radius: number) =>
-  Math.min(DEPTH * radius, ...circles.map(({ r }) => r / 2))
+function depthOf(circles: readonly Circle[], radius: number): number {
+  let depth = DEPTH * radius
+  for (const { r } of circles) if (r / 2 < depth) depth = r / 2
+  return depth
+}
 
 /** In each round every circle moves by the mean of what its pairs and meetings want. */
 function settle(
@@ -111,7 +114,7 @@ function settle(
   radius: number,
 ): void {
   const indexes = new Map(circles.map((circle, at) => [circle, at]))
-  const ends = pairs.map(({ a, b }) => [indexes.get(a)!, indexes.get(b)!] as const)
+  const ends = pairs.flatMap(({ a, b }) => [indexes.get(a)!, indexes.get(b)!])
   const moveX = new Float64Array(circles.length)
   const moveY = new Float64Array(circles.length)
   const counts = new Int32Array(circles.length)
@@ -131,8 +134,8 @@ function settle(
       const d = distanceTo(a, b.x, b.y)
       const target = isSized && most < Infinity ? wanted : Math.max(least, Math.min(d, most))
       if (target === d) continue
-      push(ends[at]![0], b.x, b.y, (target - d) / 2)
-      push(ends[at]![1], a.x, a.y, (target - d) / 2)
+      push(ends[2 * at]!, b.x, b.y, (target - d) / 2)
+      push(ends[2 * at + 1]!, a.x, a.y, (target - d) / 2)
     }
     for (let at = isSized ? meetings.length : 0; at < meetings.length; at++) {
       const { circles: all, isShared } = meetings[at]!

@@ -11,6 +11,9 @@ export interface Spot {
 const GRID = 10
 const COARSE_GRID = 4
 const MOST_ROUNDS = 40
+/** Of eight directions. */
+const COSINES = Array.from({ length: 8 }, (_, k) => Math.cos((k * Math.PI) / 4))
+const SINES = Array.from({ length: 8 }, (_, k) => Math.sin((k * Math.PI) / 4))
 
 /** Less than `cutoff` may be more than it is: nobody asks further. */
 export function vennPointMargin(
@@ -82,23 +85,32 @@ export function vennLabelSpot(inside: readonly Circle[], outside: readonly Circl
   const tolerance = smallest.r * 1e-9
   const best: Spot = { x: cx, y: cy, margin: vennPointMargin(inside, outside, cx, cy) }
   let bestDistance = 0
+  /** At the last place that was looked at, or more. */
+  let margin = 0
   const accept = (x: number, y: number) => {
-    const margin = vennPointMargin(inside, outside, x, y, best.margin - tolerance)
+    margin = vennPointMargin(inside, outside, x, y, best.margin - tolerance)
     if (!(margin > best.margin - tolerance)) return false
-    const distance = Math.hypot(x - cx, y - cy)
+    const distance = Math.sqrt((x - cx) ** 2 + (y - cy) ** 2)
     if (!(margin > best.margin + tolerance || distance < bestDistance - tolerance)) return false
-    Object.assign(best, { x, y, margin })
+    best.x = x
+    best.y = y
+    best.margin = margin
     bestDistance = distance
     return true
   }
-  forEachOnGrid(smallest, accept)
   let step = smallest.r / GRID
+  for (let gy = -GRID; gy <= GRID; gy++)
+    for (let gx = -GRID; gx <= GRID; gx++) {
+      if (gx * gx + gy * gy > GRID * GRID) continue
+      accept(smallest.x + gx * step, smallest.y + gy * step)
+      // No place gets deeper by more than it is away from here.
+      const missing = (best.margin - 2 * tolerance - margin) / step
+      if (missing >= 1) gx += Math.floor(missing)
+    }
   for (let round = 0; round < MOST_ROUNDS && step > smallest.r * 1e-6; round++) {
     let isBetter = false
-    for (let k = 0; k < 8; k++) {
-      const angle = (k * Math.PI) / 4
-      if (accept(best.x + step * Math.cos(angle), best.y + step * Math.sin(angle))) isBetter = true
-    }
+    for (let k = 0; k < 8; k++)
+      if (accept(best.x + step * COSINES[k]!, best.y + step * SINES[k]!)) isBetter = true
     if (!isBetter) step /= 2
   }
   return best
