@@ -39,8 +39,13 @@ export function placeBoundaryTitle(
       ...([x + offset - TITLE_ROOM, y + HEAD_TOP] as const),
       ...([x + offset + headW + TITLE_ROOM, y + head - BELOW_TITLE] as const),
     ]
+    const [left, top, right, bottom] = band
     let count = 0
-    for (const { route } of relations) if (polylineHitsBox(route.points, ...band)) count++
+    if (headW > 0)
+      for (const { route } of relations) {
+        if (polylineHitsBox(route.points, left, top, right, bottom)) count++
+        if (count >= fewest) break
+      }
     if (count >= fewest) continue
     best = { x: offset, isCrossed: count > 0, band }
     fewest = count
