@@ -90,3 +90,22 @@ export const rimOf = (w: number) => Math.min(12, Math.max(6, w / 14))
 export function cylinderInset(w: number, _h: number, side: Side, offset: number): number {
   return isLeftOrRight(side) ? 0 : roundInset(rimOf(w), w, offset)
 }
+
+/** How far inside its box an outline lies, whose corners are x and y in turn around (0, 0). */
+export const insetOfOutline =
+  (outlineOf: (w: number, h: number) => readonly number[]): NonNullable<ShapeEntry['inset']> =>
+  (w, h, side, offset) => {
+    const outline = outlineOf(w, h)
+    const along = isLeftOrRight(side) ? 1 : 0
+    const outwards = side === RIGHT || side === BOTTOM ? 1 : -1
+    let outermost = 0
+    for (let at = 0, before = outline.length - 2; at < outline.length; before = at, at += 2) {
+      const from = outline[before + along]!
+      const to = outline[at + along]!
+      if (from === to || from > offset === to > offset) continue
+      const across = outline[before + 1 - along]!
+      const way = outline[at + 1 - along]! - across
+      outermost = Math.max(outermost, outwards * (across + (way * (offset - from)) / (to - from)))
+    }
+    return (along === 1 ? w : h) / 2 - outermost
+  }

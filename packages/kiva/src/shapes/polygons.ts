@@ -1,6 +1,7 @@
 // Shapes with straight slanted sides.
 import {
   fixedSize,
+  insetOfOutline,
   isLeftOrRight,
   RIGHT,
   ROOM_X,
@@ -23,6 +24,11 @@ const polygon =
   (corners: Corners): ShapeEntry['draw'] =>
   (w, h, attrs) =>
     polygonOutline(corners(w / 2, h / 2, h / 4), attrs)
+
+/** For outlines that no short formula follows. */
+const insetOf = (corners: Corners) => insetOfOutline((w, h) => corners(w / 2, h / 2, h / 4))
+/** Edges end amid a side, where it isn't far from the box. */
+const innerSpan = (w: number, h: number, vertical: boolean) => 0.5 * (vertical ? h : w)
 
 /** Slants take room from the label's sides: `share` of the height. */
 const slantedSize =
@@ -93,7 +99,8 @@ const triangular = (up: 1 | -1, corners: Corners): ShapeEntry => ({
     const h = (labelHeight + 10) / (1 - (labelWidth + 8) / w)
     return { w, h, dy: up * (h / 2 - 10 - labelHeight / 2) }
   },
-  inset: (w, _h, side) => (isLeftOrRight(side) ? w / 4 : 0),
+  span: innerSpan,
+  inset: insetOf(corners),
   draw: polygon(corners),
 })
 
@@ -107,28 +114,26 @@ export const slopedRect: ShapeEntry = {
   draw: polygon((x, y) => [-x, -y + 10, x, -y, x, y, -x, y]),
 }
 
+const glass: Corners = (x, y) => [-x, -y, x, -y, -x, y, x, y]
+
 export const hourglass: ShapeEntry = {
   size: fixedSize(32, 40),
-  inset: (w, _h, side) => (isLeftOrRight(side) ? w / 2 : 0),
-  draw: polygon((x, y) => [-x, -y, x, -y, -x, y, x, y]),
+  span: innerSpan,
+  inset: insetOf(glass),
+  draw: polygon(glass),
   noLabel: true,
 }
 
+const flash: Corners = (x, y) => [
+  ...[0.3 * x, -y, -x, 0.16 * y, -0.1 * x, 0.16 * y],
+  ...[-0.3 * x, y, x, -0.16 * y, 0.1 * x, -0.16 * y],
+]
+
 export const bolt: ShapeEntry = {
   size: fixedSize(36, 56),
-  inset: (w, _h, side) => (isLeftOrRight(side) ? w / 4 : 0),
-  draw: (w, h, attrs) =>
-    polygonOutline(
-      [0.15 * w, -h / 2, -w / 2, 0.08 * h, -0.05 * w, 0.08 * h].concat([
-        -0.15 * w,
-        h / 2,
-        w / 2,
-        -0.08 * h,
-        0.05 * w,
-        -0.08 * h,
-      ]),
-      attrs,
-    ),
+  span: innerSpan,
+  inset: insetOf(flash),
+  draw: polygon(flash),
   noLabel: true,
 }
 
@@ -136,14 +141,16 @@ const TIPS = 14
 /** How far the notches between them stand from the middle. */
 const NOTCH = 0.82
 
+const burst: Corners = (x, y) =>
+  Array.from({ length: 2 * TIPS }, (_, i) => {
+    const angle = (Math.PI * i) / TIPS - Math.PI / 2
+    const reach = i % 2 === 0 ? 1 : NOTCH
+    return [Math.cos(angle) * x * reach, Math.sin(angle) * y * reach]
+  }).flat()
+
 export const bang: ShapeEntry = {
   size: roomyInside(28, 24, NOTCH, NOTCH),
-  inset: () => 3,
-  draw: polygon((x, y) =>
-    Array.from({ length: 2 * TIPS }, (_, i) => {
-      const angle = (Math.PI * i) / TIPS - Math.PI / 2
-      const reach = i % 2 === 0 ? 1 : NOTCH
-      return [Math.cos(angle) * x * reach, Math.sin(angle) * y * reach]
-    }).flat(),
-  ),
+  span: innerSpan,
+  inset: insetOf(burst),
+  draw: polygon(burst),
 }

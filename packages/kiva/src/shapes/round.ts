@@ -1,9 +1,11 @@
 // Circles, cylinders, waves and clouds.
+import { parsePathData } from '../svg/polyline.ts'
 import {
   BOTTOM,
   curvedShapeInset,
   cylinderInset,
   fixedSize,
+  insetOfOutline,
   isLeftOrRight,
   ROOM_X,
   ROOM_Y,
@@ -172,15 +174,18 @@ export const linedDocument = markedPage(8, (x, y) => path`M${-x + 8},${-y}V${y -
 /** The lobes of a high cloud reach so far beyond its box, and no farther. */
 const MOST_OUTSIDE = 8
 
+function cloudPath(w: number, h: number): string {
+  const [x, y, r] = [w / 2 - Math.max(0, 0.06 * h - MOST_OUTSIDE), h / 2, 0.55 * (h / 2)]
+  const left = path`M${-x + r},${y}A${r},${r} 0 0 1 ${-x + 0.6 * r},${-y * 0.1}`
+  const top =
+    path`A${x * 0.42},${y * 0.7} 0 0 1 ${-x * 0.1},${-y * 0.72}` +
+    path`A${x * 0.4},${y * 0.62} 0 0 1 ${x * 0.62},${-y * 0.42}`
+  return left + top + path`A${r * 1.05},${r * 1.05} 0 0 1 ${x - r},${y}Z`
+}
+
 export const cloud: ShapeEntry = {
   size: roomyInside(32, 24, 0.8, 0.7),
-  inset: (_w, _h, side) => (isLeftOrRight(side) ? 2 : 1),
-  draw(w, h, attrs) {
-    const [x, y, r] = [w / 2 - Math.max(0, 0.06 * h - MOST_OUTSIDE), h / 2, 0.55 * (h / 2)]
-    const left = path`M${-x + r},${y}A${r},${r} 0 0 1 ${-x + 0.6 * r},${-y * 0.1}`
-    const top =
-      path`A${x * 0.42},${y * 0.7} 0 0 1 ${-x * 0.1},${-y * 0.72}` +
-      path`A${x * 0.4},${y * 0.62} 0 0 1 ${x * 0.62},${-y * 0.42}`
-    return outlinePath(left + top + path`A${r * 1.05},${r * 1.05} 0 0 1 ${x - r},${y}Z`, attrs)
-  },
+  span: roundSpan,
+  inset: insetOfOutline((w, h) => parsePathData(cloudPath(w, h))),
+  draw: (w, h, attrs) => outlinePath(cloudPath(w, h), attrs),
 }

@@ -59,6 +59,18 @@ it.each(TYPES_WITH_LINES)('where every link of %s diagrams says something, it is
   expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST)
 })
 
+it.each(['cloud', 'bang', 'tri', 'flip-tri', 'hourglass', 'bolt'])(
+  'lines meet a %s each at its own place',
+  shape => {
+    const nodes = ['a', 'b', 'c'].map(id => `${id}@{ shape: ${shape}, label: "Orders" }`)
+    for (const direction of ['LR', 'TD']) {
+      const text = [`flowchart ${direction}`, ...nodes, 'a --> b', 'b --> a', 'a --> c'].join('\n')
+      const { svg } = render(text, { measurer: fallbackMeasurer })
+      expect(lineFaults(svg, fallbackMeasurer), direction).toEqual([])
+    }
+  },
+)
+
 it('arrows between domains keep their labels to themselves', () => {
   const looked = drawings('cynefin', 100, () => 0)
   expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST)
