@@ -59,7 +59,7 @@ it.each(TYPES_WITH_LINES)('where every link of %s diagrams says something, it is
   expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST)
 })
 
-it.each(['cloud', 'bang', 'tri', 'flip-tri', 'hourglass', 'bolt'])(
+it.each(['cloud', 'bang', 'tri', 'flip-tri', 'hourglass', 'bolt', 'fork'])(
   'lines meet a %s each at its own place',
   shape => {
     const nodes = ['a', 'b', 'c'].map(id => `${id}@{ shape: ${shape}, label: "Orders" }`)

@@ -44,10 +44,15 @@ export function measureFlow(graph: FlowGraph, written: string | undefined, room:
     joined.map(({ src, dst }) => [src, dst] as const),
   )
 
-  nodes.forEach(({ node, shape, w, h, box }, index) => {
+  nodes.forEach((measured, index) => {
+    const { node, shape, box } = measured
     if (node.isGroup) box.span = Number.POSITIVE_INFINITY
-    else if (!node.img && !node.icon)
-      box.span = Math.max(0, shapeSpan(shape, w, h, flowsSideways({ nodes, direction }, index)))
+    else if (!node.img && !node.icon) {
+      const isSideways = flowsSideways({ nodes, direction }, index)
+      // A bar lies across the flow, so that its long sides have room for all edges.
+      if (isSideways && shape === 'fork') turn(measured)
+      box.span = Math.max(0, shapeSpan(shape, measured.w, measured.h, isSideways))
+    }
   })
   const edgeFontSize = Math.round(0.875 * room.fontSize)
   const edges = joined.map(({ edge, src, dst }): DrawnEdge => {
@@ -59,4 +64,10 @@ export function measureFlow(graph: FlowGraph, written: string | undefined, room:
     return { ...drawn, edge }
   })
   return { nodes, boxes, edges, direction, edgeFontSize, styleOf }
+}
+
+function turn(node: MeasuredNode): void {
+  const { w, h, box } = node
+  Object.assign(node, { w: h, h: w })
+  Object.assign(box, { w: h, h: w })
 }
