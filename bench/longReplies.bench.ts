@@ -48,7 +48,7 @@ for (const [name, [head = '', line = '']] of Object.entries(STREAMED)) {
       const reply = new StreamedMarkdown()
       for (let end = 200; end < text.length; end += 200) {
         const block = reply.read(text.slice(0, end)).pages.at(-1)?.blocks.at(-1)
-        if (block?.type === 'table') tableLayout(block.rows, 360)
+        if (block?.type === 'table') tableLayout(block.rows, 360, 1)
       }
     }
   })

@@ -7,7 +7,6 @@ import {
   type NativeScrollEvent,
   type NativeSyntheticEvent,
   type TextStyle,
-  useWindowDimensions,
   View,
 } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -24,6 +23,7 @@ import Animated, {
 import { List, type ListHandle } from '@/ui/lists/List'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { Text } from '@/ui/text/Text'
+import { useFontScale } from '@/ui/text/useFontScale'
 import { MAX_FONT_SCALE, themedStyles, useScheme } from '@/ui/theme/theme'
 import { codeColumns, wrappedLines } from './codeColumns'
 
@@ -67,7 +67,7 @@ export function CodeView({ rows, wrap, resetKey, focusLine, footer }: CodeViewPr
   const header = use(HeaderHeightContext) ?? 0
   const { bottom } = useSafeAreaInsets()
   const hasSigns = rows.some(({ sign }) => sign !== undefined)
-  const scale = useCodeScale()
+  const scale = useFontScale()
   const { offsets, measure } = useRowOffsets(rows, wrap, hasSigns)
   const focusIndex = focusLine ? rows.findIndex(({ number }) => number === focusLine) : -1
   const focusAt = focusIndex < 0 ? null : Math.max(0, (offsets[focusIndex] ?? 0) - ABOVE_FOCUS * scale)
@@ -110,11 +110,6 @@ export function CodeView({ rows, wrap, resetKey, focusLine, footer }: CodeViewPr
   )
 }
 
-/** How much larger than designed the system's text size makes code: lines that don't wrap have to know their height. */
-function useCodeScale(): number {
-  return Math.min(useWindowDimensions().fontScale, MAX_FONT_SCALE)
-}
-
 function heightOf(row: CodeRow | undefined, scale: number): number {
   return (row?.hunk ? HUNK : LINE) * scale
 }
@@ -126,7 +121,7 @@ const NONE: ReadonlyMap<number, number> = new Map()
  * so that a far one can be reached at once, and corrected where the count proves wrong.
  */
 function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolean) {
-  const scale = useCodeScale()
+  const scale = useFontScale()
   const width = useContentWidth()
   const room = Math.floor(((width - CODE_LEFT - CODE_RIGHT) / scale - gutterOf(hasSigns)) / CHARACTER)
   const [measured, setMeasured] = useState({ room, heights: NONE })
@@ -224,7 +219,7 @@ const CodeLine = memo(function CodeLine(props: CodeLineProps) {
   // The numbers stay where they are while the code beside them is panned.
   const pinned = useAnimatedStyle(() => ({ transform: [{ translateX: wrap ? 0 : pan.value }] }))
   const { number, sign, tone, hunk, text } = row
-  const scale = useCodeScale()
+  const scale = useFontScale()
   const height = heightOf(row, scale)
   if (hunk) {
     return (

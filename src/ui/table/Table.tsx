@@ -1,10 +1,11 @@
 // A table of any size: only the cells around the reader are there. Its columns are equally wide, and how high a row is
 // follows from its texts, so that any place of it can be found without drawing what lies before.
 import { createContext, memo, type ReactElement, use, useState } from 'react'
-import { type RefreshControlProps, ScrollView, useWindowDimensions, View } from 'react-native'
+import { type RefreshControlProps, ScrollView, View } from 'react-native'
 import { List } from '@/ui/lists/List'
 import { AppText } from '@/ui/text/AppText'
-import { MAX_FONT_SCALE, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { useFontScale } from '@/ui/text/useFontScale'
+import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 export interface TableMeasures {
   column: number
@@ -43,7 +44,7 @@ const WIDE = /[\u1100-\u115f\u2e80-\u9fff\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f
 export function Table({ headers, rows, measures, firstRows = 20, refreshControl }: TableProps) {
   const [room, setRoom] = useState({ width: 0, height: 0 })
   const [columns, setColumns] = useState<Columns | null>(null)
-  const scale = Math.min(useWindowDimensions().fontScale, MAX_FONT_SCALE)
+  const scale = useFontScale()
   const { column } = measures
   const width = Math.max(headers.length * column, room.width)
   const shown = columns ?? columnsAt(0, room.width, column, headers.length)

@@ -1,6 +1,6 @@
 // The files of a project: its folders, or what a search in them found.
 import { useState } from 'react'
-import { useWindowDimensions, View } from 'react-native'
+import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
@@ -15,7 +15,8 @@ import { useTopFor } from '@/ui/lists/useTopFor'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { GLASS_SEARCH } from '@/ui/search/SearchField'
 import { AppText } from '@/ui/text/AppText'
-import { inMiddle, MAX_FONT_SCALE, sizes, space, useColors, widths } from '@/ui/theme/theme'
+import { useFontScale } from '@/ui/text/useFontScale'
+import { inMiddle, sizes, space, useColors, widths } from '@/ui/theme/theme'
 import { usePull } from '@/ui/usePull'
 import { LineRow, lineAt, MatchRow, TREE_ROW, TreeRow } from './FileRows'
 import { FileSearchBar } from './FileSearchBar'
@@ -66,7 +67,7 @@ function Tree({ folder }: { folder: WorkingFolder }) {
   const whyAway = useNothingSaved()
   const { rows, ready, error, toggle, refresh } = useFileTree(folder)
   const pull = usePull(refresh)
-  const height = TREE_ROW * Math.min(useWindowDimensions().fontScale, MAX_FONT_SCALE)
+  const height = TREE_ROW * useFontScale()
   const press = (row: FileTreeRow) =>
     row.entry.isDir ? void toggle(row.path) : openWorkingFile(folder, row.path)
   return (

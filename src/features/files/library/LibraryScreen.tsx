@@ -2,7 +2,7 @@
 
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, use, useState } from 'react'
-import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
+import { ActivityIndicator, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { Missing } from '@/features/connection/Missing'
 import { openFile } from '@/features/media/openFile'
@@ -24,7 +24,8 @@ import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN, SettingsOpaqueHeaderContext } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { MAX_FONT_SCALE, space, useColors } from '@/ui/theme/theme'
+import { useFontScale } from '@/ui/text/useFontScale'
+import { space, useColors } from '@/ui/theme/theme'
 import { FilterChips } from './FilterChips'
 import { renamedFile } from './fileNames'
 import { LIBRARY_ROW, LibraryRow } from './LibraryRow'
@@ -56,7 +57,7 @@ export function LibraryScreen() {
   // A folder may have been deleted meanwhile.
   const filter: LibraryFilter = chosen.kind === 'folder' && !folder ? { kind: 'all' } : chosen
   const rows = filterLibrary(items, filter)
-  const height = LIBRARY_ROW * Math.min(useWindowDimensions().fontScale, MAX_FONT_SCALE)
+  const height = LIBRARY_ROW * useFontScale()
   const actions = (entry: LibraryEntry) => actionsFor(entry, folders, change)
 
   const head = (

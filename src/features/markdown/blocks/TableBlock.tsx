@@ -3,6 +3,7 @@ import { memo, use, useState } from 'react'
 import { View } from 'react-native'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { Text } from '@/ui/text/Text'
+import { useFontScale } from '@/ui/text/useFontScale'
 import { MAX_FONT_SCALE, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
 import { MarkdownSelectable, type WordFade } from '../contexts'
 import { Inlines } from '../inline/Inlines'
@@ -16,7 +17,7 @@ const JITTER = 2
 
 export function TableBlock({ rows, fade }: { rows: TableRows; fade: WordFade | null }) {
   const [available, setAvailable] = useState(initialTableWidth)
-  const layout = tableLayout(rows, available)
+  const layout = tableLayout(rows, available, useFontScale())
   const total = layout.widths.reduce((sum, width) => sum + width, 0)
   const measure = (width: number) => setAvailable(known => (Math.abs(width - known) > JITTER ? width : known))
   return (

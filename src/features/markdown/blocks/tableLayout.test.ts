@@ -4,6 +4,7 @@ import {
   computeTableColumnWidths,
   estimateTextWidthPx,
   type TableRows,
+  tableLayout,
 } from './tableLayout'
 
 test.each([
@@ -55,6 +56,13 @@ test.each([
   ['four columns scroll', table(['a', 'b', 'c', long]), 300, [76, 76, 76, 280]],
 ])('%s', (_name, rows, available, widths) => {
   expect(computeTableColumnWidths(rows, available).widths).toEqual(widths)
+})
+
+test('columns grow with the text of a phone, as far as there is room', () => {
+  const rows = table(['Name', 'Value'], ['alpha', '12'])
+  expect(tableLayout(rows, 358, 1.25).widths).toEqual([95, 80])
+  const texts = table(['Key', 'Description'], ['a', long])
+  expect(tableLayout(texts, 300, 1.25).widths).toEqual([87, 212])
 })
 
 test('wide characters count more', () => {

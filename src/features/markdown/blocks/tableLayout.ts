@@ -122,13 +122,15 @@ function grown(widths: readonly number[], kinds: readonly ColumnKind[], spare: n
   return widths.map((width, i) => (kinds[i] === 'text' ? width + share : width))
 }
 
-const layouts = new WeakMap<TableRows, { available: number; layout: TableLayout }>()
+const layouts = new WeakMap<TableRows, { available: number; scale: number; layout: TableLayout }>()
 
-export function tableLayout(rows: TableRows, available: number): TableLayout {
+/** `scale` is that of the text. */
+export function tableLayout(rows: TableRows, available: number, scale: number): TableLayout {
   const known = layouts.get(rows)
-  if (known?.available === available) return known.layout
-  const layout = computeTableColumnWidths(rows, available)
-  layouts.set(rows, { available, layout })
+  if (known?.available === available && known.scale === scale) return known.layout
+  const { widths, kinds } = computeTableColumnWidths(rows, available / scale)
+  const layout = { widths: widths.map(width => Math.floor(width * scale)), kinds }
+  layouts.set(rows, { available, scale, layout })
   return layout
 }
 

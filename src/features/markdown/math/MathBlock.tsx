@@ -2,17 +2,18 @@
 import { type ComponentRef, useRef } from 'react'
 import { View } from 'react-native'
 import { SvgXml } from 'react-native-svg'
+import { useFontScale } from '@/ui/text/useFontScale'
 import { space, typography, useColors } from '@/ui/theme/theme'
 import { Sideways } from '../blocks/Sideways'
 import { exToPx } from './formula'
 import type { MathProps } from './MathInline'
 import { useFormula } from './useFormula'
 
-const FONT_SIZE = typography.reply.fontSize
 const LINE_HEIGHT = 30
 
 export function MathBlock({ tex, muted, fallback }: MathProps) {
   const { ink, inkSecondary } = useColors()
+  const fontSize = typography.reply.fontSize * useFontScale()
   const place = useRef<ComponentRef<typeof View>>(null)
   const formula = useFormula(tex, true, place)
   if (formula === null) return fallback
@@ -26,8 +27,8 @@ export function MathBlock({ tex, muted, fallback }: MathProps) {
       <View role="img" aria-label={tex}>
         <SvgXml
           xml={formula.xml}
-          width={exToPx(formula.widthEx, FONT_SIZE)}
-          height={exToPx(formula.heightEx, FONT_SIZE)}
+          width={exToPx(formula.widthEx, fontSize)}
+          height={exToPx(formula.heightEx, fontSize)}
           color={muted ? inkSecondary : ink}
         />
       </View>

@@ -3,6 +3,7 @@ import { type ComponentRef, type ReactNode, useRef } from 'react'
 import { Platform, View } from 'react-native'
 import { SvgXml } from 'react-native-svg'
 import { Text } from '@/ui/text/Text'
+import { useFontScale } from '@/ui/text/useFontScale'
 import { typography, useColors } from '@/ui/theme/theme'
 import { exToPx } from './formula'
 import { useFormula } from './useFormula'
@@ -21,6 +22,7 @@ const BELOW_BASELINE = Platform.OS === 'web' ? 0 : 2
 
 export function MathInline({ tex, muted, fallback }: MathProps) {
   const { ink, inkSecondary } = useColors()
+  const fontSize = FONT_SIZE * useFontScale()
   const place = useRef<ComponentRef<typeof Text>>(null)
   const formula = useFormula(tex, false, place)
   if (formula === null) return fallback
@@ -32,15 +34,15 @@ export function MathInline({ tex, muted, fallback }: MathProps) {
       </Text>
     )
   }
-  const height = exToPx(formula.heightEx, FONT_SIZE)
-  const down = Math.round(exToPx(formula.depthEx, FONT_SIZE)) - BELOW_BASELINE
+  const height = exToPx(formula.heightEx, fontSize)
+  const down = Math.round(exToPx(formula.depthEx, fontSize)) - BELOW_BASELINE
   return (
     <View
       testID="markdown-math-inline"
       role="img"
       aria-label={tex}
       style={{
-        width: exToPx(formula.widthEx, FONT_SIZE),
+        width: exToPx(formula.widthEx, fontSize),
         // In a narrow column it is drawn smaller, or it would lie over the next one.
         maxWidth: '100%',
         minHeight: Math.ceil(height),
