@@ -178,11 +178,12 @@ export class BlockReader {
       const marked = readItem(line)
       if (marked?.indent === indent && marked.ordered === ordered) {
         const task = ordered ? null : TASK.exec(marked.text)
-        item = [task ? marked.text.slice(task[0].length) : marked.text]
+        const text = task ? marked.text.slice(task[0].length) : marked.text
+        item = [text]
         items.push(item)
         parts.push(this.at)
         inset = marked.inset
-        fence = fenceAfter('', marked.text)
+        fence = fenceAfter('', text)
         checked.push(task ? task[1] !== ' ' : null)
       } else {
         if (lead <= indent && (marked || endsList(line))) break
