@@ -1,6 +1,6 @@
 // Hears of each touch of the app before anything in it does, and says what lies where on the display.
 import { type ComponentRef, useEffect, useRef } from 'react'
-import { type GestureResponderEvent, View, type ViewProps } from 'react-native'
+import { type GestureResponderEvent, type NativeTouchEvent, View, type ViewProps } from 'react-native'
 import {
   fabricUIManager,
   getInternalInstanceHandleFromPublicInstance,
@@ -93,10 +93,21 @@ function useGlides() {
   return until
 }
 
-const touchOf = ({ nativeEvent: { pageX, pageY, timestamp } }: GestureResponderEvent): Touch => ({
-  x: pageX,
-  y: pageY,
-  at: onOwnClock(timestamp),
+/** On the display. An iPhone's page can be a card, and touches on it are counted from its corner. */
+function placeOf({ nativeEvent }: GestureResponderEvent) {
+  const { pageX, pageY, screenX = pageX, screenY = pageY } = nativeEvent as NativeTouchEvent & OnDisplay
+  return { x: screenX, y: screenY }
+}
+
+/** What only iPhones tell. */
+interface OnDisplay {
+  screenX?: number
+  screenY?: number
+}
+
+const touchOf = (event: GestureResponderEvent): Touch => ({
+  ...placeOf(event),
+  at: onOwnClock(event.nativeEvent.timestamp),
   isHeld: false,
 })
 
@@ -131,21 +142,22 @@ function outermostInWindow(touched: Fiber): Fiber {
   return outermost
 }
 
-const lookingUnder =
-  ({ target }: GestureResponderEvent) =>
-  (x: number, y: number) => {
-    const window = outermostInWindow(getInternalInstanceHandleFromPublicInstance(target) as Fiber)
-    let found = null as Fiber | null
-    fabricUIManager.findNodeAtPoint(window.stateNode!.node, x, y, at => (found = at as Fiber | null))
-    for (let at = found; at; at = at.return) {
-      const view = at.stateNode?.canonical
-      // Whatever a finger can press has this for screen readers.
-      if (view?.currentProps.onClick)
-        return { button: view, words: wordsOf(at, view.currentProps), opens: opens(at, view.currentProps) }
-    }
-    // The system's switches answer by themselves, and words within a text look like any other.
-    return found && { button: found.stateNode!.canonical!, words: '', opens: false }
+const lookingUnder = (event: GestureResponderEvent) => (x: number, y: number) => {
+  const { target, nativeEvent } = event
+  const window = outermostInWindow(getInternalInstanceHandleFromPublicInstance(target) as Fiber)
+  const touch = placeOf(event)
+  const [left, top] = [x - touch.x + nativeEvent.pageX, y - touch.y + nativeEvent.pageY]
+  let found = null as Fiber | null
+  fabricUIManager.findNodeAtPoint(window.stateNode!.node, left, top, at => (found = at as Fiber | null))
+  for (let at = found; at; at = at.return) {
+    const view = at.stateNode?.canonical
+    // Whatever a finger can press has this for screen readers.
+    if (view?.currentProps.onClick)
+      return { button: view, words: wordsOf(at, view.currentProps), opens: opens(at, view.currentProps) }
   }
+  // The system's switches answer by themselves, and words within a text look like any other.
+  return found && { button: found.stateNode!.canonical!, words: '', opens: false }
+}
 
 const opens = ({ type }: Fiber, { accessibilityState }: Record<string, unknown>) =>
   /TextInput/.test(String(type)) || (accessibilityState as { expanded?: boolean })?.expanded !== undefined

@@ -84,10 +84,11 @@ export class Finger {
     const { views } = this.host
     const { family } = changed.node
     const origin = (family.node && views.place(family.node)) ?? { x: 0, y: 0 }
+    const corner = views.corner(changed.node)
     const told = ({ id: identifier, at: [x, y], node }: Touch) => ({
       identifier,
-      pageX: x,
-      pageY: y,
+      pageX: x - corner.x,
+      pageY: y - corner.y,
       screenX: x,
       screenY: y,
       locationX: x - origin.x,

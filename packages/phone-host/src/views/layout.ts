@@ -119,7 +119,8 @@ config.setUseWebDefaults(false)
 config.setErrata(Yoga.ERRATA_ALL)
 config.setPointScaleFactor(2.625)
 
-const CARD_BELOW_STATUS = 10
+/** Where cards begin below the tallest camera. */
+const CARD_TOP = 69
 
 const ratioOf = (value: string | number) => {
   const [a, b = 1] = String(value).split('/').map(Number)
@@ -129,7 +130,7 @@ const ratioOf = (value: string | number) => {
 /** A view and all in it, not yet laid out. `complain` hears what a phone would refuse. */
 export function build(
   node: ViewNode,
-  screen: { width: number; height: number; top: number; fontScale: number },
+  screen: { width: number; height: number; fontScale: number },
   complain: (what: string) => void,
   isOnCard = false,
 ): Placed {
@@ -165,7 +166,7 @@ export function build(
     yoga.setWidth(screen.width)
     yoga.setHeight(screen.height)
   }
-  if (isCard(node) && !isOnCard) yoga.setPosition(Yoga.EDGE_TOP, screen.top + CARD_BELOW_STATUS)
+  if (isCard(node) && !isOnCard) yoga.setPosition(Yoga.EDGE_TOP, CARD_TOP)
 
   // The system gives it its size.
   if (node.family.viewName.endsWith('Switch')) {

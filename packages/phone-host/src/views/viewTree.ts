@@ -155,13 +155,17 @@ export class ViewTree {
     return place
   }
 
-  /** The same as React Native tells it. */
+  /** From where React Native measures what stands there. */
+  corner({ family }: ViewNode): { x: number; y: number } {
+    let above = family.parent
+    while (above && !isModal(above) && !isWindow(above)) above = above.parent
+    return (above?.node && isModal(above) && this.place(above.node)) || { x: 0, y: 0 }
+  }
+
   measured(node: ViewNode): Place | null {
     const place = this.place(node)
-    let above = node.family.parent
-    while (above && !isModal(above) && !isWindow(above)) above = above.parent
-    const corner = place && above?.node && isModal(above) ? this.place(above.node) : null
-    return place && corner ? { ...place, x: place.x - corner.x, y: place.y - corner.y } : place
+    const { x, y } = this.corner(node)
+    return place && { ...place, x: place.x - x, y: place.y - y }
   }
 
   /** Where the display ends, or the keyboard begins. */
@@ -179,10 +183,15 @@ export class ViewTree {
   /** What the renderer finds there among the views of this one: it looks into no window but its own. */
   hitWithin({ family }: ViewNode, x: number, y: number): ViewNode | null {
     this.layOut()
-    return family.node && this.seek([family.node], x, y)
+    return family.node && this.seek([family.node], x, y, node => this.measured(node))
   }
 
-  private seek(among: ViewNode[], x: number, y: number): ViewNode | null {
+  private seek(
+    among: ViewNode[],
+    x: number,
+    y: number,
+    placeOf = (node: ViewNode) => this.place(node),
+  ): ViewNode | null {
     const within = (place: Place | null) =>
       place && x >= place.x && x < place.x + place.width && y >= place.y && y < place.y + place.height
     const seek = (nodes: ViewNode[]): ViewNode | null => {
@@ -190,7 +199,7 @@ export class ViewTree {
       for (const node of topFirst) {
         const { display, pointerEvents, overflow } = propsOf(node)
         if (display === 'none' || pointerEvents === 'none' || isWindow(node.family)) continue
-        const isWithin = within(this.place(node))
+        const isWithin = within(placeOf(node))
         if (overflow === 'hidden' && !isWithin) continue
         const inner = pointerEvents === 'box-only' || isText(node) ? null : seek(node.children)
         if (inner) return inner
