@@ -1,6 +1,5 @@
 // The Android or iOS app on a phone that a host plays, with the words of the browser's phone.
 import path from 'node:path'
-import { setTimeout as rest } from 'node:timers/promises'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import {
   Device,
@@ -99,8 +98,7 @@ export class HostedPhone {
   async tapTwice(name: Wanted): Promise<void> {
     const place = await this.app.reach(name)
     await this.atItsPace(place, () => this.app.tapAt(place))
-    await rest(QUICK_BEAT_MS)
-    await this.app.tapAt(place)
+    await this.app.tapAgainAt(place, QUICK_BEAT_MS)
   }
 
   async swipe(from: Point, to: Point): Promise<void> {

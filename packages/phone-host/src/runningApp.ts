@@ -77,6 +77,10 @@ export class RunningApp {
     return this.finger.press(place)
   }
 
+  tapAgainAt(place: Point, afterMs: number): Promise<void> {
+    return this.finger.pressAgain(place, afterMs)
+  }
+
   async hold(wanted: Wanted): Promise<void> {
     await this.finger.press(await this.reach(wanted), 700)
   }

@@ -23,6 +23,8 @@ export class Finger {
   private count = 0
   /** The finger, and who joined it. */
   private touches: Touch[] = []
+  private upAt = 0
+  private toldLateBy = 0
 
   constructor(host: Host) {
     this.host = host
@@ -34,6 +36,14 @@ export class Finger {
     const pressed = this.touches[0]?.node.family
     await this.up()
     if (pressed) pressNative(this.host, pressed)
+  }
+
+  /** So soon after the last one, however late a busy app lets it be played: phones say when a finger was there. */
+  async pressAgain(at: Point, afterMs: number): Promise<void> {
+    await rest(afterMs)
+    this.toldLateBy = performance.now() - this.upAt - afterMs
+    await this.press(at)
+    this.toldLateBy = 0
   }
 
   async drag(from: Point, to: Point): Promise<void> {
@@ -70,6 +80,7 @@ export class Finger {
   async up(): Promise<void> {
     for (const touch of this.touches.toReversed()) this.end('topTouchEnd', touch)
     this.touches = []
+    this.upAt = performance.now()
     this.host.gestures.up()
     await rest(FRAME_MS)
   }
@@ -95,7 +106,7 @@ export class Finger {
       locationY: y - origin.y,
       force: 1,
       target: node.family.tag,
-      timestamp: performance.now(),
+      timestamp: performance.now() - this.toldLateBy,
     })
     const touches = this.touches.filter(({ isTold }) => isTold).map(told)
     const touch = told(changed)
