@@ -9,8 +9,16 @@ import { structuralEqual } from '../structuralEqual'
 /** For the look before it: as the act itself, it leaves at once or not at all. */
 export const JUST_BEFORE: AskOptions = { leavesWithinMs: AT_ONCE_MS }
 
+export class ChangedSince extends TarnRpcError {
+  override name = 'ChangedSince'
+
+  constructor() {
+    super(t('This has changed on your computer since. You see it as it is now.'))
+  }
+}
+
 /** Without `seen`, nothing was shown that could have changed. */
 export function expectAsSeen<Seen>(seen: Seen | undefined, now: Seen | undefined): void {
   if (seen === undefined || structuralEqual(seen, now)) return
-  throw new TarnRpcError(t('This has changed on your computer since. You see it as it is now.'))
+  throw new ChangedSince()
 }

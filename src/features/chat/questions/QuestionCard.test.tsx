@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { outgoing } from '@/features/sessions/outgoing'
 import { type ShownQuestion, type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
+import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
 import { STILL_MS } from '@/ui/consent/useStoodStill'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
@@ -90,7 +91,10 @@ test('a decision that failed can be made again, one that arrived is final', asyn
   expect(answerQuestion).toHaveBeenCalledTimes(2)
 })
 
-test('who is answered second hears that another answer came first', async () => {
+test.each([
+  ['that another answer came first', new Error('Nothing waits for this answer.'), 'Answered elsewhere'],
+  ['that another question was asked', new ChangedSince(), 'Answer not sent'],
+])('who answers too late hears %s', async (_, reason, title) => {
   let refuse = (_reason: Error) => {}
   answerQuestion.mockReturnValueOnce(
     new Promise((_, reject) => {
@@ -99,10 +103,10 @@ test('who is answered second hears that another answer came first', async () => 
   )
   await show(approval('ls'))
   await press('Allow once')
-  await act(async () => refuse(new Error('Nothing waits for this answer.')))
+  await act(async () => refuse(reason))
   await draw(approval('pwd'))
   await stand(NEWS_MS)
-  expect(getActiveDialog()?.title).toBe('Answered elsewhere')
+  expect(getActiveDialog()?.title).toBe(title)
 })
 
 test('a tap that was meant for one card never answers the card that takes its place', async () => {

@@ -5,6 +5,7 @@ import { useAboutChat } from '@/features/sessions/aboutChat'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { NoLongerAsked } from '@/tarn/adapter/answers'
+import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { QuestionReply } from '@/tarn/adapter/records'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
 import { deliveryAfter } from '@/tarn/link/failures'
@@ -56,8 +57,9 @@ export function useAnswer(conversationId: string, asked: QuestionPrompt, shown: 
       const isRefused = deliveryAfter(error) === 'refused'
       if (isRefused) await new Promise(done => setTimeout(done, NEWS_MS))
       mark(false)
+      const isUnanswered = error instanceof NoLongerAsked || error instanceof ChangedSince
       // The first answer counts, wherever it was given.
-      if (isRefused && !isAsked.current && !(error instanceof NoLongerAsked))
+      if (isRefused && !isAsked.current && !isUnanswered)
         tell(t('Answered elsewhere'), t('Your answer came after another one.'), titled)
       else reportFailure(t('Answer not sent'), error, titled)
       return false

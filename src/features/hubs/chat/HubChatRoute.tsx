@@ -34,8 +34,8 @@ function WorkerChat({ hubId, hub: { overview, isGone }, threadId, title }: Worke
       // The files that it names lie in the repository it works in.
       project={useHubPlace(chat?.projectId ?? hubId, overview?.name, overview?.coordinatorColor)}
       sessionId={threadId}
-      // A link on another site may lead here, but doesn't name the chat.
-      title={known?.title || title || overview?.name}
+      // A link on another site may lead here, but says nothing of whose chat this is.
+      title={known?.title || (overview ? overview.name : title)}
       headerAction={
         isGone ? undefined : <OverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />
       }
