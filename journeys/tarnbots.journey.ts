@@ -263,6 +263,24 @@ test('while a member of a room waits for an answer, another one goes on', async 
   await expect(page.getByText('Waiting for you')).toHaveCount(0)
 })
 
+test('who was picked by mistake in a room is not asked once the sentence names another', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.pair()
+  await phone.open('/tarnbot-room/room-watch')
+  await phone.field.pressSequentially('hello @')
+  await page.getByRole('button', { name: '@Ada' }).click()
+  await expect(phone.field).toHaveValue('hello @Ada ')
+  await phone.write('hello @Moth')
+  await phone.send()
+  await desktop.untilReceived('tarnbotRoom.send')
+  expect(await desktop.received('tarnbotRoom.send')).toMatchObject([
+    { payload: { text: 'hello @Moth', picked: ['tarnbot-moth'] } },
+  ])
+})
+
 test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) => {
   const { page } = phone
   await phone.pair()
