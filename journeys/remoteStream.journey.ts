@@ -45,6 +45,8 @@ onPhones('two fingers that rest on the computer’s screen press nothing there',
   await phone.open('/remote-screen')
   await phone.tap('Take over')
   await phone.sees('Hand back')
+  // A quick tap after the fingers isn't meant for a picture that comes between them.
+  await phone.sees('Computer screen')
   await phone.app.rest()
   const [lamp, log] = [
     [160, 450],
