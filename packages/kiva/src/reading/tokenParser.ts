@@ -39,7 +39,7 @@ export class TokenParser {
 
   accept(kind: number): boolean {
     if (this.kind !== kind) return false
-    this.take()
+    if (kind !== -1) this.i++
     return true
   }
 

@@ -87,14 +87,18 @@ export function tokenize(text: string, table: readonly TokenDef[], type: string)
   for (let at = 0; at < text.length; ) {
     let end = at
     let found = -1
-    for (const kind of ascii[text.charCodeAt(at)] ?? others) {
-      end = endOf(kind, at, previous)
+    // Phones take longer to walk over a short list with "of" than to look at what is in it.
+    const possible = ascii[text.charCodeAt(at)] ?? others
+    for (let index = 0; index < possible.length; index++) {
+      end = endOf(possible[index]!, at, previous)
       if (end <= at) continue
-      found = kind
+      found = possible[index]!
       break
     }
     if (found < 0) throw lexicalError(type, text, at)
-    for (const other of longer[found]!) {
+    const rivals = longer[found]!
+    for (let index = 0; index < rivals.length; index++) {
+      const other = rivals[index]!
       const further = endOf(other, at, previous)
       if (further <= end) continue
       found = other
