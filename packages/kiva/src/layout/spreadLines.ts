@@ -111,12 +111,16 @@ function limit(
   stretch.least -= MOST_SHIFT
   stretch.most += MOST_SHIFT
   const isEnd = at === 0 || at === way.length - 4
-  for (const { area: box } of near(stretch, axis, boxes)) {
+  const nearBoxes = near(stretch, axis, boxes)
+  for (let index = 0; index < nearBoxes.length; index++) {
+    const box = nearBoxes[index]!.area
     if (!isBeside(stretch, axis, box, isEnd)) continue
     if (box[axis]! > found - TOUCH) stretch.most = Math.min(stretch.most, Math.max(found, box[axis]!))
     else keepOff(stretch, Math.min(found, box[axis + 2]!))
   }
-  for (const { area: group } of near(stretch, axis, groups)) {
+  const nearGroups = near(stretch, axis, groups)
+  for (let index = 0; index < nearGroups.length; index++) {
+    const group = nearGroups[index]!.area
     if (!isBeside(stretch, axis, group, isEnd)) continue
     keepOff(stretch, group[axis]!)
     keepOff(stretch, group[axis + 2]!)

@@ -280,7 +280,8 @@ export class WayGrid {
     const startY = this.down.firstFrom(top)
     const endX = this.across.firstFrom(right)
     const endY = this.down.firstFrom(bottom)
-    for (const { room, value } of marks) {
+    for (let index = 0; index < marks.length; index++) {
+      const { room, value } = marks[index]!
       const lastY = goOn(ys, endY, bottom + room)
       for (let y = goBack(ys, startY, top - room); y < lastY; y++)
         for (let x = Math.max(0, startX - 1); x < endX; x++) level[y * columns + x]! |= value
@@ -426,8 +427,11 @@ export class WayGrid {
     const right = Math.max(x, toX)
     const top = Math.min(y, toY)
     const bottom = Math.max(y, toY)
-    for (const { area } of this.boxes.near(left, top, right, bottom))
+    const near = this.boxes.near(left, top, right, bottom)
+    for (let index = 0; index < near.length; index++) {
+      const { area } = near[index]!
       if (meets(area, left, top, right, bottom) && !meets(area, x, y, x, y)) return true
+    }
     return false
   }
 

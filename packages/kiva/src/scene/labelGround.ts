@@ -190,7 +190,8 @@ class Cells {
   constructor(obstacles: readonly Obstacle[]) {
     const count = obstacles.length
     let { left, top, right, bottom } = obstacles[0]!
-    for (const each of obstacles) {
+    for (let index = 1; index < count; index++) {
+      const each = obstacles[index]!
       if (each.left < left) left = each.left
       if (each.top < top) top = each.top
       if (each.right > right) right = each.right
@@ -204,7 +205,8 @@ class Cells {
     this.columns = 1 + Math.floor(width / this.size)
     this.rows = 1 + Math.floor(height / this.size)
     this.cells = new Array(this.columns * this.rows)
-    for (const each of obstacles) {
+    for (let index = 0; index < count; index++) {
+      const each = obstacles[index]!
       const firstX = this.columnAt(each.left)
       const lastX = this.columnAt(each.right)
       const lastY = this.rowAt(each.bottom)

@@ -160,7 +160,8 @@ class TakenSpots {
     for (let near = row - 1; near <= row + 1; near++) {
       const taken = this.rows.get(near)
       if (!taken) continue
-      for (const other of taken) {
+      for (let at = 0; at < taken.length; at++) {
+        const other = taken[at]!
         const { x, y } = spots[other]!
         const isBeside = Math.abs(x - spot.x) >= (w + labels[other]!.w) / 2
         if (!isBeside && Math.abs(y - spot.y) < (h + labels[other]!.h) / 2 && other !== index)
@@ -237,8 +238,12 @@ class SpotSearch {
     if (end - start < length + MARGIN) return
     const half = breadth / 2 + (isBeside ? alone : 0)
     const gaps = ground.gapsAlong(axis, start, end, middle - half, middle + half, this.own)
-    for (const at of placesIn(gaps, length + MARGIN, (from + to) / 2))
+    if (gaps.length === 0) return
+    const places = placesIn(gaps, length + MARGIN, (from + to) / 2)
+    for (let index = 0; index < places.length; index++) {
+      const at = places[index]!
       found.push(axis === 0 ? { x: at, y: middle } : { x: middle, y: at })
+    }
   }
 }
 

@@ -68,8 +68,9 @@ function holdBetween(stretch: readonly number[], axis: Axis, boxes: BoxRows<Bloc
     axis === 0 ? boxes.near(at - room, low, at + room, high) : boxes.near(low, at - room, high, at + room)
   let [before, after]: (BlockItem | undefined)[] = []
   let [least, most] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
-  for (const item of beside)
+  for (let index = 0; index < beside.length; index++)
     for (let way = -1; way <= 1; way += 2) {
+      const item = beside[index]!
       const side = sideOf(item, axis, way)
       if (side <= at && side > least) {
         least = side
