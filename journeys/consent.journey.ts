@@ -1,5 +1,5 @@
 // What lets something happen is seen before it is answered: whatever the agent pleads, and wherever a finger was on its way.
-import type { Page } from '@playwright/test'
+import type { CDPSession, Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { everywhere, onPhones } from './everywhere'
 import { HostedPhone } from './hostedPhone'
@@ -162,21 +162,34 @@ async function tapOn(page: Page, place: Place, beats: number[]) {
 }
 
 /** A finger doesn't wait until a busy page has heard of its last tap, and keeps its beat on a busy machine, too. */
-async function tapOnWithoutLooking(page: Page, [x, y]: Place, taps: number) {
+async function keepBeat(
+  page: Page,
+  ms: number,
+  beats: number,
+  press: (finger: CDPSession, timestamp: number, beat: number) => Promise<unknown>[],
+  began = Date.now(),
+) {
   const finger = await page.context().newCDPSession(page)
   const heard: Promise<unknown>[] = []
-  const began = Date.now()
-  for (let tap = 0; tap < taps; tap++) {
-    const timestamp = (began + 250 * tap) / 1000
-    for (const type of ['mousePressed', 'mouseReleased'] as const)
-      heard.push(
-        finger.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1, timestamp }),
-      )
-    await page.waitForTimeout(250)
+  for (let beat = 0; beat < beats; beat++) {
+    heard.push(...press(finger, (began + ms * beat) / 1000, beat))
+    await page.waitForTimeout(ms)
   }
   await Promise.all(heard)
   await finger.detach()
 }
+
+const tapOnWithoutLooking = (page: Page, [x, y]: Place, taps: number) =>
+  keepBeat(page, 250, taps, (finger, timestamp) =>
+    (['mousePressed', 'mouseReleased'] as const).map(type =>
+      finger.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1, timestamp }),
+    ),
+  )
+
+const KEYS = [
+  { key: 'Tab', code: 'Tab', windowsVirtualKeyCode: 9 },
+  { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13, text: '\r' },
+]
 
 /** Where a button stands, the ways to it, what it sends, and what would undo that. */
 const ACTS: [address: string, ways: (string | RegExp)[], button: string, sends: string, undoes?: string][] = [
@@ -326,13 +339,13 @@ test.describe('where a game went before', () => {
     page,
     desktop,
   }) => {
+    const began = Date.now()
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-    const heard: Promise<void>[] = []
-    for (let beat = 0; beat < 60; beat++) {
-      heard.push(page.keyboard.press(beat % 2 ? 'Enter' : 'Tab'))
-      await page.waitForTimeout(120)
-    }
-    await Promise.all(heard)
+    const press = (keys: CDPSession, timestamp: number, beat: number) =>
+      (['keyDown', 'keyUp'] as const).map(type =>
+        keys.send('Input.dispatchKeyEvent', { type, ...KEYS[beat % 2]!, timestamp }),
+      )
+    await keepBeat(page, 120, 60, press, began)
     expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
     await phone.sees('Allow Tarn to run this command?')
   })
