@@ -90,8 +90,13 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
   const slotWidth = (innerWidth - 64 - legendRoom) / scales.slots
   let categoryWidth = isHorizontal ? 0.3 * width : Math.max(48, slotWidth - NAME_GAP)
   const hasCategories = xAxis.type === 'band' && settings.xAxis.showLabel
-  const layoutCategories = () => {
-    const labels = hasCategories ? xAxis.categories.map(each => nameLabel(each, categoryWidth)) : []
+  /** Of the `known` ones, those that fit in one line stay as they are. */
+  const layoutCategories = (known: readonly LabelBlock[] = []) => {
+    const isWhole = (label: LabelBlock | undefined) =>
+      label && label.lines.length === 1 && label.width <= categoryWidth
+    const labels = hasCategories
+      ? xAxis.categories.map((each, at) => (isWhole(known[at]) ? known[at]! : nameLabel(each, categoryWidth)))
+      : []
     return { labels, tallest: labels.reduce((tallest, { height }) => Math.max(tallest, height), 0) }
   }
   let categories = layoutCategories()
@@ -101,14 +106,14 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     categoryWidth < WIDEST_WORD * width
   ) {
     categoryWidth *= 1.5
-    categories = layoutCategories()
+    categories = layoutCategories(categories.labels)
   }
   let rowHeight = 0
   const widest = isHorizontal ? 0 : widestOf(categories.labels)
   if (widest > slotWidth - NAME_GAP && widest <= 2 * slotWidth - NAME_GAP) {
     // Every second name stands lower: a bar without a name says nothing.
     categoryWidth = 2 * slotWidth - NAME_GAP
-    const inRows = layoutCategories()
+    const inRows = layoutCategories(categories.labels)
     if (widestOf(inRows.labels) <= categoryWidth && 2 * inRows.tallest <= HIGHEST_NAMES * height) {
       categories = inRows
       rowHeight = inRows.labels.reduce((most, { height }, at) => (at % 2 ? most : Math.max(most, height)), 0)
