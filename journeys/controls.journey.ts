@@ -82,6 +82,27 @@ test('what a link in a reply shows is read to its end, though it is higher than 
   }).toPass({ timeout: 10_000 * patience })
 })
 
+test('with a keyboard on a turned phone, a name can be written and taken, and so can a link', async ({
+  phone,
+  page,
+}) => {
+  await phone.pair()
+  for (const [section, opens, field, button] of [
+    ['sheets', 'One line of text', 'Rename chat', 'Rename'],
+    ['pairing', 'Paste a link', 'Link from your computer', 'Connect'],
+  ] as const) {
+    await page.setViewportSize({ width: 568, height: 320 })
+    await phone.open(`/gallery?section=${section}`)
+    await page.getByRole('button', { name: opens, exact: true }).click()
+    // What the keyboard leaves.
+    await page.setViewportSize({ width: 568, height: 180 })
+    await expect(page.getByLabel(field, { exact: true }).last()).toBeInViewport()
+    await page.getByLabel(field, { exact: true }).last().hover()
+    await page.mouse.wheel(0, 500)
+    await expect(page.getByRole('button', { name: button, exact: true })).toBeInViewport({ ratio: 1 })
+  }
+})
+
 test('a press that the mouse leaves before it is let go is none', async ({ phone, page }) => {
   await phone.pair()
   await phone.open('/gallery?section=controls')

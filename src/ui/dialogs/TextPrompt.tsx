@@ -1,11 +1,12 @@
 // Asks for a short text: one line, or more where the text had more.
 import { useEffect, useRef, useState } from 'react'
-import { Pressable, View } from 'react-native'
+import { Pressable, ScrollView, useWindowDimensions } from 'react-native'
 import { useT } from '@/i18n'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { haptics } from '@/ui/haptics'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
@@ -16,6 +17,9 @@ export { promptText } from './promptState'
 /** A field asked for its focus while its window still opens may miss the first request. */
 const SECOND_FOCUS_MS = 60
 
+/** Of a turned phone: above its keyboard, a field of many lines would leave no place to scroll the sheet by. */
+const LOW_WINDOW = 480
+
 export function TextPromptHost() {
   const request = usePendingPrompt()
   return request && <PromptSheet key={request.id} request={request} />
@@ -24,6 +28,7 @@ export function TextPromptHost() {
 export function PromptSheet({ request }: { request: TextPromptRequest }) {
   const t = useT()
   const styles = useStyles()
+  const isLow = useWindowDimensions().height < LOW_WINDOW
   const [text, setText] = useState(request.initial)
   const trimmed = text.trim()
   const end = request.initial.length
@@ -58,7 +63,11 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
       testID="text-prompt-sheet"
       headerLeft={<LeaveButton label={t('Cancel')} onPress={cancel} />}
     >
-      <View style={styles.content}>
+      <ScrollView
+        style={sheetContent.scroll}
+        contentContainerStyle={styles.content}
+        keyboardShouldPersistTaps="handled"
+      >
         {request.isOvertaken && (
           <AppText variant="secondary" tone="inkSecondary">
             {t('This has become “{name}” on your computer since. Yours would take its place.', {
@@ -68,7 +77,11 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
         )}
         <AppTextInput
           ref={field}
-          style={[styles.field, request.multiline && styles.lines]}
+          style={[
+            styles.field,
+            request.multiline && styles.lines,
+            request.multiline && isLow && styles.twoLines,
+          ]}
           multiline={request.multiline}
           value={text}
           onChangeText={type}
@@ -83,7 +96,7 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
           returnKeyType={request.multiline ? undefined : 'done'}
         />
         <ConfirmButton request={request} isWritten={trimmed !== ''} onPress={confirm} />
-      </View>
+      </ScrollView>
     </BottomSheet>
   )
 }
@@ -130,6 +143,7 @@ const useStyles = themedStyles(colors => ({
     paddingVertical: space.lg,
     textAlignVertical: 'top',
   },
+  twoLines: { height: 76 },
   confirm: {
     minHeight: sizes.touch + 4,
     alignItems: 'center',

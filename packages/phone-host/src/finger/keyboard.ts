@@ -4,7 +4,8 @@ import { setTimeout as rest } from 'node:timers/promises'
 import type { Host } from '../host.ts'
 import { type Family, isCovered } from '../views/view.ts'
 
-const HEIGHT = 300
+/** Upright, and on a phone that lies turned. */
+const HEIGHTS = [300, 200] as const
 /** It comes when an entrance that began with the focus is over, as real ones do: nothing else moves any more. */
 const COMES_AFTER_MS = 400
 const FRAMES = 10
@@ -12,6 +13,7 @@ const FRAME_MS = 16
 
 export class Keyboard {
   private readonly host: Host
+  private readonly full: number
   /** How much of the display it covers at the moment. */
   covers = 0
   private height = 0
@@ -20,6 +22,8 @@ export class Keyboard {
 
   constructor(host: Host) {
     this.host = host
+    const { width, height } = host.device.screen
+    this.full = HEIGHTS[width > height ? 1 : 0]
   }
 
   belongsTo(family: Family): boolean {
@@ -28,7 +32,7 @@ export class Keyboard {
 
   /** There are keys to write with. */
   writesInto(family: Family): boolean {
-    return this.belongsTo(family) && this.covers === HEIGHT
+    return this.belongsTo(family) && this.covers === this.full
   }
 
   /** A field that goes, or whose screen another one covers, takes the keyboard along. */
@@ -45,7 +49,7 @@ export class Keyboard {
     this.field = family
     if (before?.node) this.host.views.tell(before, 'topBlur')
     if (family) this.host.views.tell(family, 'topFocus')
-    void this.moveTo(family ? HEIGHT : 0)
+    void this.moveTo(family ? this.full : 0)
   }
 
   private async moveTo(height: number): Promise<void> {
@@ -72,7 +76,7 @@ export class Keyboard {
 
   private tellViews(type: string, height: number): void {
     const { views } = this.host
-    const payload = { height, progress: height / HEIGHT, duration: FRAMES * FRAME_MS, target: -1 }
+    const payload = { height, progress: height / this.full, duration: FRAMES * FRAME_MS, target: -1 }
     for (const family of views.live)
       if (family.viewName === 'KeyboardControllerView') views.tell(family, `topKeyboard${type}`, payload)
   }

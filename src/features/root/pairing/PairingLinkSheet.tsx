@@ -1,9 +1,10 @@
 // Takes a pairing link that the user copied. The link lets a phone in, so it is masked, and gone from here as
 // soon as the sheet closes, whichever way.
 import { type RefObject, useEffect, useRef, useState } from 'react'
-import { Pressable, View } from 'react-native'
+import { Pressable, ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -52,7 +53,11 @@ function LinkForm({ field, onConnect }: LinkFormProps) {
     onConnect(link)
   }
   return (
-    <View style={styles.form}>
+    <ScrollView
+      style={sheetContent.scroll}
+      contentContainerStyle={styles.form}
+      keyboardShouldPersistTaps="handled"
+    >
       <View style={styles.texts}>
         <AppText variant="uiMedium" accessibilityRole="header">
           {t('Paste a link')}
@@ -87,7 +92,7 @@ function LinkForm({ field, onConnect }: LinkFormProps) {
           {t('Connect')}
         </AppText>
       </Pressable>
-    </View>
+    </ScrollView>
   )
 }
 
