@@ -1,5 +1,13 @@
 // Unit tests run in Node with the browser twins of every platform module.
+import { globSync, readFileSync } from 'node:fs'
 import { defineConfig } from 'vitest/config'
+import { LongestFirst } from './scripts/longestFirst.ts'
+
+const tests = globSync('{src,packages,scripts,bench}/**/*.test.{ts,tsx}', { exclude: ['**/node_modules/**'] })
+/** What starts computers and programs, waits until all of them rest, or moves to another time zone. */
+const ofProcesses = tests.filter(file =>
+  /startDemoDesktop|[sS]torm'|estPhone'|child_process|env\.TZ/.test(readFileSync(file, 'utf8')),
+)
 
 export default defineConfig({
   resolve: {
@@ -19,9 +27,21 @@ export default defineConfig({
   },
   define: { __DEV__: 'false' },
   test: {
+    sequence: { sequencer: LongestFirst },
     // A busy machine loads a screen's modules slowly; a hanging test still ends.
     testTimeout: 120_000,
-    include: ['{src,packages,scripts,bench}/**/*.test.{ts,tsx}'],
+    // Each file has all its modules for itself, either way. A thread starts in half the time of a process.
+    projects: [
+      { extends: true, test: { name: 'processes', include: ofProcesses } },
+      {
+        extends: true,
+        test: {
+          name: 'threads',
+          include: tests.filter(file => !ofProcesses.includes(file)),
+          pool: 'threads',
+        },
+      },
+    ],
     // The type checker runs as it is: a test asks it for the texts of the source.
     server: { deps: { inline: [/^(?!.*\/node_modules\/typescript\/)/] } },
     passWithNoTests: false,

@@ -226,8 +226,8 @@ test('a touch keeps a question open that would run out', async () => {
 
 test('a question with 20,000 answers is there at once', async () => {
   const options = Array.from({ length: 20_000 }, (_, at) => ({ id: `${at}`, label: `Answer ${at}` }))
-  const before = process.cpuUsage()
+  const before = process.threadCpuUsage()
   await draw({ requestId: 'q', questions: [{ ...question('Which'), options }] })
   expect(named('Answer 3')).toBeTruthy()
-  expect(process.cpuUsage(before).user / 1000).toBeLessThan(4000)
+  expect(process.threadCpuUsage(before).user / 1000).toBeLessThan(4000)
 })

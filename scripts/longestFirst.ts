@@ -1,0 +1,32 @@
+// The order of the unit tests: a long one that begins last would keep everybody waiting.
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
+
+/** They wait for a real network, or play whole days. */
+const LONGEST = [
+  'remoteSession',
+  'changedOnce',
+  'texts',
+  'exactlyOnce',
+  'realShell',
+  'drawnLines',
+  'closedChats',
+  'longDay',
+  'Rows',
+  'controlStorm',
+  'phoneProjects',
+  'faultRun',
+  'windowStorm',
+  'lateMoves',
+  'queueRounds',
+]
+
+const place = ({ moduleId }: TestSpecification) => {
+  const at = LONGEST.findIndex(name => moduleId.includes(`/${name}.test.`))
+  return at < 0 ? LONGEST.length : at
+}
+
+export class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    return (await super.sort(files)).sort((one, other) => place(one) - place(other))
+  }
+}
