@@ -2,7 +2,6 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useLanguage } from '@/i18n'
-import type { PushPlace } from '@/tarn/git/pushPlace'
 import type { GitStatusSummary, WorkingFolder } from '@/tarn/methods/git'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -10,18 +9,17 @@ import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { BranchSheet } from './BranchSheet'
 import { branchWords, remoteWords } from './branchWords'
-import type { RunGit } from './useProjectGit'
+import type { ProjectGit } from './useProjectGit'
 
 interface BranchBarProps {
   folder: WorkingFolder
   status: GitStatusSummary
-  place: PushPlace | null
-  run: RunGit
+  git: ProjectGit
   /** Another branch is checked out. */
-  onSwitched: () => void
+  onSwitched: () => Promise<unknown>
 }
 
-export function BranchBar({ folder, status, place, run, onSwitched }: BranchBarProps) {
+export function BranchBar({ folder, status, git, onSwitched }: BranchBarProps) {
   const styles = useStyles()
   const language = useLanguage()
   const { ink, inkHint } = useColors()
@@ -52,8 +50,8 @@ export function BranchBar({ folder, status, place, run, onSwitched }: BranchBarP
         open={open}
         onClose={() => setOpen(false)}
         folder={folder}
-        runGit={run}
-        seen={{ ...status, place }}
+        git={git}
+        status={status}
         onSwitched={onSwitched}
       />
     </View>

@@ -4,10 +4,10 @@ import { useRemote } from '@/features/connection/useRemote'
 import { useKeptText } from '@/features/sessions/keptFields'
 import { useLanguage } from '@/i18n'
 import type { BranchRecord } from '@/tarn/adapter/branchLists'
-import type { SeenBranch } from '@/tarn/git/gitActions'
-import type { WorkingFolder } from '@/tarn/methods/git'
+import type { GitStatusSummary, WorkingFolder } from '@/tarn/methods/git'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
+import { useAsShown, useNewsSince } from '@/ui/consent/useAsShown'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
@@ -19,24 +19,27 @@ import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { branchWords } from './branchWords'
-import type { RunGit } from './useProjectGit'
+import type { ProjectGit } from './useProjectGit'
 
 interface BranchSheetProps {
   open: boolean
   onClose: () => void
   folder: WorkingFolder
-  runGit: RunGit
-  /** The branch that is checked out. */
-  seen: SeenBranch
-  /** Another one is by now, or something of it has changed. */
-  onSwitched: () => void
+  git: Pick<ProjectGit, 'place' | 'isPlaceComing' | 'run'>
+  /** Of the branch that is checked out. All that the sheet does is for what stood there when it opened. */
+  status: GitStatusSummary
+  /** Another one is by now, or something of it has changed. Resolves once that is shown. */
+  onSwitched: () => Promise<unknown>
 }
 
-export function BranchSheet({ open, onClose, folder, runGit, seen, onSwitched }: BranchSheetProps) {
+export function BranchSheet({ open, onClose, folder, git, status, onSwitched }: BranchSheetProps) {
   const language = useLanguage()
   const { inkSecondary } = useColors()
   const { data, error, loading, refresh } = useRemote('project.branches', open ? folder : null)
   const { busy, run } = useOneAtATime()
+  const { since, showNews } = useNewsSince(open, onSwitched)
+  const [branch, place] = [useAsShown(status, since) ?? status, useAsShown(git.place, since)]
+  const seen = { ...branch, place }
   const [newName, setNewName, takeSent] = useKeptText(
     `branch:${folder.projectId}:${folder.worktreePath ?? ''}`,
   )
@@ -50,16 +53,16 @@ export function BranchSheet({ open, onClose, folder, runGit, seen, onSwitched }:
       failure => {
         tell(title, failure)
         void refresh()
-        onSwitched()
+        void showNews()
       },
       async () => {
-        await runGit({ action, branch, seen })
+        await git.run({ action, branch, seen })
         if (isNew) {
           haptics.success()
           takeSent(branch)
         } else haptics.selection()
         goOn(onClose)
-        onSwitched()
+        void showNews()
       },
     )
   }
@@ -75,6 +78,7 @@ export function BranchSheet({ open, onClose, folder, runGit, seen, onSwitched }:
         name={newName}
         onName={setNewName}
         busy={busy}
+        waits={git.isPlaceComing}
         onCreate={() => change('createBranch', newName)}
       />
       {loading ? (
@@ -105,13 +109,15 @@ interface NewBranchProps {
   name: string
   onName: (name: string) => void
   busy: boolean
+  /** It isn't known yet what would be published with it. */
+  waits: boolean
   onCreate: () => void
 }
 
-function NewBranch({ name, onName, busy, onCreate }: NewBranchProps) {
+function NewBranch({ name, onName, busy, waits, onCreate }: NewBranchProps) {
   const styles = useStyles()
   const language = useLanguage()
-  const disabled = busy || name.trim() === ''
+  const disabled = busy || waits || name.trim() === ''
   return (
     <View style={styles.new}>
       <AppTextInput
@@ -123,7 +129,7 @@ function NewBranch({ name, onName, busy, onCreate }: NewBranchProps) {
         autoCapitalize="none"
         autoCorrect={false}
         returnKeyType="done"
-        onSubmitEditing={onCreate}
+        onSubmitEditing={disabled ? undefined : onCreate}
         style={styles.field}
       />
       <PillButton

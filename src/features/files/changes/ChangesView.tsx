@@ -76,9 +76,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
           ...PAGE_COLUMN,
         }}
       >
-        {git.data && (
-          <BranchBar folder={folder} status={git.data} place={git.place} run={git.run} onSwitched={reload} />
-        )}
+        {git.data && <BranchBar folder={folder} status={git.data} git={git} onSwitched={reload} />}
         {staged.length > 0 && (
           <Section
             title={t('Staged Changes')}

@@ -13,8 +13,10 @@ import { ChangedLineCounts, formatCount } from './counts'
 import { MessageBox } from './MessageBox'
 import { RemoteActions } from './RemoteActions'
 import { type CommitNeeds, useCommit } from './useCommit'
+import type { ProjectGit } from './useProjectGit'
 
 interface CommitSheetProps extends CommitNeeds {
+  git: ProjectGit
   onClose: () => void
 }
 
@@ -46,6 +48,7 @@ export function CommitSheet(props: CommitSheetProps) {
             status={status}
             changed={changed.length}
             busy={commit.busy}
+            waits={git.isPlaceComing}
             onSync={() => void commit.sync()}
             onCreatePullRequest={commit.createPullRequest}
           />

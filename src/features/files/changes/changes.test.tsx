@@ -1,20 +1,25 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+import { act, type PropsWithChildren } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { highlightDiff } from '@/features/code/highlightDiff'
 import { type ChangedFile, type DiffLine, parseUnifiedPatch } from '@/tarn/files/unifiedPatch'
 import type { GitStatusSummary, WorkingFile } from '@/tarn/methods/git'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { BranchSheet } from './BranchSheet'
 import { remoteWords } from './branchWords'
 import { nextStep } from './nextStep'
-import { canCreatePullRequest, syncLabel } from './RemoteActions'
+import { canCreatePullRequest, RemoteActions, syncLabel } from './RemoteActions'
 import { isStaged, type Staging, useStaging } from './staging'
 import { type ColoredLine, useColoredLines } from './useColoredLines'
 import { useCommit } from './useCommit'
 import type { RunGit } from './useProjectGit'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+vi.mock('@/ui/sheets/PageSheet', () => ({ PageSheet: ({ children }: PropsWithChildren) => children }))
+vi.mock('@/features/connection/useRemote', () => ({
+  useRemote: () => ({ data: { branches: [{ name: 'quiet' }] }, refresh: async () => {} }),
+}))
 
 const file = (relative: string, staged = false, unstaged = !staged): WorkingFile => ({
   relative,
@@ -127,6 +132,48 @@ test.each<[Partial<GitStatusSummary>, string | undefined, string | null, boolean
   expect(nextStep(2, 1, status)?.label).toBe('Commit 1 file')
 })
 
+test('nothing is pushed until it is known what would go, and where to', async () => {
+  const host = document.createElement('div')
+  const actions = createRoot(host)
+  const isOffered = async (waits: boolean) => {
+    const props = { status: { ...level, ahead: 1 }, changed: 1, busy: null, waits }
+    await act(async () =>
+      actions.render(<RemoteActions {...props} onSync={() => {}} onCreatePullRequest={() => {}} />),
+    )
+    return host.querySelector('[aria-label="Push 1 commit"]')?.getAttribute('aria-disabled') !== 'true'
+  }
+  expect([await isOffered(true), await isOffered(false)]).toEqual([false, true])
+  await act(async () => actions.unmount())
+})
+
+test('another branch takes the place of the one that stood there when the sheet opened, and of no other', async () => {
+  const host = document.createElement('div')
+  const sheet = createRoot(host)
+  const show = (branch: string) =>
+    act(async () =>
+      sheet.render(
+        <BranchSheet
+          open
+          onClose={() => {}}
+          folder={{ projectId: 'here' }}
+          git={{ place: null, isPlaceComing: false, run }}
+          status={{ ...level, branch }}
+          onSwitched={reload}
+        />,
+      ),
+    )
+  const choose = async () => {
+    await act(async () => host.querySelector<HTMLElement>('[aria-label="quiet"]')?.click())
+    await act(async () => running.at(-1)!.fail(new Error('changed')))
+    return running.at(-1)!.action
+  }
+  await show('lamps')
+  await show('storm')
+  expect(await choose()).toMatchObject({ action: 'checkout', branch: 'quiet', seen: { branch: 'lamps' } })
+  expect(await choose()).toMatchObject({ seen: { branch: 'storm' } })
+  await act(async () => sheet.unmount())
+})
+
 let shown: readonly ColoredLine[] = []
 function Diff({ lines }: { lines: DiffLine[] }) {
   shown = useColoredLines(lines, 'a.ts')
@@ -149,7 +196,7 @@ function Committing({ changed = ['lamp.ts'], blob = 'a1', read, news = lists.pro
   commit = useCommit({
     open: true,
     draftScope: 'here',
-    git: { data: level, place: null, error: null, run },
+    git: { data: level, place: null, run },
     staged: files,
     changed: files,
     read: new Map(read ? [['lamp.ts', holding('lamp.ts', read)]] : []),

@@ -10,10 +10,10 @@ import { isSameChange } from '@/tarn/git/changedFiles'
 import { deliveryAfter } from '@/tarn/link/failures'
 import type { WorkingFile } from '@/tarn/methods/git'
 import { isUnread } from '@/tarn/unread'
+import { useAsShown, useNewsSince } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { useAsShown } from './useAsShown'
 import type { ProjectGit } from './useProjectGit'
 
 export type CommitWork = 'generate' | 'commit' | 'sync' | 'pr'
@@ -22,7 +22,7 @@ export interface CommitNeeds {
   /** The sheet is there. All that it does is for what stood there then. */
   open: boolean
   draftScope: string
-  git: Pick<ProjectGit, 'data' | 'place' | 'run' | 'error'>
+  git: Pick<ProjectGit, 'data' | 'place' | 'run'>
   /** All of which something is staged. */
   staged: readonly WorkingFile[]
   /** Staged or not. */
@@ -35,9 +35,7 @@ export interface CommitNeeds {
 
 export function useCommit({ open, draftScope, git, staged, changed, read, onChanged }: CommitNeeds) {
   const { data: status, run } = git
-  /** Of what was done or refused. Whoever presses something while it comes in has just seen it. */
-  const [news, setNews] = useState({ coming: 0, come: 0 })
-  const since = news.coming > 0 ? null : `${open} ${news.come}`
+  const { since, showNews } = useNewsSince(open, onChanged)
   const [branch, place] = [useAsShown(status, since), useAsShown(git.place, since)]
   const files = useAsShown(staged, since) ?? staged
   const seen = branch && { ...branch, place }
@@ -63,11 +61,6 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
   const work = async (kind: CommitWork, failureTitle: string, act: () => Promise<void>) => {
     setBusy(kind)
     // An emptied message beside files that still wait for a commit would look lost.
-    const showNews = async () => {
-      setNews(({ coming, come }) => ({ coming: coming + 1, come }))
-      await onChanged()
-      setNews(({ coming, come }) => ({ coming: coming - 1, come: come + 1 }))
-    }
     await act().then(showNews, failure => {
       tell(failureTitle, failure)
       void showNews()

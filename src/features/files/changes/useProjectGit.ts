@@ -12,6 +12,8 @@ export type RunGit = (action: GitAction) => Promise<GitActionResult>
 export interface ProjectGit extends Pick<PageReading<'project.git'>, 'data' | 'error'> {
   /** Where its branch would be pushed to. Null until that was read. */
   place: PushPlace | null
+  /** It is being read for the first time. Whoever pushes before that doesn't know what. */
+  isPlaceComing: boolean
   refresh: () => Promise<unknown>
   run: RunGit
 }
@@ -32,6 +34,7 @@ export function useProjectGit(folder: WorkingFolder): ProjectGit {
     data,
     error,
     place: place.data,
+    isPlaceComing: place.loading,
     refresh: () => Promise.all([refresh(), place.refresh()]),
     run,
   }
