@@ -61,6 +61,8 @@ test.each([
   ['Google', 'ask @Google Drive now', false],
   ['Google', 'ask @Google drive me home', true],
   ['Google', 'ask @Google or @Google Drive', true],
+  ['Google', 'ask @Google Drivers', true],
+  ['Google', '问 @Google Drive里的文件', false],
   ['C', 'ask @C++', false],
 ])('%s is mentioned in %j: %s', (name, text, expected) =>
   expect(isMentioned(text, name, ['Google', 'Google Drive', 'C', 'C++'])).toBe(expected),

@@ -46,12 +46,15 @@ const IS_HAN = /^\p{Script=Han}/u
 export function isMentioned(text: string, name: string, others: readonly string[] = []): boolean {
   const longer = others.filter(other => other !== name && other.startsWith(name))
   // Chinese has no blanks between words, but a Chinese name may be the beginning of another one.
-  const endsBefore = (rest: string) =>
+  const isMeant = (rest: string) =>
     (!GOES_ON.test(rest) || (IS_HAN.test(rest) && /[\w.:/-]$/.test(name))) &&
-    !longer.some(other => rest.startsWith(other.slice(name.length)))
-  return (
-    (!isOneWord(name) && text.includes(mentioned(name))) || text.split(`@${name}`).slice(1).some(endsBefore)
-  )
+    !longer.some(other => begins(rest, other.slice(name.length)))
+  return (!isOneWord(name) && text.includes(mentioned(name))) || text.split(`@${name}`).slice(1).some(isMeant)
+}
+
+function begins(text: string, words: string): boolean {
+  const rest = text.slice(words.length)
+  return text.startsWith(words) && (!GOES_ON.test(rest) || IS_HAN.test(rest))
 }
 
 /**

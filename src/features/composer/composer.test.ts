@@ -131,10 +131,14 @@ test('a wrong pick that was corrected by typing on calls nobody', async () => {
   composition.selectMention(mail)
   composition.type('ask @Mailgun')
   await send(composition)
-  composition.lend({ ...host, mentionCandidates: [mail, { ...linear, label: 'Mail Merge' }] })
+  composition.lend({ ...host, mentionCandidates: [mail, { ...care, label: 'Mail Merge' }] })
   composition.type('ask @ma')
   composition.selectMention(mail)
   composition.type('ask @Mail Merge')
+  // The app was opened again, and knows no names yet.
+  phone.outgoing.drafts.flushDrafts()
+  composition = new Composition('draft', phone.outgoing)
+  composition.lend(host)
   await send(composition)
   expect(handed).toEqual([
     ['ask @Mailgun', []],

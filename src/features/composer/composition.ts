@@ -81,6 +81,8 @@ export interface MentionChip {
   appMention?: AppMention
   /** Its name is a word of the sentence: whoever takes it out there means it no more. */
   written?: boolean
+  /** Names that go on where its own ends, as they were when it was chosen: a draft outlives the list of mentions. */
+  longer?: readonly string[]
 }
 
 const keptChips: Shape<MentionChip[]> = list(
@@ -91,6 +93,7 @@ const keptChips: Shape<MentionChip[]> = list(
     icon: optional(text as Shape<IconName>),
     appMention: optional(record({ name: text, path: text, label: optional(text) })),
     written: optional(flag),
+    longer: optional(list(text)),
   }),
 )
 
@@ -264,9 +267,10 @@ export class Composition {
     const written = text.endsWith(`${words} `)
     this.write(lost && written ? `${lost} ${text}` : text)
     const others = this.namedBut(chip => chip.id === id || isReplaced(chip))
+    const longer = this.otherNames().filter(other => other !== label && other.startsWith(label))
     const chip = { id, category, label, ...(icon && { icon }), ...(appMention && { appMention }) }
     this.change({
-      chips: [...others, { ...chip, ...(written && { written }) }],
+      chips: [...others, { ...chip, ...(written && { written }), ...(longer.length > 0 && { longer }) }],
       mentionsForced: false,
       closedMention: null,
       keyboard: { wanted: true },
@@ -294,14 +298,14 @@ export class Composition {
     this.change({ chips: [...others, namedApp(selection.app)], keyboard: { wanted: true } })
   }
 
-  /** Whether a text names what is called so, and not another app. */
+  /** Whether a text names what is called so, and nothing else whose name only begins with it. */
   mentions(text: string, label: string): boolean {
-    const apps = this.host.mentionCandidates?.filter(({ appMention }) => appMention)
-    return isMentioned(
-      text,
-      label,
-      apps?.map(app => app.label),
-    )
+    return isMentioned(text, label, this.otherNames())
+  }
+
+  private otherNames(): string[] {
+    const offered = this.host.mentionCandidates ?? []
+    return [...offered.map(({ label }) => label), ...this.named.flatMap(({ longer = [] }) => longer)]
   }
 
   private isNamed({ label, mention }: ChatApp): boolean {
