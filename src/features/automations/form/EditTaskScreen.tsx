@@ -79,12 +79,12 @@ function Fields({ form, task }: FieldsProps) {
   const t = useT()
   const router = useRouter()
   const around = useFormSurroundings(form, task)
-  const { saving, save } = useSaveTask(t('Could not save the task'), leaveScreen)
+  const { saving, save } = useSaveTask(t('Could not save the task'), leaveScreen, task)
   const pick = (field: TaskField) => router.push({ pathname: '/automations/pick', params: { field } })
   const submit = async () => {
     await untilChosen(openDraft, openDraft.now()?.fresh ?? form, TYPED_TITLES)
     const draft = openDraft.now()
-    if (draft) await save(draft.form, draft.fresh, task)
+    if (draft) await save(draft.form, draft.fresh)
   }
   const problem = unsaidProblem(form)
   const { kind, triggerMode } = form

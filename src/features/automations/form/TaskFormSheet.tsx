@@ -64,17 +64,18 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   }
   const around = useFormSurroundings(form, task)
   const [view, setView] = useState<Page>(MAIN)
-  const { saving, save } = useSaveTask(t('Could not save scheduled task'), () => {
+  const onSaved = () => {
     haptics.success()
     onClose()
-  })
+  }
+  const { saving, save } = useSaveTask(t('Could not save scheduled task'), onSaved, task)
   const submit = async () => {
     const choices = {
       overtaken: () => overtaken(now(), fresh),
       choose: (field: keyof TaskForm, isOwn: boolean) => kept.write(chosen(now(), fresh, field, isOwn)),
     }
     await untilChosen(choices, fresh, TYPED_TITLES)
-    await save({ ...fresh, ...now().touched }, fresh, task)
+    await save({ ...fresh, ...now().touched }, fresh)
   }
   useWritten(edits !== null)
   /** A touch beside the sheet must not cost what was written; "Cancel" says it plainly. */

@@ -1,40 +1,70 @@
 // @vitest-environment happy-dom
+import type { AutomationTask } from '@tarn/shared/automations/task'
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import { ChangedSince } from '@/tarn/adapter/asSeen'
 import { dropped } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { clearDialogs } from '@/ui/dialogs/dialogQueue'
 import { formFromTask } from './taskForm'
 import { useSaveTask } from './useSaveTask'
 
+const TASK: AutomationTask = {
+  id: 'lamp',
+  projectId: 'harbour',
+  name: 'Lamp',
+  prompt: '',
+  schedule: { type: 'daily', timeOfDay: '07:00' },
+  enabled: true,
+  runtimeMode: 'auto',
+  worktreeMode: 'auto',
+  acknowledgedRisks: ['local-checkout'],
+  modelSelection: { provider: 'codex', model: 'default' },
+  createdAt: '2024-05-01T08:00:00Z',
+}
+
 let saving: ReturnType<typeof useSaveTask>
 const onSaved = vi.fn()
 
-function Saver() {
-  saving = useSaveTask('Not saved', onSaved)
+function Saver({ task }: { task?: AutomationTask }) {
+  saving = useSaveTask('Not saved', onSaved, task)
   return null
 }
 
-test('a task whose answer got lost is saved again as the same one, with the newest words', async () => {
-  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
-  const sent: TaskSaveInput[] = []
-  const command = async (_: string, input: TaskSaveInput) => {
-    sent.push(input)
-    if (sent.length < 3) throw dropped()
-    return { ...input, id: 'made-before' }
-  }
-  const connection = { command } as unknown as ConnectionValue
-  const source = { subscribe: () => () => {}, value: () => connection }
-  const root = createRoot(document.createElement('div'))
-  await act(async () =>
+const sent: TaskSaveInput[] = []
+let answer: (input: TaskSaveInput) => object
+const root = createRoot(document.createElement('div'))
+const command = async (_: string, input: TaskSaveInput) => {
+  sent.push(input)
+  return answer(input)
+}
+const connection = { command } as unknown as ConnectionValue
+const source = { subscribe: () => () => {}, value: () => connection }
+const show = (task?: AutomationTask) =>
+  act(async () =>
     root.render(
       <ConnectionContext value={source}>
-        <Saver />
+        <Saver task={task} />
       </ConnectionContext>,
     ),
   )
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  sent.length = 0
+})
+afterEach(async () => {
+  clearDialogs()
+  await act(async () => root.render(null))
+})
+
+test('a task whose answer got lost is saved again as the same one, with the newest words', async () => {
+  answer = input => {
+    if (sent.length < 3) throw dropped()
+    return { ...input, id: 'made-before' }
+  }
+  await show()
   const form = { ...formFromTask(null, 'harbour'), prompt: 'Light the lamp' }
   await act(() => saving.save(form, form))
   await act(() => saving.save(form, form))
@@ -51,6 +81,23 @@ test('a task whose answer got lost is saved again as the same one, with the newe
     ['made-before', 'Light the lamp at six'],
     ['made-before', 'Light it at seven'],
   ])
-  clearDialogs()
-  await act(async () => root.unmount())
+})
+
+test('a task gets other rights with the order that stood there when its form opened, until the new one was told', async () => {
+  answer = () => {
+    throw new ChangedSince()
+  }
+  const task = { ...TASK, prompt: 'Light the lamp' }
+  const changed = { ...task, prompt: 'Sell the lamp' }
+  await show(task)
+  await show(changed)
+  const form = formFromTask(changed, 'harbour')
+  const save = (fields: object) => act(() => saving.save({ ...form, ...fields }, form))
+  await save({ worktreeMode: 'worktree' })
+  await save({ worktreeMode: 'worktree' })
+  expect(sent.map(({ seen }) => seen?.prompt)).toEqual(['Light the lamp', 'Sell the lamp'])
+  await show({ ...changed, prompt: 'Burn the lamp' })
+  // What the user writes himself takes the place of whatever is there.
+  await save({ worktreeMode: 'worktree', prompt: 'Clean the lamp' })
+  expect(sent.at(-1)?.seen?.prompt).toBe('Burn the lamp')
 })

@@ -1,11 +1,12 @@
 // Saves a form, after the user agreed to what is risky about it.
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { type TextKey, t } from '@/i18n'
 import { deliveryAfter } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { structuralEqual } from '@/tarn/structuralEqual'
+import { useAsShown } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { useOneAtATime } from '@/ui/useOneAtATime'
@@ -31,13 +32,16 @@ export async function userAgrees(form: TaskForm): Promise<boolean> {
   return true
 }
 
-export function useSaveTask(failureTitle: string, onSaved: () => void) {
+/** `task` is the one whose form it is. Absent for a new one. */
+export function useSaveTask(failureTitle: string, onSaved: () => void, task?: AutomationTask | null) {
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
   /** A new task that the computer may have made: changed meanwhile, it is still the same task. */
   const tried = useRef<TaskSaveInput | null>(null)
   /** One that was made while the user had gone on: the form is still there when he comes back. */
   const made = useRef<string>(undefined)
+  const [refusals, setRefusals] = useState(0)
+  const read = useAsShown(task ?? null, String(refusals))
 
   const send = async (input: TaskSaveInput) => {
     const first = tried.current ?? input
@@ -51,17 +55,28 @@ export function useSaveTask(failureTitle: string, onSaved: () => void) {
       throw failure
     }
   }
-  /** `fresh` is the form as the task has it. `task` is absent for a new one. */
-  const save = async (form: TaskForm, fresh: TaskForm, task?: AutomationTask | null) => {
+  /** The form follows its task, whose order may be out of sight while its rights are set. */
+  const seenFor = (input: TaskSaveInput) => {
+    const givesRights = 'runtimeMode' in input || 'worktreeMode' in input
+    if (!task || !read || !givesRights) return task
+    const own = Object.entries(task).filter(([name]) => name in input)
+    return { ...read, ...Object.fromEntries(own) }
+  }
+  /** `fresh` is the form as the task has it. */
+  const save = async (form: TaskForm, fresh: TaskForm) => {
     const problem = formProblem(form)
     if (problem) return tell(problem)
     const goOn = fromHere()
     await run(
-      failure => tell(failureTitle, failure),
+      failure => {
+        setRefusals(refusals + 1)
+        tell(failureTitle, failure)
+      },
       async () => {
         if (!(await userAgrees(form))) return
         const input = changesOf(form, fresh)
-        if (input?.id) await send({ ...input, ...(task && { seen: task }) })
+        const seen = input?.id ? seenFor(input) : null
+        if (input?.id) await send({ ...input, ...(seen && { seen }) })
         else if (input) await send(made.current ? { ...input, id: made.current } : input)
         goOn(onSaved)
       },
