@@ -1,4 +1,9 @@
 import { expect, test } from 'vitest'
+import { TarnRpcError } from '../link/failures'
+import { gitModule } from '../methods/git'
+import { sampleProject } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
+import { recordOf } from '../tools/payload'
 import { remotesIn } from './pushPlace'
 
 const origin = '[remote "origin"]\n\turl = https://github.com/harbour/lamps.git\n'
@@ -18,3 +23,37 @@ test.each([
     ['evil.example/harbour/lamps.git'],
   ],
 ])('%j pushes to %j', (config, remotes) => expect(remotesIn(config, 'main')).toEqual(remotes))
+
+const config = `${origin}[include]\n\tpath = ../team.gitconfig\n`
+const team = '[remote "origin"]\n\tpushurl = /srv/team\n'
+test.each<[string, Record<string, string>]>([
+  ['/me/shop', {}],
+  ['/me/shop/packages/lamps', {}],
+  ['/me/copies/shop', { '/me/copies/shop/.git': 'gitdir: /me/shop/.git/worktrees/shop\n' }],
+  ['/me/dock/shop', { '/me/dock/shop/.git': 'gitdir: ../../shop/.git\n' }],
+])('a push from %s is known by the files of its repository', async (workspaceRoot, more) => {
+  const files: Record<string, string> = {
+    '/me/shop/.git/config': config,
+    '/me/shop/team.gitconfig': team,
+    '/me/shop/.git/refs/heads/main': 'c0ffee\n',
+    ...more,
+  }
+  const computer = new ScriptedComputer([gitModule])
+  computer.shows([sampleProject({ id: 'p', workspaceRoot })])
+  computer.link.answer('projects.createLocalFilePreviewGrant', question => ({
+    grant: recordOf(question).path,
+  }))
+  computer.link.answer('projects.readFile', question => {
+    const { cwd, relativePath, previewGrant } = recordOf(question)
+    const path = `${cwd}/${relativePath}`
+    const contents = files[path]
+    if (contents === undefined || (cwd !== workspaceRoot && previewGrant !== path))
+      throw new Error('No such file')
+    return { contents }
+  })
+  const place = await computer.adapter.request('project.pushPlace', { projectId: 'p', branch: 'main' })
+  expect(place).toMatchObject({ commit: 'c0ffee', remotes: ['/srv/team'] })
+  computer.link.answer('projects.readFile', () => Promise.reject(new TarnRpcError('No such file')))
+  const again = computer.adapter.request('project.pushPlace', { projectId: 'p', branch: 'main' })
+  await expect(again).rejects.toThrow('No such file')
+})

@@ -1,7 +1,9 @@
-// What a push takes, and where to, by git's own files: the computer's status names neither. A copy of a project beside
-// its folder shares them.
+// What a push takes, and where to, by git's own files: the computer's status names neither. All copies of a project
+// share them.
 import { addressName } from '@/i18n/names'
 import type { Computer } from '../adapter/computer'
+import { grantFor } from '../adapter/grantFor'
+import { baseName, callsAnotherHost, pathFrom, relativeInsideDir } from '../files/paths'
 import { deliveryAfter } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
 
@@ -16,29 +18,70 @@ export interface PushPlace {
 
 const file = record({ contents: or(text, '') })
 
-/** Rejects where git's files don't lie in the project's folder. */
 export async function pushPlace(computer: Computer, projectId: string, branch: string): Promise<PushPlace> {
   const cwd = await computer.cwd(projectId)
-  const read = async (relativePath: string) =>
-    (await computer.ask('projects.readFile', { cwd, relativePath }, file)).contents
-  const ifThere = (relativePath: string) =>
-    read(relativePath).catch(failure => {
+  const read = (path: string) => readFile(computer, cwd, path)
+  const ifThere = (path: string) =>
+    read(path).catch(failure => {
       if (deliveryAfter(failure) !== 'refused') throw failure
       return ''
     })
   const ref = `refs/heads/${branch}`
   // Git puts those together that haven't changed for long.
   const commitIn = (packed: string) => packed.split('\n').find(line => line.endsWith(` ${ref}`)) ?? ''
-  const [config, commit] = await Promise.all([
-    read('.git/config'),
-    ifThere(`.git/${ref}`).then(async own => own || commitIn(await ifThere('.git/packed-refs'))),
-  ])
+  const commitAt = async (folder: string) =>
+    (await ifThere(`${folder}/${ref}`)) || commitIn(await ifThere(`${folder}/packed-refs`))
+  const usual = `${cwd}/.git`
+  const [{ folder, own }, commitThere] = await Promise.all([ownFiles(cwd, read, ifThere), commitAt(usual)])
+  const included = settingsIn(own)
+    .filter(({ name }) => /^include(?:if\..*)?\.path$/.test(name))
+    .map(({ value }) => ifThere(pathFrom(folder, value)))
+  const config = [own, ...(await Promise.all(included))].join('\n')
+  const commit = folder === usual ? commitThere : await commitAt(folder)
   return {
     commit: commit.trim().split(' ', 1)[0] ?? '',
     config: config.replace(BRANCH, (own, name) => (unquoted(name) === branch ? own : '')),
     remotes: remotesIn(config, branch),
   }
 }
+
+async function readFile(computer: Computer, cwd: string, path: string): Promise<string> {
+  // Agents can write where git is to look.
+  if (callsAnotherHost(path, cwd)) return ''
+  const relativePath = relativeInsideDir(path, cwd)
+  const question =
+    relativePath === null
+      ? {
+          cwd: pathFrom(path, '..'),
+          relativePath: baseName(path),
+          previewGrant: await grantFor(computer, path),
+        }
+      : { cwd, relativePath }
+  return (await computer.ask('projects.readFile', question, file)).contents
+}
+
+type Read = (path: string) => Promise<string>
+
+/**
+ * Where git keeps what it knows, and its settings there. A project may be a folder of its repository, or a copy beside
+ * it: a file then says where the rest lies.
+ */
+async function ownFiles(cwd: string, read: Read, ifThere: Read): Promise<{ folder: string; own: string }> {
+  for (const at of withThoseAbove(cwd)) {
+    const own = await ifThere(`${at}/.git/config`)
+    if (own) return { folder: `${at}/.git`, own }
+    const [, place] = LEADS_ON.exec(await ifThere(`${at}/.git`)) ?? []
+    if (place) return { folder: pathFrom(at, place), own: await read(`${pathFrom(at, place)}/config`) }
+  }
+  return { folder: `${cwd}/.git`, own: await read(`${cwd}/.git/config`) }
+}
+
+function withThoseAbove(folder: string): string[] {
+  const ends = [...folder.matchAll(/[\\/]+/g)].map(({ index }) => index)
+  return [folder, ...ends.toReversed().map(end => folder.slice(0, end))]
+}
+
+const LEADS_ON = /^gitdir: (.+?)(?:[\\/]worktrees[\\/][^\\/]+)?\s*$/
 
 /** As git itself notes where a branch comes from, which agents have it do all the time. Any other form counts. */
 const BRANCH = /^\[branch "((?:[^"\\\n]|\\.)*)"\]\n(?:\t(?:remote|merge) = [\w./-]+\n)+(?![^[])/gm

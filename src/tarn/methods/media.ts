@@ -3,6 +3,7 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import { grantFor } from '../adapter/grantFor'
 import type { PathRef } from '../conversation/types'
 import { fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
@@ -16,7 +17,6 @@ import {
   type UriSource,
 } from '../media/computerAddresses'
 import { isChatContainer } from '../projects/chatHome'
-import { id, optional, record } from '../shapes/shapes'
 import { stateOf } from '../tarnbots/moduleState'
 import { filesIn } from './files'
 import { libraryItem } from './library'
@@ -145,11 +145,4 @@ function query(fields: Record<string, string | undefined>): string {
 /** The computer then says itself whether it hands out the file. Without its answer, the address would stay without one. */
 function ifRefused(failure: unknown): undefined {
   if (deliveryAfter(failure) !== 'refused') throw failure
-}
-
-const previewGrant = record({ grant: optional(id) })
-
-/** The computer hands out files outside of its projects one by one. */
-export async function grantFor(computer: Computer, path: string): Promise<string | undefined> {
-  return (await computer.ask('projects.createLocalFilePreviewGrant', { path }, previewGrant)).grant
 }

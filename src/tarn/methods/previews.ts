@@ -3,6 +3,7 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import { grantFor } from '../adapter/grantFor'
 import { type DocPreview, docPreview } from '../files/docPreview'
 import { isLoopbackUrl } from '../files/loopback'
 import type { MediaRef } from '../files/mediaRef'
@@ -11,7 +12,7 @@ import { TarnRpcError } from '../link/failures'
 import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
 import { id, or, read, record, type Shape, text } from '../shapes/shapes'
 import { libraryItem } from './library'
-import { grantFor, localFileQuery, projectFolderOf, unloadable } from './media'
+import { localFileQuery, projectFolderOf, unloadable } from './media'
 
 interface PreviewQuestion {
   ref: MediaRef

@@ -1,13 +1,14 @@
 // The text of a file on the computer.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import { grantFor } from '../adapter/grantFor'
 import { type FileKind, fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
 import { baseName, callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
 import { fileText, withoutMark } from '../files/shapes'
 import { flag, optional, or, record, text } from '../shapes/shapes'
 import { libraryItem } from './library'
-import { grantFor, pathOutside, projectFolderOf, sourceOf, unloadable } from './media'
+import { pathOutside, projectFolderOf, sourceOf, unloadable } from './media'
 
 export interface FileContent {
   /** To show: inside the project, or the file's name. */
