@@ -76,6 +76,37 @@ test('what waits in a chat that no list has, as those of a project’s workers, 
   expect(await countOf('and deploy')).toBe(0)
 })
 
+test('an agent that is told to rest while its chat is open is not set to work by what waits there', async () => {
+  const agents = (await desktop.ask('projectAgent.listSummaries')) as {
+    summaries: { projectId: string; coordinatorThreadId: string }[]
+  }
+  const hub = agents.summaries.find(({ projectId }) => projectId === 'hub-season')
+  for (const [projectId, id] of [
+    ['tarnbot-ada', 'tarnbot:tarnbot-ada'],
+    ['hub-season', hub?.coordinatorThreadId ?? ''],
+  ] as const) {
+    chat = id
+    const leave = workspace().watch(chat)
+    await clock.advance(2000)
+    for (const [rest, back] of [
+      ['pause', 'resume'],
+      ['archive', 'unarchive'],
+    ] as const) {
+      const next = `${projectId} after ${rest}`
+      await say('slowly')
+      await clock.advance(300)
+      phone.outgoing.queue.enqueue(chat, next)
+      void desktop.ask(`projectAgent.${rest}`, { projectId, requestId: next })
+      await clock.advance(60_000)
+      expect([next, await countOf(next)]).toEqual([next, 0])
+      void desktop.ask(`projectAgent.${back}`, { projectId, requestId: `${next} back` })
+      await clock.advance(60_000)
+      expect([next, await countOf(next)]).toEqual([next, 1])
+    }
+    leave()
+  }
+})
+
 test('what comes too late for a chat is offered again, by the name of the chat', async () => {
   for (const [type, end] of [
     ['thread.archive', 'archived'],

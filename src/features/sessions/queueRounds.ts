@@ -9,7 +9,7 @@ import type { SendQueued, Standing } from '@/tarn/outgoing/messageQueue'
 import { queuedRoomOf, roomConversationId, wordsInRoom } from '@/tarn/outgoing/roomMessages'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
 import { lastEmergencyStop } from '@/tarn/stopping/stopEverything'
-import { isTarnbotConversation, tarnbotConversationId } from './useWorkspace'
+import { tarnbotConversationId } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
 /** After an answer that the lists would not correct: they don't tell of every chat. */
@@ -96,19 +96,24 @@ class QueueRounds {
   }
 
   private answerOf(id: string): Asked {
-    const { conversations, watches, current, outgoing, connection } = this.core
+    const { conversations, watches, current, outgoing } = this.core
     if (this.isRemoved(id)) return STUCK
-    if (current.has(id)) {
-      const { turns, ...state } = conversations.get(id)
-      return { standing: standingOf({ ...state, turns: turns ?? [] }) }
-    }
-    if (watches.has(id)) return UNKNOWN
     const listed = this.listed(id)
-    if (listed?.isBusy) return { standing: 'busy' }
-    // Only an archived one is in no list, and what it did would be seen by nobody.
-    if (!listed && isTarnbotConversation(id)) return connection.value().catalogIsCurrent ? STUCK : UNKNOWN
+    const isOpen = current.has(id)
+    if (isOpen) {
+      const { turns, ...state } = conversations.get(id)
+      const standing = standingOf({ ...state, turns: turns ?? [] })
+      if (standing !== 'free') {
+        // Its agent may be told to rest until the turn is over.
+        this.answers.delete(id)
+        return { standing }
+      }
+    } else {
+      if (watches.has(id)) return UNKNOWN
+      if (listed?.isBusy) return { standing: 'busy' }
+    }
     const [next] = outgoing.queue.messages.of(id)
-    const about = JSON.stringify([next?.id, listed])
+    const about = JSON.stringify([next?.id, isOpen, listed])
     const answer = this.answers.get(id)
     if (answer?.about === about) return answer
     this.answers.set(id, { about, standing: 'unknown' })
@@ -144,10 +149,12 @@ class QueueRounds {
   }
 
   private async askChat(conversationId: string): Promise<Asked> {
+    const { rest } = await this.core.command('projectHubs.restIn', { conversationId })
+    if (rest !== null) return { standing: 'stuck', isArchived: rest === 'archived' }
+    // The phone knows how it stands, and has looked.
+    if (this.core.current.has(conversationId)) return { standing: 'free' }
     const read = await this.core.command('conversation.read', { conversationId })
-    const hubChat = { threadId: conversationId }
-    const archived = read.archived || (await this.core.command('projectHubs.isChatArchived', hubChat))
-    return { standing: standingOf({ ...read, archived }), isArchived: archived }
+    return { standing: standingOf(read), isArchived: read.archived }
   }
 
   private async askRoom(roomId: string): Promise<Asked> {

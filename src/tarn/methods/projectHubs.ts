@@ -25,7 +25,7 @@ import { recordOf } from '../tools/payload'
 import { isUnread, type OrUnread, orUnread } from '../unread'
 import { create, type NewAgentRequest } from './tarnbotCreation'
 import { isThere } from './tarnbotFiles'
-import { changeLife, setUp, threadPreviews } from './tarnbots'
+import { changeLife, setUp, tarnbotIdOf, threadPreviews } from './tarnbots'
 
 interface OfHub {
   hubId: string
@@ -287,8 +287,10 @@ export const projectHubsModule = {
         .find(({ memberThreadIds }) => memberThreadIds.includes(threadId))
       return { hubId: hub?.projectId ?? null }
     },
-    'projectHubs.isChatArchived': async (computer: Computer, { threadId }: { threadId: string }) =>
-      stateOf(computer).agents.isArchived(threadId),
+    /** How the agent of that chat rests, if it does. */
+    'projectHubs.restIn': async (computer: Computer, { conversationId }: { conversationId: string }) => ({
+      rest: await stateOf(computer).agents.restIn(tarnbotIdOf(conversationId) ?? conversationId),
+    }),
     'projectHubs.pinThread': (
       computer: Computer,
       { threadId, pinned }: { threadId: string; pinned: boolean },

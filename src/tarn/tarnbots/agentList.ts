@@ -2,7 +2,7 @@
 import type { Computer } from '../adapter/computer'
 import type { Stop } from '../clock'
 import type { Shell } from '../live/shell'
-import { agentSummaries, listedHubs, listedTarnbots, type ProjectAgentSummary } from './summaries'
+import { agentSummaries, isPaused, listedHubs, listedTarnbots, type ProjectAgentSummary } from './summaries'
 
 export const SUMMARY_CACHE_MS = 1500
 
@@ -13,7 +13,8 @@ interface Held {
   shell: Shell
   list: ProjectAgentSummary[]
   hubs: ProjectAgentSummary[]
-  archived: ProjectAgentSummary[]
+  /** Also archived ones. */
+  all: ProjectAgentSummary[]
 }
 
 type Desk = Pick<Computer, 'ask' | 'live' | 'phone' | 'listNews'>
@@ -47,11 +48,20 @@ export class AgentList {
     return this.held?.hubs ?? []
   }
 
-  /** Whether the chat is that of an archived hub or Tarnbot, or of one of its workers. */
-  isArchived(threadId: string): boolean {
-    const isIn = ({ coordinatorThreadId, memberThreadIds }: ProjectAgentSummary) =>
-      threadId === coordinatorThreadId || memberThreadIds.includes(threadId)
-    return this.held?.archived.some(isIn) ?? false
+  /**
+   * How the hub or Tarnbot rests whose chat this is, or its worker's: what is said there would set it to work again. `id`
+   * is the chat's or the Tarnbot's own. Of an ordinary chat the computer isn't asked.
+   */
+  async restIn(id: string): Promise<'archived' | 'paused' | null> {
+    const agent = () =>
+      this.held?.all.find(({ projectId, coordinatorThreadId, memberThreadIds }) =>
+        [projectId, coordinatorThreadId, ...memberThreadIds].includes(id),
+      )
+    // A computer that doesn't say it anew has said it before.
+    if (!this.held || agent()) await this.summaries(true).catch(() => {})
+    const now = agent()
+    if (now?.archivedAt) return 'archived'
+    return now && isPaused(now) ? 'paused' : null
   }
 
   /** However old it is. */
@@ -76,8 +86,13 @@ export class AgentList {
       const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
       if (changes !== this.changes) continue
       const at = computer.phone.clock.now()
-      const archived = summaries.filter(({ archivedAt }) => archivedAt)
-      this.held = { at, shell, list: listedTarnbots(summaries), hubs: listedHubs(summaries), archived }
+      this.held = {
+        at,
+        shell,
+        list: listedTarnbots(summaries),
+        hubs: listedHubs(summaries),
+        all: summaries,
+      }
       return this.held.list
     }
   }

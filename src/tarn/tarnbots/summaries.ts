@@ -56,7 +56,7 @@ export function listedHubs(
   )
 }
 
-const isPaused = ({ pausedAt, coordinatorStatus }: ProjectAgentSummary) =>
+export const isPaused = ({ pausedAt, coordinatorStatus }: ProjectAgentSummary) =>
   !!pausedAt || coordinatorStatus === 'paused'
 
 export function tarnbotStatus(

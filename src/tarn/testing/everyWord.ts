@@ -285,7 +285,7 @@ const hubWords = {
   'projectHubs.unlinkProject': [{ ...harbour, linkedProjectId: 'project-logbook' }],
   'projectHubs.writeDocument': [{ ...soul, content: 'Tea.', revision: 1 }],
   'projectHubs.hubOf': [{ threadId: 'thread-tarnbot-moth' }],
-  'projectHubs.isChatArchived': [{ threadId: 'thread-tarnbot-moth' }],
+  'projectHubs.restIn': [{ conversationId: 'thread-tarnbot-moth' }],
   'projectHubs.pinThread': [{ threadId: 'thread-tarnbot-moth', pinned: true }],
   'projectHubs.pause': [harbour],
   'projectHubs.resume': [harbour],
