@@ -263,22 +263,28 @@ test('while a member of a room waits for an answer, another one goes on', async 
   await expect(page.getByText('Waiting for you')).toHaveCount(0)
 })
 
-test('who was picked by mistake in a room is not asked once the sentence names another', async ({
+test('who was picked for a message into a room is asked, unless the sentence names another by then', async ({
   phone,
   page,
   desktop,
 }) => {
   await phone.pair()
   await phone.open('/tarnbot-room/room-watch')
+  await phone.field.pressSequentially('@')
+  await page.getByRole('button', { name: '@Ada' }).click()
+  await phone.say('look at the tide')
+  await desktop.untilReceived('tarnbotRoom.send')
   await phone.field.pressSequentially('hello @')
   await page.getByRole('button', { name: '@Ada' }).click()
   await expect(phone.field).toHaveValue('hello @Ada ')
   await phone.write('hello @Moth')
   await phone.send()
-  await desktop.untilReceived('tarnbotRoom.send')
-  expect(await desktop.received('tarnbotRoom.send')).toMatchObject([
-    { payload: { text: 'hello @Moth', picked: ['tarnbot-moth'] } },
-  ])
+  await expect
+    .poll(() => desktop.received('tarnbotRoom.send'))
+    .toMatchObject([
+      { payload: { text: '@Ada look at the tide', picked: ['tarnbot-ada'] } },
+      { payload: { text: 'hello @Moth', picked: ['tarnbot-moth'] } },
+    ])
 })
 
 test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) => {

@@ -25,6 +25,7 @@ import type { GoOn } from '@/ui/navigation/fromHere'
 import { quickToEdit } from '@/ui/text/quickToDraw'
 import {
   detectActiveMention,
+  isInSentence,
   type MentionCandidate,
   type MentionCategory,
   withMention,
@@ -59,8 +60,11 @@ export interface ComposerHost {
   uploads?: UploadWay
   /** Runs a command of the phone's own; false for one that the agent should get as text. */
   onSlashCommand?: (name: string, goOn: GoOn) => Promise<boolean>
-  /** Takes a chosen mention for itself, and says how it stands in a sentence; null for one that the message shall carry. */
-  onMention?: (mention: MentionCandidate) => string | null
+  /**
+   * Takes a chosen mention for itself, and says how it stands in a sentence, where one was begun; null for one that the
+   * message shall carry.
+   */
+  onMention?: (mention: MentionCandidate, inSentence: boolean) => string | null
   /** All that the list of mentions offers here. */
   mentionCandidates?: readonly MentionCandidate[]
   /** Where a new chat will work: one draft serves all projects, and a message starts where send was pressed. */
@@ -250,7 +254,7 @@ export class Composition {
   }
 
   readonly selectMention = (mention: MentionCandidate): void => {
-    const taken = this.host.onMention?.(mention) ?? null
+    const taken = this.host.onMention?.(mention, isInSentence(this.text)) ?? null
     const words = taken ?? mentioned(mention.label)
     const text = withMention(this.text, words)
     if (taken !== null) {

@@ -7,6 +7,8 @@ test.each([
   ['@ann, look', 'Ann', true],
   ['(@Ann)', 'Ann', true],
   ['“@Ann”', 'Ann', true],
+  ['it is @Ann’s turn', 'Ann', true],
+  ['ask @Ann—or wait', 'Ann', true],
   ['请看@Ann你怎么看', 'Ann', true],
   ['请看 @Ann，谢谢', 'Ann', true],
   ['me@Ann.com', 'Ann', false],

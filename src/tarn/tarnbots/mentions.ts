@@ -5,7 +5,8 @@ import { escapeRegExp } from '../escapeRegExp'
 
 // Chinese has no blanks between words: a name may stand right between two of its characters.
 const BEFORE = String.raw`(?:^|[\s([{"'«“\p{Script=Han}，。！？、：；（])`
-export const AFTER_MENTION = String.raw`(?=$|[\s.,!?;:)\]}"'»”，。！？、：；）\p{Script=Han}])`
+// Phones write "Ann's" and "Ann--" with signs of their own.
+export const AFTER_MENTION = String.raw`(?=$|[\s.,!?;:)\]}"'’…–—»”，。！？、：；）\p{Script=Han}])`
 
 /** Also where one member's name is the beginning of another's: "@Ann Lee" doesn't mention Ann. */
 export function hasWholeMention(text: string, name: string, names: readonly string[]): boolean {

@@ -50,12 +50,16 @@ export function stripActiveMention(text: string, mention: ActiveMention | null):
   return (before + after).trimStart()
 }
 
-/** Chosen in the middle of a sentence, a name is one of its words. */
+/** Chosen in the middle of a sentence, a name is one of its words. Otherwise the text is left without it. */
 export function withMention(text: string, words: string): string {
   const typed = detectActiveMention(text)
-  const before = typed ? text.slice(0, typed.start) : ''
-  return before.trim() ? `${before}${words} ` : stripActiveMention(text, typed)
+  return typed && isInSentence(text)
+    ? `${text.slice(0, typed.start)}${words} `
+    : stripActiveMention(text, typed)
 }
+
+export const isInSentence = (text: string): boolean =>
+  text.slice(0, detectActiveMention(text)?.start ?? 0).trim() !== ''
 
 /** Best first: the start of the name, then any part of it, then what describes it. */
 export function filterMentionCandidates(

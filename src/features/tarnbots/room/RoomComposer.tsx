@@ -19,7 +19,7 @@ import { isApproval } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { type RoomWords, roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
-import { doubtfulMembers, memberMention } from '@/tarn/tarnbots/mentions'
+import { doubtfulMembers, memberMention, mentionedMembers } from '@/tarn/tarnbots/mentions'
 import type { RoomQuestion, RoomView } from '@/tarn/tarnbots/rooms'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { Asker, RecipientChips } from './RecipientChips'
@@ -86,12 +86,12 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
         queues={holdsMessages || queued.length > 0}
         uploads={composerUploads(command, projectId || roomId, outgoing)}
         mentionCandidates={useMentionCandidates(undefined, members)}
-        onMention={({ category, label, value: memberId }) => {
+        onMention={({ category, label, value: memberId }, inSentence) => {
           if (category !== 'bot' || !memberId) return null
           const mention = memberMention(label.trim())
-          // A name asks for as long as it stands in the text, but may belong to two of them.
-          const isDoubtful = doubtfulMembers(mention, members).length > 0
-          if (isDoubtful && !picked.includes(memberId)) onPick([...picked, memberId])
+          // A name asks for as long as it stands in a sentence, but may belong to two of them.
+          const asks = inSentence && mentionedMembers(mention, members).includes(memberId)
+          if (!asks && !picked.includes(memberId)) onPick([...picked, memberId])
           return mention
         }}
         slashCommands={NO_COMMANDS}
