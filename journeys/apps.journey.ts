@@ -16,7 +16,7 @@ test('an app is connected through its sign-in page, and its row knows when the u
   phone,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/apps')
   await allow(page, () => page.getByRole('button', { name: 'Connect Gmail' }).click())
   await expect(page.getByRole('button', { name: 'Connected Gmail' })).toBeVisible()
@@ -42,7 +42,7 @@ test('a sign-in page that the browser kept away is opened again', async ({ phone
 })
 
 everywhere('a server is added with its key, and taken away again', async ({ phone, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/apps/add')
   await phone.fill('Server URL', 'https://key.example.com/mcp')
   await phone.tap('Connect')
@@ -59,7 +59,7 @@ everywhere('a server is added with its key, and taken away again', async ({ phon
 
 test('a marketplace is added, renewed and removed', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/apps')
   await page.getByRole('button', { name: /^Manage/ }).click()
   await page.getByTestId('apps-manage-sheet').getByRole('button', { name: '+ Add marketplace' }).click()
@@ -78,7 +78,7 @@ test('a marketplace is added, renewed and removed', async ({ phone }) => {
 
 test('a plugin is signed in to by scanning its code', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/apps')
   await page.getByPlaceholder('Search apps and skills').fill('douyin')
   await page.getByRole('button', { name: 'Install 抖音' }).click()
@@ -100,7 +100,7 @@ test('a plugin is signed in to by scanning its code', async ({ phone }) => {
 })
 
 everywhere('what agents read of a skill can be read', async ({ phone }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/apps/item?id=skill%3A%2Fhome%2Fdemo%2F.claude%2Fskills%2Fnight-log%2FSKILL.md')
   await phone.tap('What agents read')
   await phone.sees('Never guess a time that is not in the records.')
@@ -111,7 +111,7 @@ test('a connected app is taken into the chat that the user came from, and its ag
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const id = await phone.openChat('lamp')
   await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
   await phone.tap('Connectors')
@@ -134,7 +134,7 @@ test.describe('in Chinese', () => {
   test.use({ locale: 'zh-CN' })
   test('apps are found by what is written of them', async ({ phone }) => {
     const { page } = phone
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/apps')
     const field = page.getByPlaceholder('搜索应用和技能')
     await field.fill('无服务器')

@@ -44,7 +44,7 @@ test('a filled form asks before Back closes it, and what leads on from a menu le
   phone,
   page,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings')
   const settings = page.url()
   await phone.open('/automations')
@@ -65,7 +65,7 @@ test('a filled form asks before Back closes it, and what leads on from a menu le
 })
 
 test('Back asks from the first letter on, however slow the display is', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/automations')
   await phone.tap('Templates')
   await phone.tap('System health check')
@@ -85,7 +85,7 @@ test('Back goes one step back in the making of a Tarnbot, and a written page ask
   phone,
   page,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbots')
   const tarnbots = page.url()
   await phone.open('/tarnbot-new?skipIntro=1')

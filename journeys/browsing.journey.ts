@@ -10,7 +10,7 @@ const framed = (page: Page) => page.frameLocator('iframe').frameLocator('iframe'
 const fileAt = (name: string) => `/file?projectId=project-lighthouse&path=${encodeURIComponent(name)}`
 
 everywhere('a file is found in its folder, and a table among them is one', async ({ phone }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.tap('Chat options')
   await phone.tap('More')
@@ -26,7 +26,7 @@ everywhere('a file is found in its folder, and a table among them is one', async
 
 test('from a chat into its folders, to a word that is searched for, and to its line', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await page.getByRole('button', { name: 'Chat options' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'More' }).click()
@@ -47,7 +47,7 @@ test('a table, a page, a Word file, a workbook, a deck and a PDF open as what th
   phone,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open(fileAt('data/tides.csv'))
   await expect(page.getByRole('columnheader', { name: 'high' })).toBeVisible()
   await expect(page.getByRole('row')).toHaveCount(5)
@@ -74,7 +74,7 @@ test('a table, a page, a Word file, a workbook, a deck and a PDF open as what th
 
 test('a page that is opened in a tab of its own has no part in the app', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open(fileAt('site/index.html'))
   await expect(framed(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
   const address =
@@ -93,7 +93,7 @@ test('a server of the computer is shown from a chat, and found again after it wa
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const thread = await phone.openChat('lamp flicker')
   await phone.say('Start the website, please')
   await page.getByRole('link', { name: 'open it here' }).last().click()
@@ -132,7 +132,7 @@ test('a link of a page that was open for over an hour leads back to the page, no
   )
   await new Promise<void>(listens => site.listen(0, '127.0.0.1', listens))
   const { port } = site.address() as AddressInfo
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open(`/preview?url=${encodeURIComponent(`http://localhost:${port}/`)}`)
   await page.getByRole('button', { name: 'Open', exact: true }).click()
   const link = framed(page).getByRole('link', { name: 'Next room' })
@@ -147,7 +147,7 @@ test('a link of a page that was open for over an hour leads back to the page, no
 
 test('the library is put in order from the phone', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings/library')
   const actionsOf = async (name: string, action: string) => {
     await page.getByRole('button', { name: `Actions for ${name}` }).click()

@@ -107,7 +107,7 @@ for (const [number, { change, trouble, meanwhile }] of played.entries())
     desktop,
   }) => {
     const { page } = phone
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open(change.address)
     await expect(change.control(page)).toBeVisible()
     const before = await change.held(desktop)

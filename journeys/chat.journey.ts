@@ -13,7 +13,7 @@ async function choose(page: Page, name: string, isInMore = false): Promise<void>
 
 test('a command runs only after all of it could be read', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Please deploy it')
   await expect(page.getByText('Deploy the lamp to the harbour computer')).toBeVisible()
@@ -27,7 +27,7 @@ test('a command runs only after all of it could be read', async ({ phone }) => {
 
 test('what the agent should do instead is told right after the no', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Please deploy it')
   await page.getByRole('button', { name: 'Tell Tarn what to do instead' }).click()
@@ -37,7 +37,7 @@ test('what the agent should do instead is told right after the no', async ({ pho
 
 test('questions are answered one after the other, in the agent’s words or the user’s', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('I have several questions, so ask')
   await page.getByRole('radio', { name: 'Red' }).click()
@@ -52,7 +52,7 @@ test('questions are answered one after the other, in the agent’s words or the 
 
 test('a guest speaks in a chat only when the user lets them', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
   await choose(page, 'Share')
   const sheet = page.getByTestId('guest-share-sheet')
@@ -70,7 +70,7 @@ test('a guest speaks in a chat only when the user lets them', async ({ phone, de
 
 test('a chat is summed up, renamed, pinned and left behind from its menu', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
   await expect(page.getByText('The lamp flickers after sunset.')).toBeVisible()
   await choose(page, 'Recap')
@@ -93,7 +93,7 @@ test('a chat is summed up, renamed, pinned and left behind from its menu', async
 
 test('another chat that waits is one tap away', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await page.getByRole('button', { name: /Deploy the new lamp/ }).click()
   await expect(page.getByRole('heading', { name: 'Deploy the new lamp' })).toBeVisible()
@@ -102,7 +102,7 @@ test('another chat that waits is one tap away', async ({ phone }) => {
 
 test('a search goes from place to place in a chat', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(page.getByText('The lamp flickers after sunset.')).toBeVisible()
   await choose(page, 'Search in chat')
@@ -153,7 +153,7 @@ test.describe('a busy agent', () => {
   test('is followed from step to step', async ({ phone }) => {
     test.slow()
     const { page } = phone
-    await phone.pair()
+    await phone.wasPaired()
     await phone.openChat('lamp flicker')
     await phone.say('A long run, please')
     await page.getByRole('button', { name: /Working/ }).click()

@@ -17,7 +17,7 @@ everywhere('no plea hides what is asked, and the first tap allows it', async ({ 
 everywhere(
   'a quick second tap presses nothing of a page that came, nor what a menu lay over',
   async ({ phone }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/settings/advanced')
     await phone.tapTwice('Before Tarn acts')
     await phone.sees('Full access')
@@ -36,7 +36,7 @@ everywhere(
 everywhere(
   'a steady finger leaves page after page, and one that has opened a menu drags nothing behind it',
   async ({ phone }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/files?projectId=project-lighthouse')
     await phone.tap('README.md')
     await phone.tapTwice('Close')
@@ -54,7 +54,7 @@ everywhere(
 
 onPhones('the largest text leaves the way back free beside what is asked', async ({ phone, desktop }) => {
   const small = new HostedPhone(phone.device.platform, desktop, { width: 320, height: 568, fontScale: 2 })
-  await small.pair()
+  await small.wasPaired()
   await small.openChat('lamp flicker')
   await small.say('Please deploy it')
   await small.sees('Allow Tarn to run this command?')
@@ -130,7 +130,7 @@ test('what comes under a finger is not pressed when that is lifted', async ({ ph
 })
 
 test('a row that moves while it is pressed is pressed all the same', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tasks')
   await phone.touch('Oil the hinges')
   await page.getByText('Answer the ferry company').evaluate(row => {
@@ -273,7 +273,7 @@ test.describe('on a clock of its own', () => {
     page,
     desktop,
   }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.openChat('lamp flicker')
     await phone.say('Is anyone up?')
     await phone.sees(/^You said: “Is anyone up/)

@@ -18,7 +18,7 @@ async function drag(page: Page, testId: string, distance: number): Promise<void>
 }
 
 test('a sheet expands, collapses and goes by drag; a dialog stacks over it', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/gallery?section=sheets')
   await page.getByRole('button', { name: 'Two heights' }).click()
   const sheet = page.getByTestId('gallery-sheet')
@@ -40,7 +40,7 @@ test('a sheet expands, collapses and goes by drag; a dialog stacks over it', asy
 })
 
 test('a sheet whose owner keeps it open comes back after a drag', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/gallery?section=sheets')
   await page.getByRole('button', { name: 'A sheet that stays' }).click()
   const sheet = page.getByTestId('gallery-stubborn')
@@ -72,7 +72,7 @@ test('what a link in a reply shows is read to its end, though it is higher than 
   phone,
   page,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/gallery?section=markdown')
   await page.getByRole('link', { name: 'rest of the day' }).click()
   await page.mouse.move(195, 600)
@@ -104,7 +104,7 @@ test('with a keyboard on a turned phone, a name can be written and taken, and so
 })
 
 test('a press that the mouse leaves before it is let go is none', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/gallery?section=controls')
   const button = page.getByRole('button', { name: 'Small menu' })
   await button.hover()
@@ -117,7 +117,7 @@ test('a press that the mouse leaves before it is let go is none', async ({ phone
 })
 
 test('a menu is walked through by keyboard', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/gallery?section=controls')
   await page.getByRole('button', { name: 'Small menu' }).focus()
   await page.keyboard.press('Enter')

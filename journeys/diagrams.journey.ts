@@ -9,7 +9,7 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
   phone,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Draw me a diagram of it')
   const drawing = page.getByTestId('markdown-diagram-svg').first()
@@ -42,7 +42,7 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
 
 test('the whole display answers to fingers on a drawing that is only a strip', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Show me some charts')
   const charts = page.getByRole('button', { name: 'Expand diagram' })
@@ -63,7 +63,7 @@ test('the whole display answers to fingers on a drawing that is only a strip', a
 
 test('charts are drawn, and one that no phone could paint stays as it was written', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Show me some charts')
   await expect(page.getByText('0-319999')).toBeVisible()
@@ -74,7 +74,7 @@ test('charts are drawn, and one that no phone could paint stays as it was writte
 test('a plan that stays open over midnight marks the new day', async ({ phone }) => {
   const { page } = phone
   await page.clock.install()
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Show me the project plan')
   const today = page.getByTestId('markdown-diagram-svg').first().locator('path[stroke-width="2"]')
@@ -84,7 +84,7 @@ test('a plan that stays open over midnight marks the new day', async ({ phone })
 })
 
 onPhones('phones draw diagrams and open them', async ({ phone }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Draw me a diagram of it')
   await phone.sees('Expand diagram')

@@ -10,6 +10,7 @@ export type AnyPhone = Pick<
   Phone,
   | 'start'
   | 'pair'
+  | 'wasPaired'
   | 'pasteLink'
   | 'open'
   | 'openChat'

@@ -5,7 +5,7 @@ test.describe('within a page', () => {
   test.use({ gallery: true })
 
   test('an odd row, an odd sheet and an odd page cost themselves alone', async ({ phone, page }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/gallery?section=faults')
     await expect(page.getByText("This can't be shown.")).toHaveCount(1)
 

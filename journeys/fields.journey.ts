@@ -171,7 +171,7 @@ test('half a sentence stands in the first frame after a reload', async ({ phone 
 
 test('a message leaves although its page is hidden before its frame', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.write('Just before the pocket')
   await page.waitForTimeout(DRAFT_SAVE_MS)
@@ -194,7 +194,7 @@ test('what was chosen for the words goes with them, through another tab, a reloa
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/?projectId=project-logbook')
   await phone.write('Delete the old logs')
   await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
@@ -258,7 +258,7 @@ test('the computer’s launcher adds to a half-written message', async ({ phone 
 
 test('a wish that could not be fulfilled is there to be said better', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/images')
   await tap(page, 'The lighthouse at dusk')
   await phone.fill('Describe what to change…', 'This shall fail')
@@ -276,7 +276,7 @@ test('an answer that comes late takes away what was sent, and nothing that was w
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/space/page-evening')
   await taps('More options', 'Comments')(page)
   const note = page.getByLabel('Add an annotation or note…')
@@ -304,7 +304,7 @@ test('an answer that comes late takes away what was sent, and nothing that was w
 
 test('what is written stays through a reload while a slow disk still has to take it', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tasks')
   const field = () => page.getByRole('textbox', { name: 'New to-do', exact: true })
   await field().click()

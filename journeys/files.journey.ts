@@ -8,7 +8,7 @@ import { expect, Phone, test, web } from './phone'
 
 test('a file that the agent names, and every line that changed in it', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await page.getByText('src/dimmer.ts').last().click()
   await expect(page.getByText('almanac.localHour(now)')).toBeVisible()
@@ -65,7 +65,7 @@ test('what an agent changed is staged, committed on a new branch and published',
 everywhere(
   'files are staged one right after the other, and committed as they were seen',
   async ({ phone, desktop }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/changes?projectId=project-lighthouse')
     for (const name of ['dimmer.ts', 'lamp.ts', 'night-log.md']) {
       await phone.tap(`Stage ${name}`)
@@ -90,7 +90,7 @@ test('a line that was searched for is in sight, however long the lines before it
   lines[299] = 'the keeper sleeps'
   writeFileSync(path.join(folder, 'home/lighthouse/night.log'), lines.join('\n'))
   const phone = new Phone(page, desktop)
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/files?projectId=project-lighthouse')
   await page.getByRole('textbox', { name: 'Search files' }).fill('keeper sleeps')
   await page.getByRole('button', { name: 'night.log, line 300' }).click()

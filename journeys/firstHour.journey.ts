@@ -16,7 +16,7 @@ everywhere('a pasted link leads to the chats, and a message is answered', async 
 })
 
 everywhere('a sheet is dragged shut, and what was written stays', async ({ phone, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.write('Half a thought')
   await phone.tap(/^Model: /)
@@ -30,7 +30,7 @@ everywhere('a sheet is dragged shut, and what was written stays', async ({ phone
 everywhere(
   'an app that was ended starts with what it knew, and learns the rest',
   async ({ phone, desktop }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.openChat('lamp flicker')
     await phone.say('Remember this')
     await phone.sees(/^You said: “Remember this”/)
@@ -54,7 +54,7 @@ everywhere('the computer goes away and comes back without another start', async 
 onPhones(
   'the back button leaves a chat, then the app',
   async ({ phone }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.openChat('lamp flicker')
     await phone.sees(/^The lamp flickers after sunset/)
     phone.app.pressBack()
@@ -67,7 +67,7 @@ onPhones(
 )
 
 onPhones('what is written stands above the keyboard', async ({ phone }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   const [, restingY] = await phone.app.reach('composer-input')
   await phone.write('Above it')

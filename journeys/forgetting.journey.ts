@@ -30,7 +30,7 @@ const OF_THE_COMPUTER = /lamp|lighthouse|harbour|dimmer|demo computer/i
 
 test('a browser that signs out forgets the computer in every window', async ({ phone, page, desktop }) => {
   test.setTimeout(180_000 * patience)
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(page.getByText('The dimmer read the clock in UTC').last()).toBeVisible()
   const beside = new Phone(await page.context().newPage(), desktop)
@@ -58,7 +58,7 @@ test('a device that was removed forgets what it has seen, and its addresses lead
   page,
   desktop,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(page.getByText('The dimmer read the clock in UTC').last()).toBeVisible()
   await phone.open('/file?projectId=project-lighthouse&path=site/index.html')
@@ -76,7 +76,7 @@ test('a device that was removed forgets what it has seen, and its addresses lead
 })
 
 onPhones('a phone that was removed shows nothing more of its open chat', async ({ phone, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/')
   await phone.sees('Deploy the new lamp')
   const chat = await phone.openChat('lamp flicker')

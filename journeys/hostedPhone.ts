@@ -48,6 +48,11 @@ export class HostedPhone {
     await this.seesWorkspace()
   }
 
+  /** An app goes on from its home. */
+  wasPaired(): Promise<void> {
+    return this.pair()
+  }
+
   async start(): Promise<void> {
     await this.sees('Scan the code')
   }

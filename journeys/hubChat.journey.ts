@@ -18,7 +18,7 @@ test.describe('with workers that take their time', () => {
     test.slow()
     const { page } = phone
     const line = (title: string) => page.getByRole('link', { name: title, exact: true }).last()
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/hub-chat/hub-season')
     await phone.say('Please delegate what is left')
     await page.getByRole('button', { name: '2 threads' }).click()
@@ -43,7 +43,7 @@ test.describe('with workers that take their time', () => {
 everywhere(
   'a hub is opened from the list, begun by a tap, and shows whom it set to work',
   async ({ phone }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/hubs')
     await phone.tap('Open to visitors')
     await phone.tap('Make a plan')
@@ -59,7 +59,7 @@ everywhere(
 
 test('a first word that is tapped twice is sent once', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/hub-chat/hub-visitors')
   await page.getByRole('button', { name: 'Make a plan' }).evaluate((pill: HTMLElement) => {
     pill.click()
@@ -108,7 +108,7 @@ test('a hub whose chat was never opened is told something while the computer is 
   phone,
   desktop,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/hubs')
   await phone.sees('Open to visitors')
   await desktop.goAway()

@@ -3,7 +3,7 @@ import { expect, test } from './phone'
 
 test('a thread changes its section when its agent gets what it waits for', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/hubs/hub-season')
   await expect(page.getByRole('button', { name: 'Waiting on you · 1' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Resolved · 2' })).toBeVisible()
@@ -27,7 +27,7 @@ test('a thread changes its section when its agent gets what it waits for', async
 
 test('what came out of it is paged through, and a file becomes a page of the space', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/hubs/hub-season')
   await page.getByRole('button', { name: 'Lamp hours' }).first().click()
   await expect(page.getByText('53.7')).toBeVisible()
@@ -48,7 +48,7 @@ test('what came out of it is paged through, and a file becomes a page of the spa
 })
 
 test('a folder of its library opens, and what lies in it', async ({ phone }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/hubs/hub-season')
   await phone.page.getByRole('tab', { name: 'Library' }).click()
   await phone.tap('measures')
@@ -60,7 +60,7 @@ test('a file opened from what came out of it is not covered by the sheet it was 
   phone,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/hubs/hub-season')
   await phone.tap('Handbook of the keeper')
   await phone.tap('Preview file')

@@ -29,7 +29,7 @@ test('what is written for a project stays while its workers run, when the sheet 
 }) => {
   const { page } = phone
   const instructions = page.getByRole('textbox', { name: logicalPath })
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open(`/hubs/${projectId}`)
   await openSettings(phone)
   await phone.fill('Project goal', 'The lamp burns')
@@ -80,7 +80,7 @@ test('a document that can’t be read can’t be written either, and comes with 
 }) => {
   const { page } = phone
   const context = page.context()
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open(`/hubs/${projectId}`)
   await openSettings(phone, 'Memory')
   await page.getByRole('textbox', { name: logicalPath }).fill('Ask me first.')
@@ -103,7 +103,7 @@ test('saving sends only what was changed here, and what others change shows at o
   const { page } = phone
   const name = page.getByLabel('Project name', { exact: true })
   const approves = page.getByRole('switch', { name: 'Auto-approve worker runs' })
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open(`/hubs/${projectId}`)
   await openSettings(phone)
   await phone.fill('Project goal', 'The lamp burns')
@@ -151,7 +151,7 @@ test('what was saved when the app ended is over, and of two newer texts the user
     }
     return config.goal
   }
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open(`/hubs/${projectId}`)
   await openSettings(phone)
   await goal.fill('The lamp burns')
@@ -185,7 +185,7 @@ test('a project deleted at the computer takes its settings along and leads back 
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open(`/hubs/${projectId}`)
   await openSettings(phone, 'Advanced')
   await change(desktop, 'delete', { confirmName: 'Ready for the season' })

@@ -53,7 +53,7 @@ test('a project is pinned, renamed, put away, found again and deleted from its r
     await page.getByRole('button', { name: 'Project options' }).nth(place).click()
     await page.getByText(action, { exact: true }).click()
   }
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/hubs')
   await expect(rows.first()).toHaveAccessibleName('Ready for the season')
   await choose('Open to visitors', 'Pin project')

@@ -72,7 +72,7 @@ function expectWithin(inner: Box, outer: Box): void {
 
 test('what an agent drew is painted over by touch, and the agent changes nothing else', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Draw a picture of the harbour')
   const drawn = /^sunset-\w+\.png$/
@@ -105,7 +105,7 @@ test.describe('while a picture takes its time', () => {
   }) => {
     const { page } = phone
     const lighthouse = 'The lighthouse at dusk'
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/images')
     await page.getByRole('button', { name: lighthouse }).click()
     await phone.sees('1 of 3')
@@ -146,7 +146,7 @@ test.describe('while a picture takes its time', () => {
 
 test('a new version comes into sight at the end of the others', async ({ phone, page }) => {
   await page.setViewportSize({ width: 320, height: 640 })
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/images')
   await page.getByRole('button', { name: 'The lighthouse at dusk' }).click()
   for (const made of [4, 5]) {
@@ -163,7 +163,7 @@ test('on a turned phone the picture keeps its height beside the controls, and is
 }) => {
   const original = 'The lighthouse at dusk.png'
   await page.setViewportSize({ width: 844, height: 390 })
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/images')
   await phone.tap('The lighthouse at dusk')
   await phone.sees('1 of 3')
@@ -189,7 +189,7 @@ test('on a turned phone the picture keeps its height beside the controls, and is
 onPhones(
   'a finger marks what is to change, and the words for it stand above the keyboard',
   async ({ phone, desktop }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/images')
     await phone.tap('The lighthouse at dusk')
     await phone.fill('Describe what to change…', 'Paint the lighthouse green')

@@ -10,7 +10,7 @@ test('the videos are found and one plays; a picture opens among its versions and
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/images')
   await expect(page.getByRole('button', { name: 'The lighthouse at dusk' })).toContainText('3')
   await page.getByRole('tab', { name: 'Videos' }).click()
@@ -38,7 +38,7 @@ test('the videos are found and one plays; a picture opens among its versions and
 })
 
 test('a video that did not come is asked for again', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/images')
   const films = /media.*assets/
   await page.route(films, route => route.abort())
@@ -51,7 +51,7 @@ test('a video that did not come is asked for again', async ({ phone, page }) => 
 })
 
 everywhere('a picture is found among the others and opened with its versions', async ({ phone }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/images')
   await phone.tap('Videos')
   await phone.sees('Morning comes over the ridge')
@@ -91,7 +91,7 @@ test('the gallery says why it is empty, and fills by itself once the computer is
 
 test('nothing of the pictures stays on a phone that signs out', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/images')
   const address = await page.locator('img[src^="blob:"]').first().getAttribute('src')
   const isThere = () => page.evaluate(url => fetch(url!).then(Boolean, () => false), address)

@@ -95,7 +95,7 @@ const FIELDS: readonly Field[] = [
 
 for (const { name, address, way = [], label, button } of FIELDS)
   onPhones(`${name} rises with the keyboard`, async ({ phone }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open(address)
     for (const step of way) await phone.tap(step)
     await phone.fill(label, 'Above it')

@@ -39,7 +39,7 @@ test('the focus is never under what floats over a page, and after Back it is whe
 
 test("Escape closes a Tarnbot's profile, and what lies over it first", async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot/tarnbot-ada')
   await phone.tap('Ada')
   await page.waitForURL('**/tarnbot-profile/**')

@@ -23,7 +23,7 @@ test('a Chinese phone never sees English; another language needs no restart and 
   expect(everShown).toContain('扫描配对码')
   expect(everShown).not.toContain('Scan the code')
 
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/gallery?section=pairing')
   await page.evaluate(() => Object.assign(window, { same: 'page' }))
   await page.getByRole('button', { name: 'en', exact: true }).click()

@@ -24,7 +24,7 @@ test('a fork opens for whoever waits, and not over the chat that was opened mean
   desktop,
   page,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   const lamp = await phone.openChat('lamp flicker')
   const made = await forkOf(desktop)
   await hold(desktop, 'orchestration.dispatchCommand')
@@ -45,7 +45,7 @@ test('a fork opens for whoever waits, and not over the chat that was opened mean
 })
 
 test('a task that is deleted late closes its own page, and no other', async ({ phone, desktop, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings')
   await phone.open('/automations')
   const list = page.url()
@@ -74,7 +74,7 @@ test('a form that is saved late closes itself, and not the one that was opened s
   desktop,
   page,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/automations')
   const name = page.getByLabel('Name', { exact: true })
   const begin = async (text: string) => {

@@ -33,7 +33,7 @@ test('a link from outside chooses no folder for the next chat, and hides no word
 onPhones(
   'a link of another app changes nothing, and one to the own computer leads home, from where Back leaves',
   async ({ phone, desktop }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.openChat('lamp flicker')
     phone.app.openLink('tarn://settings')
     await phone.app.rest()

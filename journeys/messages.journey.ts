@@ -23,7 +23,7 @@ test('a message written in a tunnel goes when the phone is out of it, with its f
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
   await desktop.goAway()
@@ -45,7 +45,7 @@ test('a message whose file was on its way when the tunnel came goes after it, bo
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
   const upload = new Promise<Route>(resolve => {
     page.route('**/api/attachments/upload?*', resolve, { times: 1 })
@@ -67,7 +67,7 @@ test('a message whose file was on its way when the tunnel came goes after it, bo
 
 test('a finger that sends presses nothing that comes in its place', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.write('Is anyone up?')
   await page.getByRole('button', { name: 'Send', exact: true }).tap()
@@ -78,7 +78,7 @@ test('a finger that sends presses nothing that comes in its place', async ({ pho
 })
 
 test('a phone that dies while it sends has sent once', async ({ phone, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
   await desktop.stall()
@@ -96,7 +96,7 @@ test('a phone that dies while it sends has sent once', async ({ phone, desktop }
 
 test('a refused message is back in its field, before what was written since', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await attachLog(phone)
   await desktop.refuse('orchestration.dispatchCommand', 'The keeper sleeps.')
@@ -117,7 +117,7 @@ test('a refused message is back in its field, before what was written since', as
 })
 
 test('a draft keeps its text and its file when the phone is closed', async ({ phone, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
   await attachLog(phone)
   await phone.write('What does it say?')
@@ -136,7 +136,7 @@ test('a request for a picture that was refused goes out as it was typed, once th
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
   await page.getByRole('switch', { name: 'Create image' }).click()
@@ -158,7 +158,7 @@ test.describe('behind an agent that takes its time', () => {
     desktop,
   }) => {
     const { page } = phone
-    await phone.pair()
+    await phone.wasPaired()
     await phone.openChat('lamp flicker')
     await phone.say('Tell it slowly')
     await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible()
@@ -176,7 +176,7 @@ test.describe('behind an agent that takes its time', () => {
 
 test('what is written while an agent waits for an answer reaches it at once', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Ask me about the paint')
   await page.getByRole('button', { name: 'Reply in chat' }).click()
@@ -192,7 +192,7 @@ test('a message that is sent while an agent waits for consent leaves the decisio
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('Deploy the new lamp')
   await expect(page.getByRole('button', { name: 'Allow once' })).toBeVisible()
   await attachLog(phone)
@@ -208,7 +208,7 @@ test('an answer that is written in a tunnel reaches the agent that waits for it'
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Ask me about the paint')
   await page.getByRole('button', { name: 'Reply in chat' }).click()
@@ -227,7 +227,7 @@ test('a message that waits for its file goes where it was written, whatever is s
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
   const another = page.getByRole('button', { name: /Deploy the new lamp/ })
   await expect(another).toBeVisible()
@@ -248,7 +248,7 @@ test('while a new chat starts, the user can begin another one and go elsewhere',
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await page.getByRole('button', { name: 'Back', exact: true }).click()
   await desktop.stall()
@@ -270,7 +270,7 @@ test('while a new chat starts, the user can begin another one and go elsewhere',
 
 test('a sheet that was opened while writing gives the field back', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.field.click()
   await page.getByRole('button', { name: /^Model: / }).click()
@@ -309,7 +309,7 @@ test('a message that is edited takes nothing away that was said meanwhile', asyn
   browser,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Is anyone up?')
   await expect(page.getByText('You said: “Is anyone up?”')).toBeVisible()
@@ -323,7 +323,7 @@ test('a message that is edited takes nothing away that was said meanwhile', asyn
   await page.getByRole('textbox', { name: 'Edit and resend' }).fill('Is the keeper up?')
 
   const other = new Phone(await browser.newPage(), desktop)
-  await other.pair()
+  await other.wasPaired()
   await other.openChat('lamp flicker')
   await other.say('The fog is here')
   await expect(page.getByText('The fog is here', { exact: true })).toBeAttached()

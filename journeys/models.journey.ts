@@ -8,7 +8,7 @@ test('the next turn runs with the model, effort and access chosen for the chat',
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
   await phone.open(`/models?projectId=project-lighthouse&sessionId=${chat}`)
   await page.getByRole('button', { name: 'How hard to think' }).click()
@@ -36,7 +36,7 @@ test('the next chat runs with the account that was chosen for it, wherever it be
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/?projectId=project-lighthouse')
   await phone.write('Words that wait for the lighthouse')
   await phone.openDrawer()
@@ -61,7 +61,7 @@ test('the next chat runs with the account that was chosen for it, wherever it be
 })
 
 test('a chat that plans first says so, whoever decided it', async ({ phone, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   const threadId = await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
   const atComputer = (interactionMode: 'plan' | 'default') =>
@@ -80,7 +80,7 @@ test('a chat that plans first says so, whoever decided it', async ({ phone, desk
 
 test('a choice that the computer refuses is taken back', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open(CHAT)
   const effort = page.getByRole('button', { name: 'How hard to think' })
   await expect(effort).toHaveAccessibleName('How hard to think: Medium')
@@ -101,7 +101,7 @@ test.describe('with the whole gallery', () => {
     phone,
   }) => {
     const { page } = phone
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/gallery?section=models')
     const open = () => page.getByRole('button', { name: 'Model of a new chat' }).click()
     const sheet = page.getByTestId('model-sheet')
@@ -121,7 +121,7 @@ test.describe('with the whole gallery', () => {
 
   test('limits warn from three quarters on', async ({ phone }) => {
     const { page } = phone
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/gallery?section=usage')
     await page.getByRole('button', { name: 'Usage', exact: true }).click()
     const sheet = page.getByTestId('usage-sheet')

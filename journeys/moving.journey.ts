@@ -32,7 +32,7 @@ test('a place that is pinned stands in the bar from the first frame, also after 
   phone,
   page,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings')
   await phone.tap('Navigation bar')
   // The bar is full.
@@ -75,7 +75,7 @@ test("the chats' tab leads back to the chat that was left, unless it is no more"
   page,
   desktop,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   const chat = page.url()
   await phone.tap('More')

@@ -53,7 +53,7 @@ test('no host hears of a reply that names it, until a picture is tapped', async 
     const server = socket.connectToServer()
     server.onMessage(message => socket.send(String(message).replaceAll(KNOWN_REPLY, reply)))
   })
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(page.getByText('Read this.')).toBeVisible()
   await expect(page.getByText(`Tap to load from ${outside.host}`)).toBeVisible()

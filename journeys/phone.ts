@@ -34,15 +34,24 @@ export class Phone {
 
   /** The app begins as on a phone that was paired long ago: most journeys aren't about the way there. */
   async pair(): Promise<void> {
+    await this.leavePairing()
+    await this.page.evaluate(() => location.replace('/'))
+    await this.page.waitForURL(`${this.desktop.origin}/`, { waitUntil: 'commit' })
+  }
+
+  /** For a journey that opens its own address next. Back leads home from there, which is drawn only then. */
+  async wasPaired(): Promise<void> {
+    await this.leavePairing()
+    await this.page.evaluate(() => history.replaceState(null, '', '/'))
+  }
+
+  private async leavePairing(): Promise<void> {
     const { page, desktop } = this
     const { origin, hash } = new URL(await desktop.newPairingLink())
     const empty = `${origin}/empty`
     await page.route(empty, route => route.fulfill({ contentType: 'text/html', body: '' }), { times: 1 })
     await page.goto(empty)
     await page.evaluate(`${alreadyPaired}; alreadyPaired.pair('${hash.slice('#token='.length)}')`)
-    await page.evaluate(() => location.replace('/'))
-    // Whoever goes on to another address doesn't wait for this one.
-    await page.waitForURL(`${origin}/`, { waitUntil: 'commit' })
   }
 
   /** Opens the printed address as a new user would, and waits until it has led to the workspace. */

@@ -16,7 +16,7 @@ test('photos that were sent are seen and can be opened, and so is what the agent
   phone,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
   const choosing = page.waitForEvent('filechooser')
@@ -55,7 +55,7 @@ test('photos that were sent are seen and can be opened, and so is what the agent
 })
 
 onPhones('a photo and a file of the phone reach the agent', async ({ phone, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   const attach = async (from: 'Photos' | 'Files', name: string, mimeType: string) => {
     phone.device.chosen = [{ name, mimeType, bytes: sunsetPicture(), width: 720, height: 480 }]

@@ -110,7 +110,7 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   await phone.say('Are there any ferries?')
   await expect(page.getByText('I look for boats to North Isle')).toBeVisible()
@@ -138,7 +138,7 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
 /** Opens a page in the agent's browser and presses where it asks something. */
 async function askedByPage(phone: Phone, address: string, place: [number, number]) {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   await phone.say('Are there any ferries?')
   await phone.sees(/I look for boats to North Isle/)
@@ -188,7 +188,7 @@ test('a marked picture of the screen goes into a new chat, also when that screen
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/remote-screen')
   await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
   await phone.tap('Annotate')
@@ -212,7 +212,7 @@ test('a computer that sleeps is waited for, and is there again without a reload'
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/computer')
   await expect(page.getByText('Online').first()).toBeVisible()
   await desktop.goAway()
@@ -230,7 +230,7 @@ test('the page of the computer finds out by itself that its screen may be shown'
   desktop,
 }) => {
   await desktop.ask('server.updateSettings', { computerUse: { capture: false } })
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/computer')
   await phone.sees('Screen capture unavailable')
   await desktop.ask('server.updateSettings', { computerUse: { capture: true } })
@@ -240,7 +240,7 @@ test('the page of the computer finds out by itself that its screen may be shown'
 test('an idea of the computer stands whole in the field, wherever its author put its end', async ({
   phone,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/computer')
   await phone.tap('Activity suggestions')
   await phone.tap('Write the night log from notes')

@@ -4,7 +4,7 @@ import { expect, onPhones } from './everywhere'
 onPhones(
   'an agent’s browser is watched, taken over, led elsewhere and handed back',
   async ({ phone, desktop }) => {
-    await phone.pair()
+    await phone.wasPaired()
     const id = await phone.openChat('lamp flicker')
     await phone.say('Are there any ferries?')
     await phone.sees(/I look for boats to North Isle/)
@@ -27,7 +27,7 @@ onPhones(
 onPhones(
   'what is typed for the computer stands above the keyboard that rises with it',
   async ({ phone, desktop }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/remote-screen')
     await phone.sees('Computer screen')
     await phone.tap('Take over')
@@ -41,7 +41,7 @@ onPhones(
 )
 
 onPhones('two fingers that rest on the computer’s screen press nothing there', async ({ phone, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/remote-screen')
   await phone.tap('Take over')
   await phone.sees('Hand back')

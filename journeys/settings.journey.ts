@@ -24,7 +24,7 @@ test('language and colours change at once and stay, and a setting is found in ei
 
 test('a phone that signs out needs a new code', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings')
   await page.getByRole('button', { name: 'Sign out' }).click()
   await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Sign out' }).click()
@@ -37,7 +37,7 @@ test('a phone that signs out needs a new code', async ({ phone }) => {
 
 test('new chats start with the model that the settings name', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings/advanced')
   await page.getByRole('button', { name: 'Model', exact: true }).click()
   await page.getByRole('button', { name: 'Claude' }).click()
@@ -77,7 +77,7 @@ test('another device is signed out from here, and an unused pairing code no long
 
 test('a problem is reported only after the user has seen what is sent', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings')
   await page.getByRole('button', { name: 'Report a problem' }).click()
   const review = page.getByRole('button', { name: 'Review before sending' })
@@ -95,7 +95,7 @@ test('a problem is reported only after the user has seen what is sent', async ({
 })
 
 test('a page that is loaded anew leads back to the settings', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings/appearance')
   await page.getByRole('button', { name: 'Back' }).click()
   await expect(page).toHaveURL(/\/settings$/)
@@ -105,7 +105,7 @@ test('a page that is loaded anew leads back to the settings', async ({ phone, pa
 })
 
 test('a report that was begun is left only when the user says so', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings')
   await page.getByRole('button', { name: 'Report a problem' }).click()
   const sheet = page.getByTestId('report-problem-sheet')
@@ -121,7 +121,7 @@ test('a report that was begun is left only when the user says so', async ({ phon
 })
 
 test('a report can be left while the computer says nothing', async ({ phone, page, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings')
   const begin = page.getByRole('button', { name: 'Report a problem' })
   await begin.click()
@@ -137,7 +137,7 @@ test('a report can be left while the computer says nothing', async ({ phone, pag
 })
 
 test('the page around the app speaks its language and wears its scheme', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings/appearance')
   const worn = () =>
     page.evaluate(() => [
@@ -151,7 +151,7 @@ test('the page around the app speaks its language and wears its scheme', async (
 })
 
 onPhones('a notification that was switched off stays off', async ({ phone }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/customize')
   await phone.sees('All on')
   await phone.tap('Notifications')

@@ -5,7 +5,7 @@ import { expect, test } from './phone'
 everywhere(
   'things of the space are found in folders and by name, and open as what they are',
   async ({ phone }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/space')
     await phone.tap(/^Harbour, /)
     await phone.tap(/^灯塔手册, /)
@@ -21,7 +21,7 @@ everywhere(
 
 test('a wish for a page is sent in the chat that made it, and the page has changed', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/space')
   await page.getByRole('button', { name: /^How the lamp is lit, / }).click()
   await page.getByLabel('Ask Tarn to edit').fill('Never use vinegar on the lens.')
@@ -40,7 +40,7 @@ test('a wish for a page is sent in the chat that made it, and the page has chang
 
 test("an agent's suggestion is accepted, and a note put to the page", async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/space/page-evening')
   await page.getByRole('button', { name: '1 AI draft edit' }).click()
   await page.getByRole('button', { name: 'Accept edit' }).click()
@@ -60,7 +60,7 @@ test("an agent's suggestion is accepted, and a note put to the page", async ({ p
 
 test('a document is made, renamed, pinned and thrown away', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/space')
   await page.getByRole('button', { name: 'New', exact: true }).first().click()
   await page.getByText('New document').click()

@@ -21,7 +21,7 @@ test('the emergency stop reaches a Tarnbot too, and says so when nobody works an
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   const chat = new URL(page.url()).pathname
   await setToWork(phone, desktop, '/tarnbot/tarnbot-ada')
@@ -39,7 +39,7 @@ test('a stop without a link is told everywhere, and goes out with the link thoug
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   await setToWork(phone, desktop, new URL(page.url()).pathname)
   await desktop.goAway()
@@ -54,7 +54,7 @@ test('a stop without a link is told everywhere, and goes out with the link thoug
 
 test('a stop outlives the app', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   await setToWork(phone, desktop, new URL(page.url()).pathname)
   await desktop.goAway()

@@ -18,7 +18,7 @@ const openMenu = (page: Page) =>
     .click()
 
 everywhere('a Tarnbot is found in the list, talked to, and answers', async ({ phone }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbots')
   await phone.tap(/^Ada, /)
   await phone.say('Is the lamp lit?')
@@ -32,7 +32,7 @@ test('a new Tarnbot whose making was refused at first is made once, and keeps wh
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbots')
   await page.getByRole('button', { name: 'New Tarnbot' }).click()
   await page.getByText('New Tarnbot', { exact: true }).last().click()
@@ -59,7 +59,7 @@ test('a new Tarnbot whose making was refused at first is made once, and keeps wh
 
 test('the members of a group chat answer, and it is gone when it is deleted', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbots')
   await page.getByRole('button', { name: 'New Tarnbot' }).click()
   await page.getByText('New group chat').click()
@@ -85,7 +85,7 @@ test('the members of a group chat answer, and it is gone when it is deleted', as
 
 test('what a Tarnbot is can be read and changed, and it can rest', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot/tarnbot-ada')
   await openMenu(page)
   await page.getByText('View details').click()
@@ -117,7 +117,7 @@ test('a name that is typed back while another one is being saved holds', async (
     const { projects } = (await desktop.ask('orchestration.getShellSnapshot', {})) as Shell
     return projects.map(({ title }) => title)
   }
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot-profile/tarnbot-ada/edit')
   await desktop.misbehave('project.meta.update', { kind: 'late', ms: 4000 }, 1)
   await name.fill('Bea')
@@ -144,7 +144,7 @@ test('conversations are put into groups, and a hidden one comes back', async ({ 
     const row = page.getByRole('button', { name })
     await row.click({ delay: 800 })
   }
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbots')
   await hold(/^Moth, /)
   await page.getByText('Move to conversation group').click()
@@ -168,7 +168,7 @@ test('one that is archived at the computer closes its chat, but nothing that lie
 }) => {
   const { page } = phone
   const readings = async () => (await desktop.received('projectAgent.listSummaries')).length
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot/tarnbot-moth')
   await openMenu(page)
   await page.getByText('View details').click()
@@ -199,7 +199,7 @@ test('what is said in a room, or changed in a soul, without the computer is not 
 }) => {
   const { page } = phone
   const context = page.context()
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
   await expect(phone.field).toBeVisible()
   await context.setOffline(true)
@@ -242,7 +242,7 @@ test('what is said in a room, or changed in a soul, without the computer is not 
 
 test('while a member of a room waits for an answer, another one goes on', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
   await phone.say('@Moth several questions')
   await expect(page.getByText('Which colour should the lamp have?')).toBeVisible()
@@ -268,7 +268,7 @@ test('who was picked for a message into a room is asked, unless the sentence nam
   page,
   desktop,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
   await phone.field.pressSequentially('@')
   await page.getByRole('button', { name: '@Ada' }).click()
@@ -289,7 +289,7 @@ test('who was picked for a message into a room is asked, unless the sentence nam
 
 test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot/tarnbot-ada')
   await phone.say('Please deploy it')
   await expect(page.getByRole('button', { name: 'Allow once' })).toBeVisible()
@@ -303,7 +303,7 @@ test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) 
 
 test('a Tarnbot that is deleted on its profile takes the sheet and its chat along', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbots')
   await page.getByRole('button', { name: /^Moth, / }).click()
   await openMenu(page)
@@ -322,7 +322,7 @@ test.describe('with a member that takes its time', () => {
     desktop,
   }) => {
     const { page } = phone
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/tarnbot-room/room-watch')
     await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
     const choosing = page.waitForEvent('filechooser')
@@ -346,7 +346,7 @@ test('in a room consent is asked for, and what a deleted member said stays its o
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
   await phone.say('@Ada please deploy it')
   await page.getByRole('button', { name: 'Allow once' }).click({ timeout: 20_000 * patience })
@@ -362,7 +362,7 @@ test('an open chat goes on where its Tarnbot does, and after a new start only ne
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot/tarnbot-ada')
   await expect(page.getByText('Monday is early enough')).toBeVisible()
   await desktop.addHistory(20, { tarnbotId: 'tarnbot-ada' })
@@ -402,7 +402,7 @@ test('in a room the one who is meant gets the word, and what a member names open
     const { text, picked } = (sent?.payload ?? {}) as { text?: string; picked?: string[] }
     return [text, ...(picked ?? [])]
   }
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
   // The name alone says nothing: the second one is meant.
   await phone.write('@Ada deploy')
@@ -424,7 +424,7 @@ test('in a room the one who is meant gets the word, and what a member names open
 
 test('whoever read back in a room is led to its newest words', async ({ phone, page }) => {
   await page.setViewportSize({ width: 390, height: 440 })
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
   const newest = page.getByText('Then the shutter needs a new seal.')
   await expect(newest).toBeInViewport()
@@ -441,7 +441,7 @@ test('a menu that opened under a finger stays when the finger lifts, and the nex
   phone,
   page,
 }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbots')
   await phone.touch(/^Ada, /)
   const menu = page.getByRole('dialog', { name: 'Ada' })

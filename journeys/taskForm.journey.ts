@@ -8,7 +8,7 @@ interface Listing {
 }
 
 everywhere('a task is made of a template with a few words and taps', async ({ phone }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/automations')
   await phone.tap('Templates')
   await phone.tap('System health check')
@@ -25,7 +25,7 @@ everywhere('a task is made of a template with a few words and taps', async ({ ph
 
 test('a cron line shows its words and next runs, and becomes a task', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/automations/edit')
   await page.getByLabel('What should it do?').fill('Count the ships of yesterday.')
   await page.getByRole('button', { name: 'Repeats' }).click()
@@ -79,7 +79,7 @@ test('a task that watches two places is renamed while it runs, and keeps both', 
 
 test('a form keeps what was typed when its task is deleted at the computer', async ({ phone, desktop }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/automations')
   await page.getByRole('button', { name: 'Harbour briefing' }).click()
   await page.getByRole('button', { name: 'Edit task' }).click()

@@ -23,7 +23,7 @@ async function addTask(desktop: DemoDesktop, projectId: string, name: string, pr
 }
 
 everywhere('a task that is due runs by itself, and its chat opens', async ({ phone, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/automations')
   const id = await addTask(desktop, 'project-lighthouse', 'Ships today', 'Which ships are expected today?')
   await phone.tap('Ships today')
@@ -63,7 +63,7 @@ test.describe('with an agent that takes its time', () => {
     desktop,
   }) => {
     const { page } = phone
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/automations')
     await page.getByRole('button', { name: 'Look after the lamp' }).click()
     await page.getByRole('button', { name: 'Run now' }).click()
@@ -87,7 +87,7 @@ test.describe('with an agent that takes its time', () => {
 })
 
 test('tasks of other tools are imported as they were listed, or listed anew', async ({ phone, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/automations')
   await phone.tap('Import from CLI')
   await phone.sees('Weather at dawn')
@@ -103,7 +103,7 @@ test('tasks of other tools are imported as they were listed, or listed anew', as
 
 test('a watch is set up in a chat, whose composer has the first words', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/automations')
   await page.getByRole('tab', { name: 'Templates' }).click()
   await page.getByRole('button', { name: 'Live project error watch' }).click()
@@ -118,10 +118,10 @@ test('a to-do is written on one phone, in sight above many others, and ticked on
   const { page } = phone
   for (let n = 1; n <= 30; n++)
     await desktop.ask('todo.create', { id: `urgent-${n}`, title: `Lamp ${n}`, priority: 'urgent' })
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tasks')
   const other = new Phone(await browser.newPage(), desktop)
-  await other.pair()
+  await other.wasPaired()
   await other.open('/tasks')
   // One after the other, without leaving the field.
   await page.getByLabel('New to-do').fill('Wind the clock')

@@ -46,7 +46,7 @@ test('a long chat opens at its end, pages back, and is found again at the line w
   phone,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat(HISTORY)
   await expect(page.getByText('Night 200.')).toBeInViewport()
   const line = await scrollUpTo(page, 'Night 135.')
@@ -68,7 +68,7 @@ test('old turns stand still while the agent writes below, and one press leads to
   phone,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat(HISTORY)
   await expect(page.getByText('Night 200.')).toBeInViewport()
   await phone.say('Tell me slowly')
@@ -90,7 +90,7 @@ test('a message that is sent takes its place under the header and stays there wh
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat(HISTORY)
   await expect(page.getByText('Night 200.')).toBeInViewport()
   await phone.say('Hello there')
@@ -108,7 +108,7 @@ test.describe('a reply of some seconds', () => {
 
   test('ends without moving its words', async ({ phone }) => {
     const { page } = phone
-    await phone.pair()
+    await phone.wasPaired()
     await phone.openChat(HISTORY)
     await phone.say('Tell me slowly')
     const story = page.getByText('Night 1', { exact: true })
@@ -128,7 +128,7 @@ test('of a turn with a thousand replies those around the reader are drawn, and e
 }) => {
   const { page } = phone
   await desktop.addHistory(1000, { askedOnce: true })
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('1000 nights')
   await expect(page.getByText(/^Night 1000 brought/)).toBeInViewport()
   const line = await scrollUpTo(page, 'Night 960 brought')
@@ -154,7 +154,7 @@ test.describe('in a chat of two thousand turns', () => {
 
   test('the place where it was left is found without drawing the turns between', async ({ phone }) => {
     const { page } = phone
-    await phone.pair()
+    await phone.wasPaired()
     await phone.open('/gallery?section=transcript')
     const rows = page.getByTestId('transcript-turn')
     await expect(page.getByText('Night 2000.')).toBeInViewport()

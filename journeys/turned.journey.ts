@@ -6,7 +6,7 @@ test('a turned phone keeps the chat and what is being written, with the drawer b
   phone,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.write('Half a thought')
   const menu = page.getByRole('button', { name: 'New chat', exact: true })
@@ -86,7 +86,7 @@ async function inSmallWindows(phone: Phone, asked: string, answer: string): Prom
 }
 
 test('what is decided can be read where it is decided, whatever the window', async ({ phone, desktop }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Please deploy it')
   await phone.sees('Allow once')
@@ -100,7 +100,7 @@ test('what is decided can be read where it is decided, whatever the window', asy
 onPhones('on a turned phone, neither its camera nor a note covers anything', async ({ phone, desktop }) => {
   const [width, sides] = [852, 59]
   const turned = new HostedPhone(phone.device.platform, desktop, { width, height: 393, sides })
-  await turned.pair()
+  await turned.wasPaired()
   await turned.openChat('lamp flicker')
   const [first] = await turned.app.reach('Back')
   const [last] = await turned.app.reach('Chat options')

@@ -24,7 +24,7 @@ async function release(
 
 test('a new version invites to itself, is read about, and is put off', async ({ phone, page }) => {
   await release(page, testManifest())
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings')
   const banner = page.getByTestId('app-update-banner')
   await expect(banner).toContainText('Tarn v1.1.0 is available')
@@ -43,7 +43,7 @@ test('a new version invites to itself, is read about, and is put off', async ({ 
 test('a release that was tampered with is refused, and the app goes on', async ({ phone, page }) => {
   const manifest = testManifest()
   await release(page, manifest.replace('1.1.0', '9.1.0'), signatureOf(CHANNEL, manifest))
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/settings')
   await page.getByRole('button', { name: 'Check for updates' }).click()
   const sheet = page.getByTestId('app-update-sheet')

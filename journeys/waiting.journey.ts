@@ -6,7 +6,7 @@ import type { HostedPhone } from './hostedPhone'
 const name = 'a question in a room that was left stands on the home, one tap away'
 
 async function journey({ phone }: { phone: AnyPhone }): Promise<void> {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
   await phone.sees('2 Tarnbots')
   await phone.say('@Moth several questions')
@@ -37,7 +37,7 @@ async function needApproval(phone: HostedPhone, desktop: DemoDesktop): Promise<v
 onPhones(
   'a notification costs no filled form unasked, and no question stays over its chat',
   async ({ phone, desktop }) => {
-    await phone.pair()
+    await phone.wasPaired()
     await phone.openChat('lamp flicker')
     await phone.tap('Chat options')
     await phone.tap('Rename')

@@ -101,7 +101,7 @@ test('a phone that starts while the computer is away shows its lists and the las
 })
 
 test('a finger pulls the drawer open and shut, and a scroll leaves it alone', async ({ phone, page }) => {
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
   const inDrawer = page.getByRole('button', { name: 'New chat', exact: true })
