@@ -1,4 +1,5 @@
 // A browser that is used with its keyboard alone.
+import type { Locator } from '@playwright/test'
 import { expect, test } from './phone'
 
 /** What has the focus lies under something else. */
@@ -45,4 +46,41 @@ test("Escape closes a Tarnbot's profile, and what lies over it first", async ({ 
   await page.waitForURL('**/tarnbot-profile/**')
   await page.keyboard.press('Escape')
   await page.waitForURL('**/tarnbot/tarnbot-ada')
+})
+
+test('an agent is asked, heard and answered with the keys alone', async ({ phone }) => {
+  const { page } = phone
+  const go = async (to: Locator) => {
+    await expect(to).toBeEnabled()
+    for (let stop = 0; stop < 40; stop++) {
+      if (await to.evaluateAll(all => all.some(each => each.closest(':focus')))) return
+      await page.keyboard.press('Tab')
+    }
+    throw new Error(`No key leads to ${to}`)
+  }
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.field.focus()
+  await go(button(/^Model: /))
+  await page.waitForTimeout(400)
+  await expect(button(/^Model: /)).toBeFocused()
+
+  await phone.write('several questions')
+  await go(button('Send'))
+  await page.keyboard.press('Enter')
+  await expect(
+    page.getByRole('alert').filter({ hasText: 'Which colour should the lamp have?' }),
+  ).toBeVisible()
+  await go(page.getByText('several questions'))
+  await expect.poll(() => page.evaluate(isCovered)).toBe(false)
+  const red = page.getByRole('radio', { name: 'Red' })
+  await go(red)
+  await page.keyboard.press('Space')
+  await expect(red).toBeChecked()
+  await go(button('Continue'))
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('On which days should it be dimmed?')).toBeVisible()
+  await page.keyboard.press('Tab')
+  await expect(page.getByRole('checkbox', { name: 'Friday' })).toBeFocused()
 })

@@ -21,10 +21,22 @@ function uncover(element: HTMLElement): void {
   if (!above || element.contains(above) || above.contains(element)) return
   for (let around = element.parentElement; around; around = around.parentElement) {
     if (around.scrollHeight <= around.clientHeight || getComputedStyle(around).overflowY !== 'auto') continue
-    const room = around.getBoundingClientRect()
-    around.scrollBy({ top: top + height / 2 - room.top - room.height / 2 })
+    around.scrollBy({ top: top + height / 2 - middleInSight(around, left + width / 2) })
     return
   }
+}
+
+const STEP = 8
+
+/** Where the largest part of it begins and ends over which nothing floats. */
+function middleInSight(room: HTMLElement, x: number): number {
+  const { top, bottom } = room.getBoundingClientRect()
+  let [from, largest, middle] = [top, 0, (top + bottom) / 2]
+  for (let y = top + 1; y < bottom; y += STEP) {
+    if (!room.contains(document.elementFromPoint(x, y))) from = y + STEP
+    else if (y - from > largest) [largest, middle] = [y - from, (from + y) / 2]
+  }
+  return middle
 }
 
 /** The router needs a moment to show the page. */
@@ -42,11 +54,21 @@ function onReturn(): void {
   }
 }
 
-/** Of its own accord a browser follows only links that have an address: those to chats and files have none. */
-function onEnter(event: KeyboardEvent): void {
+/** What the space bar chooses or switches. React Native for browsers leaves it to buttons. */
+const CHOICES = ['radio', 'checkbox', 'switch', 'tab'].map(role => `[role=${role}]:not(input)`).join()
+
+function onKey(event: KeyboardEvent): void {
   const { key, repeat, target } = event
-  if (key !== 'Enter' || repeat || !(target instanceof HTMLElement)) return
-  if (target.matches('[role=link]:not(a)')) target.click()
+  if (!(target instanceof HTMLElement)) return
+  const isChoice = key === ' ' && target.matches(CHOICES)
+  // Of its own accord a browser follows only links that have an address: those to chats and files have none.
+  const isLink = key === 'Enter' && target.matches('[role=link]:not(a)')
+  if (isChoice) {
+    event.preventDefault()
+    // One that knows the key itself would act twice.
+    event.stopPropagation()
+  }
+  if ((isChoice || isLink) && !repeat) target.click()
 }
 
 if (typeof document !== 'undefined') {
@@ -54,7 +76,7 @@ if (typeof document !== 'undefined') {
     usesKeys = event.type === 'keydown'
   }
   document.addEventListener('keydown', note, true)
-  document.addEventListener('keydown', onEnter, true)
+  document.addEventListener('keydown', onKey, true)
   document.addEventListener('pointerdown', note, true)
   document.addEventListener('focusin', onFocus)
   window.addEventListener('popstate', onReturn)

@@ -217,7 +217,12 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           />
         </View>
         {expanded && (
-          <View style={[styles.toolbar, blocked && styles.blocked]}>
+          // Who comes here with the keys still uses the composer, which would otherwise fold this away.
+          <View
+            onFocus={focus.onFocus}
+            onBlur={focus.onBlur}
+            style={[styles.toolbar, blocked && styles.blocked]}
+          >
             {!compact && <ModelChipButton />}
             {permissionIndicator && <PermissionButton indicator={permissionIndicator} />}
           </View>

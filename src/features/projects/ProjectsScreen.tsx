@@ -1,7 +1,7 @@
 // The computer's projects: to look into one, or to choose where the next chat starts.
 import { Stack, useRouter } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { type ReactNode, useContext, useState } from 'react'
+import { useContext, useState } from 'react'
 import { View } from 'react-native'
 import { OnceTold } from '@/features/connection/OnceTold'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
@@ -17,7 +17,7 @@ import { pickProject } from '@/ui/projects/projectPick'
 import { SearchField } from '@/ui/search/SearchField'
 import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
-import { PAGE_COLUMN, SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { PAGE_COLUMN, SettingsPage, SettingsRow, type SettingsRowProps } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -59,7 +59,7 @@ export function ProjectsScreen() {
               <SettingsRow
                 icon={<NoProjectTile />}
                 label={t('No project')}
-                accessory={chosen === NO_PROJECT_ID && <Chosen />}
+                chosen={chosen === NO_PROJECT_ID}
                 showChevron={false}
                 onPress={() => choose(NO_PROJECT_ID)}
               />
@@ -69,7 +69,8 @@ export function ProjectsScreen() {
                 key={project.id}
                 project={project}
                 onPress={() => choose(project.id)}
-                accessory={picking ? chosen === project.id && <Chosen /> : undefined}
+                showChevron={!picking}
+                chosen={picking ? chosen === project.id : undefined}
               />
             ))}
           </SettingsCard>
@@ -87,11 +88,8 @@ export function ProjectsScreen() {
   )
 }
 
-interface ProjectRowProps {
+interface ProjectRowProps extends Pick<SettingsRowProps, 'onPress' | 'showChevron' | 'chosen'> {
   project: Project
-  onPress: () => void
-  /** In place of the chevron. */
-  accessory?: ReactNode
 }
 
 function ProjectRow({ project, ...row }: ProjectRowProps) {
@@ -105,8 +103,6 @@ function ProjectRow({ project, ...row }: ProjectRowProps) {
     />
   )
 }
-
-const Chosen = () => <Icon name="check" size={20} color={useColors().accent} />
 
 function NoProjectTile() {
   const { muted } = useColors()

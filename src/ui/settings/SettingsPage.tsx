@@ -13,6 +13,7 @@ import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { inMiddle, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
 import { ROW_GAP, ROW_ICON } from './SettingsKit'
 
 /** True where the header is opaque: pages then start right below it. */
@@ -84,6 +85,8 @@ export interface SettingsRowProps {
   showChevron?: boolean
   /** The value is there to be copied or read out: it takes as many lines as it needs. */
   isWhole?: boolean
+  /** For one that is chosen by its press: a check mark shows it, and screen readers hear it. */
+  chosen?: boolean
   /** Takes the place of the chevron: a switch, a spinner, a badge. */
   accessory?: ReactNode
   destructive?: boolean
@@ -97,6 +100,7 @@ export function SettingsRow({
   isWhole = false,
   onPress,
   showChevron = true,
+  chosen,
   accessory,
   destructive = false,
 }: SettingsRowProps) {
@@ -128,6 +132,7 @@ export function SettingsRow({
           {value}
         </AppText>
       ) : null}
+      {chosen && <Icon name="check" size={18} color={colors.accent} />}
       {accessory ?? chevron}
     </>
   )
@@ -137,6 +142,7 @@ export function SettingsRow({
       accessibilityRole="button"
       accessibilityLabel={label}
       {...spoken.row}
+      {...toggleState(chosen)}
       onPress={onPress}
       style={styles.row}
     >

@@ -62,7 +62,7 @@ export function PromptHeading({ icon, identity, title, titleLines = 1, children 
       <View style={styles.icon}>
         <Icon name={icon} size={sizes.iconSm} color={inkSecondary} />
       </View>
-      <View style={styles.titles}>
+      <View role="alert" aria-live="polite" style={styles.titles}>
         {identity ? (
           <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>
             {identity}

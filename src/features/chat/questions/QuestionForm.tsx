@@ -4,6 +4,7 @@ import { useWindowDimensions, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
+import { useOwnFocus } from '@/platform/ownFocus'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
 import { Readable, type Scroller } from '@/ui/consent/Readable'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -60,6 +61,7 @@ export function QuestionForm(props: QuestionFormProps) {
   const body = useRef<Scroller>(null)
   const card = useRef<Scroller>(null)
   const touched = useRef(false)
+  const [hasStepped, setHasStepped] = useState(false)
   const { questions, autoResolveAt } = prompt
   const place = Math.min(step, questions.length - 1)
   const question = questions[place]
@@ -70,10 +72,14 @@ export function QuestionForm(props: QuestionFormProps) {
   const showOwnWords = ({ current }: RefObject<Scroller | null>) => {
     if (answersInOwnWords(answers, question)) current?.scrollToEnd()
   }
+  const stepTo = (next: number, given = answers) => {
+    setHasStepped(true)
+    change({ answers: given, step: next })
+  }
   const goOn = (by: typeof pressed, given: Answers) => {
     setPressed(by)
     if (isLast) void until(answer(buildReply(questions, given)), { step: place, answers: given })
-    else change({ answers: given, step: place + 1 })
+    else stepTo(place + 1, given)
   }
   const heading = (
     <PromptHeading
@@ -104,7 +110,7 @@ export function QuestionForm(props: QuestionFormProps) {
       style={bodyHeight !== undefined && { flexShrink: 0, maxHeight: bodyHeight / 2 }}
       contentStyle={styles.content}
     >
-      <AskedText question={question} />
+      <AskedText question={question} isNext={hasStepped} />
     </Readable>
   )
   const choices = (
@@ -128,12 +134,7 @@ export function QuestionForm(props: QuestionFormProps) {
       {autoResolveAt !== undefined && <TimeLeft until={autoResolveAt} />}
       <View key={`after ${place}`} style={styles.footer}>
         {place > 0 && (
-          <PillButton
-            look="link"
-            label={t('Back')}
-            disabled={sent}
-            onPress={() => change({ step: place - 1 })}
-          />
+          <PillButton look="link" label={t('Back')} disabled={sent} onPress={() => stepTo(place - 1)} />
         )}
         {focusComposer && (
           <PillButton
@@ -205,17 +206,24 @@ function useKeepOpen(conversationId: string, { requestId, autoResolveAt }: Quest
   }
 }
 
-function AskedText({ question: { prompt, multiSelect } }: { question: PromptQuestion }) {
+interface AskedTextProps {
+  question: PromptQuestion
+  /** It took the place of another one, whose buttons are gone. */
+  isNext: boolean
+}
+
+function AskedText({ question: { prompt, multiSelect }, isNext }: AskedTextProps) {
   const t = useT()
+  const styles = useStyles()
   return (
-    <>
+    <View {...useOwnFocus(isNext)} role={isNext ? undefined : 'alert'} style={styles.content}>
       <AppText tone="ink">{prompt}</AppText>
       {multiSelect && (
         <AppText variant="caption" tone="inkSecondary">
           {t('Select all that apply')}
         </AppText>
       )}
-    </>
+    </View>
   )
 }
 

@@ -4,6 +4,7 @@ import { SideScroll } from '@/platform/sideScroll'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
 import { IMAGE_RATIOS, type ImageMode, ratioLabel } from './imageMode'
 
 export function ImageRatioStrip({
@@ -27,7 +28,7 @@ export function ImageRatioStrip({
             key={ratio}
             role="button"
             aria-label={ratioLabel(ratio)}
-            aria-selected={selected}
+            {...toggleState(selected)}
             onPress={() => {
               haptics.selection()
               onChange({ ratio, choosing: false })

@@ -22,6 +22,7 @@ import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import { AppText } from '@/ui/text/AppText'
 import { plainTiming, resolveMotionDuration, useReduceMotion } from '@/ui/theme/motion'
 import { motion, RADIUS_CURVE, radii, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
 
 export interface QuickPhotoPickerProps {
   open: boolean
@@ -164,7 +165,7 @@ function PhotoTile({ photo, place, badge, onPress }: PhotoTileProps) {
     <Pressable
       role="button"
       aria-label={t('Photo {n}', { n: place })}
-      aria-selected={badge !== null}
+      {...toggleState(badge !== null)}
       onPress={onPress}
       style={({ pressed }) => [styles.tile, pressed && PRESSED]}
     >

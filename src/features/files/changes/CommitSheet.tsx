@@ -78,7 +78,7 @@ function Summary({ staged, changed, subject, status }: SummaryProps) {
       ? t('Nothing staged')
       : t('No uncommitted changes')
   return (
-    <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={tabularNums}>
+    <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} aria-live="polite" style={tabularNums}>
       {n > 0 ? (
         <AsWritten>{`${t('{n} staged files', { n, count: formatCount(n) })}\u00a0 `}</AsWritten>
       ) : (

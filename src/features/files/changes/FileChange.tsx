@@ -9,6 +9,7 @@ import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
@@ -34,6 +35,8 @@ export function FileChange({ file, onToggle, onOpen }: FileChangeProps) {
   const { status } = useDiffTheme()
   const { inkHint } = useColors()
   const { name, dir } = splitPath(file.relative)
+  const letter = STATUS_LETTER[file.status]
+  const spoken = useSpokenValue(`+${file.additions} -${file.deletions} ${letter}`)
   const hasDiff = file.lines.length > 0 || Boolean(file.became || file.movedFrom)
   const open = () => {
     onOpen()
@@ -45,6 +48,7 @@ export function FileChange({ file, onToggle, onOpen }: FileChangeProps) {
       <RowButton
         role="button"
         aria-label={file.relative}
+        {...spoken.row}
         disabled={!hasDiff}
         onPress={open}
         style={styles.file}
@@ -58,12 +62,14 @@ export function FileChange({ file, onToggle, onOpen }: FileChangeProps) {
             {dir || '/'}
           </AppText>
         </View>
-        <AppText variant="caption" style={tabularNums}>
-          <ChangedLineCounts file={file} />
-        </AppText>
-        <AppText variant="caption" style={[styles.letter, { color: status[file.status] }]}>
-          {STATUS_LETTER[file.status]}
-        </AppText>
+        <View {...spoken.value} style={styles.changed}>
+          <AppText variant="caption" style={tabularNums}>
+            <ChangedLineCounts file={file} />
+          </AppText>
+          <AppText variant="caption" style={[styles.letter, { color: status[file.status] }]}>
+            {letter}
+          </AppText>
+        </View>
         <View style={{ width: 16 }}>{hasDiff && <Icon name="chevronRight" size={16} color={inkHint} />}</View>
       </RowButton>
     </View>
@@ -125,5 +131,6 @@ const useStyles = themedStyles(colors => ({
     paddingRight: space.xl,
   },
   names: { flex: 1, minWidth: 0 },
+  changed: { flexDirection: 'row', alignItems: 'center', gap: space.md },
   letter: { width: 14, fontFamily: MONO_FONT, textAlign: 'center' },
 }))

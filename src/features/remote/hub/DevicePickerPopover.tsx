@@ -8,6 +8,7 @@ import { Rows } from '@/ui/lists/Rows'
 import { AnchoredPopover, type AnchorRect } from '@/ui/menus/AnchoredPopover'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
 
 export interface PickerDevice {
   id: string
@@ -58,7 +59,7 @@ export function DevicePickerPopover(props: DevicePickerPopoverProps) {
               key={device.id}
               role="button"
               aria-label={device.name}
-              aria-selected={device.selected}
+              {...toggleState(device.selected)}
               onPress={choose(() => onSelect(device))}
               style={[styles.row, device.selected && styles.selected]}
             >

@@ -16,6 +16,7 @@ import { pickForOpening } from '@/ui/projects/projectPick'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
 
 interface LauncherProps {
   computerName: string
@@ -131,7 +132,7 @@ function ProjectPill({ projects, chosen, onChoose }: ProjectPillProps) {
             <RowButton
               key={project.id}
               role="button"
-              aria-selected={project.id === chosen.id}
+              {...toggleState(project.id === chosen.id)}
               onPress={() => {
                 haptics.selection()
                 setAnchor(null)

@@ -1,15 +1,13 @@
 // The app's themes, each with a look at its colours.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import { Icon } from '@/ui/icons/Icon'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
-import { setTheme, THEMES, type Theme, themedStyles, useColors, useTheme } from '@/ui/theme/theme'
+import { setTheme, THEMES, type Theme, themedStyles, useTheme } from '@/ui/theme/theme'
 import { usePending } from './usePending'
 
 export function ThemeList() {
   const t = useT()
-  const { accent } = useColors()
   const [shown, choose] = usePending(useTheme(), setTheme)
   return (
     <>
@@ -21,7 +19,7 @@ export function ThemeList() {
             icon={<Swatch theme={theme} />}
             label={theme.label}
             showChevron={false}
-            accessory={theme.id === shown && <Icon name="check" size={18} color={accent} />}
+            chosen={theme.id === shown}
             onPress={() => choose(theme.id)}
           />
         ))}

@@ -8,7 +8,6 @@ import { useDefaultModel, useDefaultModels } from '@/features/sessions/choice/de
 import { useT } from '@/i18n'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { haptics } from '@/ui/haptics'
-import { Icon } from '@/ui/icons/Icon'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { space, useColors } from '@/ui/theme/theme'
@@ -18,12 +17,11 @@ import { useProjectCatalog } from './useProjectCatalog'
 export function ProvidersScreen() {
   const t = useT()
   const openPage = useOpenPage()
-  const { accent, inkHint, muted } = useColors()
+  const { muted } = useColors()
   const { project, catalog, error, refresh } = useProjectCatalog()
   const whyMissing = useWhyMissing(catalog !== null, error)
   const { defaults, setProvider } = useDefaultModels()
   const startsWith = useDefaultModel()
-  const check = <Icon name="check" size={18} color={accent} />
   const followComputer = () => {
     if (defaults.harness === null) return
     haptics.selection()
@@ -38,7 +36,7 @@ export function ProvidersScreen() {
           label={t('Use computer default')}
           value={project?.defaultModelName ?? project?.defaultModel}
           showChevron={false}
-          accessory={defaults.harness === null && check}
+          chosen={defaults.harness === null}
           onPress={followComputer}
         />
         {catalog &&
@@ -50,12 +48,7 @@ export function ProvidersScreen() {
                 icon={<ProviderLogo harness={harness} size={20} />}
                 label={name}
                 value={isDefault && startsWith ? startsWith.name : line}
-                accessory={
-                  <>
-                    {isDefault && check}
-                    <Icon name="chevronRight" size={18} color={inkHint} />
-                  </>
-                }
+                chosen={isDefault}
                 onPress={() =>
                   openPage('/settings/models', { harness, ...(project && { projectId: project.id }) })
                 }

@@ -5,19 +5,16 @@ import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
-import { Icon } from '@/ui/icons/Icon'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
-import { useColors } from '@/ui/theme/theme'
 import { useTarnbot } from '../useTarnbot'
 import { offlineLook } from './offlineLook'
 import { MissingTarnbot } from './ProfilePieces'
 
 export function TarnbotProjectsScreen() {
   const t = useT()
-  const { accent } = useColors()
   const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
   const tarnbot = useTarnbot(tarnbotId)
   const { allProjects, editTarnbot } = useWorkspace()
@@ -40,7 +37,7 @@ export function TarnbotProjectsScreen() {
                 icon={<ProjectTile name={name} color={color} />}
                 label={name}
                 showChevron={false}
-                accessory={isLinked && <Icon name="check" size={18} color={accent} />}
+                chosen={isLinked}
                 onPress={() => toggle(id, isLinked)}
               />
             )

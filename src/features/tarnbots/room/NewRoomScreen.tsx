@@ -181,7 +181,7 @@ export function NewRoomScreen() {
                 label={label}
                 value={restingWord(id)}
                 showChevron={false}
-                accessory={selected.includes(id) && <Icon name="check" size={18} color={colors.accent} />}
+                chosen={selected.includes(id)}
                 onPress={() => toggle(id)}
               />
             ))}
