@@ -23,19 +23,20 @@ import { doubtfulMembers, memberMention, mentionedMembers } from '@/tarn/tarnbot
 import type { RoomQuestion, RoomView } from '@/tarn/tarnbots/rooms'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { Asker, RecipientChips } from './RecipientChips'
+import { usePicked } from './usePicked'
 
 interface RoomComposerProps {
   view: RoomView
   /** The screen around it is the focused one. */
   active: boolean
-  /** The members who are asked to answer the next message. */
-  picked: readonly string[]
-  onPick: (memberIds: string[]) => void
+  /** The members who are to answer the next message. */
+  chosen: readonly string[]
+  onChoose: (memberIds: string[]) => void
   onSend: (words: RoomWords) => Promise<void>
   onStop: () => Promise<unknown>
 }
 
-export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: RoomComposerProps) {
+export function RoomComposer({ view, active, chosen, onChoose, onSend, onStop }: RoomComposerProps) {
   const t = useT()
   const { command, connected } = useConnection()
   const { id: roomId, name, projectId, members, working, question, responder, deliveries } = view
@@ -51,6 +52,7 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
     void outgoing.queue.sendQueuedNow(id, onSend, refused)
   }
   const doubtful = useDoubtful(draftKey, members)
+  const [picked, onPick] = usePicked(chosen, doubtful, onChoose)
   // Where only those answer who are asked, everybody can be asked with a tap under the message field.
   const picksBelow = responder === 'mentions'
   const offered = picksBelow

@@ -47,7 +47,7 @@ function Room({ roomId }: { roomId: string }) {
   const listed = useTarnbotRooms().rooms.find(({ id }) => id === roomId)
   const view = room.view ?? (listed && roomErrorCode(error) === null ? atRest(listed) : null)
   const whyMissing = useWhyMissing(room.view !== null, error && tarnbotErrorText(error))
-  const [picked, pick] = usePicks(roomId)
+  const [chosen, choose] = usePicks(roomId)
   const onTheirWay = useOnTheirWay(roomId, room)
   const [resumingId, setResumingId] = useState<string | null>(null)
   useRoomSeen(roomId, room.view, focused)
@@ -85,7 +85,7 @@ function Room({ roomId }: { roomId: string }) {
       return alertFailure(failure)
     }
     haptics.success()
-    pick([])
+    choose([])
     void refreshRooms()
     goOn(leaveScreen)
   }
@@ -121,8 +121,8 @@ function Room({ roomId }: { roomId: string }) {
           <RoomComposer
             view={view}
             active={focused}
-            picked={picked}
-            onPick={pick}
+            chosen={chosen}
+            onChoose={choose}
             onSend={send}
             onStop={stop}
           />

@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import { act, useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { usePicked } from './usePicked'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+let picked: readonly string[]
+let pick: (ids: string[]) => void
+function Room({ doubtful }: { doubtful: string[] }) {
+  const [chosen, choose] = useState<string[]>([])
+  ;[picked, pick] = usePicked(chosen, doubtful, choose)
+  return null
+}
+
+test('one of two with the same name is asked as long as it stands in the text, or once picked without it', async () => {
+  const root = createRoot(document.createElement('div'))
+  const write = (...doubtful: string[]) => act(async () => root.render(<Room doubtful={doubtful} />))
+  await write()
+  await act(async () => pick(['ada']))
+  await write('ada', 'other ada')
+  expect(picked).toEqual(['ada'])
+  await write()
+  expect(picked).toEqual([])
+  await write('ada', 'other ada')
+  expect(picked).toEqual(['ada'])
+  await write()
+  await act(async () => pick(['ada']))
+  expect(picked).toEqual(['ada'])
+  await act(async () => root.unmount())
+})
