@@ -3,6 +3,7 @@ import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { type TextKey, t } from '@/i18n'
+import { ChangedSince } from '@/tarn/adapter/asSeen'
 import { deliveryAfter } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { structuralEqual } from '@/tarn/structuralEqual'
@@ -69,7 +70,7 @@ export function useSaveTask(failureTitle: string, onSaved: () => void, task?: Au
     const goOn = fromHere()
     await run(
       failure => {
-        setRefusals(refusals + 1)
+        if (failure instanceof ChangedSince) setRefusals(refusals + 1)
         tell(failureTitle, failure)
       },
       async () => {
