@@ -76,14 +76,17 @@ test('what waits in a chat that no list has, as those of a project’s workers, 
   expect(await countOf('and deploy')).toBe(0)
 })
 
-test('an agent that is told to rest while its chat is open is not set to work by what waits there', async () => {
-  const agents = (await desktop.ask('projectAgent.listSummaries')) as {
+const coordinatorOf = async (hubId: string) => {
+  const { summaries } = (await desktop.ask('projectAgent.listSummaries')) as {
     summaries: { projectId: string; coordinatorThreadId: string }[]
   }
-  const hub = agents.summaries.find(({ projectId }) => projectId === 'hub-season')
+  return summaries.find(({ projectId }) => projectId === hubId)?.coordinatorThreadId ?? ''
+}
+
+test('an agent that is told to rest while its chat is open is not set to work by what waits there', async () => {
   for (const [projectId, id] of [
     ['tarnbot-ada', 'tarnbot:tarnbot-ada'],
-    ['hub-season', hub?.coordinatorThreadId ?? ''],
+    ['hub-season', await coordinatorOf('hub-season')],
   ] as const) {
     chat = id
     const leave = workspace().watch(chat)
@@ -124,6 +127,21 @@ test('what comes too late for a chat is offered again, by the name of the chat',
     clearDialogs()
     phone.outgoing.drafts.clearDraft(draftKey(fingerprintOf(currentPairingScope())))
   }
+})
+
+test('what comes too late for the coordinator of an archived project is offered again, too', async () => {
+  chat = await coordinatorOf('hub-season')
+  const late = async () => {
+    await say('the ferry')
+    await clock.advance(1000)
+  }
+  await inATunnel(
+    late,
+    async () =>
+      void desktop.ask('projectAgent.archive', { projectId: 'hub-season', requestId: 'archived meanwhile' }),
+  )
+  expect([await countOf('the ferry'), draft()]).toEqual([0, 'the ferry'])
+  expect(getActiveDialog()?.title).toBe('“Ready for the season” was archived')
 })
 
 test('what had arrived before its chat was archived is not offered again', async () => {

@@ -32,7 +32,8 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
   /** Also of chats that are gone: words come back from them. */
   const names = new Map<string, string>()
   const noteNames = () => {
-    const { sessions, tarnbots } = connection.value().catalog
+    const { sessions, tarnbots, hubChats = [] } = connection.value().catalog
+    for (const { id, name, own } of hubChats) if (own) names.set(id, name)
     for (const { id, title } of sessions) names.set(id, title)
     for (const { id, name } of tarnbots) names.set(tarnbotConversationId(id), name)
   }
@@ -112,8 +113,8 @@ async function isInArchive(core: WorkspaceCore, conversationId: string): Promise
 /** An agent that takes up what was written before would work where nobody looks. */
 async function expectNotArchived(core: WorkspaceCore, { id, conversationId, createdAt }: OutgoingMessage) {
   if (core.clock.now() - createdAt < FRESH_MS) return
-  const asked = { conversationId, since: computerNow(createdAt), messageId: id }
-  if (await core.command('conversation.wasArchived', asked)) throw new ChatArchived()
+  const asked = { threadId: conversationId, since: computerNow(createdAt), messageId: id }
+  if (await core.command('projectHubs.wasChatArchived', asked)) throw new ChatArchived()
 }
 
 /** The user may be in another chat by then. */

@@ -51,15 +51,6 @@ const CORE = {
   'conversation.isThere': async (computer: Computer, { conversationId }: InConversation) =>
     (await earlierAttempt(computer, conversationId, '')) !== null,
 
-  /** Before the message came. */
-  'conversation.wasArchived': async (
-    computer: Computer,
-    { conversationId, since, messageId }: InConversation & { since: number; messageId: string },
-  ) => {
-    const known = await earlierAttempt(computer, conversationId, messageId)
-    return known !== null && !known.hasMessage && known.archivedAt > since
-  },
-
   // ---- Saying something
   'conversation.send': (
     computer: Computer,

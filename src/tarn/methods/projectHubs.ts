@@ -7,6 +7,7 @@ import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import type { HubChat } from '../adapter/records'
 import { isBusy } from '../adapter/rows'
+import { earlierAttempt } from '../adapter/sending'
 import { pinSession } from '../adapter/sessionChanges'
 import { wishOf } from '../adapter/standing'
 import { nextStep } from '../adapter/untilKnown'
@@ -20,8 +21,8 @@ import { ifAbsent, list, number, optional, or, record, type Shaped, text, unread
 import { type StoredAgentConfig, storedAgentConfig } from '../tarnbots/configuration'
 import { type LibraryItem, libraryItems, libraryListing } from '../tarnbots/libraryItems'
 import { stateOf } from '../tarnbots/moduleState'
-import { agentSummaries, type ProjectAgentSummary } from '../tarnbots/summaries'
-import { recordOf } from '../tools/payload'
+import { agentSummaries, isPaused, type ProjectAgentSummary } from '../tarnbots/summaries'
+import { recordOf, timeOf } from '../tools/payload'
 import { isUnread, type OrUnread, orUnread } from '../unread'
 import { create, type NewAgentRequest } from './tarnbotCreation'
 import { isThere } from './tarnbotFiles'
@@ -287,10 +288,25 @@ export const projectHubsModule = {
         .find(({ memberThreadIds }) => memberThreadIds.includes(threadId))
       return { hubId: hub?.projectId ?? null }
     },
-    /** How the agent of that chat rests, if it does. */
-    'projectHubs.restIn': async (computer: Computer, { conversationId }: { conversationId: string }) => ({
-      rest: await stateOf(computer).agents.restIn(tarnbotIdOf(conversationId) ?? conversationId),
-    }),
+    /** How the agent of that chat rests, if it does: what is said there would set it to work again. */
+    'projectHubs.restIn': async (
+      computer: Computer,
+      { conversationId }: { conversationId: string },
+    ): Promise<{ rest: 'archived' | 'paused' | null }> => {
+      const agent = await stateOf(computer).agents.agentIn(tarnbotIdOf(conversationId) ?? conversationId)
+      if (agent?.archivedAt) return { rest: 'archived' }
+      return { rest: agent && isPaused(agent) ? 'paused' : null }
+    },
+    /** The chat, or the project whose chat it is, before the message came. */
+    'projectHubs.wasChatArchived': async (
+      computer: Computer,
+      { threadId, since, messageId }: { threadId: string; since: number; messageId: string },
+    ) => {
+      const known = await earlierAttempt(computer, threadId, messageId)
+      if (!known || known.hasMessage) return false
+      const agent = await stateOf(computer).agents.agentIn(threadId)
+      return Math.max(known.archivedAt, timeOf(agent?.archivedAt)) > since
+    },
     'projectHubs.pinThread': (
       computer: Computer,
       { threadId, pinned }: { threadId: string; pinned: boolean },

@@ -2,7 +2,7 @@
 import type { Computer } from '../adapter/computer'
 import type { Stop } from '../clock'
 import type { Shell } from '../live/shell'
-import { agentSummaries, isPaused, listedHubs, listedTarnbots, type ProjectAgentSummary } from './summaries'
+import { agentSummaries, listedHubs, listedTarnbots, type ProjectAgentSummary } from './summaries'
 
 export const SUMMARY_CACHE_MS = 1500
 
@@ -49,19 +49,17 @@ export class AgentList {
   }
 
   /**
-   * How the hub or Tarnbot rests whose chat this is, or its worker's: what is said there would set it to work again. `id`
-   * is the chat's or the Tarnbot's own. Of an ordinary chat the computer isn't asked.
+   * The hub or Tarnbot whose chat this is, or its worker's, as it is now: also an archived one. `id` is the chat's or the
+   * Tarnbot's own. Of an ordinary chat the computer isn't asked.
    */
-  async restIn(id: string): Promise<'archived' | 'paused' | null> {
-    const agent = () =>
+  async agentIn(id: string): Promise<ProjectAgentSummary | undefined> {
+    const known = () =>
       this.held?.all.find(({ projectId, coordinatorThreadId, memberThreadIds }) =>
         [projectId, coordinatorThreadId, ...memberThreadIds].includes(id),
       )
     // A computer that doesn't say it anew has said it before.
-    if (!this.held || agent()) await this.summaries(true).catch(() => {})
-    const now = agent()
-    if (now?.archivedAt) return 'archived'
-    return now && isPaused(now) ? 'paused' : null
+    if (!this.held || known()) await this.summaries(true).catch(() => {})
+    return known()
   }
 
   /** However old it is. */
