@@ -64,6 +64,20 @@ onPhones('the largest text leaves the way back free beside what is asked', async
   small.throwAway()
 })
 
+onPhones(
+  'the largest text leaves every control of the live screen within reach',
+  async ({ phone, desktop }) => {
+    const small = new HostedPhone(phone.device.platform, desktop, { width: 320, height: 568, fontScale: 2 })
+    await small.pair()
+    await small.open('/remote-screen')
+    await small.tap('Take over')
+    await small.tap('Touch')
+    await small.tap('Trackpad')
+    await small.tap('More')
+    small.throwAway()
+  },
+)
+
 for (const [width, height] of [
   [360, 640],
   [320, 568],

@@ -88,11 +88,14 @@ const useStyles = themedStyles(colors => ({
   beside: { top: 0, bottom: 0, right: 0, justifyContent: 'center' },
   capsule: {
     flexDirection: 'row',
+    // Large text needs a second row on narrow phones.
+    flexWrap: 'wrap',
+    justifyContent: 'center',
     maxWidth: '100%',
     gap: space.sm,
     padding: space.sm,
     borderRadius: radii.sheet + space.xs,
     backgroundColor: colors.popoverSolid,
   },
-  rail: { flexDirection: 'column' },
+  rail: { flexDirection: 'column', flexWrap: 'nowrap' },
 }))
