@@ -1,3 +1,4 @@
+import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
 import { onPhones } from './everywhere'
 import { HostedPhone } from './hostedPhone'
 import { expect, type Phone, test } from './phone'
@@ -111,5 +112,23 @@ onPhones('on a turned phone, neither its camera nor a note covers anything', asy
   await turned.tap('Annotate')
   const [, note] = await turned.app.reach('Circle what you want Tarn to notice')
   expect(turned.app.endOf('Computer screen')).toBeLessThan(note)
+  turned.throwAway()
+})
+
+onPhones('on a turned phone, a long message with photos is written and sent', async ({ phone, desktop }) => {
+  const turned = new HostedPhone(phone.device.platform, desktop, { width: 640, height: 360 })
+  await turned.pair()
+  const id = await turned.openChat('lamp flicker')
+  const lines = Array.from({ length: 12 }, (_, place) => `Step ${place + 1}`).join('\n')
+  await turned.write(lines)
+  const [, middle] = await turned.app.reachField('composer-input')
+  expect(2 * middle - turned.app.endOf('composer-input'), 'the first line').toBeGreaterThan(0)
+  turned.device.chosen = [{ name: 'lamp.png', mimeType: 'image/png', bytes: sunsetPicture() }]
+  await turned.tap('Add photos, files or apps')
+  await turned.tap('Photos')
+  await turned.sees('Remove lamp.png')
+  await turned.send()
+  const sent = async () => (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'user')
+  await expect.poll(sent).toMatchObject({ text: lines, attachments: [{ name: 'lamp.png' }] })
   turned.throwAway()
 })

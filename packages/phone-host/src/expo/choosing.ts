@@ -1,5 +1,5 @@
 // The system's own screens for choosing photos and files, and the smaller copies of pictures that follow.
-import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { OwnFile } from '../device.ts'
@@ -7,13 +7,9 @@ import type { Foreign } from '../engine/engine.ts'
 import type { Host } from '../host.ts'
 
 export function choosing({ device }: Host, moduleOf: (name: string) => Foreign): Record<string, Foreign> {
-  let made = 0
   /** Pickers hand over copies, each in a folder of its own. */
-  const placeFor = (name: string) => {
-    const folder = path.join(device.folder, 'cache', `picked-${++made}`)
-    mkdirSync(folder)
-    return path.join(folder, name)
-  }
+  const placeFor = (name: string) =>
+    path.join(mkdtempSync(path.join(device.folder, 'cache', 'picked-')), name)
   const handOver = ({ name, mimeType, bytes }: OwnFile) => {
     const place = placeFor(name)
     writeFileSync(place, bytes)

@@ -1,7 +1,7 @@
 // The text itself. A letter reaches it and nothing else of the composer.
 import type { RefObject } from 'react'
 import { PixelRatio } from 'react-native'
-import { COMPOSER_INPUT_ID } from '@/features/shell/frame/sessionLayout'
+import { COMPOSER_INPUT_ID, useIsLow } from '@/features/shell/frame/sessionLayout'
 import { GrowingInput, type InputHandle } from '@/platform/growingInput'
 import { AppText } from '@/ui/text/AppText'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '@/ui/theme/theme'
@@ -29,7 +29,11 @@ export function Field({ composition, input, placeholder, locked, expanded, ...pr
   const isEmptyNow = useWrittenNow(composition, isBlank)
   const wasEmpty = useWritten(composition, isBlank)
   const isEmpty = isEmptyNow && wasEmpty
-  const { min, max } = fieldHeights(Math.min(PixelRatio.getFontScale(), MAX_FONT_SCALE))
+  const fontScale = Math.min(PixelRatio.getFontScale(), MAX_FONT_SCALE)
+  const { min, max } = fieldHeights(fontScale)
+  const hasFiles = useWritten(composition, written => written.attachments.length > 0)
+  // Above the keyboard of a turned phone, more lines would push the first ones, and the files, off the display.
+  const most = useIsLow() ? fieldHeights(fontScale, !hasFiles).min : max
   return (
     <>
       {isEmpty && (
@@ -67,7 +71,7 @@ export function Field({ composition, input, placeholder, locked, expanded, ...pr
           typography.reply,
           FIELD,
           { color: ink },
-          expanded && [OPEN, { minHeight: min, maxHeight: max }],
+          expanded && [OPEN, { minHeight: min, maxHeight: most }],
         ]}
       />
     </>

@@ -19,6 +19,7 @@ import {
   GrowthContext,
   InsetsContext,
   type SessionLayout,
+  useIsLow,
   useKeyboardLift,
 } from '@/features/shell/frame/sessionLayout'
 import { useSceneKey } from '@/features/shell/frame/useSceneKey'
@@ -263,11 +264,16 @@ interface DockProps {
   children: ReactNode
 }
 
-/** Ends below the header, also once the keyboard has lifted what stands in it. */
+/**
+ * Ends below the header, also once the keyboard has lifted what stands in it. Only a turned phone has no room for both:
+ * there the field would be left without any height.
+ */
 function Dock({ measures: { coveredTo, keyboardOffset }, style, children }: DockProps) {
   const styles = useStyles()
+  const { top } = useSafeAreaInsets()
   const lifted = Math.max(0, useKeyboardHeight() - keyboardOffset)
-  return <View style={[styles.dock, { paddingTop: coveredTo + lifted }, style]}>{children}</View>
+  const above = useIsLow() && lifted > 0 ? top : coveredTo
+  return <View style={[styles.dock, { paddingTop: above + lifted }, style]}>{children}</View>
 }
 
 interface HeaderProps {
