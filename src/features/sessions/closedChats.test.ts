@@ -174,6 +174,18 @@ test('whoever deletes a chat deletes what was written in it, also when it has no
   expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([0, '', null])
 })
 
+test('what was written to a coordinated project comes back when that is deleted', async () => {
+  const { id, hubId, name } = phone.now.catalog.hubChats!.find(({ own }) => own)!
+  phone.outgoing.drafts.writeDraft(draftKey(fingerprintOf(currentPairingScope()), id), 'Mind the pier')
+  // The lists change, and the phone looks where words are.
+  await say('hello')
+  await clock.advance(60_000)
+  expect(draft(id)).toBe('Mind the pier')
+  await desktop.ask('projectAgent.delete', { projectId: hubId, confirmName: name, requestId: 'deleted' })
+  await clock.advance(60_000)
+  expect([draft(id), draft()]).toEqual(['', 'Mind the pier'])
+})
+
 test('a chat that is deleted while its copy of the project is made is gone as soon as it is there', async () => {
   await desktop.misbehave('git.createDetachedWorktree', { kind: 'held', ms: 20_000 }, 1)
   const projectId = workspace().projects[0]?.id ?? ''

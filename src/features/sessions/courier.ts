@@ -77,12 +77,12 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
     chats() {
       const { connected, catalogIsCurrent, catalog } = connection.value()
       if (!connected || !catalogIsCurrent) return null
-      const { sessions, tarnbots } = catalog
-      const isSame = listed?.of[0] === sessions && listed.of[1] === tarnbots
-      if (!listed || !isSame) {
+      const { sessions, tarnbots, hubChats } = catalog
+      const of = [sessions, tarnbots, hubChats]
+      if (!listed?.of.every((list, place) => list === of[place])) {
         noteNames()
         const theirs = tarnbots.map(({ id }) => ({ id: tarnbotConversationId(id) }))
-        listed = { of: [sessions, tarnbots], chats: [...sessions, ...theirs] }
+        listed = { of, chats: [...sessions, ...theirs, ...(hubChats ?? [])] }
       }
       return listed.chats
     },
