@@ -193,12 +193,13 @@ async function keepBeat(
   await finger.detach()
 }
 
-const tapOnWithoutLooking = (page: Page, [x, y]: Place, taps: number) =>
-  keepBeat(page, 250, taps, (finger, timestamp) =>
-    (['mousePressed', 'mouseReleased'] as const).map(type =>
-      finger.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1, timestamp }),
-    ),
+const tapAt = (finger: CDPSession, [x, y]: Place, timestamp: number) =>
+  (['mousePressed', 'mouseReleased'] as const).map(type =>
+    finger.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1, timestamp }),
   )
+
+const tapOnWithoutLooking = (page: Page, place: Place, taps: number) =>
+  keepBeat(page, 250, taps, (finger, timestamp) => tapAt(finger, place, timestamp))
 
 const KEYS = [
   { key: 'Tab', code: 'Tab', windowsVirtualKeyCode: 9 },
@@ -309,6 +310,23 @@ test.describe('on a clock of its own', () => {
     expect(page.url()).toBe(address)
     expect(await desktop.received('thread.message.edit-and-resend')).toHaveLength(1)
   })
+})
+
+test('a tap from before a command could be approved does not approve it when it is heard of late', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.pair()
+  await phone.say('deploy')
+  await phone.sees('Allow Tarn to run this command?')
+  const came = Date.now()
+  const place = await placeOf(page, 'Allow once')
+  await keepBeat(page, 100, 1, (finger, timestamp) => tapAt(finger, place, timestamp), came)
+  await page.waitForTimeout(1000)
+  expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
+  await phone.tap('Allow once')
+  await phone.sees('Deployed. The lamp restarted and answers.')
 })
 
 test.describe('where a game went before', () => {

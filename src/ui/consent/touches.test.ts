@@ -89,6 +89,16 @@ test('a tap that is heard of late makes no rest of the time since', () => {
   expect(tap(50, column(other), 1600)).toBe(true)
 })
 
+test('a touch from before a question could be answered is no answer, however late it is heard of', () => {
+  touches.beginAnswers()
+  now = performance.now() - 500
+  expect(touches.touchWatch.mayPressByKey(now, false)).toBe(false)
+  expect(tap(50, column(other), 100)).toBe(false)
+  now = performance.now()
+  expect(tap(50, column(other), 1)).toBe(true)
+  expect(touches.touchWatch.mayPressByKey(now, false)).toBe(true)
+})
+
 test('a page that comes into sight under a busy finger can be left, but not used', () => {
   now = performance.now()
   touches.waitForRest()

@@ -32,6 +32,7 @@ let down: Touch | null = null
 let lastTap: Tap | null = null
 let isUnasked = false
 let kept = false
+let answerableAt = Number.NEGATIVE_INFINITY
 
 function noteTouch(isDown: boolean, at: number): void {
   // A busy page hears late of a tap that came before the newest one that it knows.
@@ -53,6 +54,11 @@ export function waitForRest(): void {
   touchedAt = performance.now()
 }
 
+/** A question can be answered from now on. A touch from before, of which a busy machine tells late, isn't its answer. */
+export function beginAnswers(): void {
+  answerableAt = performance.now()
+}
+
 function hasRested(at: number): boolean {
   if (isUnasked && at - touchedAt < UNASKED_STILL_MS) return false
   isUnasked = false
@@ -67,7 +73,7 @@ const isHarmless = (button: Pressable | null) =>
 
 function isMeant(touch: Touch, whatLiesAt: WhatLiesAt): boolean {
   const pressed = whatLiesAt(touch.x, touch.y)
-  if (!hasRested(touch.at)) return isHarmless(pressed)
+  if (touch.at < answerableAt || !hasRested(touch.at)) return isHarmless(pressed)
 
   const pause = lastTap ? touch.at - lastTap.at : QUICK_MS
   if (lastTap && pause < QUICK_MS && isNear(touch, lastTap, SAME_PLACE)) {
@@ -89,7 +95,7 @@ export const touchWatch: TouchWatch = {
     return !kept
   },
   mayPressByKey(at, writes) {
-    const may = hasRested(at)
+    const may = hasRested(at) && (writes || at >= answerableAt)
     // Whoever goes on writing touches nothing else.
     if (!may || !writes) noteTouch(false, at)
     return may

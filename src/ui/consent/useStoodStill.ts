@@ -1,8 +1,9 @@
 // The one rule for every question whose answer lets something happen: it can be answered once it stood in sight,
 // uncovered and untouched, for a moment. A tap that was meant for what was there before is never the answer.
 import { useEffect, useState } from 'react'
+import { Platform } from 'react-native'
 import { useInSight } from './layers'
-import { isHeld, onTouch } from './touches'
+import { beginAnswers, isHeld, onTouch } from './touches'
 
 /** Long enough to notice that something changed, and to hold back a finger that is on its way. */
 export const STILL_MS = 600
@@ -19,6 +20,8 @@ export function useStoodStill(what: string, ms = STILL_MS): boolean {
       timer = setTimeout(() => {
         if (isHeld()) return
         stopHearing()
+        // A phone's touches have a clock of their own, which may be seconds behind.
+        if (Platform.OS === 'web') beginAnswers()
         setSeen(what)
       }, ms)
     }
