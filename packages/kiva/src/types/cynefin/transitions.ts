@@ -1,5 +1,6 @@
 // Arrows between domains. They bow around the ellipse in the middle, and around each other.
 import type { IconResolver } from '../../contract/options.ts'
+import type { Area } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { LabelGround } from '../../scene/labelGround.ts'
 import { type PlacedLabel, placeLabels } from '../../scene/placeLabels.ts'
@@ -52,12 +53,13 @@ export function placeTransitions(
   basics: Basics,
 ): PlacedTransitions {
   const blocks = new Map(framework.blocks.map(block => [block.name, block]))
+  const areas = new Map(framework.blocks.map(block => [block, areasIn(block)]))
   const counts = new Map<string, number>()
   const drawn = transitions.flatMap(({ from, to, label }) => {
     const pair = [from, to].sort().join(' ')
     const before = counts.get(pair) ?? 0
     counts.set(pair, before + 1)
-    const curve = findCurve(blocks.get(from)!, blocks.get(to)!, before, framework)
+    const curve = findCurve(blocks.get(from)!, blocks.get(to)!, before, framework, areas)
     return curve ? [{ id: `${from}-${to}`, label, curve }] : []
   })
   // Labels stand where they hide no arrow's end nor each other.
@@ -68,7 +70,7 @@ export function placeTransitions(
   const labels = drawn.flatMap(({ id, label, curve }, index) =>
     label ? [{ id, ...transitionLabel(label, curve, lines[index]!, framework, basics) }] : [],
   )
-  const lost = placeLabels(labels, new LabelGround([...framework.blocks.flatMap(areasIn), ...ends], lines))
+  const lost = placeLabels(labels, new LabelGround([...[...areas.values()].flat(), ...ends], lines))
   return { drawn, labels, lost: lost.length }
 }
 
@@ -114,13 +116,17 @@ function findCurve(
   to: DomainBlock,
   before: number,
   framework: Framework,
+  areas: ReadonlyMap<DomainBlock, readonly Area[]>,
 ): Curve | undefined {
   const first = curveBetween(from, to, before, framework, 1, ELLIPSE_ROOM)
   if (!first) return undefined
-  const texts = framework.blocks.filter(block => block !== from && block !== to).flatMap(areasIn)
   const isClear = (curve: Curve) => {
     const line = samplesOf(curve)
-    return !texts.some(area => polylineCrossesBox(line, ...area))
+    for (const [block, texts] of areas)
+      if (block !== from && block !== to)
+        for (const [left, top, right, bottom] of texts)
+          if (polylineCrossesBox(line, left, top, right, bottom)) return false
+    return true
   }
   if (isClear(first)) return first
   for (const room of [ELLIPSE_ROOM, LEAST_ELLIPSE_ROOM])
@@ -162,12 +168,18 @@ function curveBetween(
   const pointAt = (t: number) => weigh((1 - t) ** 2, 2 * (1 - t) * t, t * t)
   let room = ROOM
   const isInside = (block: DomainBlock, t: number) => {
-    const { x, y } = pointAt(t)
+    // Asked for a hundred places of each arrow, so it makes no points.
+    const ofA = (1 - t) ** 2
+    const ofQ = 2 * (1 - t) * t
+    const ofB = t * t
+    const x = ofA * a.x + ofQ * q.x + ofB * b.x
+    const y = ofA * a.y + ofQ * q.y + ofB * b.y
     if (block === confusion) return ((x - cx) / (rx + room / 2)) ** 2 + ((y - cy) / (ry + room / 2)) ** 2 <= 1
     return Math.abs(x - block.cx) <= block.w / 2 + room && Math.abs(y - block.cy) <= block.h / 2 + room
   }
   const findRim = (block: DomainBlock, sample: number, startsInside: boolean) => {
-    let [low, high] = [(sample - 1) / SAMPLES, sample / SAMPLES]
+    let low = (sample - 1) / SAMPLES
+    let high = sample / SAMPLES
     for (let step = 0; step < BISECTIONS; step++) {
       const middle = (low + high) / 2
       if (isInside(block, middle) === startsInside) low = middle
@@ -220,6 +232,8 @@ const LINE_PARTS = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
 const LEVEL = 0.1
 /** Another try, still beside the arrow. */
 const FARTHER = 14
+/** From an arrow, on the side to which it bows first. */
+const DISTANCES = [LABEL_GAP, 0, -LABEL_GAP, FARTHER, -FARTHER]
 
 interface TransitionLabel extends PlacedLabel {
   id: string
@@ -235,20 +249,18 @@ function transitionLabel(
   { measurer, fontSize }: Basics,
 ): Omit<TransitionLabel, 'id'> {
   const size = descriptionSize(fontSize)
+  const places = PARTS.map(part => pointAt(part))
+  /** Its nearest side or corner is next to the arrow, however long it is. */
+  const beside = (distance: number, along: number, size: number) =>
+    along * distance + (Math.abs(along) > LEVEL ? Math.sign(along * distance) * size : 0) / 2
   const within = (width: number) => {
     const text = layoutLabel(written, false, measurer, size, width)
     const [w, h] = [text.width + 8, text.height]
-    const spots = [LABEL_GAP, 0, -LABEL_GAP, FARTHER, -FARTHER].flatMap(distance =>
-      PARTS.map(part => {
-        const at = pointAt(part)
-        // Its nearest side or corner is next to the arrow, however long it is.
-        const beside = (along: number, size: number) =>
-          along * distance + (Math.abs(along) > LEVEL ? Math.sign(along * distance) * size : 0) / 2
-        const x = at.x + beside(normal.x, text.width)
-        const y = at.y + beside(normal.y, h)
-        return { x: Math.min(Math.max(x, left + w / 2), Math.max(right - w / 2, left + w / 2)), y }
-      }),
-    )
+    const [least, most] = [left + w / 2, Math.max(right - w / 2, left + w / 2)]
+    const spots = DISTANCES.flatMap(distance => {
+      const [dx, dy] = [beside(distance, normal.x, text.width), beside(distance, normal.y, h)]
+      return places.map(({ x, y }) => ({ x: Math.min(Math.max(x + dx, least), most), y: y + dy }))
+    })
     return { text, w, h, spots, ...spots[0]! }
   }
   return {

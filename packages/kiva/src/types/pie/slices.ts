@@ -86,16 +86,23 @@ const pointAt = (angle: number, distance: number) => ({
 /** Moves each one along its circle until it is free of those before it. */
 function spread(outer: readonly Outer[], distance: number, size: number, by: number): number[] {
   const placed: { x: number; y: number; width: number }[] = []
+  const isTaken = (x: number, y: number, width: number) => {
+    // The last one is the nearest.
+    for (let index = placed.length - 1; index >= 0; index--) {
+      const other = placed[index]!
+      if (Math.abs(y - other.y) < size + 2 && Math.abs(x - other.x) < (width + other.width) / 2 + 2)
+        return true
+    }
+    return false
+  }
   return outer.map(({ angle: wanted, width }) => {
     let angle = wanted
-    const isFree = () => {
-      const { x, y } = pointAt(angle, distance)
-      return placed.every(
-        other => Math.abs(x - other.x) >= (width + other.width) / 2 + 2 || Math.abs(y - other.y) >= size + 2,
-      )
+    let at = pointAt(angle, distance)
+    for (let step = 0; step < MOST_STEPS && isTaken(at.x, at.y, width); step++) {
+      angle += by / distance
+      at = pointAt(angle, distance)
     }
-    for (let step = 0; step < MOST_STEPS && !isFree(); step++) angle += by / distance
-    placed.push({ ...pointAt(angle, distance), width })
+    placed.push({ ...at, width })
     return angle
   })
 }

@@ -23,9 +23,11 @@ export class NearBoxes<Each extends Box> {
     for (let row = Math.floor(top / ROW); row * ROW < bottom; row++) {
       const boxes = this.rows.get(row)
       if (!boxes) continue
-      for (const box of boxes)
+      for (let index = 0; index < boxes.length; index++) {
+        const box = boxes[index]!
         if (left < box.right && box.left < right && top < box.bottom && box.top < bottom)
           if (!isSo || isSo(box)) return true
+      }
     }
     return false
   }

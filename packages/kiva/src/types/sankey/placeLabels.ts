@@ -79,11 +79,14 @@ export function nodeFinder(
     const [left, right] = spanOf(label, isRight, nodeWidth)
     const top = y - REACH * size
     const bottom = y + REACH * size
-    for (const column of all) {
+    for (let place = 0; place < all.length; place++) {
+      const column = all[place]!
       const { x } = column[0]!
       if (left >= x + nodeWidth + gap || right <= x - gap) continue
-      for (const node of column)
+      for (let index = 0; index < column.length; index++) {
+        const node = column[index]!
         if (top < node.y + node.height && bottom > node.y && node !== label.node) return true
+      }
     }
     return false
   }
@@ -119,7 +122,10 @@ export function placeLabels(
   }
   const clashes = (label: NodeLabel, { isRight, y }: Spot) => {
     const [left, right] = spanOf(label, isRight, nodeWidth)
-    for (const other of near.get(Math.floor(y / band)) ?? []) {
+    const others = near.get(Math.floor(y / band))
+    if (!others) return false
+    for (let index = 0; index < others.length; index++) {
+      const other = others[index]!
       if (other === label || Math.abs(other.y - y) >= band) continue
       const [otherLeft, otherRight] = spanOf(other, other.isRight, nodeWidth)
       if (left < otherRight + GAP && right > otherLeft - GAP) return true

@@ -111,7 +111,7 @@ function writeSankey(
     const place = `x="${formatNumber(node.x)}" y="${formatNumber(node.y)}" width="${formatNumber(nodeWidth)}" height="${formatNumber(high)}" rx="${formatNumber(Math.min(2, high / 2))}"`
     return `<rect class="kiva-sankey-node" data-id="${names[index]}" ${place} fill="${seriesColor(index)}"${settings.nodeStyle(model.nodes[index]!.id)}/>`
   })
-  const hitsNode = nodeFinder(labels, nodeWidth, size)
+  const hitsNode = overlaps > 0 ? nodeFinder(labels, nodeWidth, size) : undefined
   const writtenLabels = labels.map((label, index) => {
     const name = names[index]!
     const value = escapeXml(label.value)
@@ -120,8 +120,7 @@ function writeSankey(
     const halo = 'fill="none" stroke="var(--_bg)" stroke-width="3" stroke-linejoin="round"'
     const { showValues } = settings
     // A band that is thinner than the letters would strike the name out, and another node would cut it.
-    const isOutlined =
-      settings.isOutlined || label.node.height < size / 3 || (overlaps > 0 && hitsNode(label, label))
+    const isOutlined = settings.isOutlined || label.node.height < size / 3 || hitsNode?.(label, label)
     const outline = isOutlined ? `<text ${place} ${halo}>${name}${showValues ? ` ${value}` : ''}</text>` : ''
     // Muted ink can't be read on every band; the text's own, a little fainter, can.
     const shownValue = showValues

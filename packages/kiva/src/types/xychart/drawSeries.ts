@@ -107,8 +107,10 @@ export function drawLine(
   const { width, height } = layout.plot
   const hasRoomForDots = (isHorizontal ? height : width) / scales.slots >= 12
   const position = ({ place, value }: LinePoint) => pointAt(layout, isHorizontal, place, value)
-  const command = (letter: 'M' | 'L', point: LinePoint) =>
-    letter + position(point).map(formatNumber).join(',')
+  const command = (letter: 'M' | 'L', point: LinePoint) => {
+    const [x, y] = position(point)
+    return `${letter}${formatNumber(x)},${formatNumber(y)}`
+  }
   const points = drawnPoints(plot, layout)
   let path = ''
   let dots = ''
@@ -119,7 +121,7 @@ export function drawLine(
     if (value === undefined) return undefined
     return { place: placeOf(scales, at, points.length), value: fractionOf(scales.values, value) }
   }
-  for (const at of points.keys()) {
+  for (let at = 0; at < points.length; at++) {
     const point = pointOf(at)
     if (!point) {
       previous = undefined
