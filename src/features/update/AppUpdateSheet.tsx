@@ -4,8 +4,7 @@ import { useLanguage, useT } from '@/i18n'
 import { links } from '@/platform/links'
 import { PrimaryButton, type PrimaryButtonProps } from '@/ui/forms/PrimaryButton'
 import { Icon } from '@/ui/icons/Icon'
-import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import type { AppUpdateState } from './appUpdates'
@@ -24,59 +23,57 @@ export function AppUpdateSheet() {
   const { success } = useColors()
   const { status, availableManifest, error } = update
   return (
-    <BottomSheet
+    <PageSheet
       open={update.sheetOpen}
       onClose={update.closeSheet}
       title={t('App updates')}
       testID="app-update-sheet"
     >
-      <View style={sheetContent.page}>
-        <Version update={update} />
-        {status === 'checking' && (
-          <View aria-live="polite" style={styles.box}>
-            <ActivityIndicator aria-hidden size="small" />
-            <AppText style={styles.words}>{t('Checking signed update feeds...')}</AppText>
-          </View>
-        )}
-        {status === 'up-to-date' && (
-          <View aria-live="polite" style={styles.box}>
-            <Icon name="check" size={18} color={success} />
-            <AppText style={styles.words}>{t('You are already on the latest version.')}</AppText>
-          </View>
-        )}
-        {availableManifest && (
-          <View style={[styles.box, styles.notes]}>
-            <AppText variant="secondary" tone="inkSecondary">
-              {t('Release notes')}
-            </AppText>
-            <ScrollView style={styles.scroll}>
-              <AppText selectable>{availableManifest.releaseNotes[language]}</AppText>
-            </ScrollView>
-          </View>
-        )}
-        {status === 'downloading' && <Download update={update} />}
-        {status === 'needs_permission' && (
-          <View style={[styles.box, styles.notes]}>
-            <AppText variant="heading" tone="ink">
-              {t('Allow app installs')}
-            </AppText>
-            <AppText tone="inkSecondary">
-              {t(
-                'Enable install permission for Tarn in system settings, then return here to finish installing.',
-              )}
-            </AppText>
-          </View>
-        )}
-        {status === 'error' && error && (
-          <View aria-live="polite" style={[styles.box, styles.failed]}>
-            <AppText selectable tone="danger" style={styles.words}>
-              {error}
-            </AppText>
-          </View>
-        )}
-        <Buttons update={update} />
-      </View>
-    </BottomSheet>
+      <Version update={update} />
+      {status === 'checking' && (
+        <View aria-live="polite" style={styles.box}>
+          <ActivityIndicator aria-hidden size="small" />
+          <AppText style={styles.words}>{t('Checking signed update feeds...')}</AppText>
+        </View>
+      )}
+      {status === 'up-to-date' && (
+        <View aria-live="polite" style={styles.box}>
+          <Icon name="check" size={18} color={success} />
+          <AppText style={styles.words}>{t('You are already on the latest version.')}</AppText>
+        </View>
+      )}
+      {availableManifest && (
+        <View style={[styles.box, styles.notes]}>
+          <AppText variant="secondary" tone="inkSecondary">
+            {t('Release notes')}
+          </AppText>
+          <ScrollView nestedScrollEnabled style={styles.scroll}>
+            <AppText selectable>{availableManifest.releaseNotes[language]}</AppText>
+          </ScrollView>
+        </View>
+      )}
+      {status === 'downloading' && <Download update={update} />}
+      {status === 'needs_permission' && (
+        <View style={[styles.box, styles.notes]}>
+          <AppText variant="heading" tone="ink">
+            {t('Allow app installs')}
+          </AppText>
+          <AppText tone="inkSecondary">
+            {t(
+              'Enable install permission for Tarn in system settings, then return here to finish installing.',
+            )}
+          </AppText>
+        </View>
+      )}
+      {status === 'error' && error && (
+        <View aria-live="polite" style={[styles.box, styles.failed]}>
+          <AppText selectable tone="danger" style={styles.words}>
+            {error}
+          </AppText>
+        </View>
+      )}
+      <Buttons update={update} />
+    </PageSheet>
   )
 }
 
