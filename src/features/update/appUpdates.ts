@@ -92,7 +92,7 @@ const messageOf = (failure: unknown, other = '') => {
   const said = failure instanceof Error ? failure.message : String(failure ?? '')
   return isNetworkFailure(said) ? t(NO_FEED) : (phoneCause(said) ?? said) || other
 }
-const NO_FEED = "Can't look for updates right now. Check this phone's internet connection."
+const NO_FEED = "Can't get updates right now. Check this phone's internet connection."
 const CANCELLED = 'Download cancelled'
 const isCancelled = (failure: unknown) => /cancelled/i.test(messageOf(failure))
 

@@ -22,6 +22,6 @@ export const zh_update: Record<string, string> = {
   'Download page': '下载页面',
   'Remind me later': '稍后提醒',
   'Retry check': '重新检查',
-  "Can't look for updates right now. Check this phone's internet connection.":
-    '现在无法检查更新，请检查手机的网络连接。',
+  "Can't get updates right now. Check this phone's internet connection.":
+    '现在无法获取更新，请检查手机的网络连接。',
 }
