@@ -19,6 +19,21 @@ class PackageDownload(private val expected: ExpectedPackage, private val file: F
     isCancelled = true
   }
 
+  /** Brought before, by this run of the app or an earlier one. */
+  fun isThere(): Boolean {
+    if (!file.isFile || file.length() != expected.size) return false
+    val hash = MessageDigest.getInstance("SHA-256")
+    val piece = ByteArray(PIECE)
+    file.inputStream().use { source ->
+      while (true) {
+        val length = source.read(piece)
+        if (length < 0) break
+        hash.update(piece, 0, length)
+      }
+    }
+    return hex(hash) == expected.sha256
+  }
+
   fun run(told: (received: Long) -> Unit): File {
     val address = URL(expected.url)
     if (address.protocol != "https") throw IOException("Updates are downloaded over HTTPS only")
@@ -60,6 +75,8 @@ class PackageDownload(private val expected: ExpectedPackage, private val file: F
       }
     }
     if (expected.size > 0 && received != expected.size) throw IOException("The package is smaller than was released")
-    return hash.digest().joinToString("") { byte -> "%02x".format(byte) }
+    return hex(hash)
   }
 }
+
+private fun hex(hash: MessageDigest) = hash.digest().joinToString("") { byte -> "%02x".format(byte) }

@@ -78,9 +78,12 @@ class TarnAppUpdaterModule : Module() {
   }
 
   private fun bring(expected: ExpectedPackage, name: String): File {
+    val file = File(folder, name)
+    val running = PackageDownload(expected, file)
+    // Some systems end the app when it is allowed to install, and it begins anew with the package at hand.
+    if (running.isThere()) return file
     // Only the newest one is of use, and the system clears this folder when it needs the space.
     folder.deleteRecursively()
-    val running = PackageDownload(expected, File(folder, name))
     download = running
     var told = 0L
     return running.run { received ->
