@@ -61,9 +61,9 @@ it('a model says what it is, and nobody can change that', () => {
 })
 
 it('characters that a diagram names by reference reach its grammar as neither "#" nor ";"', () => {
-  parse('pie\nstyle a fill:#f9f;\nlinkStyle 0 stroke:#ff0000;\n#quot;b#quot;')
+  parse('pie\nstyle a fill:#f9f;\nlinkStyle 0 stroke: #ff0000;\n#quot;b#quot;')
   expect(seen.text).not.toMatch(/#\w+;/)
-  expect(decodeEntities(seen.text)).toBe('pie\nstyle a fill:#f9f\nlinkStyle 0 stroke:#ff0000\n"b"\n')
+  expect(decodeEntities(seen.text)).toBe('pie\nstyle a fill:#f9f\nlinkStyle 0 stroke: #ff0000\n"b"\n')
 })
 
 describe('errors name the place in the text as the user wrote it', () => {
@@ -75,7 +75,7 @@ describe('errors name the place in the text as the user wrote it', () => {
     ['with line ends of other systems', 'pie\r\n\r\n%% note\r  b!'],
     [
       'behind references and styles',
-      lines('pie #quot;#35;', 'style a fill:#f9f;', 'classDef b fill:#fff;', '  b!'),
+      lines('pie #quot;#35;', 'style a fill:#f9f;', 'classDef b fill: #fff;', '  b!'),
     ],
     ['on the first line', 'pie  b!'],
   ])('%s', (_, text) => {

@@ -4,7 +4,7 @@ import { KivaError } from '../contract/error.ts'
 import type { DiagramConfig, ParseOptions } from '../contract/options.ts'
 import { detectDiagram } from '../registry/detection.ts'
 import { definitionOf, registered, rememberRecord } from '../registry/registry.ts'
-import { type EditCollector, mapOffsetThroughEdits } from './edits.ts'
+import { type EditCollector, mapOffsetThroughEdits, replaceRecorded } from './edits.ts'
 import { protectEntities } from './entities.ts'
 import { guardDiagramNesting, guardNesting } from './nesting.ts'
 import { withParseContext } from './parseContext.ts'
@@ -70,6 +70,8 @@ function overlay(under: DiagramConfig, over: DiagramConfig): DiagramConfig {
 }
 
 const STYLE_KEYWORDS = ['style', 'classDef', 'linkStyle']
+/** With a blank before the colour, as CSS is written: "#fff;" would be read as a reference there, too. */
+const SPACED_COLOR = /((?:^|;)[ \t]*(?:style|classDef|linkStyle) [^\n;]*:[ \t]+#[\dA-Fa-f]{3,8});$/gm
 
 function protectReferences(
   text: string,
@@ -79,7 +81,10 @@ function protectReferences(
   const hasNumbers = text.includes('#')
   if (!hasNumbers && (ownAmpersands || !text.includes('&'))) return text
   const plain = hasNumbers
-    ? STYLE_KEYWORDS.reduce((styles, keyword) => stripStyleSemicolon(styles, keyword, edits), text)
+    ? STYLE_KEYWORDS.reduce(
+        (styles, keyword) => stripStyleSemicolon(styles, keyword, edits),
+        replaceRecorded(text, SPACED_COLOR, edits, (_, statement) => statement),
+      )
     : text
   return protectEntities(plain, edits, !ownAmpersands)
 }

@@ -73,6 +73,11 @@ test.each([
   expect(render).toHaveBeenCalledTimes(2)
 })
 
+test('a plan of empty lines does not hold up the phone', () => {
+  render.mockReturnValue(drawing({ type: 'gantt' }))
+  expect(cpuTime(() => renderVurezad(`gantt${'\n'.repeat(45_000)}section A`))).toBeLessThan(300)
+})
+
 const root = (style: string, content: string) => `<svg viewBox="0 0 9 9" style="${style}">${content}</svg>`
 
 test('every colour of a drawing becomes one of the app', () => {

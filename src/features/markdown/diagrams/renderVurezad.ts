@@ -47,7 +47,7 @@ function drawAndKeep(source: string): RenderedDiagram | null {
 }
 
 /** In such a plan the line for now moves while somebody looks. */
-const PLANS_HOURS = /^\s*(?:dateFormat .*[HhXx]|axisFormat .*%[HIMs])/m
+const PLANS_HOURS = /^[ \t]*(?:dateFormat .*[HhXx]|axisFormat .*%[HIMs])/m
 
 function draw(source: string): Kept {
   try {
