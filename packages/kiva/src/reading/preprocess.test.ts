@@ -14,7 +14,7 @@ it('leaves out blanks at the ends of lines, but for a text that says nothing', (
 })
 
 it('a comment may say nothing', () => {
-  expect(preprocessSource('pie\n  %% \n"a": 1 %%\t\n').text).toBe('pie\n"a": 1 %%\t\n')
+  expect(preprocessSource('pie\n  %% \n%%\n"a": 1 %%').text).toBe('pie\n"a": 1 %%')
 })
 
 describe('front matter', () => {
@@ -108,7 +108,6 @@ it.each([
   ['comments and the blank lines before them', 'a\n\n  %% note\n%% more\nb', 'a\nb'],
   ['white space before the diagram', ' \n\t\na', 'a'],
   ['not a comment behind something', 'a %% note\nb', 'a %% note\nb'],
-  ['not a line of two signs', 'a\n%%\nb', 'a\n%%\nb'],
   ['a comment at the end', 'a\n%% note', 'a\n'],
 ])('removes %s', (_, text, left) => expect(stripCommentLines(text)).toBe(left))
 

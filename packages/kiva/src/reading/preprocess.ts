@@ -39,10 +39,7 @@ export function normalizeLineBreaks(text: string): string {
   return text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text
 }
 
-/**
- * Nobody sees them, and many grammars would refuse them. Behind a colon they are a text that says nothing, and behind
- * "%%" they make a comment.
- */
+/** Nobody sees them, and many grammars would refuse them. Behind a colon they are a text that says nothing. */
 function blanksAtLineEnds(text: string): [number, number][] {
   const isBlank = (at: number) => text[at] === ' ' || text[at] === '\t'
   const spans: [number, number][] = []
@@ -51,8 +48,7 @@ function blanksAtLineEnds(text: string): [number, number][] {
     const lineEnd = feed < 0 ? text.length : feed
     let end = lineEnd
     while (end > lineStart && isBlank(end - 1)) end--
-    const isSaid = text[end - 1] === ':' || text.startsWith('%%', end - 2)
-    if (end < lineEnd && !isSaid) spans.push([end, lineEnd])
+    if (end < lineEnd && text[end - 1] !== ':') spans.push([end, lineEnd])
     lineStart = lineEnd + 1
   }
   return spans
@@ -181,8 +177,7 @@ function commentLines(text: string): [number, number][] {
   let done = 0
   for (let at = text.indexOf('%%'); at >= 0; at = text.indexOf('%%', Math.max(at + 1, done))) {
     const start = firstLineOfBlanks(text, at, done)
-    const next = text[at + 2]
-    if (start < 0 || next === undefined || next === '{' || next === '\n') continue
+    if (start < 0 || text[at + 2] === '{') continue
     const lineEnd = text.indexOf('\n', at)
     done = lineEnd < 0 ? text.length : lineEnd + 1
     spans.push([start, done])
