@@ -97,7 +97,7 @@ export function parseInlineMarkup(piece: string, markup: Markup, shared: MarkupS
       const isInWord = char === '_' && /\w/.test(before) && /\w/.test(after)
       const isOpen = (emphasis & bit) !== 0
       // Looked for once: a long text may hold as many marks as letters.
-      const last = lastMarks.get(mark) ?? piece.lastIndexOf(mark)
+      const last = lastMarks.get(mark) ?? lastClosing(piece, mark)
       lastMarks.set(mark, last)
       const opens = !isOpen && /\S/.test(after) && last >= at + mark.length
       if (!isInWord && (opens || (isOpen && /\S/.test(before)))) {
@@ -113,6 +113,17 @@ export function parseInlineMarkup(piece: string, markup: Markup, shared: MarkupS
   }
   flush()
   return runs
+}
+
+/** The last place where this mark may end an emphasis: "*.ts and *.js" and "_id of user_id" have none. */
+function lastClosing(piece: string, mark: string): number {
+  const behindText = mark[0] === '*' ? /[^\s*](\*+)/g : /[^\s_](_+)(?!\w)/g
+  let last = -1
+  for (const { 0: found, 1: marks, index } of piece.matchAll(behindText)) {
+    const closes = mark.length === 2 ? marks!.length > 1 : marks!.length % 2 === 1
+    if (closes) last = index + found.length - mark.length
+  }
+  return last
 }
 
 function addText(runs: LabelRun[], text: string, style: number, formulas?: readonly Formula[]): void {

@@ -29,6 +29,10 @@ describe('markup', () => {
     ],
     ['snake_case_name', true, [['snake_case_name', 0]]],
     ['2 * 3 * 4', true, [['2 * 3 * 4', 0]]],
+    ['*.ts and *.js', true, [['*.ts and *.js', 0]]],
+    ['f(*args, **kwargs)', true, [['f(*args, **kwargs)', 0]]],
+    ['_id of user_id', true, [['_id of user_id', 0]]],
+    ['***x***', true, [['x', 3]]],
     ['*x*', false, [['*x*', 0]]],
     [
       '<b>x</b>y',
