@@ -1,5 +1,6 @@
 // Finds sets places at which exactly those overlap that the text joins.
 import type { Circle, VennCircle } from './circles.ts'
+import { knownPlaces } from './knownPlaces.ts'
 import { distanceTo } from './spots.ts'
 
 /** How far the centres of two circles may be from each other. */
@@ -27,8 +28,9 @@ const MOST_ROUNDS = 150
 /** In these, circles only heed the sizes of their common parts. */
 const SIZED_ROUNDS = 30
 const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5))
-/** Of the largest radius: how deep a common place is, and how wide one that is in no circle. */
+/** Of the largest radius: how deep a common place is, at least so that it is seen, and how wide one that is in no circle. */
 const DEPTH = 0.12
+const LEAST_DEPTH = 0.08
 const HOLE = 0.03
 const TOLERANCE = 0.03
 /** What lies inside another circle may not stand out of it, nor may circles be joined that aren't in the text. */
@@ -44,7 +46,8 @@ export function arrange(
   let least = faultsOf(pairs, meetings, radius)
   const shared = meetings.filter(({ isShared }) => isShared)
   let best = circles.map(circle => ({ ...circle }))
-  for (let turn = 1; least > 0 && turn <= MOST_TRIES; turn++) {
+  let turn = 1
+  for (; least > 0 && turn <= MOST_TRIES; turn++) {
     for (const [k, circle] of circles.entries()) {
       const angle = GOLDEN_ANGLE * turn * (k + 1) ** 2
       circle.x = radius * Math.cos(angle) * (1 + k / 4)
@@ -58,7 +61,23 @@ export function arrange(
     least = faults
     best = circles.map(circle => ({ ...circle }))
   }
-  for (const [k, { x, y }] of best.entries()) Object.assign(circles[k]!, { x, y })
+  place(circles, best)
+  if (turn <= CLEAR_TRIES + 1) return
+  const known = knownPlaces(circles, pairs, meetings)
+  if (!known) return
+  // Only what can be seen stays as it was found.
+  const seen = pairs.map(pair => ({ ...pair, most: pair.most - TOLERANCE * radius }))
+  const unseen = () => faultsOf(seen, meetings, radius, LEAST_DEPTH)
+  const before = unseen()
+  place(
+    circles,
+    known.map(({ x, y }) => ({ x: x * radius, y: y * radius })),
+  )
+  if (unseen() >= before) place(circles, best)
+}
+
+function place(circles: readonly Circle[], centres: readonly Pick<Circle, 'x' | 'y'>[]): void {
+  for (const [k, { x, y }] of centres.entries()) Object.assign(circles[k]!, { x, y })
 }
 
 const loosened = (pair: Pair): Pair => ({
@@ -67,7 +86,12 @@ const loosened = (pair: Pair): Pair => ({
   most: pair.most + pair.slack,
 })
 
-function faultsOf(pairs: readonly Pair[], meetings: readonly Meeting[], radius: number): number {
+function faultsOf(
+  pairs: readonly Pair[],
+  meetings: readonly Meeting[],
+  radius: number,
+  deepest = DEPTH,
+): number {
   const tolerance = TOLERANCE * radius
   let faults = 0
   for (const { a, b, least, most } of pairs) {
@@ -75,7 +99,7 @@ function faultsOf(pairs: readonly Pair[], meetings: readonly Meeting[], radius: 
     if (d < least - tolerance || d > most + tolerance) faults += PAIR_COSTS
   }
   for (const { circles, isShared } of meetings) {
-    const depth = isShared ? depthOf(circles, radius) - tolerance : radius / 1000
+    const depth = isShared ? depthOf(circles, deepest * radius) - tolerance : radius / 1000
     if (isShared !== hasPlaceAt(depth, circles)) faults++
   }
   return faults
@@ -100,8 +124,8 @@ function hasPlaceAt(depth: number, circles: readonly Circle[]): boolean {
   )
 }
 
-function depthOf(circles: readonly Circle[], radius: number): number {
-  let depth = DEPTH * radius
+function depthOf(circles: readonly Circle[], deepest: number): number {
+  let depth = deepest
   for (const { r } of circles) if (r / 2 < depth) depth = r / 2
   return depth
 }
@@ -127,6 +151,9 @@ function settle(
     counts[at]!++
   }
   const spots = meetings.map(({ circles: all }) => ({ x: all[0]!.x, y: all[0]!.y }))
+  const depths = meetings.map(({ circles: all, isShared }) =>
+    isShared ? depthOf(all, DEPTH * radius) : -HOLE * radius,
+  )
   for (let round = 0; round < MOST_ROUNDS; round++) {
     const isSized = round < SIZED_ROUNDS
     for (let at = 0; at < pairs.length; at++) {
@@ -141,7 +168,7 @@ function settle(
       const { circles: all, isShared } = meetings[at]!
       const spot = spots[at]!
       const margin = deepen(spot, all)
-      const depth = isShared ? depthOf(all, radius) : -HOLE * radius
+      const depth = depths[at]!
       if (isShared ? margin >= depth : margin <= depth) continue
       for (const circle of all)
         if (!isShared || circle.r - distanceTo(circle, spot.x, spot.y) < depth)
@@ -169,12 +196,16 @@ function settle(
 function deepen(spot: { x: number; y: number }, circles: readonly Circle[]): number {
   let margin = 0
   for (let step = 1; step <= 4; step++) {
-    let [worst, depth] = [circles[0]!, Infinity]
+    let worst = circles[0]!
+    let depth = Infinity
     let next = Infinity
     for (const circle of circles) {
       const own = circle.r - distanceTo(circle, spot.x, spot.y)
-      if (own < depth) [worst, depth, next] = [circle, own, depth]
-      else next = Math.min(next, own)
+      if (own < depth) {
+        next = depth
+        depth = own
+        worst = circle
+      } else if (own < next) next = own
     }
     margin = depth
     const d = distanceTo(worst, spot.x, spot.y) || 1e-9

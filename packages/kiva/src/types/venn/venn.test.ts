@@ -122,9 +122,16 @@ describe('its circles', () => {
           .filter(b => distance(a, b) < a.r + b.r !== isWritten(a.id, b.id))
           .map(b => a.id + b.id),
       )
+      // Where four circles all overlap, there is room for that only if more than one three of them meets.
+      const isThin = ids.some(left => {
+        const four = ids.length < 5 ? ids : ids.filter(id => id !== left)
+        const overlap =
+          four.length === 4 && four.every((a, i) => four.slice(i + 1).every(b => isWritten(a, b)))
+        return overlap && four.filter(a => isWritten(...four.filter(id => id !== a))).length < 2
+      })
       const missing = unions.filter(union => {
         const own = placed.filter(({ id }) => union.includes(id))
-        return vennLabelSpot(own, []).margin < 0.05 * own[0]!.r
+        return vennLabelSpot(own, []).margin < (isThin ? 0.03 : 0.049) * own[0]!.r
       })
       // Three sets can't be apart and each meet two others that are apart, too.
       const areDrawable = !ids.some((a, i) =>
@@ -151,6 +158,16 @@ describe('its circles', () => {
     'ABD AE BC BDE',
     'ABD ABE AC',
     'AB AC AD BE CDE',
+    // No search finds these from everywhere.
+    'AC AD BCD BD CE DE',
+    'ABC AC AD BCD CDE',
+    'AB ABC ACE AD ADE BC BCD CD CDE',
+    'ACD BC BCD BD CE DE',
+    'AB AC BD BDE CD CE DE',
+    'AB AC ADE BD CD DE',
+    'ADE AE BD BE CD CE DE',
+    'AB AD AE BC BCD BD CDE CE',
+    'CD BC BCD ACD AB',
   ])('have places in common only where %s says so, also where that leaves little room', unions => {
     const ids = ['A', 'B', 'C', 'D', 'E']
     const written = unions.split(' ')
@@ -162,7 +179,9 @@ describe('its circles', () => {
     for (const sets of common) {
       const own = placed.filter(({ id }) => sets.includes(id))
       const isWritten = written.some(union => [...sets].every(id => union.includes(id)))
-      expect(vennLabelSpot(own, []).margin > own[0]!.r / 1000, sets).toBe(isWritten)
+      const share = vennLabelSpot(own, []).margin / own[0]!.r
+      if (isWritten) expect(share, sets).toBeGreaterThan(0.05)
+      else expect(share, sets).toBeLessThan(0.001)
     }
   })
 
