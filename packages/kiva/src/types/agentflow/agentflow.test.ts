@@ -269,6 +269,7 @@ it.each([
   ['blanks in an edge text', `A -- ${'x '.repeat(20_000)}`],
   ['dashes', `A -- ${'- '.repeat(20_000)}`],
   ['percent signs', `A[${'%'.repeat(40_000)}`],
+  ['blanks before a node called x', `${' '.repeat(48_000)}x`],
 ])('%s cost no more than other text', (_, text) => {
   expect(cpuTime(() => lexAgentflow(`agentflow-beta\n${text}`))).toBeLessThan(2000)
 })

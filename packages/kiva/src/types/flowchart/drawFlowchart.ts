@@ -19,7 +19,7 @@ import { type FlowScene, measureFlow } from './flowScene.ts'
 import type { LayoutStrategy } from './layoutStrategy.ts'
 import type { Room } from './measureNodes.ts'
 import type { FlowchartModel } from './model.ts'
-import { classSuffixOf, writeNodes } from './writeNode.ts'
+import { classSuffixOf, nameUnseenPictures, writeNodes } from './writeNode.ts'
 
 export function drawFlowchart(
   model: FlowchartModel,
@@ -35,6 +35,7 @@ export function drawFlowchart(
   const sectionCurve = typeof curve === 'string' ? curve : undefined
   const graph = flowchartToGraph(model, sectionCurve)
   strategy?.prepare(graph)
+  nameUnseenPictures(graph, options)
 
   const { measurer, fontSize } = drawingBasics(options)
   const isCompactLane = strategy !== undefined && compact

@@ -438,8 +438,9 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
 
   private link(): boolean {
     const start = this.pastSpace(this.at)
-    if (start === this.noLinkAt || this.beginsWithNode(start)) return false
-    for (const [pattern, textMode] of this.dialect.links.get(this.strokeAfter(this.at) ?? '') ?? []) {
+    if (start === this.noLinkAt) return false
+    const stroke = this.beginsWithNode(start) ? undefined : this.strokeAfter(this.at)
+    for (const [pattern, textMode] of this.dialect.links.get(stroke ?? '') ?? []) {
       const end = this.match(pattern, start)
       if (end >= 0) return this.take(textMode ? 'START_LINK' : 'LINK', end, textMode)
     }

@@ -143,17 +143,17 @@ export abstract class FlowModel implements AccessibleTexts {
     return new KivaError(message, code, { type: this.type })
   }
 
-  /** The vertex of this id, made when there is none. */
+  /** The vertex of this id, made when there is none. It is called by its id until it is given a label, which may be blank. */
   protected vertex(id: string, label: LabelText | undefined): FlowNode {
     let node = this.nodes.get(id)
     if (!node) {
-      node = { id, text: '', labelType: 'text', styles: [], classes: [] }
+      node = { id, text: id, labelType: 'text', styles: [], classes: [] }
       this.nodes.set(id, node)
     }
     if (label) {
       node.labelType = label.type
       node.text = stripDoubleQuotes(label.text)
-    } else node.text ||= id
+    }
     return node
   }
 

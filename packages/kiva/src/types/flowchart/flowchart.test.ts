@@ -166,6 +166,14 @@ describe('drawings', () => {
     expect(labelY + labelH).toBeLessThanOrEqual(height)
   })
 
+  it('keep a blank label blank, and name a picture that nobody sees', () => {
+    const lines = ['A[" "] --> B', 'A --> C', 'C@{ icon: "fa:cog" }', 'B --> C']
+    const labels = (svg: string) => [...svg.matchAll(/kiva-label"[^>]*>([^<]*)/g)].map(([, text]) => text)
+    expect(labels(draw(...lines))).toEqual(['B', 'C'])
+    const text = ['flowchart TD', ...lines].join('\n')
+    expect(labels(render(text, { icons: () => '<path d="M0,0H9"/>' }).svg)).toEqual(['B'])
+  })
+
   it('let no style and no name out of its attribute', () => {
     const svg = draw('A["<script>x</script>"] --> constructor', 'linkStyle 0 stroke:red"x')
     expect(svg).not.toMatch(/<script|red"x/)

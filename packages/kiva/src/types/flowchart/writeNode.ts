@@ -7,13 +7,24 @@ import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
 import { inkFillAttr } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { FlowGraphNode } from './flowGraph.ts'
+import type { FlowGraph, FlowGraphNode } from './flowGraph.ts'
 import { assetSize, ICON_SIZE, IMAGE_SIZE, type MeasuredNode } from './measureNodes.ts'
 
 const BODY = ' fill="var(--_s)" stroke="var(--_b)"'
 
 export function classSuffixOf({ cssClasses }: FlowGraphNode): string {
   return classListSuffix(cssClasses.replace(/^default\s?/, ''))
+}
+
+/** Where the host shows no picture and nothing else was to be seen, edges would lead to nowhere. */
+export function nameUnseenPictures({ nodes }: FlowGraph, options: RenderOptions): void {
+  for (const node of nodes) {
+    const { img, icon } = node
+    const isUnseen = img
+      ? imageHref(decodeAndSanitizeUrl(img), options) === undefined
+      : icon !== undefined && !options.icons?.(icon)
+    if (isUnseen) node.label ||= node.id
+  }
 }
 
 /** Replaces the outline, and the name of the shape in the node's class. */
