@@ -95,3 +95,13 @@ test('a diagram that was broken at first has the letters of its page, and its li
   await page.getByText('A box to click').click()
   await expect(page).toHaveTitle('https://example.com/')
 })
+
+test('a page that cleans the text of drawings before it shows them sees the drawing, not its text', async ({
+  page,
+}) => {
+  await page.evaluate(source => {
+    const { Kiva } = globalThis as unknown as Page
+    Kiva.mount(document.getElementById('here')!, source, { sanitize: svg => svg.replace('Quite a', 'Clean') })
+  }, WIDE)
+  await expect(page.locator('#here > svg')).toContainText('Clean long name')
+})

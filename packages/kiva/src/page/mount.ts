@@ -189,7 +189,9 @@ class Mount implements MountHandle {
   /** A page tells of many sizes in one frame. */
   private refreshSoon(): void {
     const window = this.element.ownerDocument.defaultView
-    if (this.frame) return
+    // A window that the element has left may be closed by now, and then its frames never come.
+    if (this.frame?.window === window) return
+    this.frame?.window.cancelAnimationFrame(this.frame.id)
     if (!window?.requestAnimationFrame) {
       this.refresh()
       return
@@ -301,8 +303,9 @@ class Mount implements MountHandle {
 
   private insert({ svg }: RenderResult): void {
     const { sanitize } = this.options
-    if (sanitize) this.element.replaceChildren(sanitize(svg))
-    else this.element.innerHTML = svg
+    const content = sanitize ? sanitize(svg) : svg
+    if (typeof content === 'string') this.element.innerHTML = content
+    else this.element.replaceChildren(content)
   }
 
   private clearError(): void {
