@@ -164,7 +164,7 @@ export class C4Model {
   private relation(type: string, from: C4Attribute, to: C4Attribute, label: C4Attribute): C4Rel {
     const areNamed = typeof from === 'string' && typeof to === 'string'
     const known = areNamed ? this.relIndex.get(from)?.get(to) : undefined
-    const same = known?.find(rel => rel.label === label || isMutual(rel.type) !== isMutual(type))
+    const same = known?.find(rel => rel.label === label || (isMutual(type) && !isMutual(rel.type)))
     if (same) return same
     const rel: C4Rel = { type, from: '', to: '', label: '' }
     if (typeof from === 'string') rel.from = from

@@ -151,6 +151,7 @@ it('a later statement changes the elements and relations before it', () => {
     'Container_Ext(a, "", "Go")',
     'BiRel(a, b, "talks")',
     'BiRel(a, b, "listens")',
+    'Rel(a, b, "tells")',
     'RelIndex(7, b, c, "x")',
     'Rel(a, "c")',
     'Rel($x="1", b, "keyed")',
@@ -164,12 +165,19 @@ it('a later statement changes the elements and relations before it', () => {
   expect(shapes[0]).toMatchObject({ sprite: 'db', bgColor: 'red', borderColor: 'blue', shape: 'Queue' })
   expect(shapes[1]!.bgColor).toBeUndefined()
   expect(rels.map(({ type, from, to, label }) => [type, from, to, label].join(' '))).toEqual([
-    ...['birel a b talks', 'rel b a answers', 'birel a b listens', 'rel b c x', 'rel  b keyed'],
+    ...[
+      'birel a b talks',
+      'rel b a answers',
+      'birel a b listens',
+      'rel a b tells',
+      'rel b c x',
+      'rel  b keyed',
+    ],
   ])
   expect(rels[0]).toMatchObject({ techn: 'HTTP', offsetX: 12, offsetY: -40 })
   expect(rels[1]).toMatchObject({ textColor: 'red', lineColor: 'blue', offsetX: Number.NaN, offsetY: 31 })
   expect(rels[2]).toMatchObject({ offsetX: 12, offsetY: -40 })
-  expect(rels[4]).toMatchObject({ fromAttr: { key: 'x', value: '1' } })
+  expect(rels[5]).toMatchObject({ fromAttr: { key: 'x', value: '1' } })
 })
 
 it.each([

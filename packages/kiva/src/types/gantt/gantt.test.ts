@@ -26,9 +26,9 @@ describe('the text of a gantt chart', () => {
     expect(model.tasks).toMatchObject([{ task: '; x ', id: 'task1', raw: { end: '1d' } }])
   })
 
-  it('a task may be called after a call', () => {
-    const text = 'gantt\ndateFormat YYYY-MM-DD\nCall for papers : a, 2024-01-01, 3d\nclick a call f()\n'
-    expect(parseGantt(text, {}, undefined).tasks).toMatchObject([{ task: 'Call for papers ', id: 'a' }])
+  it.each(['Call for papers ', 'Click dummy '])('a task may be called %s', task => {
+    const text = `gantt\ndateFormat YYYY-MM-DD\n${task}: a, 2024-01-01, 3d\nclick a call f()\n`
+    expect(parseGantt(text, {}, undefined).tasks).toMatchObject([{ task, id: 'a', clickable: true }])
   })
 
   it.each([

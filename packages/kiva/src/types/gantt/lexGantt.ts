@@ -71,6 +71,7 @@ const KEYWORDS = new Map<string, readonly Keyword[]>([
 
 /** What a call stands behind. */
 const CALLERS: ReadonlySet<string | undefined> = new Set(['click', 'href'])
+const CLICK = /click\s+\S+\s+(?:call|href)\s/iy
 
 const DAY_SETTING =
   /(?:weekday\s+(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day)|weekend\s+(?:friday|saturday))\b/iy
@@ -134,16 +135,17 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
       return this.take(words.join('_') as GanttToken, end)
     }
     for (const { pattern, kind, mode } of KEYWORDS.get(letter) ?? []) {
-      if (mode === 'callbackName' && this.beginsTask()) continue
+      if ((mode === 'callbackName' || mode === 'click') && this.beginsTask(mode)) continue
       const end = this.match(pattern)
       if (end >= 0) return kind ? this.take(kind, end, mode) : this.skip(end - this.at, mode)
     }
     return false
   }
 
-  /** Such as "Call the customer", where nothing is clicked. */
-  private beginsTask(): boolean {
-    return !CALLERS.has(this.tokens.kinds.at(-1)) && this.match(/[^:\n]+:/y) >= 0
+  /** Such as "Call the customer" or "Click dummy", where nothing is clicked. */
+  private beginsTask(mode: 'callbackName' | 'click'): boolean {
+    const isClick = mode === 'click' ? this.match(CLICK) >= 0 : CALLERS.has(this.tokens.kinds.at(-1))
+    return !isClick && this.match(/[^:\n]+:/y) >= 0
   }
 
   private callbackName(): boolean {

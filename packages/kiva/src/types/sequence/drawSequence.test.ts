@@ -93,6 +93,12 @@ describe('messages', () => {
     expect(numbersOf(['A->>B: x'], { showSequenceNumbers: true })).toEqual(['1'])
   })
 
+  it('to oneself have numbers of their own, below those of the messages before', () => {
+    const { svg } = draw(['autonumber', 'A->>B: x', 'B->>A: x', 'B->>B: x'])
+    const [, above, own] = [...svg.matchAll(/kiva-sequence-number"><rect [^>]*?y="([\d.]+)"/g)]
+    expect(Number(own![1]) - Number(above![1])).toBeGreaterThan(16)
+  })
+
   it('to oneself keep their loop in the middle of their words', () => {
     const { svg } = draw(['A->>A: one<br/>two<br/>three', 'A->>+A: x', 'A()--xA: x'], { rightAngles: true })
     expect(linesOf(svg)).toEqual(['M0,80H28V102H7', 'M0,132H33V154H12', 'M4,168H33V190H9'])

@@ -3,7 +3,7 @@ import { drawFrame, drawNote, drawRectBlock } from './forms/blocks.ts'
 import { drawMessage, drawSelfMessage } from './forms/messages.ts'
 import { drawActivation, drawDestroyCross } from './forms/participants.ts'
 import type { Stage } from './forms/stage.ts'
-import { LOOP_HEIGHT, TAB_HEIGHT } from './layout/measures.ts'
+import { BADGE_SIZE, LOOP_HEIGHT, TAB_HEIGHT } from './layout/measures.ts'
 import type { BlockFrame, MessageRow, ParticipantColumn } from './layout/scene.ts'
 import { MessageType, SECTION_TYPES } from './messageTypes.ts'
 
@@ -70,8 +70,9 @@ function layoutMessage(stage: Stage, row: MessageRow, at: number, y: number): nu
   let next: number
   let bottom: number
   if (row.kind === 'self') {
-    // A label that is higher than the loop has it in its middle.
-    const top = y + rowGap + Math.max(0, (height - LOOP_HEIGHT) / 2)
+    // A label that is higher than the loop has it in its middle, and its number stands off the one above it.
+    const gap = stage.scene.badges[at] ? Math.max(rowGap, BADGE_SIZE + 2) : rowGap
+    const top = y + gap + Math.max(0, (height - LOOP_HEIGHT) / 2)
     drawSelfMessage(stage, row, at, top, starting)
     bottom = top + (LOOP_HEIGHT + Math.max(LOOP_HEIGHT, height)) / 2
     next = bottom

@@ -166,7 +166,11 @@ class SequenceParser {
       draw: kind === 'participant' ? 'participant' : 'actor',
     }
     if (isPlainName && cursor.accept('CONFIG_START')) {
-      statement.config = cursor.expect('CONFIG_CONTENT').trim()
+      // Its first line stays indented as the others are.
+      statement.config = cursor
+        .expect('CONFIG_CONTENT')
+        .replace(/^\s*\n/, '')
+        .trimEnd()
       cursor.expect('CONFIG_END')
     }
     if (cursor.accept('AS')) {

@@ -95,6 +95,11 @@ describe('participants', () => {
     expect([...properties.keys()]).toEqual(['class', '__proto__'])
   })
 
+  it('have settings in YAML over several lines', () => {
+    const { actors } = read('participant DB@{', '  type: queue', '  alias: Store', '}', 'DB->>A: x')
+    expect(actors.get('DB')).toMatchObject({ type: 'queue', description: 'Store' })
+  })
+
   it('stand in boxes', () => {
     const { boxes, actors } = read('A->>B: x', 'box Aqua Team A', 'participant A', 'actor constructor', 'end')
     expect(boxes).toMatchObject([{ name: 'Team A', fill: 'Aqua', actorKeys: ['constructor'] }])
