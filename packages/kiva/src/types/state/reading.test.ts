@@ -154,6 +154,7 @@ describe('a state diagram', () => {
     [['state "One" as A {', 'B', '}'], 'roundedWithTitle', 'One', []],
     [['A --> A', 'state A {', 'B', '}', 'A : one'], 'roundedWithTitle', 'one', []],
     [['state A <<choice>>', '[*] --> A'], 'choice', 'A', []],
+    [['[*] --> A', 'state A <<choice>>'], 'choice', 'A', []],
   ])('%j is shown as %s', (lines, shape, label, description) => {
     expect(read(...lines).graph.nodes.find(({ id }) => id === 'A')).toMatchObject({
       shape,

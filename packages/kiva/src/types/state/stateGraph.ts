@@ -100,7 +100,7 @@ class GraphBuilder {
   }
 
   visit(statement: StateStatement, { around, isAlternate }: Frame): void {
-    const { id, description, doc, note } = statement
+    const { id, type, description, doc, note } = statement
     if (id === 'root') return
     let template = this.templates.get(id)
     if (!template) {
@@ -108,6 +108,9 @@ class GraphBuilder {
       this.templates.set(id, template)
     }
     const { node } = template
+    // Many declare it below the transitions that lead there.
+    const isMark = type === 'fork' || type === 'join' || type === 'choice'
+    if (isMark && !template.isDescribed && !node.isGroup) node.shape = type
     if (description) describe(template, [description].flat())
     if (doc && !node.isGroup) {
       const classes = `${node.cssClasses} statediagram-cluster ${isAlternate ? 'statediagram-cluster-alt' : ''}`
