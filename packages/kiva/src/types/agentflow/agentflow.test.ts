@@ -203,6 +203,11 @@ describe('a drawing', () => {
     expect(withLoop.match(/data-id="L_\w+"/g)).toEqual(['data-id="L_A_A_0"'])
   })
 
+  it('writes names so that they can be read on the fill of a flow around them', () => {
+    const svg = draw('flow G', 'flow H [Inner]', 'A --> B', 'end', 'end', 'style G fill:#123')
+    expect(svg.match(/label"[^>]* fill="var\(--kiva-fg-on-dark/g)).toHaveLength(4)
+  })
+
   it('turns when it is wider than its room', () => {
     const text = `agentflow-beta LR\n${Array.from({ length: 6 }, (_, i) => `N${i} --> N${i + 1}`).join('\n')}`
     const widthFor = (options: object) => render(text, { ...options, measurer: fallbackMeasurer }).width

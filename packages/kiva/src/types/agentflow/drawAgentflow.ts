@@ -6,7 +6,7 @@ import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/geome
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { configSection, configSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
-import { addGround, boxEdges, noGrounds } from '../../scene/grounds.ts'
+import { addGround, boxEdges, groundAt, noGrounds } from '../../scene/grounds.ts'
 import { writeLayers } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
@@ -73,12 +73,12 @@ function drawAgentflow(
   const title = placeUnderTitle(scene, size, model.title, options)
 
   const drawnLinks: DiagramLink[] = []
-  const { clusters, titles, grounds } = drawFlows(scene, options)
+  const { clusters, titles, grounds, behind } = drawFlows(scene, options)
   const layers = {
     clusters,
     titles,
     ...writeFlowEdges(edges, flowchartPaths(scene, true), grounds, scene, options, meaningOf),
-    nodes: writeNodes(nodes, drawnLinks, options, lookOf),
+    nodes: writeNodes(nodes, drawnLinks, behind, options, lookOf),
   }
   const { width, height } = title
   const content = [title.svg, ...writeLayers(layers, edgeFontSize)]
@@ -99,6 +99,8 @@ function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): 
 
 function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
   const grounds = noGrounds(false)
+  /** What shines through flows and nodes that the user didn't fill. */
+  const behind = { ...grounds, all: grounds.filled }
   const boxes = nodes.map(({ box }) => box)
   let [clusters, titles] = ['', '']
   const rows = new Map<number, number[]>()
@@ -108,15 +110,16 @@ function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
     const [left, top] = boxEdges(box)
     const color = seriesColor(node.colorIndex ?? GROUP_SLOT)
     const shade = `color-mix(in srgb,${color} ${100 * FLOW_OPACITY}%,var(--_bg))`
+    const around = groundAt(box.x, box.y, behind)
     addGround(grounds, boxEdges(box), style.shape, shade)
     const titleX = placeClusterTitleX(box, label.width, rows, GROUP_PADDING)
     const titleY = top + GROUP_TITLE_TOP + label.height / 2
-    const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, 'var(--_m)')}${style.text}`
+    const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, around?.ink ?? 'var(--_m)')}${style.text}`
     const look = withCornerRadius(
       seriesFillAttrs(node.colorIndex ?? GROUP_SLOT, String(FLOW_OPACITY), style) + style.shape,
     )
     const id = decodeAndEscape(node.id)
-    const halo = groundOf(style.shape, style.text)?.fill ?? 'var(--_bg)'
+    const halo = (groundOf(style.shape, style.text) ?? around)?.fill ?? 'var(--_bg)'
     const isCrossed = titleBlockedByEdge(box, label.width, titleX, rows)
     if (isCrossed) titles += writeClusterTitle(label, titleX, titleY, attrs, id, boxes, index, icons, halo)
     clusters +=
@@ -124,7 +127,7 @@ function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
       `${rectAt(left, top, box.w, box.h, look)}` +
       `${isCrossed ? '' : writeLabelText(label, titleX, titleY, attrs, icons)}</g>`
   })
-  return { clusters, titles, grounds }
+  return { clusters, titles, grounds, behind }
 }
 
 /** How a vertex shows its kind, and a collapsed flow that there is more in it. */

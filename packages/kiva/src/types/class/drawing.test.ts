@@ -48,6 +48,11 @@ describe('a class', () => {
     expect(svg).toMatch(/kiva-method kiva-abstract"[^>]* font-style="italic">get\(i\) : T</)
   })
 
+  it('has stereotypes that can be read on a fill, also beside text in a colour of its own', () => {
+    const svg = draw('class A {', '<<interface>>', '}', 'style A fill:#123,color:#fff')
+    expect(svg).toMatch(/kiva-annotation"[^>]* fill="var\(--kiva-fg-on-dark/)
+  })
+
   it('may be a link, as far as the host allows', () => {
     const lines = [
       'link A "https://example.com" "Read <it>" _top',

@@ -3,7 +3,7 @@ import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { wrapLink } from '../../drawing/links.ts'
 import { foldedNote, path, rectAt } from '../../shapes/outlines.ts'
-import { inkFillAttr, innerStroke } from '../../svg/style.ts'
+import { contrastInk, inkFillAttr, innerStroke } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import {
@@ -51,9 +51,10 @@ function writeClassBox(
     const stroke = style.stroke === undefined ? '' : ` style="stroke:${escapeXml(style.stroke)}"`
     content += `<path class="kiva-divider" d="${d}" fill="none"${innerStroke(style)}${stroke}/>`
   }
+  const noteInk = contrastInk(style.shape) ?? 'var(--_m)'
   let y = top + 8
   for (const stereotype of annotations) {
-    const attrs = ` class="kiva-annotation" font-size="${fonts.smallSize}"${ink || ' fill="var(--_m)"'}`
+    const attrs = ` class="kiva-annotation" font-size="${fonts.smallSize}" fill="${noteInk}"`
     content += writeSmallText(stereotype, 0, y + stereotype.height / 2, attrs, fonts, options)
     y += stereotype.height
   }

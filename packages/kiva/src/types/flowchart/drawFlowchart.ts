@@ -71,7 +71,7 @@ export function drawFlowchart(
   const layers = {
     ...groups,
     ...writeFlowEdges(edges, flowchartPaths(scene), grounds, scene, options),
-    nodes: writeNodes(scene.nodes, drawnLinks, options),
+    nodes: writeNodes(scene.nodes, drawnLinks, grounds, options),
   }
   const { width, height } = title
   const content = [title.svg, ...writeLayers(layers, edgeFontSize)]

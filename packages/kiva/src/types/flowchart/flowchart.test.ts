@@ -174,6 +174,11 @@ describe('drawings', () => {
     expect(labels(render(text, { icons: () => '<path d="M0,0H9"/>' }).svg)).toEqual(['B'])
   })
 
+  it('can be read where a text without a box stands on a filled group', () => {
+    const svg = draw('subgraph G', 'A@{ shape: text, label: "plain" }', 'end', 'style G fill:#123')
+    expect(svg).toMatch(/kiva-label" fill="var\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?plain/)
+  })
+
   it('let no style and no name out of its attribute', () => {
     const svg = draw('A["<script>x</script>"] --> constructor', 'linkStyle 0 stroke:red"x')
     expect(svg).not.toMatch(/<script|red"x/)

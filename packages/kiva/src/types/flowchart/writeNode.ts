@@ -3,9 +3,10 @@ import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { refuseLongOutput } from '../../drawing/current.ts'
 import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { decodeAndSanitizeUrl, imageHref, wrapInternalLink, wrapLink } from '../../drawing/links.ts'
+import { type Grounds, groundAt } from '../../scene/grounds.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
-import { inkFillAttr } from '../../svg/style.ts'
+import { inkFillAttr, splitStyle } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { FlowGraph, FlowGraphNode } from './flowGraph.ts'
 import { assetSize, ICON_SIZE, IMAGE_SIZE, type MeasuredNode } from './measureNodes.ts'
@@ -27,7 +28,7 @@ export function nameUnseenPictures({ nodes }: FlowGraph, options: RenderOptions)
   }
 }
 
-/** Replaces the outline, and the name of the shape in the node's class. */
+/** Replaces the outline, and the name of the shape in the node's class. The group behind it shines through. */
 interface NodeLook {
   shape: string
   outline: string
@@ -37,13 +38,14 @@ interface NodeLook {
 export function writeNodes(
   nodes: readonly MeasuredNode[],
   links: DiagramLink[],
+  grounds: Grounds,
   options: RenderOptions,
   lookOf?: (node: MeasuredNode) => NodeLook | undefined,
 ): string {
   let written = ''
   for (const each of nodes) {
     if (each.node.isGroup) continue
-    written += writeNode(each, links, options, lookOf?.(each))
+    written += writeNode(each, links, grounds, options, lookOf?.(each))
     // One statement may give thousands of nodes the same long address or tooltip.
     refuseLongOutput(written.length)
   }
@@ -53,13 +55,17 @@ export function writeNodes(
 function writeNode(
   measured: MeasuredNode,
   links: DiagramLink[],
+  grounds: Grounds,
   options: RenderOptions,
   look: NodeLook | undefined,
 ): string {
   const { node, shape, style, label, dy, box } = measured
   const suffix = classSuffixOf(node)
   const hasPicture = Boolean(node.img || node.icon)
-  const ink = !hasPicture && shapeHasOutline(shape) ? inkFillAttr(style) : ''
+  const hasFill = !hasPicture && shapeHasOutline(shape)
+  const standsOnGroup = grounds.filled.length > 0 && (!hasFill || look !== undefined)
+  const groupInk = standsOnGroup ? groundAt(box.x, box.y, grounds, style.text)?.ink : undefined
+  const ink = inkFillAttr(hasFill ? style : splitStyle([]), groupInk)
   const text = writeLabelText(label, 0, dy, ` class="kiva-label"${ink}${style.text}`, options.icons)
   const isInternal = / internal-link(?: |$)/.test(suffix)
   const outline = look?.outline ?? bodyOf(measured, options)

@@ -33,6 +33,13 @@ it('nothing but a start is a dot', () => {
   )
 })
 
+it('a start and a fork are seen in a composite state that is filled', () => {
+  const svg = draw('state G {', '[*] --> F', 'state F <<fork>>', '}', 'style G fill:#111')
+  expect(
+    svg.match(/<circle r="7" fill="var\(--kiva-fg-on-dark|rx="2" fill="var\(--kiva-fg-on-dark/g),
+  ).toHaveLength(2)
+})
+
 describe('the size of', () => {
   it.each([
     [1, 72],

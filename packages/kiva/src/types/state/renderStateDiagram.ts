@@ -4,7 +4,7 @@ import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
 import { decodeAndSanitizeUrl, wrapLink } from '../../drawing/links.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
-import { addGround, boxEdges, type Grounds, noGrounds } from '../../scene/grounds.ts'
+import { addGround, boxEdges, type Grounds, groundAt, noGrounds } from '../../scene/grounds.ts'
 import { hidingBoxes } from '../../scene/hidden.ts'
 import { type Layers, writeLayer, writeLayers } from '../../scene/layers.ts'
 import { path } from '../../shapes/outlines.ts'
@@ -126,7 +126,8 @@ function writeItems(
       else dividers += between
       continue
     }
-    const body = linked(writeState(item, smallSize, icons), node.id, model, links, options)
+    const lineInk = grounds.filled.length > 0 ? groundAt(box.x, box.y, grounds)?.ink : undefined
+    const body = linked(writeState(item, smallSize, icons, lineInk), node.id, model, links, options)
     const written = `<g ${attrs}${path` transform="translate(${box.x},${box.y})"`}>${body}</g>`
     if (kind === 'note') notes += written
     else states += written

@@ -9,18 +9,24 @@ import { isBar, type StateItem } from './measureStates.ts'
 const MOST_ROUNDING = 10
 const TITLE_TOP = 10
 
-export function writeState(item: StateItem, smallSize: number, icons: IconResolver | undefined): string {
+/** `lineInk` is that of lines around it. */
+export function writeState(
+  item: StateItem,
+  smallSize: number,
+  icons: IconResolver | undefined,
+  lineInk = 'var(--_l)',
+): string {
   const { kind, w, h, style, label } = item
   const { shape } = style
   const border = ' stroke="var(--_b)"'
-  if (kind === 'start') return circle(7, ` fill="var(--_l)"${shape}`)
+  if (kind === 'start') return circle(7, ` fill="${lineInk}"${shape}`)
   if (kind === 'end') {
     const ring = circle(8.5, ` fill="var(--_bg)" stroke="var(--_l)"${style.line}`)
     return ring + circle(5, ` fill="var(--_l)"${shape}`)
   }
   if (kind === 'choice')
     return polygonOutline([0, -h / 2, w / 2, 0, 0, h / 2, -w / 2, 0], ` fill="var(--_s)"${border}${shape}`)
-  if (isBar(kind)) return rectOutline(w, h, ` rx="2" fill="var(--_l)"${shape}`)
+  if (isBar(kind)) return rectOutline(w, h, ` rx="2" fill="${lineInk}"${shape}`)
   if (kind === 'note') {
     const attrs = ` class="kiva-label" font-size="${smallSize}" fill="var(--_m)"`
     return foldedNote(w, h, 'var(--_bg)') + writeLabelText(label, 0, 0, attrs, icons)
