@@ -102,6 +102,11 @@ describe('the drawing', () => {
     expect(shades('excludes weekends\nA : 2024-01-01, 2030-02-01')).toBeUndefined()
   })
 
+  it('has more than one date on its axis, however narrow it is', () => {
+    const { svg } = draw('A : 2024-01-02, 2024-02-20', { maxWidth: 300 })
+    expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0].match(/<text/g)).toHaveLength(3)
+  })
+
   it('writes a label once where ticks share it', () => {
     const { svg } = draw('axisFormat %Y\ntickInterval 1month\nA : 2023-01-01, 2024-12-31')
     expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0].match(/<text/g)).toHaveLength(2)

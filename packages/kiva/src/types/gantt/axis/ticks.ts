@@ -17,9 +17,12 @@ const TICK_STEPS: readonly (readonly [unit: TimeUnit, step: number, duration: nu
   ['year', 1, YEAR_MS],
 ]
 
-/** About `count` of them, at places that people count in. */
+const MOST_TICKS = 10
+
+/** About `count` of them, at places that people count in. One alone wouldn't tell how long anything takes. */
 export function autoTickInterval(start: number, stop: number, count: number): number[] {
-  return listTicks(intervalFor(start, stop, count), start, stop, 4 * count + 8) ?? []
+  const times = listTicks(intervalFor(start, stop, count), start, stop, 4 * count + 8) ?? []
+  return times.length > 1 || count >= MOST_TICKS ? times : autoTickInterval(start, stop, 2 * count)
 }
 
 function intervalFor(start: number, stop: number, count: number) {
