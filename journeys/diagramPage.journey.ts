@@ -42,9 +42,11 @@ test('a mounted diagram fits its page, keeps the last good drawing, and says wha
   await page.setViewportSize({ width: 2400, height: 800 })
   await expect.poll(widthOf).toBeGreaterThan(1000)
 
+  const place = await page.locator('#here').boundingBox()
   await page.evaluate(update, 'flowchart TD\nA --> ((')
   await expect(page.locator('.kiva-error')).toContainText('Parse error on line 2:')
   await expect(svg).toHaveCSS('opacity', '0.4')
+  expect(await page.locator('#here').boundingBox()).toEqual(place)
   await page.evaluate(update, 'flowchart TD\nA --> B')
   await expect(page.locator('.kiva-error')).toHaveCount(0)
   await expect(svg).toHaveCSS('opacity', '1')

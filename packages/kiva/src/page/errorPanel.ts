@@ -24,7 +24,7 @@ export class ErrorPanel {
       this.panel = null
       return
     }
-    this.panel ??= element.ownerDocument.createElement('pre')
+    this.panel ??= element.ownerDocument.createElement('div')
     this.panel.className = 'kiva kiva-error'
     const message = error instanceof Error ? error.message : String(error)
     if (!hasDiagram) {
