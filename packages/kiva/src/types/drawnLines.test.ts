@@ -59,6 +59,15 @@ it.each(TYPES_WITH_LINES)('where every link of %s diagrams says something, it is
   expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST)
 })
 
+it.each([
+  ['flowchart', (text: string) => `${text}\nlinkStyle default interpolate stepAfter`],
+  ['agentflow', (text: string) => `---\nconfig:\n  flowchart:\n    curve: stepBefore\n---\n${text}`],
+])('lines of %s diagrams tell the truth in steps, too', (type, inSteps) => {
+  const texts = seeds(60).map(seed => ({ seed, size: 0, text: inSteps(agentDiagram(type, seed, 0)) }))
+  const looked = look(texts)
+  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST / 2)
+})
+
 it.each(['cloud', 'bang', 'tri', 'flip-tri', 'hourglass', 'bolt', 'fork'])(
   'lines meet a %s each at its own place',
   shape => {

@@ -17,7 +17,7 @@ import { writeSvgRoot } from '../../svg/root.ts'
 import { groundOf, hasFillDeclaration, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { flowchartPaths, writeFlowEdges } from '../flowchart/flowEdges.ts'
-import { type DrawnEdge, type FlowScene, measureFlow } from '../flowchart/flowScene.ts'
+import { type DrawnEdge, type FlowScene, isStepped, measureFlow } from '../flowchart/flowScene.ts'
 import type { MeasuredNode, Room } from '../flowchart/measureNodes.ts'
 import { classSuffixOf, writeNodes } from '../flowchart/writeNode.ts'
 import { agentflowGraphOf } from './agentflowGraph.ts'
@@ -69,6 +69,7 @@ function drawAgentflow(
     edgeSep: 16,
     rankSep: configSize(section, 'rankSpacing', 48),
     portSep: 20,
+    tracks: isStepped(edges),
   })
   const title = placeUnderTitle(scene, size, model.title, options)
 

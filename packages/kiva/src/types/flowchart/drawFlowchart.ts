@@ -15,7 +15,7 @@ import { markerLength } from '../../svg/edges.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { flowchartPaths, writeFlowEdges } from './flowEdges.ts'
 import { flowchartToGraph } from './flowGraph.ts'
-import { type FlowScene, measureFlow } from './flowScene.ts'
+import { type FlowScene, isStepped, measureFlow } from './flowScene.ts'
 import type { LayoutStrategy } from './layoutStrategy.ts'
 import type { Room } from './measureNodes.ts'
 import type { FlowchartModel } from './model.ts'
@@ -55,7 +55,7 @@ export function drawFlowchart(
     edgeSep: 16,
     rankSep: configSize(section, 'rankSpacing', 48) * (compact ? 0.75 : 1),
     portSep: 20,
-    tracks: sectionCurve?.startsWith('step') === true,
+    tracks: isStepped(edges),
     straight: sectionCurve === 'linear',
     headRoom: markerLength('arrow_point'),
   }

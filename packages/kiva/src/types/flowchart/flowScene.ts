@@ -22,6 +22,10 @@ export interface FlowScene extends Scene {
   styleOf: StyleReader
 }
 
+/** Whether most edges run in steps, and need levels of their own to do so. */
+export const isStepped = (edges: readonly DrawnEdge[]) =>
+  2 * edges.filter(({ edge }) => edge.curve?.startsWith('step')).length > edges.length
+
 /** Edges whose ends don't show are left out. */
 export function measureFlow(graph: FlowGraph, written: string | undefined, room: Room): FlowScene {
   const direction = normalizeDirection(written)
