@@ -10,7 +10,7 @@ import { textFaults } from '../testing/textFaults.ts'
 
 const SIZES = [0, 0, 10, 20, 40, 80]
 /** Of a hundred. People place the points of these, or there are more names than room. */
-const MOST: Record<string, number> = { wardley: 8, quadrantChart: 5, venn: 5, cynefin: 2, gantt: 1 }
+const MOST: Record<string, number> = { wardley: 8, quadrantChart: 5, venn: 5, cynefin: 2 }
 /** Names of sets lie across the rims of others, and labels of links across other links. */
 const MAY_BE_CROSSED = ['venn', 'wardley']
 

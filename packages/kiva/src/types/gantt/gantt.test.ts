@@ -134,6 +134,13 @@ describe('the drawing', () => {
     expect(halos('A name that reaches as far as today and on')).toHaveLength(1)
   })
 
+  it('hides today behind the name of what is under way', () => {
+    const bars = (start: string) =>
+      draw(`A : active, ${start}, 9d\nB : 2024-01-01, 30d`).svg.match(/<rect [^>]*rx:var/g)
+    expect(bars('2024-01-10')).toHaveLength(2)
+    expect(bars('2024-01-01')).toHaveLength(3)
+  })
+
   it('draws a chart without dates as its title', () => {
     expect(drawText('gantt')).toMatchObject({ width: 17, height: 17 })
     expect(drawText('gantt\ntitle Plan').svg).toContain('>Plan<')

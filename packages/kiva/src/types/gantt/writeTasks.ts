@@ -66,7 +66,7 @@ export function layoutBar(
   return { ...besides, sides, span, labelX }
 }
 
-/** `uprights` are the lines across all rows. A name that one of them crosses has a halo. */
+/** `uprights` are the lines across all rows. A name that one of them crosses has a halo, or a bar that hides the line. */
 export function writeTask(
   bar: TaskBar,
   { links: targets }: GanttModel,
@@ -81,11 +81,13 @@ export function writeTask(
   const middle = frame.rowsTop + (rows.rowOf.get(task)! + 0.5) * settings.rowStep
   const fill = labelFill(bar)
   const attrs = ` class="kiva-label"${fill && ` fill="${fill}"`}`
-  const isCrossed = !bar.isLabelInside && uprights.some(x => Math.abs(x - labelX) < label.width / 2)
-  const text = isCrossed
-    ? writeTextWithHalo(label, labelX, middle, attrs, sectionGround(rows, task.section, settings))
-    : writeLabelText(label, labelX, middle, attrs)
-  let content = writeBar(bar, middle, settings.barHeight) + text
+  const isCrossed = uprights.some(x => Math.abs(x - labelX) < label.width / 2)
+  const ground = isCrossed ? sectionGround(rows, task.section, settings) : undefined
+  const text =
+    ground && !bar.isLabelInside
+      ? writeTextWithHalo(label, labelX, middle, attrs, ground)
+      : writeLabelText(label, labelX, middle, attrs)
+  let content = writeBar(bar, middle, settings.barHeight, bar.isLabelInside ? ground : undefined) + text
   const target = targets.get(task.id)
   if (target !== undefined) content = wrapLink(content, target, task.id, links, options)
   return `<g class="${classesOf(bar)}" data-id="${decodeAndEscape(task.id)}">${content}</g>`
@@ -111,7 +113,8 @@ function labelFill({ task, sides, isLabelInside }: TaskBar): string {
   return isDone || !sides ? 'var(--_m)' : ''
 }
 
-function writeBar({ task, sides }: TaskBar, middle: number, height: number): string {
+/** What is under way lets everything shine through, unless it gets a `ground`. */
+function writeBar({ task, sides }: TaskBar, middle: number, height: number, ground?: string): string {
   if (!sides) return ''
   const [left, right] = sides
   const color = task.crit ? 'var(--kiva-critical,#e45756)' : 'var(--_c)'
@@ -120,8 +123,11 @@ function writeBar({ task, sides }: TaskBar, middle: number, height: number): str
   const colors =
     ` fill="${fill}"${task.active ? ' fill-opacity="0.25"' : ''}` +
     ` stroke="${isDone && !task.crit ? 'var(--_b)' : color}"`
-  if (!task.milestone)
-    return rectAt(left, middle - height / 2, right - left, height, `${colors} style="rx:var(--_r)"`)
+  if (!task.milestone) {
+    const bar = (attrs: string) =>
+      rectAt(left, middle - height / 2, right - left, height, `${attrs} style="rx:var(--_r)"`)
+    return (ground && task.active ? bar(` fill="${ground}"`) : '') + bar(colors)
+  }
   const x = (left + right) / 2
   const half = height / 2
   const diamond = path`M${x},${middle - half}L${x + half},${middle}L${x},${middle + half}L${x - half},${middle}Z`
