@@ -57,9 +57,10 @@ export function edgeLine(
   startInset: number,
   endInset: number,
   startClearance?: number,
+  curve?: string,
 ): number[] {
   const pen = new LinePen()
-  drawEdge(pen, route, undefined, startInset, endInset, startClearance)
+  drawEdge(pen, route, curve, startInset, endInset, startClearance)
   return pen.points
 }
 

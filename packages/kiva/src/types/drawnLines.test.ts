@@ -61,6 +61,7 @@ it.each(TYPES_WITH_LINES)('where every link of %s diagrams says something, it is
 
 it.each([
   ['flowchart', (text: string) => `${text}\nlinkStyle default interpolate stepAfter`],
+  ['swimlane', (text: string) => `${text}\nlinkStyle default interpolate stepAfter`],
   ['agentflow', (text: string) => `---\nconfig:\n  flowchart:\n    curve: stepBefore\n---\n${text}`],
 ])('lines of %s diagrams tell the truth in steps, too', (type, inSteps) => {
   const texts = seeds(60).map(seed => ({ seed, size: 0, text: inSteps(agentDiagram(type, seed, 0)) }))

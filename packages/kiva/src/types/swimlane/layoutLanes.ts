@@ -31,7 +31,7 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
   }
   if (pass.given.routed.some((flag, edge) => flag && !pass.result.routed[edge])) pass = run(none)
   const { width, height, work } = pass.result
-  if (work <= LANE_SEARCH_WORK_LIMIT) leadLostLines(graph, width, height)
+  if (work <= LANE_SEARCH_WORK_LIMIT) leadLostLines(graph, width, height, options)
   else if (work <= LANE_LEAD_WORK_BUDGET) leadAllLines(graph, width, height)
   partEnds(graph)
   return { width, height }

@@ -4,6 +4,7 @@ import { type BoxRows, rowsOf } from '../../layout/boxRows.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
+import type { LayoutOptions } from '../../layout/layered/records.ts'
 import { findWays, MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import { type Area, type Door, doorsAround, shared, wallsAround } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
@@ -28,9 +29,11 @@ interface Edge extends Line {
   way: readonly number[] | undefined
 }
 
-export function leadLostLines(graph: LaneGraph, width: number, height: number): void {
+export function leadLostLines(graph: LaneGraph, width: number, height: number, options: LayoutOptions): void {
   const isMany = graph.items.length >= MANY_SPACED_BOXES
   const lanes = new LostLines(graph, fieldOf(graph, width, height), isMany)
+  if (options.tracks) lanes.curve = 'step'
+  else if (options.straight) lanes.curve = 'linear'
   // A way may come to run beside a slant, which then takes one of its own.
   let rounds = 0
   while (rounds < MOST_ROUNDS && lanes.leadLost()) rounds++
@@ -45,6 +48,8 @@ export function leadAllLines(graph: LaneGraph, width: number, height: number): v
 }
 
 class LostLines {
+  /** What is drawn between the points of a route. */
+  curve: string | undefined
   private readonly graph: LaneGraph
   private readonly field: Area
   private readonly isSpread: boolean
@@ -150,7 +155,7 @@ class LostLines {
       if (!edge.isNew) continue
       edge.route = route
       edge.leaving = leaving
-      edge.points = edgeLine(route, 0, markerLength(ARROW), leaving)
+      edge.points = edgeLine(route, 0, markerLength(ARROW), leaving, this.curve)
     }
   }
 

@@ -41,7 +41,9 @@ export const swimlaneLayoutStrategy: LayoutStrategy = {
 }
 
 /** Lanes share one direction, and every node stands in one. */
-function prepare({ nodes }: FlowGraph): void {
+function prepare({ nodes, edges }: FlowGraph): void {
+  // Those that turn at once run along their node, or past its lane's other ones.
+  for (const edge of edges) if (edge.curve?.startsWith('step')) edge.curve = 'step'
   for (const node of nodes) if (node.isGroup) node.dir = undefined
   const outside = nodes.filter(node => !node.isGroup && node.parentId === undefined)
   if (outside.length === 0) return
