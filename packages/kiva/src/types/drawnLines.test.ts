@@ -60,12 +60,14 @@ it.each(TYPES_WITH_LINES)('where every link of %s diagrams says something, it is
 })
 
 it.each([
-  ['flowchart', (text: string) => `${text}\nlinkStyle default interpolate stepAfter`],
-  ['swimlane', (text: string) => `${text}\nlinkStyle default interpolate stepAfter`],
-  ['agentflow', (text: string) => `---\nconfig:\n  flowchart:\n    curve: stepBefore\n---\n${text}`],
-])('lines of %s diagrams tell the truth in steps, too', (type, inSteps) => {
-  const texts = seeds(60).map(seed => ({ seed, size: 0, text: inSteps(agentDiagram(type, seed, 0)) }))
-  const looked = look(texts)
+  ['flowchart', 'in steps', '', 'linkStyle default interpolate stepAfter'],
+  ['swimlane', 'in steps', '', 'linkStyle default interpolate stepAfter'],
+  ['agentflow', 'in steps', '---\nconfig:\n  flowchart:\n    curve: stepBefore\n---\n', ''],
+  ['er', 'close together', '---\nconfig:\n  er:\n    rankSpacing: 30\n---\n', ''],
+])('lines of %s diagrams tell the truth %s, too', (type, _, before, after) => {
+  const looked = look(
+    seeds(60).map(seed => ({ seed, size: 0, text: `${before}${agentDiagram(type, seed, 0)}\n${after}` })),
+  )
   expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST / 2)
 })
 

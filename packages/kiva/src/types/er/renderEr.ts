@@ -18,8 +18,8 @@ import type { ErModel } from './model.ts'
 import { relationshipPath } from './relationshipPaths.ts'
 import { classSuffixOf, writeEntity } from './writeEntity.ts'
 
-/** Between ranks where relationships would read as one otherwise. */
-const MORE_ROOM = 1.6
+/** Between ranks where relationships would read as one otherwise, however close together they should be. */
+const MORE_ROOM = 102
 /** Of more relationships some would merge all the same, and there is no time to lay them out twice. */
 const MOST_PARTED = 60
 const MARK_ROOM = 20
@@ -67,7 +67,7 @@ export function layoutEr(
   config: DiagramConfig,
   options: RenderOptions,
   topDown: boolean,
-  rankRoom = 1,
+  leastRoom = 0,
 ): ErScene & { width: number; height: number } {
   const section = configSection(config, 'er')
   const scene = measureEr(model, options, topDown)
@@ -80,13 +80,13 @@ export function layoutEr(
     {
       nodeSep: configSize(section, 'nodeSpacing', 48),
       edgeSep: 20,
-      rankSep: rankRoom * configSize(section, 'rankSpacing', 64),
+      rankSep: Math.max(leastRoom, configSize(section, 'rankSpacing', 64)),
       portSep: 24,
       levels: true,
     },
   )
   spreadEnds(nodes, links, MOST_APART)
-  if (rankRoom === 1 && links.length <= MOST_PARTED && haveMerged(links, direction, MARK_ROOM))
+  if (leastRoom === 0 && links.length <= MOST_PARTED && haveMerged(links, direction, MARK_ROOM))
     return layoutEr(model, config, options, topDown, MORE_ROOM)
   placeLoops(scene)
   const width = edges.reduce((most, { link, label }) => {
