@@ -109,16 +109,13 @@ export class C4Model {
     })
   }
 
-  updateRelStyle([from, to, textColor, lineColor, ...offsets]: Attributes): void {
+  updateRelStyle([from, to, textColor, lineColor, offsetX, offsetY]: Attributes): void {
     if (typeof from !== 'string' || typeof to !== 'string') return
     for (const rel of this.relIndex.get(from)?.get(to) ?? []) {
       setGiven(rel, 'textColor', textColor)
       setGiven(rel, 'lineColor', lineColor)
-      for (const [index, field] of (['offsetX', 'offsetY'] as const).entries()) {
-        const offset = offsets[index]
-        if (typeof offset === 'string') rel[field] = readInteger(offset)
-        else if (offset) applyPair(rel, offset)
-      }
+      setOffset(rel, 'offsetX', offsetX)
+      setOffset(rel, 'offsetY', offsetY)
     }
   }
 
@@ -179,6 +176,11 @@ export class C4Model {
     }
     return rel
   }
+}
+
+function setOffset(rel: C4Rel, field: 'offsetX' | 'offsetY', offset: C4Attribute | undefined): void {
+  if (typeof offset === 'string') rel[field] = readInteger(offset)
+  else if (offset) applyPair(rel, offset)
 }
 
 const isMutual = (type: string) => type === 'birel'
