@@ -345,9 +345,10 @@ export function lineFaults(svg: string, measurer: TextMeasurer): Fault[] {
   const { items } = drawn
   // In the narrowest gaps, an arrow is only its head.
   const lines = drawn.lines.map(line => runOf(line, items)).filter(({ legs }) => legs.length > 0)
+  const letters = drawn.labels.flatMap(label => label.letters.map(area => ({ id: label.id, area })))
   return [
     ...overlappingBoxes(items),
-    ...cutOff(drawn, [...items, ...lines]),
+    ...cutOff(drawn, [...items, ...lines, ...letters]),
     ...hiddenLines(drawn, items, lines),
     ...sharedStretches(lines),
     ...sharedEnds(lines),

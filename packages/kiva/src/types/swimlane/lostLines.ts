@@ -173,7 +173,7 @@ class LostLines {
       return w > 0 ? [{ link, w, h, line, ...(way ? middleOf(way) : { x, y }) }] : []
     })
     if (labels.length === 0) return
-    const areas = this.boxes.map(({ area }) => area)
+    const areas = [...this.boxes.map(({ area }) => area), ...wallsAround(this.field)]
     placeLabels(labels, new LabelGround(areas, lines))
     for (const { link, x, y } of labels) {
       link.labelX = x

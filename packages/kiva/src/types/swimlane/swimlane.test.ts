@@ -127,6 +127,11 @@ it.each([78, 108, 162])(
   },
 )
 
+it.each([160, 310])('labels stay within the lanes (seed %i)', seed => {
+  const { svg } = render(agentDiagram('swimlane', seed, 12, true), { measurer: fallbackMeasurer })
+  expect(lineFaults(svg, fallbackMeasurer).join()).not.toContain('cut off')
+})
+
 it('an edge that points both ways lends its arrow to no other', () => {
   const svg = draw('subgraph A', 'a <--> b', 'end', 'subgraph B', 'c', 'd', 'end', 'a --> c', 'a --> d')
   expect(lineFaults(svg, fallbackMeasurer).join()).not.toContain('shared end')
