@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { textFaults } from '../../testing/textFaults.ts'
 import { createLanes } from './firstFit.ts'
 import { parseGantt } from './parseGantt.ts'
 
@@ -125,6 +127,15 @@ describe('the drawing', () => {
     expect(drawText(text('C'), { now }).height).toBe(
       drawText(text('A name of some length'), { now }).height - 30,
     )
+  })
+
+  it('packs no milestone over the end of a name', () => {
+    for (let length = 5; length < 25; length++) {
+      const name = 'x'.repeat(length)
+      const tasks = `${name} : 2024-01-01, 1d\nM : milestone, 2024-01-10, 0d\nB : 2024-01-15, 20d`
+      const { svg } = drawText(`---\ndisplayMode: compact\n---\n${dated}${tasks}`, { now: 0 })
+      expect(textFaults(svg, fallbackMeasurer), name).toEqual([])
+    }
   })
 
   it('gives a name beside its bar a halo where today passes', () => {

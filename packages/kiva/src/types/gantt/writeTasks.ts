@@ -60,9 +60,11 @@ export function layoutBar(
   const fitsLeft = left - LABEL_GAP - width >= frame.plotLeft
   const isLeft = !fitsRight && fitsLeft
   const labelX = isLeft ? left - LABEL_GAP - width / 2 : right + LABEL_GAP + width / 2
+  // Half a milestone reaches past its day.
+  const reach = (width + barHeight) / 2
   const span = isLeft
-    ? ([labelX - width / 2, taken] as const)
-    : ([start, Math.max(taken, labelX + width / 2)] as const)
+    ? ([labelX - reach, taken] as const)
+    : ([start, Math.max(taken, labelX + reach)] as const)
   return { ...besides, sides, span, labelX }
 }
 
