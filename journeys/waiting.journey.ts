@@ -54,6 +54,13 @@ onPhones(
     phone.app.openNotification()
     await phone.tap('Discard')
     await phone.sees('Allow once')
+
+    await phone.open('/settings')
+    await phone.tap('Report a problem')
+    await phone.fill('Describe the problem', 'The lamp is out')
+    phone.app.openNotification()
+    await phone.tap('Discard')
+    await phone.sees('Allow once')
   },
 )
 

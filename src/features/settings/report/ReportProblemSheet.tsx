@@ -9,6 +9,7 @@ import { appInfo } from '@/platform/appInfo'
 import type { ProblemReport, ReportPreview } from '@/tarn/methods/reports'
 import { oneOf, or, record, type Shaped, text } from '@/tarn/shapes/shapes'
 import { ask } from '@/ui/dialogs/dialogQueue'
+import { useWritten } from '@/ui/forms/mayDiscard'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
@@ -50,6 +51,8 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
   const { category, description } = written ?? NEW_REPORT
   const [error, setError] = useState<string | null>(null)
   const said = description.trim()
+  const isWritten = open && said !== '' && step.at !== 'submitted'
+  useWritten(isWritten)
 
   const prepare = () => {
     setError(null)
@@ -75,7 +78,6 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
   }
   /** What was written goes with the sheet: only the user may say so. */
   const leave = async () => {
-    const isWritten = said !== '' && step.at !== 'submitted'
     const isOnItsWay = busy && step.at === 'review'
     if (isWritten) {
       const confirmed = await ask({
