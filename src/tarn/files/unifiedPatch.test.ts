@@ -72,6 +72,7 @@ test.each([
   [`${ADDED}\ufeffHi`, ['Hi']],
   ['diff --git a/x b/x\n@@ -1,2 +1,2 @@\n \ufeffHi\n-a', ['Hi', 'a']],
   ['diff --git a/x b/x\n@@ -1 +1 @@\n-Hi\n+\ufeffHi', ['Hi', '\ufeffHi']],
+  ['diff --git a/x b/x\n@@ -1 +1 @@\n-\ufeffHi\n+\ufeffHello', ['Hi', 'Hello']],
   ['diff --cc x\n@@@ -1,2 -1,2 +1,3 @@@\n  a\n++<<<<\n -b\n+ c', ['a', '<<<<', 'b', 'c']],
 ])('%j has the lines %j', (patch, texts) => {
   const [file] = parseUnifiedPatch(patch)

@@ -41,6 +41,7 @@ const MOVED_FROM = 'rename from '
 const MOVED = 'rename to '
 /** Among what is staged, all that is said of a file in conflict. */
 const UNMERGED = '* Unmerged path '
+const MARK = '\ufeff'
 
 export function parseUnifiedPatch(patch: string): ChangedFile[] {
   const files: ChangedFile[] = []
@@ -84,11 +85,14 @@ export function parseUnifiedPatch(patch: string): ChangedFile[] {
   return files
 }
 
-/** Some files begin with a mark that is none of their text. Where a line was changed, it may be all that was. */
-function withoutMark({ status, lines: [, first] }: ChangedFile): void {
-  const isFirst = first && (first.newNumber ?? first.oldNumber) === 1
-  if (isFirst && (status !== 'modified' || first.kind === 'context'))
-    first.text = first.text.replace(/^\ufeff/, '')
+/** Some files begin with a mark that is none of their text. Where it came or went, it may be all that was changed. */
+function withoutMark({ status, lines }: ChangedFile): void {
+  const [, first] = lines
+  if (!first || (first.newNumber ?? first.oldNumber) !== 1) return
+  const next = first.kind === 'del' ? lines.find(({ newNumber }) => newNumber === 1) : undefined
+  const isChange = status === 'modified' && first.kind !== 'context'
+  if (isChange && !(first.text.startsWith(MARK) && next?.text.startsWith(MARK))) return
+  for (const line of [first, next]) if (line?.text.startsWith(MARK)) line.text = line.text.slice(1)
 }
 
 function readHead(file: ChangedFile, line: string): void {
