@@ -4,6 +4,7 @@ import { LANE_PADDING_PX, laneGraphOf } from './laneGraph.ts'
 import { type LanePassResult, laneLayoutPass } from './lanePass.ts'
 import { LANE_SEARCH_WORK_LIMIT } from './laneRouter.ts'
 import { leadAllLines, leadLostLines } from './lostLines.ts'
+import { markCrossings } from './nestedGroups.ts'
 import { partEnds } from './partEnds.ts'
 
 const LANE_RELAYOUT_PASSES = 3
@@ -34,5 +35,6 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
   if (work <= LANE_SEARCH_WORK_LIMIT) leadLostLines(graph, width, height, options)
   else if (work <= LANE_LEAD_WORK_BUDGET) leadAllLines(graph, width, height)
   partEnds(graph)
+  markCrossings(graph)
   return { width, height }
 }

@@ -55,6 +55,21 @@ export function routeGroupEdges({ nodes, links }: LaneGraph): void {
   }
 }
 
+/** The titles of groups keep off the points at which edges pass their upper borders. */
+export function markCrossings({ nodes, links }: LaneGraph): void {
+  const groups = nodes.filter(({ isGroup, parent }) => isGroup && parent >= 0)
+  for (const { x, y, w, h } of groups) {
+    const top = y - h / 2
+    for (const { route } of links)
+      for (let at = route.length - 3; at > 0; at -= 3) {
+        const isUpright = Math.abs(route[at]! - route[at - 3]!) < 0.01
+        const isCrossing = (route[at + 1]! - top) * (route[at - 2]! - top) < 0
+        if (isUpright && isCrossing && Math.abs(route[at]! - x) < w / 2)
+          route.splice(at, 0, route[at]!, top, 0)
+      }
+  }
+}
+
 type Point = Pick<LayoutNode, 'x' | 'y'>
 
 /** Where the line from a box's centre to a point leaves the box; from a point inside, the nearest side. */

@@ -119,6 +119,14 @@ it('no edge hides in the border of a group', () => {
   expect(/data-id="L_push_lint_0"[^>]*><path d="([^"]*)"/.exec(svg)![1]).not.toContain(`,${top}`)
 })
 
+it('the title of a group within a lane stands beside what leaves it at the top', () => {
+  const bank = ['subgraph Bank', 'subgraph Checks', 'b --> c', 'end', 'end']
+  const svg = render(['swimlane-beta LR', 'subgraph Shop', 'a', 'end', ...bank, 'b --> a'].join('\n'), {
+    measurer: fallbackMeasurer,
+  }).svg
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
+
 it.each([78, 108, 162])(
   'edges leave a node beside those that enter it, in the large diagram of seed %i',
   seed => {
