@@ -21,15 +21,13 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
   const folderOf = (payload: Fields) => repositoryIn(workspace.folder(text(payload, 'cwd')))
 
   async function branches(cwd: string) {
-    const format = '--format=%(refname)%00%(HEAD)%00%(worktreepath)'
-    const lines = (await git.run(cwd, 'for-each-ref', format, 'refs/heads', 'refs/remotes'))
-      .trim()
+    const format = '--format=%(refname)%00%(HEAD)%00%(worktreepath)%00%(symref:lstrip=3)'
+    const refs = (await git.run(cwd, 'for-each-ref', format, 'refs/heads', 'refs/remotes'))
       .split('\n')
-    const main = (await git.ask(cwd, 'symbolic-ref', '--short', 'refs/remotes/origin/HEAD'))?.slice(
-      'origin/'.length,
-    )
-    return lines.filter(Boolean).flatMap(line => {
-      const [ref = '', head, worktree] = line.split('\0')
+      .filter(Boolean)
+      .map(line => line.split('\0'))
+    const main = refs.find(([ref]) => ref === 'refs/remotes/origin/HEAD')?.[3]
+    return refs.flatMap(([ref = '', head, worktree]) => {
       if (ref.endsWith('/HEAD')) return []
       const isRemote = ref.startsWith('refs/remotes/')
       const name = ref.replace(/^refs\/(heads|remotes)\//, '')
@@ -45,25 +43,60 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
     })
   }
 
+  /** Phones ask for it all the time, and each start of git costs more than its answer. */
   async function status(cwd: string) {
-    const branch = await git.run(cwd, 'branch', '--show-current')
+    const known = lines(
+      await git.run(
+        cwd,
+        'status',
+        '--porcelain=v2',
+        '--branch',
+        '--untracked-files=all',
+        '--no-renames',
+        '-z',
+      ),
+      '\0',
+    )
+    const after = (start: string) =>
+      known.flatMap(line => (line.startsWith(start) ? [line.slice(start.length)] : []))
+    // Before its path stand 8 fields of a changed file, and 10 of one in conflict.
+    const changed = new Set(
+      known.flatMap(line =>
+        /^[12u] /.test(line)
+          ? [
+              line
+                .split(' ')
+                .slice(line[0] === 'u' ? 10 : 8)
+                .join(' '),
+            ]
+          : [],
+      ),
+    )
     const counts = new Map<string, { insertions: number; deletions: number }>()
-    for (const line of lines(await git.run(cwd, 'diff', 'HEAD', '--numstat', '-z', '--no-renames'), '\0')) {
-      const [added, removed, ...path] = line.split('\t')
-      counts.set(path.join('\t'), { insertions: Number(added) || 0, deletions: Number(removed) || 0 })
+    if (changed.size > 0) {
+      // It also names files that were only touched. "git diff" wouldn't, but locks what the next request may need.
+      const numbers = await git.run(cwd, 'diff-index', 'HEAD', '--numstat', '-z', '--no-renames')
+      for (const line of lines(numbers, '\0')) {
+        const [added, removed, ...path] = line.split('\t')
+        const name = path.join('\t')
+        if (changed.has(name))
+          counts.set(name, { insertions: Number(added) || 0, deletions: Number(removed) || 0 })
+      }
     }
-    for (const path of await untracked(cwd)) {
+    for (const path of after('? ')) {
       const { content } = asAdded(`${cwd}/${path}`)
       const insertions = content.includes(0) ? 0 : content.toString().split('\n').length - 1
       counts.set(path, { insertions, deletions: 0 })
     }
-    const upstream = await git.ask(cwd, 'rev-list', '--left-right', '--count', '@{upstream}...HEAD')
-    const [behindCount = 0, aheadCount = 0] = upstream?.split('\t').map(Number) ?? []
+    const [branch] = after('# branch.head ')
+    // Only there when the branch has one to be compared with.
+    const [upstream] = after('# branch.ab ')
+    const [aheadCount = 0, behindCount = 0] = upstream?.split(' ').map(count => Math.abs(Number(count))) ?? []
     return {
-      branch: branch.trim() || null,
+      branch: branch === '(detached)' ? null : branch,
       hasWorkingTreeChanges: counts.size > 0,
       workingTree: { files: [...counts].map(([path, count]) => ({ path, ...count })) },
-      hasUpstream: upstream !== null,
+      hasUpstream: upstream !== undefined,
       aheadCount,
       behindCount,
       pr: null,

@@ -67,6 +67,8 @@ export class Git {
       GIT_CONFIG_NOSYSTEM: '1',
       GIT_CONFIG_GLOBAL: '/dev/null',
       GIT_TERMINAL_PROMPT: '0',
+      // Who only looks must not be in the way of whoever stages a file just then.
+      GIT_OPTIONAL_LOCKS: '0',
       GIT_AUTHOR_NAME: 'Demo',
       GIT_AUTHOR_EMAIL: 'demo@example.com',
       GIT_COMMITTER_NAME: 'Demo',
