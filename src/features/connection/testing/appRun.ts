@@ -13,9 +13,12 @@ export class Traffic {
     this.moved = true
   }
 
-  /** A message between two ends on one machine takes a few turns of the event loop, and git as long as it takes. */
+  /**
+   * A message between two ends on one machine takes a few turns of the event loop; git, and the thread that turns a
+   * document into a page, as long as they take.
+   */
   readonly calm = async (): Promise<void> => {
-    for (let quietTurns = 0; quietTurns < 12 || isProgramRunning(); quietTurns++) {
+    for (let quietTurns = 0; quietTurns < 12 || isMachineAtWork(); quietTurns++) {
       if (this.moved) quietTurns = 0
       this.moved = false
       await new Promise(resolve => setImmediate(resolve))
@@ -23,7 +26,8 @@ export class Traffic {
   }
 }
 
-const isProgramRunning = () => process.getActiveResourcesInfo().includes('ProcessWrap')
+const isMachineAtWork = () =>
+  process.getActiveResourcesInfo().some(kind => kind === 'ProcessWrap' || kind === 'MessagePort')
 
 export class AppRun {
   isOver = false
