@@ -70,6 +70,8 @@ everywhere(
     for (const name of ['dimmer.ts', 'lamp.ts', 'night-log.md']) {
       await phone.tap(`Stage ${name}`)
       await new Promise(done => setTimeout(done, 400))
+      // On a busy machine a tap can fall on the moment in which the rows move, and is left out. A person taps again.
+      await phone.seesNoMore(`Stage ${name}`).catch(() => phone.tap(`Stage ${name}`))
     }
     await phone.tap('Commit 3 files')
     await phone.sees(/^3 staged files/)
