@@ -165,6 +165,13 @@ describe('blocks', () => {
     const [dark, plain] = parts(svg, 'kiva-message')
     expect(attribute(dark!, 'stroke')).toBe('var(--kiva-fg-on-dark,#fff)')
     expect(attribute(plain!, 'stroke')).toBeUndefined()
+    // Dark colours shine through a pale one.
+    const pale = ['rect rgba(0, 0, 255, 0.1)', 'A->>B: x', 'end']
+    const boxed = ['box Navy', 'participant A', 'participant B', 'end', ...pale]
+    for (const lines of [boxed, ['rect navy', ...pale, 'end']])
+      expect(attribute(parts(draw(lines).svg, 'kiva-message')[0]!, 'stroke')).toBe(
+        'var(--kiva-fg-on-dark,#fff)',
+      )
   })
 })
 

@@ -1,4 +1,5 @@
 // Goes once through everything that happens, from top to bottom, and draws each row where it comes to stand.
+import { isSolid, splitStyle } from '../../svg/style.ts'
 import { drawFrame, drawNote, drawRectBlock } from './forms/blocks.ts'
 import { drawMessage, drawSelfMessage } from './forms/messages.ts'
 import { drawActivation, drawDestroyCross } from './forms/participants.ts'
@@ -44,7 +45,9 @@ export function layoutMessageRow(stage: Stage, at: number, y: number): number {
 function openBlock({ open }: Stage, frame: BlockFrame, y: number): number {
   const around = open.at(-1)
   if (frame.kind === 'rect') {
-    open.push({ frame, ground: frame.fill })
+    const { shape } = splitStyle([`fill:${frame.fill}`])
+    const shinesThrough = shape !== '' && !isSolid(shape)
+    open.push({ frame, ground: shinesThrough ? around?.ground : frame.fill })
     frame.top = y + RECT_GAP
     return frame.top
   }
