@@ -12,4 +12,6 @@ it.each([
   ['a~b~c~d', 'a<b~c>d'],
   ['~x', '~x'],
   [',A~', ',A~'],
+  ['Map~String, List~int~~', 'Map<String, List<int>>'],
+  ['Map~List~int~, V~', 'Map<List<int>, V>'],
 ])('%s reads %s', (written, shown) => expect(genericTypeText(written)).toBe(shown))

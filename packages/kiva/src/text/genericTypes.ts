@@ -1,6 +1,7 @@
 // Generic types as diagrams write them, "List~int~", since angle brackets mean something else there.
 
-const tildes = (text: string) => text.split('~').length - 1
+/** One of its types opens or closes in another piece. */
+const isOpen = (piece: string) => piece.split('~').length % 2 === 0
 
 /** "List~int~" as "List<int>". */
 export function genericTypeText(text: string): string {
@@ -9,8 +10,8 @@ export function genericTypeText(text: string): string {
   const pieces: string[] = []
   for (let at = 0; at < written.length; at++) {
     const [piece, next] = [written[at]!, written[at + 1]]
-    // The comma of "Map~K,V~" belongs to the type.
-    const isOneType = next !== undefined && tildes(piece) === 1 && tildes(next) === 1
+    // The comma of "Map~K,V~" belongs to the type, and so does that of "Map~K,List~V~~".
+    const isOneType = next !== undefined && isOpen(piece) && isOpen(next)
     pieces.push(withBrackets(isOneType ? `${piece},${next}` : piece))
     if (isOneType) at++
   }
