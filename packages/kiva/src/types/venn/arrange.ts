@@ -1,6 +1,6 @@
 // Finds sets places at which exactly those overlap that the text joins.
 import type { Circle, VennCircle } from './circles.ts'
-import { knownPlaces } from './knownPlaces.ts'
+import { type Centre, knownPlaces } from './knownPlaces.ts'
 import { distanceTo } from './spots.ts'
 
 /** How far the centres of two circles may be from each other. */
@@ -21,16 +21,14 @@ export interface Meeting {
   isShared: boolean
 }
 
-const MOST_TRIES = 12
-/** After these, what is hard to see is better than what is wrong. */
-const CLEAR_TRIES = 6
 const MOST_ROUNDS = 150
+/** Circles that don't come to rest within so many rounds, but go on as before, never do. */
+const STALLED_ROUNDS = 30
 /** In these, circles only heed the sizes of their common parts. */
 const SIZED_ROUNDS = 30
 const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5))
 /** Of the largest radius: how deep a common place is, at least so that it is seen, and how wide one that is in no circle. */
 const DEPTH = 0.12
-const LEAST_DEPTH = 0.08
 const HOLE = 0.03
 const TOLERANCE = 0.03
 /** What lies inside another circle may not stand out of it, nor may circles be joined that aren't in the text. */
@@ -44,39 +42,53 @@ export function arrange(
   radius: number,
 ): void {
   let least = faultsOf(pairs, meetings, radius)
-  const shared = meetings.filter(({ isShared }) => isShared)
+  if (least === 0) return
+  const known = knownPlaces(circles, pairs, meetings)
+  const places = known?.centres.map(({ x, y }) => ({ x: x * radius, y: y * radius }))
+  const areEqual = circles.every(({ r }) => r === circles[0]!.r)
+  if (places && areEqual && (!known!.isClear || areJoinedAlike(pairs))) {
+    place(circles, places)
+    return
+  }
+  const scattered = (turn: number) => scatter(circles.length, turn, radius)
+  // Where circles of one size don't help, others seldom do: one try is enough.
+  const starts = !places
+    ? [scattered(1), scattered(2), scattered(3)]
+    : known!.isClear
+      ? [places, scattered(1), scattered(2), places]
+      : [places]
   let best = circles.map(circle => ({ ...circle }))
-  let turn = 1
-  for (; least > 0 && turn <= MOST_TRIES; turn++) {
-    for (const [k, circle] of circles.entries()) {
-      const angle = GOLDEN_ANGLE * turn * (k + 1) ** 2
-      circle.x = radius * Math.cos(angle) * (1 + k / 4)
-      circle.y = radius * Math.sin(angle) * (1 + k / 4)
+  for (const [turn, start] of starts.entries()) {
+    place(circles, start)
+    if (turn > 0 && turn === starts.length - 1) {
+      if (places && areEqual) return
+      // At last, what is hard to see is better than what is wrong.
+      pairs = pairs.map(loosened)
     }
-    if (turn === CLEAR_TRIES + 1) pairs = pairs.map(loosened)
-    // What keeps three apart may keep two of them from others.
-    settle(circles, pairs, turn % 3 === 0 ? shared : meetings, radius)
+    settle(circles, pairs, meetings, radius, start === places ? 0 : SIZED_ROUNDS)
     const faults = faultsOf(pairs, meetings, radius)
     if (faults >= least) continue
     least = faults
     best = circles.map(circle => ({ ...circle }))
+    if (least === 0) break
   }
   place(circles, best)
-  if (turn <= CLEAR_TRIES + 1) return
-  const known = knownPlaces(circles, pairs, meetings)
-  if (!known) return
-  // Only what can be seen stays as it was found.
-  const seen = pairs.map(pair => ({ ...pair, most: pair.most - TOLERANCE * radius }))
-  const unseen = () => faultsOf(seen, meetings, radius, LEAST_DEPTH)
-  const before = unseen()
-  place(
-    circles,
-    known.map(({ x, y }) => ({ x: x * radius, y: y * radius })),
-  )
-  if (unseen() >= before) place(circles, best)
 }
 
-function place(circles: readonly Circle[], centres: readonly Pick<Circle, 'x' | 'y'>[]): void {
+/** Whether the sizes of common parts have no say in how far circles of one size are apart. */
+function areJoinedAlike(pairs: readonly Pair[]): boolean {
+  const joined = pairs.filter(({ most }) => most < Infinity)
+  return joined.every(({ wanted }) => wanted === joined[0]!.wanted)
+}
+
+const scatter = (count: number, turn: number, radius: number): Centre[] =>
+  Array.from({ length: count }, (_, k) => {
+    const angle = GOLDEN_ANGLE * turn * (k + 1) ** 2
+    const far = radius * (1 + k / 4)
+    return { x: far * Math.cos(angle), y: far * Math.sin(angle) }
+  })
+
+function place(circles: readonly Circle[], centres: readonly Centre[]): void {
   for (const [k, { x, y }] of centres.entries()) Object.assign(circles[k]!, { x, y })
 }
 
@@ -86,12 +98,7 @@ const loosened = (pair: Pair): Pair => ({
   most: pair.most + pair.slack,
 })
 
-function faultsOf(
-  pairs: readonly Pair[],
-  meetings: readonly Meeting[],
-  radius: number,
-  deepest = DEPTH,
-): number {
+function faultsOf(pairs: readonly Pair[], meetings: readonly Meeting[], radius: number): number {
   const tolerance = TOLERANCE * radius
   let faults = 0
   for (const { a, b, least, most } of pairs) {
@@ -99,7 +106,7 @@ function faultsOf(
     if (d < least - tolerance || d > most + tolerance) faults += PAIR_COSTS
   }
   for (const { circles, isShared } of meetings) {
-    const depth = isShared ? depthOf(circles, deepest * radius) - tolerance : radius / 1000
+    const depth = isShared ? depthOf(circles, DEPTH * radius) - tolerance : radius / 1000
     if (isShared !== hasPlaceAt(depth, circles)) faults++
   }
   return faults
@@ -130,88 +137,131 @@ function depthOf(circles: readonly Circle[], deepest: number): number {
   return depth
 }
 
-/** In each round every circle moves by the mean of what its pairs and meetings want. */
+/** A circle on its way, and what was asked of it in this round. */
+interface Moving {
+  x: number
+  y: number
+  r: number
+  byX: number
+  byY: number
+  count: number
+}
+
+/**
+ * In each round every circle moves by the mean of what its pairs and meetings want. Nothing else takes as long, so
+ * distances are worked out in place, and loops count.
+ */
 function settle(
   circles: readonly VennCircle[],
   pairs: readonly Pair[],
   meetings: readonly Meeting[],
   radius: number,
+  sizedRounds: number,
 ): void {
-  const indexes = new Map(circles.map((circle, at) => [circle, at]))
-  const ends = pairs.flatMap(({ a, b }) => [indexes.get(a)!, indexes.get(b)!])
-  const moveX = new Float64Array(circles.length)
-  const moveY = new Float64Array(circles.length)
-  const counts = new Int32Array(circles.length)
-  /** Away from a place, or towards it where `by` is negative. */
-  const push = (at: number, x: number, y: number, by: number) => {
-    const circle = circles[at]!
-    const d = distanceTo(circle, x, y) || 1e-9
-    moveX[at]! += ((circle.x - x) / d) * by
-    moveY[at]! += ((circle.y - y) / d) * by
-    counts[at]!++
-  }
-  const spots = meetings.map(({ circles: all }) => ({ x: all[0]!.x, y: all[0]!.y }))
-  const depths = meetings.map(({ circles: all, isShared }) =>
-    isShared ? depthOf(all, DEPTH * radius) : -HOLE * radius,
-  )
+  const moving = circles.map(({ x, y, r }): Moving => ({ x, y, r, byX: 0, byY: 0, count: 0 }))
+  const movingOf = (circle: VennCircle) => moving[circles.indexOf(circle)]!
+  const links = pairs.map(({ a, b, least, most, wanted }) => ({
+    a: movingOf(a),
+    b: movingOf(b),
+    least,
+    most,
+    wanted: most < Infinity ? wanted : undefined,
+  }))
+  const places = meetings.map(({ circles: all, isShared }) => ({
+    x: all[0]!.x,
+    y: all[0]!.y,
+    own: all.map(movingOf),
+    isShared,
+    depth: isShared ? depthOf(all, DEPTH * radius) : -HOLE * radius,
+  }))
+  let farthestBefore = Infinity
   for (let round = 0; round < MOST_ROUNDS; round++) {
-    const isSized = round < SIZED_ROUNDS
-    for (let at = 0; at < pairs.length; at++) {
-      const { a, b, least, most, wanted } = pairs[at]!
-      const d = distanceTo(a, b.x, b.y)
-      const target = isSized && most < Infinity ? wanted : Math.max(least, Math.min(d, most))
+    const isSized = round < sizedRounds
+    for (let at = 0; at < links.length; at++) {
+      const { a, b, least, most, wanted } = links[at]!
+      const dx = a.x - b.x
+      const dy = a.y - b.y
+      const d = Math.sqrt(dx * dx + dy * dy)
+      const target = isSized && wanted !== undefined ? wanted : Math.max(least, Math.min(d, most))
       if (target === d) continue
-      push(ends[2 * at]!, b.x, b.y, (target - d) / 2)
-      push(ends[2 * at + 1]!, a.x, a.y, (target - d) / 2)
+      const part = (target - d) / 2 / (d || 1e-9)
+      a.byX += dx * part
+      a.byY += dy * part
+      a.count++
+      b.byX -= dx * part
+      b.byY -= dy * part
+      b.count++
     }
-    for (let at = isSized ? meetings.length : 0; at < meetings.length; at++) {
-      const { circles: all, isShared } = meetings[at]!
-      const spot = spots[at]!
-      const margin = deepen(spot, all)
-      const depth = depths[at]!
-      if (isShared ? margin >= depth : margin <= depth) continue
-      for (const circle of all)
-        if (!isShared || circle.r - distanceTo(circle, spot.x, spot.y) < depth)
-          push(indexes.get(circle)!, spot.x, spot.y, margin - depth)
-    }
+    if (!isSized)
+      for (let at = 0; at < places.length; at++) {
+        const place = places[at]!
+        const { own, isShared, depth } = place
+        const margin = deepen(place)
+        if (isShared ? margin >= depth : margin <= depth) continue
+        for (let k = 0; k < own.length; k++) {
+          const circle = own[k]!
+          const dx = circle.x - place.x
+          const dy = circle.y - place.y
+          const d = Math.sqrt(dx * dx + dy * dy)
+          if (isShared && circle.r - d >= depth) continue
+          const part = (margin - depth) / (d || 1e-9)
+          circle.byX += dx * part
+          circle.byY += dy * part
+          circle.count++
+        }
+      }
     let farthest = 0
-    for (let at = 0; at < circles.length; at++) {
-      if (counts[at] === 0) continue
-      const circle = circles[at]!
-      circle.x += moveX[at]! / counts[at]!
-      circle.y += moveY[at]! / counts[at]!
-      farthest = Math.max(farthest, Math.abs(moveX[at]!) + Math.abs(moveY[at]!))
+    for (let k = 0; k < moving.length; k++) {
+      const circle = moving[k]!
+      const { byX, byY, count } = circle
+      if (count === 0) continue
+      circle.x += byX / count
+      circle.y += byY / count
+      farthest = Math.max(farthest, Math.abs(byX) + Math.abs(byY))
+      circle.byX = 0
+      circle.byY = 0
+      circle.count = 0
     }
-    moveX.fill(0)
-    moveY.fill(0)
-    counts.fill(0)
-    if (farthest >= radius / 1000) continue
-    if (!isSized) return
+    if (!isSized && (round - sizedRounds + 1) % STALLED_ROUNDS === 0) {
+      if (farthest > farthestBefore * 0.9) break
+      farthestBefore = farthest
+    }
+    if (farthest >= radius / 300) continue
+    if (!isSized) break
     // Sizes have their way already.
-    round = SIZED_ROUNDS - 1
+    round = sizedRounds - 1
   }
+  place(circles, moving)
 }
 
-/** Moves a place to where it is as deep in all circles as it can be, and says how deep. */
-function deepen(spot: { x: number; y: number }, circles: readonly Circle[]): number {
+/** Moves a place to where it is as deep in all its circles as it can be, and says how deep. */
+function deepen(place: { x: number; y: number; own: readonly Moving[] }): number {
+  let { x, y } = place
+  const { own } = place
   let margin = 0
-  for (let step = 1; step <= 4; step++) {
-    let worst = circles[0]!
-    let depth = Infinity
+  for (let step = 1; step <= 3; step++) {
+    let worst = own[0]!
+    let far = 0
     let next = Infinity
-    for (const circle of circles) {
-      const own = circle.r - distanceTo(circle, spot.x, spot.y)
-      if (own < depth) {
-        next = depth
-        depth = own
+    margin = Infinity
+    for (let k = 0; k < own.length; k++) {
+      const circle = own[k]!
+      const dx = x - circle.x
+      const dy = y - circle.y
+      const d = Math.sqrt(dx * dx + dy * dy)
+      const depth = circle.r - d
+      if (depth < margin) {
+        next = margin
+        margin = depth
         worst = circle
-      } else if (own < next) next = own
+        far = d
+      } else if (depth < next) next = depth
     }
-    margin = depth
-    const d = distanceTo(worst, spot.x, spot.y) || 1e-9
-    const by = Math.min((next - depth) / 2 + (worst.r * 0.02) / step, d)
-    spot.x += ((worst.x - spot.x) / d) * by
-    spot.y += ((worst.y - spot.y) / d) * by
+    const by = Math.min(((next - margin) / 2 + (worst.r * 0.02) / step) / (far || 1e-9), 1)
+    x += (worst.x - x) * by
+    y += (worst.y - y) * by
   }
+  place.x = x
+  place.y = y
   return margin
 }

@@ -185,6 +185,25 @@ describe('its circles', () => {
     }
   })
 
+  it('are as near to the text as they can be where circles cannot show it', () => {
+    // D overlaps each of three that meet, but no two of them at once.
+    const placed = circles('set A\nset B\nset C\nset D\nunion A,B,C\nunion A,D\nunion B,D\nunion C,D')
+    const depths = [
+      [0, 1, 2],
+      [0, 1, 3],
+      [0, 2, 3],
+      [1, 2, 3],
+    ].map(
+      three =>
+        vennLabelSpot(
+          three.map(at => placed[at]!),
+          [],
+        ).margin,
+    )
+    expect(depths[0]).toBeGreaterThan(0.05 * placed[0]!.r)
+    expect(depths.slice(1).filter(depth => depth > 0)).toHaveLength(1)
+  })
+
   it('lie in others, however small they are', () => {
     const all = circles(
       'set A:5000\nset B:300\nset C:200\nset D:1\nunion A,B:300\nunion B,C:200\nunion C,D:1',
