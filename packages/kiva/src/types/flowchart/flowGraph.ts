@@ -109,9 +109,11 @@ export function flowchartToGraph(model: FlowModel, curve?: string, rules = FLOWC
     if (collapsedInto.has(vertex.id)) continue
     const group = groupNodes.get(vertex.id)
     if (group) {
+      // An edge that names a group makes a vertex, which knows nothing of what the group was given before.
+      const classes = [...new Set([...(model.subgraph(vertex.id)?.classes ?? []), ...vertex.classes])]
       group.cssStyles = vertex.styles
-      group.cssCompiledStyles = stylesOf(vertex.classes)
-      group.cssClasses = vertex.classes.join(' ')
+      group.cssCompiledStyles = stylesOf(classes)
+      group.cssClasses = classes.join(' ')
       continue
     }
     const { id, text, labelType, styles, classes, type: _, form: __, ...more } = vertex

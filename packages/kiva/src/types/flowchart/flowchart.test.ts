@@ -174,6 +174,11 @@ describe('drawings', () => {
     expect(labels(render(text, { icons: () => '<path d="M0,0H9"/>' }).svg)).toEqual(['B'])
   })
 
+  it('keep the class of a group that an edge names later', () => {
+    const svg = draw('subgraph S', 'A', 'end', 'class S blue', 'classDef blue fill:#cce', 'B --> S')
+    expect(svg).toMatch(/kiva-cluster blue" data-id="S"><rect [^>]*fill:#cce/)
+  })
+
   it('can be read where a text without a box stands on a filled group', () => {
     const svg = draw('subgraph G', 'A@{ shape: text, label: "plain" }', 'end', 'style G fill:#123')
     expect(svg).toMatch(/kiva-label" fill="var\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?plain/)
