@@ -3,6 +3,7 @@ import { colorChannels, parseAlpha } from '../drawing/colorChannels.ts'
 import { DARKEST, isReadableAnywhere, parseColor, relativeLuminance } from '../drawing/colors.ts'
 import { refuseLongOutput } from '../drawing/current.ts'
 import { escapeXml } from '../drawing/escape.ts'
+import { BOLD, ITALIC, MONOSPACE } from '../drawing/styleBits.ts'
 
 /** Shared and cached, so nobody may change one. */
 export interface SplitStyle {
@@ -113,6 +114,9 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
   const size = /^[\d.]+(?:px)?$/i.test(text.get('font-size') ?? '')
     ? Number.parseFloat(text.get('font-size')!)
     : 0
+  const isMeasured = size > 0 && size <= 200
+  // Letters of a size that nobody knows, as "2em", would stand out of their box.
+  if (!isMeasured) text.delete('font-size')
   const fill = styleAttribute([...shape])
   const written = styleAttribute([...text])
   const isSafe = isReadableAnywhere(text.get('fill') ?? '')
@@ -125,8 +129,15 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
     ...(stroke !== undefined && { stroke }),
     bold: weight === 'bold' || weight === 'bolder' || Number(weight) >= 600,
     italic: text.get('font-style') === 'italic',
-    ...(size > 0 && size <= 200 && { fontSize: size }),
+    ...(isMeasured && { fontSize: size }),
   }
+}
+
+const MONOSPACE_FAMILY = /[";]font-family:.*(?:mono|courier|consolas|menlo)/i
+
+/** What a label has to be measured in. */
+export function styleBitsOf({ bold, italic, text }: SplitStyle): number {
+  return (bold ? BOLD : 0) | (italic ? ITALIC : 0) | (MONOSPACE_FAMILY.test(text) ? MONOSPACE : 0)
 }
 
 export type StyleReader = (

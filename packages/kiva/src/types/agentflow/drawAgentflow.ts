@@ -78,7 +78,7 @@ function drawAgentflow(
   const layers = {
     clusters,
     titles,
-    ...writeFlowEdges(edges, flowchartPaths(scene, true), grounds, scene, options, meaningOf),
+    ...writeFlowEdges(edges, flowchartPaths(scene, true), grounds, options, meaningOf),
     nodes: writeNodes(nodes, drawnLinks, behind, options, lookOf),
   }
   const { width, height } = title

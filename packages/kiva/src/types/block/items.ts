@@ -1,6 +1,5 @@
 // One record for each block of a drawing: what it looks like, how large it is by itself, and where it ends up.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
-import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import type { Area } from '../../layout/ways.ts'
 import { configNumber, configSection } from '../../reading/config.ts'
@@ -9,7 +8,13 @@ import { type Cut, movedAll } from '../../scene/labelRoom.ts'
 import { rimOf } from '../../shapes/entry.ts'
 import { shapeSize } from '../../shapes/shapes.ts'
 import { type Basics, drawingBasics } from '../../svg/basics.ts'
-import { type SplitStyle, type StyleReader, shortDeclarations, styleReader } from '../../svg/style.ts'
+import {
+  type SplitStyle,
+  type StyleReader,
+  shortDeclarations,
+  styleBitsOf,
+  styleReader,
+} from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel, NO_LABEL } from '../../text/layoutLabel.ts'
 import { blockArrowDirections, blockArrowShape } from './blockArrow.ts'
@@ -115,7 +120,6 @@ const KEEP_HEIGHT = new Set(['stadium', 'hex', 'odd', 'lean-r', 'lean-l', 'trap-
 
 export const keepsSize = ({ shape }: BlockItem) => KEEP_SIZE.has(shape)
 export const areaOf = ({ x, y, bw, bh }: Obstacle): Area => boxEdges({ x, y, w: bw, h: bh })
-export const styleBitsOf = ({ bold, italic }: SplitStyle) => (bold ? BOLD : 0) + (italic ? ITALIC : 0)
 
 /** The root first, and every composite before what it holds. */
 export function makeBlockItems(model: BlockModel, settings: BlockSettings): BlockItem[] {

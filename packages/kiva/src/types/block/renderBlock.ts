@@ -13,7 +13,7 @@ import { markerLength, writeMarker } from '../../svg/edges.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { writeTextWithHalo } from '../../svg/regions.ts'
 import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
-import { groundOf, inkFillAttr } from '../../svg/style.ts'
+import { groundOf, inkFillAttr, styleBitsOf } from '../../svg/style.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { arrangeBlocks } from './arrangeBlocks.ts'
@@ -26,7 +26,6 @@ import {
   headingY,
   keepsSize,
   makeBlockItems,
-  styleBitsOf,
 } from './items.ts'
 import type { BlockModel } from './model.ts'
 import { joinBlocks, loopPathData, routePathData } from './routeEdges.ts'

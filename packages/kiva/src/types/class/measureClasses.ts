@@ -6,7 +6,13 @@ import { decodeEntities } from '../../reading/entities.ts'
 import { crossedGroups, roomBesideTitle } from '../../scene/groups.ts'
 import type { SceneBox } from '../../scene/scene.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { effectiveDeclarations, type SplitStyle, splitStyle, styleReader } from '../../svg/style.ts'
+import {
+  effectiveDeclarations,
+  type SplitStyle,
+  splitStyle,
+  styleBitsOf,
+  styleReader,
+} from '../../svg/style.ts'
 import { genericTypeText } from '../../text/genericTypes.ts'
 import { hasMathRun, type LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
@@ -181,7 +187,7 @@ function measureClassBox(
   const { measurer } = fonts
   const fontSize = style.fontSize ?? fonts.fontSize
   const generic = genericTypeText(type).replaceAll('<', '&lt;').replaceAll('>', '&gt;')
-  const bits = BOLD | (style.italic ? ITALIC : 0)
+  const bits = BOLD | styleBitsOf(style)
   const name = layoutLabel(
     type ? `${label}&lt;${generic}&gt;` : label,
     false,
@@ -197,7 +203,7 @@ function measureClassBox(
   const lineOf = (member: ClassMember): MemberLine => {
     const { classifier } = member
     const text = decodeEntities(member.getDisplayDetails().displayText).trim()
-    const memberBits = (classifier === '*' ? ITALIC : 0) | (isMono ? MONOSPACE : 0)
+    const memberBits = (classifier === '*' ? ITALIC : 0) | (isMono ? MONOSPACE : bits & MONOSPACE)
     return { text, classifier, width: measurer.width(text, size, memberBits) }
   }
   const [attributeLines, methodLines] = [members.map(lineOf), methods.map(lineOf)]

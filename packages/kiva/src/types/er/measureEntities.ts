@@ -1,10 +1,10 @@
 // How large the boxes of an entity relationship diagram are, and what stands in them.
 import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
-import { BOLD, ITALIC, MONOSPACE } from '../../drawing/styleBits.ts'
+import { MONOSPACE } from '../../drawing/styleBits.ts'
 import type { LayoutNode } from '../../layout/cluster/records.ts'
 import type { SceneBox } from '../../scene/scene.ts'
 import type { Basics } from '../../svg/basics.ts'
-import type { SplitStyle } from '../../svg/style.ts'
+import { type SplitStyle, styleBitsOf } from '../../svg/style.ts'
 import { genericTypeText } from '../../text/genericTypes.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel, NO_LABEL } from '../../text/layoutLabel.ts'
@@ -92,7 +92,7 @@ export function measureBox(
   { monospace }: RenderOptions,
 ): ErBox {
   const size = style.fontSize ?? fontSize
-  const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
+  const bits = styleBitsOf(style)
   const isMono =
     Array.isArray(monospace) && monospace.includes('attributes') && !/[";]font-family:/.test(style.text)
   const rowSize = style.fontSize ?? smallSize

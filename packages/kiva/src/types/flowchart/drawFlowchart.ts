@@ -70,7 +70,7 @@ export function drawFlowchart(
   const groups = drawGroups(scene, room.groupPadding, strategy, grounds, options)
   const layers = {
     ...groups,
-    ...writeFlowEdges(edges, flowchartPaths(scene), grounds, scene, options),
+    ...writeFlowEdges(edges, flowchartPaths(scene), grounds, options),
     nodes: writeNodes(scene.nodes, drawnLinks, grounds, options),
   }
   const { width, height } = title

@@ -19,16 +19,15 @@ export function writeFlowEdges(
   edges: readonly DrawnEdge[],
   pathOf: (drawn: DrawnEdge) => EdgeEnds | undefined,
   grounds: Grounds,
-  { styleOf }: FlowScene,
   { icons }: RenderOptions,
   meaningOf?: (drawn: DrawnEdge) => string,
 ) {
   const lookOf = (drawn: DrawnEdge) => {
-    const { id, cssCompiledStyles, style, thickness, arrowTypeStart, arrowTypeEnd } = drawn.edge
+    const { id, thickness, arrowTypeStart, arrowTypeEnd } = drawn.edge
     return {
       id,
       path: pathOf(drawn),
-      style: styleOf(cssCompiledStyles, style),
+      style: drawn.style,
       kind: meaningOf && `kiva-edge-${meaningOf(drawn)}`,
       line: THICKNESS.get(thickness),
       isThick: thickness === 'thick',

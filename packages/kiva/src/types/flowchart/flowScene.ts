@@ -4,13 +4,14 @@ import { clearCrossingGroupDirections } from '../../layout/cluster/layoutCluster
 import type { LayoutNode } from '../../layout/cluster/records.ts'
 import { flowsSideways, joinBoxes, type Scene, type SceneLink } from '../../scene/scene.ts'
 import { shapeSpan } from '../../shapes/shapes.ts'
-import { type StyleReader, styleReader } from '../../svg/style.ts'
+import { type SplitStyle, styleBitsOf, styleReader } from '../../svg/style.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { FlowGraph, FlowGraphEdge } from './flowGraph.ts'
 import { type MeasuredNode, measureNode, type Room } from './measureNodes.ts'
 
 export interface DrawnEdge extends SceneLink {
   edge: FlowGraphEdge
+  style: SplitStyle
 }
 
 export interface FlowScene extends Scene {
@@ -19,7 +20,6 @@ export interface FlowScene extends Scene {
   boxes: LayoutNode[]
   edges: DrawnEdge[]
   edgeFontSize: number
-  styleOf: StyleReader
 }
 
 /** Whether most edges run in steps, and need levels of their own to do so. */
@@ -61,13 +61,16 @@ export function measureFlow(graph: FlowGraph, written: string | undefined, room:
   const edgeFontSize = Math.round(0.875 * room.fontSize)
   const edges = joined.map(({ edge, src, dst }): DrawnEdge => {
     const isMarkdown = edge.labelType === 'markdown'
-    const label = layoutLabel(edge.label, isMarkdown, room.measurer, edgeFontSize, room.labelWidth)
+    const style = styleOf(edge.cssCompiledStyles, edge.style)
+    const { fontSize = edgeFontSize } = style
+    const bits = styleBitsOf(style)
+    const label = layoutLabel(edge.label, isMarkdown, room.measurer, fontSize, room.labelWidth, bits)
     const drawn = joinBoxes({ nodes, direction }, src, dst, label)
     drawn.link.minlen = edge.minlen ?? 1
     drawn.link.pointsBack = edge.arrowTypeStart !== 'none'
-    return { ...drawn, edge }
+    return { ...drawn, edge, style }
   })
-  return { nodes, boxes, edges, direction, edgeFontSize, styleOf }
+  return { nodes, boxes, edges, direction, edgeFontSize }
 }
 
 function turn(node: MeasuredNode): void {

@@ -3,6 +3,8 @@ import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { KivaError, parse, render } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { formatNumber } from '../../text/formatNumber.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
 import { lexFlowchart } from './lexFlowchart.ts'
 import { destructLink } from './links.ts'
 import type { FlowchartModel } from './model.ts'
@@ -182,6 +184,20 @@ describe('drawings', () => {
   it('can be read where a text without a box stands on a filled group', () => {
     const svg = draw('subgraph G', 'A@{ shape: text, label: "plain" }', 'end', 'style G fill:#123')
     expect(svg).toMatch(/kiva-label" fill="var\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?plain/)
+  })
+
+  it('give letters of the user’s the room that they need', () => {
+    const svg = draw(
+      'A[illicit] -->|illicit| B',
+      'style A font-family:monospace',
+      'linkStyle 0 font-size:28px',
+    )
+    const wide = 16 * 0.6 * 'illicit'.length + 36
+    expect(svg).toContain(`width="${formatNumber(wide)}" height="48"`)
+    const label = layoutLabel('illicit', false, fallbackMeasurer, 28, 200)
+    expect(svg).toContain(`width="${formatNumber(label.width + 8)}" height="${label.height}" rx="3"`)
+    // Nobody knows how large these are.
+    expect(draw('A', 'style A font-size:2em')).toBe(draw('A'))
   })
 
   it('let no style and no name out of its attribute', () => {

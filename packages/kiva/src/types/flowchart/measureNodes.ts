@@ -1,12 +1,11 @@
 // How large the nodes and groups of a flowchart are, before they are laid out.
 import type { TextMeasurer } from '../../contract/options.ts'
-import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
 import { normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { type LayoutNode, newLayoutNode } from '../../layout/cluster/records.ts'
 import type { ShapeSize } from '../../shapes/entry.ts'
 import { canonicalShape } from '../../shapes/names.ts'
 import { shapeShowsLabel, shapeSize } from '../../shapes/shapes.ts'
-import type { SplitStyle } from '../../svg/style.ts'
+import { type SplitStyle, styleBitsOf } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { FlowGraphNode } from './flowGraph.ts'
@@ -51,7 +50,7 @@ export function assetSize(value: number | undefined, fallback: number): number {
 export function measureNode(node: FlowGraphNode, style: SplitStyle, room: Room): MeasuredNode {
   const { measurer, groupPadding: padding } = room
   const isMarkdown = node.labelType === 'markdown'
-  const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
+  const bits = styleBitsOf(style)
   const size = style.fontSize ?? room.fontSize
   const labelOf = (width: number) => layoutLabel(node.label, isMarkdown, measurer, size, width, bits)
   const measured = { node, style, loops: 0, loopLabels: 0 }

@@ -1,10 +1,10 @@
 // How large the boxes of a requirement diagram are, and what stands in them.
 import type { TextMeasurer } from '../../contract/options.ts'
-import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
+import { BOLD } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
 import type { SceneBox } from '../../scene/scene.ts'
 import type { Basics } from '../../svg/basics.ts'
-import type { SplitStyle } from '../../svg/style.ts'
+import { type SplitStyle, styleBitsOf } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { RequirementNode } from './requirementGraph.ts'
@@ -55,7 +55,7 @@ export function measureRequirement(
 ): RequirementBox {
   const { measurer } = basics
   const { requirement, element } = node
-  const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
+  const bits = styleBitsOf(style)
   const fontSize = style.fontSize ?? basics.fontSize
   const smallSize = style.fontSize ?? basics.smallSize
   const kind = wordLabel(`«${requirement?.type ?? 'Element'}»`, smallSize, bits)

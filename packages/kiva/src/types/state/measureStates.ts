@@ -1,10 +1,9 @@
 // How large what a state diagram shows is, and what stands in it.
 import type { TextMeasurer } from '../../contract/options.ts'
-import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
 import { type LayoutNode, newLayoutNode } from '../../layout/cluster/records.ts'
 import { clampToRange } from '../../reading/config.ts'
 import type { SceneBox } from '../../scene/scene.ts'
-import { type SplitStyle, splitStyle } from '../../svg/style.ts'
+import { type SplitStyle, splitStyle, styleBitsOf } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel, NO_LABEL } from '../../text/layoutLabel.ts'
 import type { StateGraphNode } from './stateGraph.ts'
@@ -86,7 +85,7 @@ export function measureState(
   { measurer, fontSize, smallSize, wrappingWidth }: TextRoom,
 ): StateItem {
   const kind = kindOf(node)
-  const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
+  const bits = styleBitsOf(style)
   const labelled = (size: number, width: number, styleBits = bits) =>
     layoutLabel(node.label, true, measurer, size, width, styleBits)
   const size = style.fontSize ?? fontSize

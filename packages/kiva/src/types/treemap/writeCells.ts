@@ -3,9 +3,9 @@ import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { seriesInkAttr } from '../../drawing/current.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
-import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
+import { BOLD } from '../../drawing/styleBits.ts'
 import { decodeEntities } from '../../reading/entities.ts'
-import { hasFillDeclaration, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
+import { hasFillDeclaration, inkFillAttr, type SplitStyle, styleBitsOf } from '../../svg/style.ts'
 import { fitTextToWidth } from '../../text/fitLabel.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import type { LabelBlock } from '../../text/label.ts'
@@ -34,8 +34,6 @@ const MOST_ROUND = 4
 
 const nameOf = (cell: TreemapCell) => decodeEntities(cell.node.name).trim()
 
-const styleBits = ({ bold, italic }: SplitStyle) => (bold ? BOLD : 0) | (italic ? ITALIC : 0)
-
 /** Of the cell in the drawing. */
 const placeOf = ({ x, y, w, h }: TreemapCell, { left, top }: CellContext) =>
   `x="${formatNumber(left + x)}" y="${formatNumber(top + y)}" width="${formatNumber(w)}" height="${formatNumber(h)}"`
@@ -46,7 +44,7 @@ const textPlace = (x: number, y: number, size: number) =>
 export function writeLeaf(cell: TreemapCell, context: CellContext): string {
   const { fontSize, measurer } = context
   const style = context.styleOf(cell.node)
-  const bits = styleBits(style)
+  const bits = styleBitsOf(style)
   const name = nameOf(cell)
   const [roomX, roomY] = [cell.w - 8, cell.h - 4]
   // A size that the user chose is kept: the name is only cut.
@@ -132,7 +130,7 @@ export function writeSection(cell: TreemapCell, context: CellContext): string {
     return writeGroup('section', cell, undefined, `<rect ${placeOf(cell, context)} fill="none"/>`)
   const { fontSize, sectionSize, measurer } = context
   const style = context.styleOf(cell.node)
-  const bits = styleBits(style)
+  const bits = styleBitsOf(style)
   const isShort = cell.header < HEADER
   const smallSize = Math.round(0.75 * fontSize)
   const size = style.fontSize ?? (isShort ? smallSize : sectionSize)

@@ -1,11 +1,11 @@
 // How large the boxes of a use case diagram are, and what stands in them.
 import type { TextMeasurer } from '../../contract/options.ts'
-import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
+import { BOLD } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
 import { decodeEntities } from '../../reading/entities.ts'
 import type { SceneBox } from '../../scene/scene.ts'
 import type { Basics } from '../../svg/basics.ts'
-import type { SplitStyle } from '../../svg/style.ts'
+import { type SplitStyle, styleBitsOf } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel, lineCenterY, NO_LABEL } from '../../text/layoutLabel.ts'
 import type { UsecaseDrawingNode } from './usecaseGraph.ts'
@@ -58,7 +58,7 @@ export function layoutUsecaseLabel(
 export function measureNode(node: UsecaseDrawingNode, style: SplitStyle, basics: Basics): UsecaseBox {
   const { measurer, fontSize, smallSize } = basics
   const size = style.fontSize ?? fontSize
-  const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
+  const bits = styleBitsOf(style)
   const text = (maxWidth: number, textSize = size) =>
     layoutUsecaseLabel(node.label, node.labelType === 'markdown', measurer, textSize, maxWidth, bits)
   const stereotype = node.stereotype

@@ -1,7 +1,6 @@
 // The sets and common parts that a text names, with what stands in them and where.
 import type { TextMeasurer } from '../../contract/options.ts'
-import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
-import { type SplitStyle, splitStyle } from '../../svg/style.ts'
+import { type SplitStyle, splitStyle, styleBitsOf } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { VennCircle } from './circles.ts'
@@ -58,7 +57,7 @@ export function vennRegions(
     const style = styleFor(key)
     const isSet = written.length === 1
     const text = label ?? (isSet ? sets[0] : undefined)
-    const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
+    const bits = styleBitsOf(style)
     const lines = text ? [lineOf(text, isSet ? fontSize : Math.round(0.875 * fontSize), bits)] : []
     regions.set(key, { sets, inside, lines, style, ...spotFor(inside, neighboursOf) })
   }
