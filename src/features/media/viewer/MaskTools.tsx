@@ -42,8 +42,10 @@ export function MaskTools({
   return (
     <ViewerPanel {...place}>
       {isReady && strokes.length === 0 && (
-        <View style={styles.hint}>
-          <AppText variant="secondary">{t('Paint over the area you want to change')}</AppText>
+        <View style={styles.above}>
+          <View style={styles.hint}>
+            <AppText variant="secondary">{t('Paint over the area you want to change')}</AppText>
+          </View>
         </View>
       )}
       <View role="radiogroup" aria-label={t('Brush size')} style={styles.row}>
@@ -89,15 +91,21 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.xl,
   },
   done: { marginLeft: 'auto' },
-  hint: {
+  // Without a height, so that the hint ends there. Phones would take `bottom: '100%'` of the panel without its padding.
+  above: {
     position: 'absolute',
-    bottom: '100%',
-    marginBottom: space.lg,
-    alignSelf: 'center',
+    top: -space.lg,
+    left: space.xl,
+    right: space.xl,
+    height: 0,
+    justifyContent: 'flex-end',
+    alignItems: 'center',
+    pointerEvents: 'none',
+  },
+  hint: {
     paddingVertical: space.md,
     paddingHorizontal: space.xl,
     borderRadius: radii.pill,
     backgroundColor: GLASS,
-    pointerEvents: 'none',
   },
 })
