@@ -17,12 +17,18 @@ test('the focus is never under what floats over a page, and after Back it is whe
   const { page } = phone
   await phone.pair()
   await desktop.newPairingLink()
-  await phone.open('/settings')
-  await phone.sees('Plugins')
-  for (let stop = 0; stop < 30; stop++) {
-    await page.keyboard.press('Tab')
-    await page.waitForTimeout(60)
-    expect(await page.evaluate(isCovered), `stop ${stop}`).toBe(false)
+  // The first has a strip that scrolls sideways.
+  for (const [address, words] of [
+    ['/apps', 'Featured'],
+    ['/settings', 'Plugins'],
+  ] as const) {
+    await phone.open(address)
+    await phone.sees(words)
+    for (let stop = 0; stop < 30; stop++) {
+      await page.keyboard.press('Tab')
+      await page.waitForTimeout(60)
+      expect(await page.evaluate(isCovered), `${address}, stop ${stop}`).toBe(false)
+    }
   }
   const row = page.getByRole('button', { name: /^Connections and devices/ }).last()
   await row.focus()

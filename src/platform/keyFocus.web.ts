@@ -16,6 +16,8 @@ function onFocus({ target }: FocusEvent): void {
 }
 
 function uncover(element: HTMLElement): void {
+  // The browser leaves what is half in sight in a strip that scrolls sideways, and nothing would be found at its middle.
+  element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   const { left, top, width, height } = element.getBoundingClientRect()
   const above = document.elementFromPoint(left + width / 2, top + height / 2)
   if (!above || element.contains(above) || above.contains(element)) return
