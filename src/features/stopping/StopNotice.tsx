@@ -46,7 +46,7 @@ function Notice({ stops }: { stops: ReadonlyMap<string, PressedStop> }) {
           </AppText>
         </View>
         <AppText variant="secondary" tone="onColor">
-          {removed ? left : `${left} ${t('It will be stopped as soon as your computer can be reached.')}`}
+          {removed ? left : t('{left} It will be stopped as soon as your computer can be reached.', { left })}
         </AppText>
       </View>
     </View>

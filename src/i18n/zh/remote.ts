@@ -50,7 +50,7 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'Not answering': '没有响应',
   'This picture is old. Wait for a new one.': '画面不是最新的，请等待更新。',
   'Stopping…': '正在停止…',
-  'It will be stopped as soon as your computer can be reached.': '连上电脑后会立即停止。',
+  '{left} It will be stopped as soon as your computer can be reached.': '{left}连上电脑后会立即停止。',
   'Stop not confirmed': '无法确认是否已停止',
   'Emergency stop triggered. Tarn has paused computer actions.': '已触发紧急停止，Tarn 已暂停电脑操作。',
   'Could not confirm stop on your computer. Check your connection.': '无法确认电脑操作已停止，请检查连接。',
