@@ -40,6 +40,11 @@ describe('a class', () => {
     expect(sizeOf(drawn('class A\nA : x', hiding).svg)).toEqual(['64', '83'])
   })
 
+  it('is as wide as its members in the size that the user wants', () => {
+    const [width] = sizeOf(draw('class A', 'A : count', 'style A fill:red,font-size:28px'))
+    expect(Number(width)).toBeCloseTo(fallbackMeasurer.width('count', 28, 0) + 24)
+  })
+
   it('shows stereotypes, generic types and what its members are', () => {
     const svg = draw('class List~T~ {', '<<interface>>', 'int count$', 'get(i) T*', '}')
     expect(svg).toContain('>«interface»</text>')

@@ -69,8 +69,9 @@ export function classFonts(options: RenderOptions): ClassFonts {
   return { measurer, fontSize, edgeSize, smallSize, smallLineHeight: Math.round(1.4 * smallSize) }
 }
 
-export const memberFont = (fontSize: number) => {
-  const size = Math.round(0.875 * fontSize)
+/** A size of the user's holds for all that a class says. */
+export const memberFont = (style: SplitStyle, fontSize: number) => {
+  const size = style.fontSize ?? Math.round(0.875 * fontSize)
   return { size, lineHeight: Math.round(1.5 * size) }
 }
 
@@ -187,23 +188,23 @@ function measureClassBox(
   const { measurer } = fonts
   const fontSize = style.fontSize ?? fonts.fontSize
   const generic = genericTypeText(type).replaceAll('<', '&lt;').replaceAll('>', '&gt;')
-  const bits = BOLD | styleBitsOf(style)
+  const own = styleBitsOf(style)
   const name = layoutLabel(
     type ? `${label}&lt;${generic}&gt;` : label,
     false,
     measurer,
     fontSize,
     NO_WRAP,
-    bits,
+    own | BOLD,
   )
   const stereotypes = annotations.map(text => measureSmallText(`«${text.trim()}»`, fonts))
 
   const isMono = hasMonoMembers && !/[";]font-family:/.test(style.text)
-  const { size, lineHeight } = memberFont(fontSize)
+  const { size, lineHeight } = memberFont(style, fontSize)
   const lineOf = (member: ClassMember): MemberLine => {
     const { classifier } = member
     const text = decodeEntities(member.getDisplayDetails().displayText).trim()
-    const memberBits = (classifier === '*' ? ITALIC : 0) | (isMono ? MONOSPACE : bits & MONOSPACE)
+    const memberBits = own | (classifier === '*' ? ITALIC : 0) | (isMono ? MONOSPACE : 0)
     return { text, classifier, width: measurer.width(text, size, memberBits) }
   }
   const [attributeLines, methodLines] = [members.map(lineOf), methods.map(lineOf)]

@@ -90,7 +90,7 @@ export function writeSmallText(
 function writeMembers(metrics: ClassBoxMetrics, ink: string): string {
   const { attributes, methods, w, h, titleH, attributesH, fontSize, isMono, style } = metrics
   if (attributes.length + methods.length === 0) return ''
-  const { size, lineHeight } = memberFont(fontSize)
+  const { size, lineHeight } = memberFont(style, fontSize)
   const writeLines = (lines: readonly MemberLine[], kind: string, top: number) =>
     lines
       .map(({ text, classifier }, index) => {

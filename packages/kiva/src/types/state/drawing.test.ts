@@ -33,6 +33,11 @@ it('nothing but a start is a dot', () => {
   )
 })
 
+it('a state is as wide as what it says in the size that the user wants', () => {
+  const { w } = itemOf(layoutOf('A : a', 'A : second', 'classDef big font-size:28px', 'class A big'), 'A')
+  expect(w).toBeCloseTo(fallbackMeasurer.width('second', 28, 0) + 32)
+})
+
 it('a start and a fork are seen in a composite state that is filled', () => {
   const svg = draw('state G {', '[*] --> F', 'state F <<fork>>', '}', 'style G fill:#111')
   expect(

@@ -120,7 +120,7 @@ export function measureState(
   const label = labelled(size, wrappingWidth)
   const described = kind === 'described' ? node.description : []
   const lines = described.map(text =>
-    layoutLabel(text || ' ', true, measurer, smallSize, wrappingWidth, bits),
+    layoutLabel(text || ' ', true, measurer, style.fontSize ?? smallSize, wrappingWidth, bits),
   )
   const widest = lines.reduce((most, { width }) => Math.max(most, width), label.width)
   const below = lines.reduce((sum, { height }) => sum + height, kind === 'described' ? 14 : 0)
