@@ -39,6 +39,11 @@ describe('the grid', () => {
     [['columns 2', 'a b:5', 'c'], 'a:24,24,48,48 b:84,24,48,48 c:24,84,48,48'],
     [['a space b'], 'a:24,24,48,48 id-1-0:84,24,48,48 b:144,24,48,48'],
     [['block:g', 'a b', 'end'], 'g:66,36,132,72 a:36,36,48,48 b:96,36,48,48'],
+    // Nothing else in the grid says how high a row is.
+    [
+      ['columns 1', 'block:g', 'a', 'end', 'space', 'block:h', 'b', 'end'],
+      'g:36,36,72,72 id-2-0:36,120,72,72 h:36,204,72,72 a:36,36,48,48 b:36,204,48,48',
+    ],
   ])('%j', (lines, places) => {
     expect(placesOf(...lines)).toBe(places)
   })

@@ -8,6 +8,8 @@ const MOST_COLUMNS = 1000
 const MOST_GROWN = 5
 /** and drawings of many blocks are so high in any case that equal rows help nobody. */
 const MOST_GROWN_AMONG_MANY = 1
+/** Of a block with one line. Rows of spaces keep composites apart where no block says how high rows are. */
+const PLAIN_HEIGHT = 40
 
 const sumOf = (numbers: Iterable<number>) => {
   let sum = 0
@@ -60,7 +62,7 @@ export function measureBlockGrid(grid: BlockItem, gap: number, inset: number, mo
     highest = Math.max(highest, child.nh)
     if (child.children.length === 0) highestLeaf = Math.max(highestLeaf, child.nh)
   }
-  const shared = Math.min(highest, mostGrown * highestLeaf)
+  const shared = Math.min(highest, mostGrown * (highestLeaf || PLAIN_HEIGHT))
   grid.cols = cols
   grid.heights = heights.map((height, row) => (hasLeaf[row] ? Math.max(shared, height) : height))
   const width = cols * columnWidth + (cols - 1) * gap + sumOf(grid.colGaps.values()) + 2 * inset
