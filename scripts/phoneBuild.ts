@@ -29,10 +29,13 @@ export async function buildPhones(): Promise<void> {
   await Promise.all(PLATFORMS.map(platform => describeApp(root, platform, folder)))
 }
 
-/** Release builds run what this compiler makes of the bundle; it knows less of the language than other engines. */
+/**
+ * Release builds run what this compiler makes of the bundle; it knows less of the language than other engines. Whether
+ * it takes the app shows without its optimisations, which are four fifths of the work.
+ */
 export function compileForPhones(platform: Platform): Promise<Outcome> {
   const system = { linux: 'linux64-bin/hermesc', darwin: 'osx-bin/hermesc' }[process.platform as string]
   const compiler = path.join(root, 'node_modules/hermes-compiler/hermesc', system ?? 'win64-bin/hermesc.exe')
   const target = path.join(folder, `${platform}.hbc`)
-  return run(compiler, ['-w', '-O', '-emit-binary', '-out', target, path.join(folder, `${platform}.js`)])
+  return run(compiler, ['-w', '-O0', '-emit-binary', '-out', target, path.join(folder, `${platform}.js`)])
 }
