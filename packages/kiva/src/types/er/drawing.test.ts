@@ -4,6 +4,7 @@ import type { RenderOptions } from '../../contract/options.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
+import { lineFaults } from '../../testing/lineFaults.ts'
 import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { drawErMarker } from './erMarkers.ts'
@@ -204,4 +205,14 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
       if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
     }
   }
+})
+
+it('what an entity has with itself keeps off its other relationships, also when the diagram is turned', () => {
+  const text = ['A ||--o{ A : "parent of"', 'A ||--o{ B : has', 'B ||--o{ C : has'].join('\n')
+  const { svg, width, height } = render(`erDiagram\ndirection LR\n${text}`, {
+    measurer: fallbackMeasurer,
+    maxWidth: 300,
+  })
+  expect(height).toBeGreaterThan(width)
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })

@@ -26,7 +26,6 @@ const LEAST_BAND = 38
 /** Between two marks that say how many there are. */
 const MARK = 14
 
-/** The loops of an entity keep to one side, whichever way the whole diagram is turned. */
 export function measureEr(model: ErModel, options: RenderOptions, topDown: boolean): ErScene {
   const basics = drawingBasics(options)
   const { smallSize } = basics
@@ -43,7 +42,7 @@ export function measureEr(model: ErModel, options: RenderOptions, topDown: boole
     box.seq = index
     return box
   })
-  const direction = normalizeDirection(model.direction)
+  const direction = topDown ? 'TB' : normalizeDirection(model.direction)
   const flow = { nodes: boxes.map(box => ({ box })), direction }
 
   const rooms = new Map<number, LoopRoom>()
@@ -64,16 +63,15 @@ export function measureEr(model: ErModel, options: RenderOptions, topDown: boole
     edges.push(relationship)
   }
 
-  const drawn = { ...flow, direction: topDown ? 'TB' : direction } as const
   const most = mostEnds(edges, boxes.length)
   const styleOf = styleReader()
   const nodes = graph.nodes.map((node, index) => {
     const style = styleOf(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
     const room = most[index]! > 1 ? SIDE_MARGIN + MARK * (most[index]! - 1) : 0
-    const ends = flowsSideways(drawn, index) ? { w: 0, h: room } : { w: room, h: 0 }
+    const ends = flowsSideways(flow, index) ? { w: 0, h: room } : { w: room, h: 0 }
     return measureBox(node, style, boxes[index]!, rooms.get(index), ends, basics, cellLabel, options)
   })
-  return { nodes, edges, direction: drawn.direction }
+  return { nodes, edges, direction }
 }
 
 /** Of each entity, how many relationships may end at one of its sides. Those that lead back can run on either one. */
