@@ -99,6 +99,18 @@ test('a plugin is signed in to by scanning its code', async ({ phone }) => {
   await expect(page.getByRole('button', { name: 'Installed 抖音' })).toBeVisible()
 })
 
+test('a description that is cut has all of its dots', async ({ phone, page }) => {
+  await phone.wasPaired()
+  await phone.open('/apps/item?id=plugin%3Atarn%3Atarn-guide%40tarn-official')
+  const about = page.getByText(/^A non-intrusive, /)
+  // The browser counts them to what the lines are wide, and shows what lies in the padding.
+  const [over, room] = await about.evaluate(text => [
+    text.scrollWidth - text.clientWidth,
+    Number.parseFloat(getComputedStyle(text).paddingRight),
+  ])
+  expect(over).toBeLessThanOrEqual(room!)
+})
+
 everywhere('what agents read of a skill can be read', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/apps/item?id=skill%3A%2Fhome%2Fdemo%2F.claude%2Fskills%2Fnight-log%2FSKILL.md')
