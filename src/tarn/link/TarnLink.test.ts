@@ -87,6 +87,20 @@ describe('reaching the computer', () => {
     expect([heard, states]).toEqual([[1, 2, 3, 4, 'live'], []])
   })
 
+  test('it is left as soon when the app goes on asking what it asks every few seconds', async () => {
+    const { link } = await desktop.openLink()
+    const ask = (tag: string) => void link.request(tag).catch(() => {})
+    ask('git.status')
+    await settle()
+    desktop.socket.succeed('git.status', { branch: 'main' })
+    await desktop.liveOn(35_000)
+    ask('git.status')
+    await desktop.clock.advance(9000)
+    ask('orchestration.getShellSnapshot')
+    await desktop.clock.advance(6000)
+    expect(desktop.sockets).toHaveLength(2)
+  })
+
   test('it is left within 35 seconds when a chat was just being opened, also by a phone whose time was set back', async () => {
     const { link, states } = await desktop.openLink()
     for (let death = 1; death <= 3; death++) {

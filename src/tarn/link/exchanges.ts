@@ -3,6 +3,7 @@ import { isRecord, listOf } from '../tools/payload'
 import { dropped, type TarnRpcError, unsupported } from './failures'
 import { ackFrame, interruptFrame, PONG, requestFrame, unknownTagIn } from './frames'
 import { classifyWsRequest } from './requestClasses'
+import { READINGS } from './requestKinds'
 
 export interface Question {
   tag: string
@@ -27,8 +28,15 @@ export type Exit = { ok: true; value: unknown } | { ok: false; cause: unknown }
  */
 const MOST_PONGS = 6
 
+/** Letters that come at once on any network. */
+const FEW_LETTERS = 10_000
+const MOST_BRIEF = 50
+const READS: ReadonlySet<string> = new Set(READINGS)
+
 interface Exchange {
   tag: string
+  /** With all that it says. */
+  question: string
   askedAfter: number
   heard: boolean
   answers: Answers
@@ -40,6 +48,9 @@ export class Exchanges {
   /** Asked over a socket that fell silent while another one serves. */
   private behind = new Map<string, Exchange>()
   private pongs = 0
+  private lettersHeard = 0
+  /** What was read in few letters the last time. The app asks some of it again and again. */
+  private readonly brief = new Set<string>()
   private readonly send: (frame: string) => boolean
   private readonly onUnknownTag: (tag: string) => void
 
@@ -52,15 +63,15 @@ export class Exchanges {
   begin({ tag, payload }: Question, answers: Answers): string | null {
     const id = String(++this.lastId)
     if (!this.send(requestFrame(id, tag, payload))) return null
-    this.running.set(id, { tag, askedAfter: this.pongs, heard: false, answers })
+    this.running.set(id, { tag, question: tag + payload, askedAfter: this.pongs, heard: false, answers })
     return id
   }
 
   /** Whether an answer is due that may be long. */
   get expectsMuch(): boolean {
-    for (const { tag, heard, askedAfter, answers } of this.running.values()) {
+    for (const { tag, question, heard, askedAfter, answers } of this.running.values()) {
       const isDue = !heard && (!answers.values || this.pongs - askedAfter < MOST_PONGS)
-      if (isDue && classifyWsRequest(tag) !== 'control') return true
+      if (isDue && !this.brief.has(question) && classifyWsRequest(tag) !== 'control') return true
     }
     return false
   }
@@ -108,6 +119,7 @@ export class Exchanges {
   }
 
   receive(message: string): void {
+    this.lettersHeard = message.length
     let frames: unknown
     try {
       frames = JSON.parse(message)
@@ -168,7 +180,16 @@ export class Exchanges {
     const exchange = this.running.get(id)
     if (!exchange || exit === undefined) return
     this.running.delete(id)
+    if (!exchange.answers.values && READS.has(exchange.tag)) this.noteLength(exchange.question)
     if (isRecord(exit) && exit._tag === 'Success') exchange.answers.exit({ ok: true, value: exit.value })
     else exchange.answers.exit({ ok: false, cause: isRecord(exit) ? exit.cause : exit })
+  }
+
+  private noteLength(question: string): void {
+    const { brief } = this
+    brief.delete(question)
+    if (question.length + this.lettersHeard > FEW_LETTERS) return
+    brief.add(question)
+    if (brief.size > MOST_BRIEF) brief.delete(brief.values().next().value ?? question)
   }
 }

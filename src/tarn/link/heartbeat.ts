@@ -25,6 +25,8 @@ export class Heartbeat {
   private lastSignAt = 0
   private lastTickAt = 0
   private probeSentAt: number | null = null
+  /** Told while the silence was young. What is asked into a long one doesn't explain it. */
+  private isMuchExpected = false
   private stopTicking: Stop | null = null
   private readonly clock: Clock
   private readonly events: HeartbeatEvents
@@ -71,7 +73,8 @@ export class Heartbeat {
       }
     }
     events.ping()
-    if (quietMs > (events.expectsMuch() ? SILENCE_MS : DOUBT_MS)) events.doubted()
+    if (quietMs <= DOUBT_MS) this.isMuchExpected = events.expectsMuch()
+    else if (quietMs > SILENCE_MS || !this.isMuchExpected) events.doubted()
   }
 
   /** After the phone's time was set back nobody knows how long it was. Taken for short, it would hide a dead link. */
