@@ -72,6 +72,10 @@ export function writeEdges<Link extends LabelledLink>(
   return { casings, edges: lines, passing, labels }
 }
 
+/** A line of the user's that would hide the marks at its ends, unless these grow with it. */
+const isWide = (style: SplitStyle | undefined) =>
+  Number.parseFloat(/[";]stroke-width:([^;]*)/.exec(style?.line ?? '')?.[1] ?? '') > 2
+
 function writeEdge(
   { id, style, kind, ink: ownInk, line, isThick, isPassing, writeMarks }: EdgeLook,
   path: EdgeEnds,
@@ -84,7 +88,10 @@ function writeEdge(
     ink === '' || isPassing
       ? writeEdgeStroke(d, writeMarks(path, CASING_INK, CASING_INK), style?.line, isThick)
       : ''
-  let marks = writeMarks(path, ink || (style?.stroke === undefined ? 'var(--_l)' : escapeXml(style.stroke)))
+  const markInk = ink || (style?.stroke === undefined ? 'var(--_l)' : escapeXml(style.stroke))
+  let marks = isWide(style)
+    ? `<g stroke-dasharray="none">${writeMarks(path, markInk, markInk)}</g>`
+    : writeMarks(path, markInk)
   if (ink && region) marks = regionFillAttrs(marks, region)
   const stroke = ink || ownInk
   const group =

@@ -200,6 +200,14 @@ describe('drawings', () => {
     expect(draw('A', 'style A font-size:2em')).toBe(draw('A'))
   })
 
+  it('show where a wide line leads', () => {
+    const marker = (width: number) =>
+      /<path class="kiva-marker"[^>]*stroke="([^"]*)"/.exec(
+        draw('A --> B', `linkStyle 0 stroke:red,stroke-width:${width}px`),
+      )?.[1]
+    expect([marker(1), marker(4)]).toEqual(['none', 'red'])
+  })
+
   it('let no style and no name out of its attribute', () => {
     const svg = draw('A["<script>x</script>"] --> constructor', 'linkStyle 0 stroke:red"x')
     expect(svg).not.toMatch(/<script|red"x/)
