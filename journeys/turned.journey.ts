@@ -29,6 +29,21 @@ test('a turned phone keeps the chat and what is being written, with the drawer b
   await expect(page.getByText('Half a thought', { exact: true })).toBeVisible()
 })
 
+test('beside the drawer, a written form goes only with a word', async ({ phone }) => {
+  const { page } = phone
+  await page.setViewportSize({ width: 844, height: 390 })
+  await phone.wasPaired()
+  await phone.open('/automations/edit')
+  await phone.fill('Name', 'Look after the lamp')
+  const chat = page.getByRole('button', { name: /^Why does the lamp flicker/ })
+  await chat.click()
+  await phone.tap('Cancel')
+  await expect(page.getByLabel('Name', { exact: true })).toHaveValue('Look after the lamp')
+  await chat.click()
+  await phone.tap('Discard')
+  await expect(page).toHaveURL(/thread-welcome$/)
+})
+
 test('a turned phone greets above the field while an approval waits', async ({ phone }) => {
   const { page } = phone
   await page.setViewportSize({ width: 640, height: 320 })

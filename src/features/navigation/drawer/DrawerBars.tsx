@@ -114,7 +114,7 @@ export function BottomBar({ ways, searching, onSearch }: BottomBarProps) {
         >
           <Icon name="search" color={searching ? accent : ink} />
         </RoundButton>
-        <RoundButton label={shellT('drawer.settings')} onPress={() => ways.leave(() => openSettings(ways))}>
+        <RoundButton label={shellT('drawer.settings')} onPress={() => ways.visit(() => openSettings(ways))}>
           <Icon name="settings" color={ink} />
         </RoundButton>
       </View>

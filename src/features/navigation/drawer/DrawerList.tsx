@@ -63,7 +63,7 @@ export function DrawerList(props: DrawerListProps) {
   const toggleProject = useStableCallback(
     ({ id: projectId, hasChats }: DrawerProject, threadCount: number) => {
       if (threadCount === 0 && hasChats)
-        return ways.leave(() => router.push({ pathname: '/projects/[projectId]', params: { projectId } }))
+        return ways.visit(() => router.push({ pathname: '/projects/[projectId]', params: { projectId } }))
       if (threadCount === 0) return startIn(projectId)
       haptics.selection()
       setFolding({ ...folding, collapsedProjects: toggled(folding.collapsedProjects, projectId) })
@@ -82,7 +82,7 @@ export function DrawerList(props: DrawerListProps) {
     if (item.kind === 'pinned-project') return startIn(item.project.id)
     if (item.kind !== 'pinned-space') return
     const { id: pageId, kind, title } = item.page
-    ways.leave(() => router.push({ pathname: '/space/[pageId]', params: { pageId, kind, title } } as Href))
+    ways.visit(() => router.push({ pathname: '/space/[pageId]', params: { pageId, kind, title } } as Href))
   })
   const holdPinned = useStableCallback((item: DrawerPinnedItem) => {
     if (item.kind === 'pinned-project') holdProject(item.project)

@@ -122,7 +122,7 @@ function MenuOfProject({ project, open, onClose, ways }: MenuOfProjectProps) {
           {
             label: shellT('drawer.openProject'),
             icon: 'layers',
-            onPress: () => ways.leave(() => router.push(page)),
+            onPress: () => ways.visit(() => router.push(page)),
           },
           {
             label: pinned ? t('Unpin') : t('Pin'),

@@ -3,6 +3,7 @@ import { usePathname } from 'expo-router'
 import { useMemo } from 'react'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { decoded, extractChatTarget } from '@/features/shell/navigate'
+import { mayDiscard } from '@/ui/forms/mayDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { useStableCallback } from '@/ui/useStableCallback'
 
@@ -13,7 +14,10 @@ export interface DrawerWays {
   /** The address of the moment, also for what ends later. */
   path: () => string
   close: () => void
+  /** To what takes the place of the page on display. */
   leave: (navigate: () => void) => void
+  /** To a page above that one, which stays. */
+  visit: (push: () => void) => void
 }
 
 export function useDrawerWays(docked: boolean): DrawerWays {
@@ -25,13 +29,17 @@ export function useDrawerWays(docked: boolean): DrawerWays {
     dismissSearchKeyboard()
     host?.close()
   })
-  const leave = useStableCallback((navigate: () => void) => {
+  const visit = useStableCallback((push: () => void) => {
     dismissSearchKeyboard()
-    if (host) host.closeThen(navigate)
-    else navigate()
+    if (host) host.closeThen(push)
+    else push()
+  })
+  // Beside the drawer there may be a form. It never lies over one.
+  const leave = useStableCallback(async (navigate: () => void) => {
+    if (host || (await mayDiscard())) visit(navigate)
   })
   const closable = host !== null
-  return useMemo(() => ({ closable, path, close, leave }), [closable, path, close, leave])
+  return useMemo(() => ({ closable, path, close, leave, visit }), [closable, path, close, leave, visit])
 }
 
 const ROW_OF_ADDRESS = [
