@@ -1,7 +1,7 @@
 // The groups that stand behind edges, labels and titles, and how these stay readable on a fill of the user's.
 import type { LayoutNode } from '../layout/cluster/records.ts'
 import { type FilledRegion, groupShade } from '../svg/regions.ts'
-import { type Ground, groundOf, hasFillDeclaration, hasVisibleFill } from '../svg/style.ts'
+import { type Ground, groundOf, hasFillDeclaration, hasVisibleFill, isClear } from '../svg/style.ts'
 
 export interface Grounds {
   /** The groups that the user filled. */
@@ -27,7 +27,9 @@ export function boxEdges({ x, y, w, h }: Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'>
 /** What a text at a point stands on. Nothing for the page, and where that can't be told. */
 export function groundAt(x: number, y: number, grounds: Grounds, text?: string): Ground | undefined {
   if (grounds.all.length === 0) return undefined
-  const around = grounds.all.filter(({ box: [x0, y0, x1, y1] }) => x >= x0 && x <= x1 && y >= y0 && y <= y1)
+  const isAround = ({ box: [x0, y0, x1, y1], shape }: FilledRegion) =>
+    x >= x0 && x <= x1 && y >= y0 && y <= y1 && !isClear(shape)
+  const around = grounds.all.filter(isAround)
   const areaOf = ({ box: [x0, y0, x1, y1] }: FilledRegion) => (x1 - x0) * (y1 - y0)
   const innermost = around.reduce<FilledRegion | undefined>(
     (least, region) => (least && areaOf(least) <= areaOf(region) ? least : region),

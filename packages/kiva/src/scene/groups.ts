@@ -5,10 +5,17 @@ import { indexPointsByRow, titleBlockedByEdge } from '../layout/cluster/geometry
 import type { LayoutNode } from '../layout/cluster/records.ts'
 import { rectAt } from '../shapes/outlines.ts'
 import { placeClusterTitleX, writeClusterTitle } from '../svg/regions.ts'
-import { groundOf, hasFillDeclaration, hasVisibleFill, inkFillAttr, type SplitStyle } from '../svg/style.ts'
+import {
+  groundOf,
+  hasFillDeclaration,
+  hasVisibleFill,
+  inkFillAttr,
+  isClear,
+  type SplitStyle,
+} from '../svg/style.ts'
 import type { LabelBlock } from '../text/label.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
-import { addGround, boxEdges, type Grounds } from './grounds.ts'
+import { addGround, boxEdges, type Grounds, groundAt } from './grounds.ts'
 import type { Scene } from './scene.ts'
 
 const TITLE_TOP = 8
@@ -83,10 +90,13 @@ export function createGroupPainter(
     addGround(grounds, boxEdges(box), style.shape)
     const isTinted = tinted.has(box.parent)
     if (isTinted || hasVisibleFill(style.shape)) tinted.add(index)
-    const ground = groundOf(style.shape, style.text)
+    const behind = isClear(style.shape) ? groundAt(box.x, top, grounds, style.text) : undefined
+    const ground = groundOf(style.shape, style.text) ?? behind
     // A title that lies on an edge has a halo, which is the app's colour unless the group's own can be told.
     const ink =
-      isCrossed && !ground ? ' fill="var(--_m)"' : inkFillAttr(style, isTinted ? 'var(--_fg)' : 'var(--_m)')
+      isCrossed && !ground
+        ? ' fill="var(--_m)"'
+        : inkFillAttr(style, behind?.ink ?? (isTinted ? 'var(--_fg)' : 'var(--_m)'))
     const attrs = ` class="kiva-cluster-label"${ink}${style.text}`
     const opacity = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.5"'
     const look = ` fill="var(--_a)"${opacity} stroke="var(--_b)"${withCornerRadius(style.shape)}`

@@ -191,6 +191,9 @@ export function isSolid(shapeStyle: string): boolean {
   return !(alpha * opacityProduct(shapeStyle) < 0.5)
 }
 
+/** Whether a fill of the user's, as "none" is one, lets see what lies behind. */
+export const isClear = (shapeStyle: string) => hasFillDeclaration(shapeStyle) && !isSolid(shapeStyle)
+
 const DARK_INK = 'var(--kiva-fg-on-light,#1f1f1f)'
 const LIGHT_INK = 'var(--kiva-fg-on-dark,#fff)'
 /** On a fill of this luminance both inks are as easy to read. */

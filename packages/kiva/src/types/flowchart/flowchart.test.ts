@@ -186,6 +186,14 @@ describe('drawings', () => {
     expect(svg).toMatch(/kiva-label" fill="var\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?plain/)
   })
 
+  it('can be read where nothing fills them but the group behind', () => {
+    const inner = ['subgraph I [Inner]', 'A -->|next| B', 'end']
+    const styles = ['style G fill:#123', 'style I fill:none', 'style A fill:transparent']
+    const svg = draw('subgraph G', ...inner, 'end', ...styles)
+    for (const text of ['Inner', 'next', 'A'])
+      expect(svg).toMatch(new RegExp(`fill="var\\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?${text}<`))
+  })
+
   it('give letters of the user’s the room that they need', () => {
     const svg = draw(
       'A[illicit] -->|illicit| B',

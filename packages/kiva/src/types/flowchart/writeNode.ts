@@ -6,7 +6,7 @@ import { decodeAndSanitizeUrl, imageHref, wrapInternalLink, wrapLink } from '../
 import { type Grounds, groundAt } from '../../scene/grounds.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
-import { inkFillAttr, splitStyle } from '../../svg/style.ts'
+import { inkFillAttr, isClear, splitStyle } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { FlowGraph, FlowGraphNode } from './flowGraph.ts'
 import { assetSize, ICON_SIZE, IMAGE_SIZE, type MeasuredNode } from './measureNodes.ts'
@@ -63,7 +63,7 @@ function writeNode(
   const suffix = classSuffixOf(node)
   const hasPicture = Boolean(node.img || node.icon)
   const hasFill = !hasPicture && shapeHasOutline(shape)
-  const standsOnGroup = grounds.filled.length > 0 && (!hasFill || look !== undefined)
+  const standsOnGroup = grounds.filled.length > 0 && (!hasFill || look !== undefined || isClear(style.shape))
   const groupInk = standsOnGroup ? groundAt(box.x, box.y, grounds, style.text)?.ink : undefined
   const ink = inkFillAttr(hasFill ? style : splitStyle([]), groupInk)
   const text = writeLabelText(label, 0, dy, ` class="kiva-label"${ink}${style.text}`, options.icons)

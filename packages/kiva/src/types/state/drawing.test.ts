@@ -45,6 +45,13 @@ it('a start and a fork are seen in a composite state that is filled', () => {
   ).toHaveLength(2)
 })
 
+it('what has no fill can be read on the composite state behind it', () => {
+  const lines = ['state G {', 'state "Inner" as I {', 'A --> B : next', '}', '}', 'style G fill:#111']
+  const svg = draw(...lines, 'classDef clear fill:none', 'class I clear')
+  expect(svg).toMatch(/kiva-cluster-label" fill="var\(--kiva-fg-on-dark[^>]*>Inner/)
+  expect(svg).toMatch(/fill="var\(--kiva-fg-on-dark[^>]*>next/)
+})
+
 describe('the size of', () => {
   it.each([
     [1, 72],

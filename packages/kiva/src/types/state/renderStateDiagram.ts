@@ -115,10 +115,11 @@ function writeItems(
     if (!kindClasses || !node) continue
     const userClasses = classListSuffix(node.cssClasses.replace(STATE_MARKER_CLASS_PATTERN, ''))
     const attrs = `class="${kindClasses}${userClasses}" data-id="${decodeAndEscape(node.id)}"`
+    const ground = grounds.filled.length > 0 ? groundAt(box.x, box.y, grounds) : undefined
     if (kind === 'composite') {
       const [left, top, right, bottom] = boxEdges(box)
       addGround(grounds, [left, top, right, bottom], style.shape)
-      const { cluster, title } = writeComposite(item, boxes, crossings, icons)
+      const { cluster, title } = writeComposite(item, boxes, crossings, ground, icons)
       clusters += `<g ${attrs}>${linked(cluster, node.id, model, links, options)}</g>`
       titles += title
       const between = drawRegionDividers(content, [left, top + titleH, right, bottom])
@@ -126,8 +127,7 @@ function writeItems(
       else dividers += between
       continue
     }
-    const lineInk = grounds.filled.length > 0 ? groundAt(box.x, box.y, grounds)?.ink : undefined
-    const body = linked(writeState(item, smallSize, icons, lineInk), node.id, model, links, options)
+    const body = linked(writeState(item, smallSize, icons, ground?.ink), node.id, model, links, options)
     const written = `<g ${attrs}${path` transform="translate(${box.x},${box.y})"`}>${body}</g>`
     if (kind === 'note') notes += written
     else states += written
