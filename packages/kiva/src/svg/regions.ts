@@ -13,6 +13,8 @@ export interface FilledRegion {
   shape: string
   /** What one sees there as long as the user fills nothing, if the diagram type has a fill of its own. */
   shade?: string | undefined
+  /** What lies behind shines through. */
+  isClear?: boolean
 }
 
 /** An edge that runs along a border isn't inside. */
@@ -41,9 +43,11 @@ export function findEnclosingRegion(
   let smallest: FilledRegion | undefined
   let smallestArea = Number.POSITIVE_INFINITY
   for (const region of regions) {
-    const [x0, y0, x1, y1] = region.box
+    const { box } = region
+    // Most regions are elsewhere.
+    if (right < box[0] || left > box[2] || bottom < box[1] || top > box[3]) continue
+    const [x0, y0, x1, y1] = box
     const inner = [x0 + BORDER, y0 + BORDER, x1 - BORDER, y1 - BORDER] as const
-    if (right < inner[0] || left > inner[2] || bottom < inner[1] || top > inner[3]) continue
     if (!polylineCrossesBox(line, ...inner) && !hasPointInside(points, inner)) continue
     if (left < x0 || right > x1 || top < y0 || bottom > y1) return ''
     const area = (x1 - x0) * (y1 - y0)
