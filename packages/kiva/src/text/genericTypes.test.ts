@@ -11,7 +11,11 @@ it.each([
   ['~T~x~', '~T<x>'],
   ['a~b~c~d', 'a<b~c>d'],
   ['~x', '~x'],
+  ['~5 to ~10', '~5 to ~10'],
   [',A~', ',A~'],
   ['Map~String, List~int~~', 'Map<String, List<int>>'],
   ['Map~List~int~, V~', 'Map<List<int>, V>'],
+  ['Map~K, Map~K, V~~', 'Map<K, Map<K, V>>'],
+  ['Promise~Result~User, Error~~', 'Promise<Result<User, Error>>'],
+  ['List~A~ | Set~B~[]', 'List<A> | Set<B>[]'],
 ])('%s reads %s', (written, shown) => expect(genericTypeText(written)).toBe(shown))

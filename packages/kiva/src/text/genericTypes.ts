@@ -1,21 +1,47 @@
 // Generic types as diagrams write them, "List~int~", since angle brackets mean something else there.
 
-/** One of its types opens or closes in another piece. */
-const isOpen = (piece: string) => piece.split('~').length % 2 === 0
-
 /** "List~int~" as "List<int>". */
 export function genericTypeText(text: string): string {
-  if (!text.includes('~')) return text
+  // "~5 to ~10" names no type.
+  if (!/\S~/.test(text)) return text
+  const known = nestedTypes(text)
+  if (known !== undefined) return known
   const written = text.split(',')
   const pieces: string[] = []
   for (let at = 0; at < written.length; at++) {
     const [piece, next] = [written[at]!, written[at + 1]]
-    // The comma of "Map~K,V~" belongs to the type, and so does that of "Map~K,List~V~~".
-    const isOneType = next !== undefined && isOpen(piece) && isOpen(next)
+    // The comma of "Map~K,V~" belongs to the type.
+    const isOneType = next !== undefined && tildes(piece) === 1 && tildes(next) === 1
     pieces.push(withBrackets(isOneType ? `${piece},${next}` : piece))
     if (isOneType) at++
   }
   return pieces.join(',')
+}
+
+const tildes = (text: string) => text.split('~').length - 1
+
+/** A tilde before one of these, or at the end, closes a type. */
+const AFTER_TYPE = /[\s~,)[\]|&;:?=.*]/
+
+/** Where each tilde shows whether it opens or closes a type. A type of three others keeps its tildes. Else nothing. */
+function nestedTypes(text: string): string | undefined {
+  const parts = text.split('~')
+  const open: { at: number; commas: number }[] = []
+  const marks: string[] = ['']
+  for (let at = 1; at < parts.length; at++) {
+    const part = parts[at]!
+    const isOpening = part !== '' && !AFTER_TYPE.test(part[0]!)
+    marks.push('~')
+    if (isOpening) open.push({ at, commas: 0 })
+    else {
+      const type = open.pop()
+      if (!type) return undefined
+      if (type.commas < 2) [marks[type.at], marks[at]] = ['<', '>']
+    }
+    const around = open.at(-1)
+    if (around) around.commas += part.split(',').length - 1
+  }
+  return open.length === 0 ? parts.map((part, at) => marks[at]! + part).join('') : undefined
 }
 
 /** Pairs the tildes from the outside in. One that is left over stays. */
