@@ -59,9 +59,10 @@ export const SIDE_MARGIN = 28
 /** Ends that share a side stand `most` apart, or closer where the side is short. What runs straight to its bend still does. */
 export function spreadEnds(nodes: readonly SceneBox[], links: readonly LayoutLink[], most: number): void {
   for (const ends of endsBySide(nodes, links)) {
-    if (ends.length < 2) continue
     const { node, side } = ends[0]!
     const { w, h, box } = nodes[node]!
+    // Where a box has a span, the layout gave each its place.
+    if (ends.length < 2 || box.span > 0) continue
     const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
     const length = isLeftOrRight(side) ? height : width
     const gap = Math.min(most, Math.max(0, (length - SIDE_MARGIN) / (ends.length - 1)))

@@ -133,7 +133,7 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
   }
 }
 
-const MONOSPACE_FAMILY = /[";]font-family:.*(?:mono|courier|consolas|menlo)/i
+const MONOSPACE_FAMILY = /[";]font-family:.*(?:mono|monaco|courier|consolas|menlo|code)/i
 
 /** What a label has to be measured in. */
 export function styleBitsOf({ bold, italic, text }: SplitStyle): number {
@@ -216,10 +216,13 @@ export function contrastInk(shapeStyle: string, textStyle = ''): string | undefi
   return ink
 }
 
-/** For what lies under a text in the ink that this style asks for. */
-export function inkBehindText(shapeStyle: string): string | undefined {
+/** For what lies between a text and this fill, so that the text is easier to read. */
+export function inkBehindText(shapeStyle: string, textStyle: string): string | undefined {
   const ink = contrastInk(shapeStyle)
-  return ink && (ink === DARK_INK ? LIGHT_INK : DARK_INK)
+  if (!ink) return undefined
+  const [text, fill] = [textStyle, shapeStyle].map(style => parseColor(fillOf(style) ?? '')?.[0])
+  const isDarkText = text === undefined || fill === undefined ? ink === DARK_INK : text < fill
+  return isDarkText ? LIGHT_INK : DARK_INK
 }
 
 const [PAPER, DARK_PAPER] = [1, 31 / 255]

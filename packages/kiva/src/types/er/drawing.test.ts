@@ -58,6 +58,10 @@ describe('an entity', () => {
     expect(stripes.match(/<rect /g)).toHaveLength(3)
     const filled = draw('A { int b }', 'style A fill:#fff')
     expect(filled).toContain('<g class="kiva-er-stripes" fill="var(--kiva-fg-on-dark,#fff)" opacity="0.6">')
+    // A darker one, where the user wants white letters on a colour that asks for dark ones.
+    expect(draw('A { int b }', 'style A fill:#f60,color:white')).toContain(
+      '<g class="kiva-er-stripes" fill="var(--kiva-fg-on-light,#1f1f1f)"',
+    )
   })
 
   it('may be a place of the host', () => {
@@ -124,6 +128,13 @@ describe('a relationship', () => {
     const { box } = scene.nodes[0]!
     expect(scene.width).toBeGreaterThan(box.x + box.w / 2 + scene.edges[0]!.label.width + 45)
   })
+})
+
+it('what begins at a group is no relationship of the entity in it', () => {
+  const { edges } = layoutOf('subgraph G', 'A', 'end', 'A ||--|{ B : contains', 'G ||--|| C : feeds')
+  const [within, from] = edges.map(({ link: { route } }) => route)
+  const crossing = within!.findIndex((y, at) => at % 3 === 1 && y === from![1])
+  expect(Math.abs(within![crossing - 1]! - from![0]!)).toBeGreaterThan(12)
 })
 
 it('groups that hold themselves or each other are drawn', () => {

@@ -120,6 +120,8 @@ export function measureBox(
     box.padTop = label.height > 0 ? label.height + 16 : GROUP_PADDING
     box.padBottom = GROUP_PADDING
     box.minW = Math.max(label.width + 28, LEAST_WIDTH)
+    // The relationships of its entities cross the same border.
+    box.span = Number.POSITIVE_INFINITY
     return entity
   }
 

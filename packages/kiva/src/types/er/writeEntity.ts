@@ -56,7 +56,7 @@ function writeStripes({ style, w, h, headHeight, rows }: ErBox): string {
     y += height
   })
   const opacity = hasFillDeclaration(style.shape) ? ' opacity="0.6"' : ''
-  const fill = inkBehindText(style.shape) ?? 'var(--_bg)'
+  const fill = inkBehindText(style.shape, style.text) ?? 'var(--_bg)'
   return `<g class="kiva-er-stripes" fill="${fill}"${opacity}>${stripes}</g>`
 }
 
