@@ -202,16 +202,19 @@ function bitsFor(
   written: readonly number[],
   bits: readonly number[],
 ): readonly number[] | undefined {
-  for (const union of unions) {
+  // Asked thousands of times, so loops count.
+  for (let index = 0; index < unions.length; index++) {
+    const union = unions[index]!
     // The others were looked at before, or wait for more sets.
-    if (union.at(-1) !== bits.length - 1) continue
+    if (union[union.length - 1] !== bits.length - 1) continue
     let own = 0
-    for (const at of union) own |= bits[at]!
+    for (let at = 0; at < union.length; at++) own |= bits[union[at]!]!
     if (!written.includes(own)) return undefined
   }
   if (bits.length === BITS.length) return bits
-  for (const bit of BITS) {
-    const found = bits.includes(bit) ? undefined : bitsFor(unions, written, [...bits, bit])
+  for (let index = 0; index < BITS.length; index++) {
+    const bit = BITS[index]!
+    const found = bits.includes(bit) ? undefined : bitsFor(unions, written, bits.concat(bit))
     if (found) return found
   }
   return undefined
