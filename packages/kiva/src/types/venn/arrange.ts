@@ -21,6 +21,10 @@ export interface Meeting {
   isShared: boolean
 }
 
+/** Nothing is known of more circles, and there are more ways in which they can go wrong. */
+const MOST_KNOWN = 5
+const FEW_TRIES = 3
+const MANY_TRIES = 7
 const MOST_ROUNDS = 150
 /** Circles that don't come to rest within so many rounds, but go on as before, never do. */
 const STALLED_ROUNDS = 30
@@ -51,9 +55,10 @@ export function arrange(
     return
   }
   const scattered = (turn: number) => scatter(circles.length, turn, radius)
+  const tries = circles.length > MOST_KNOWN ? MANY_TRIES : FEW_TRIES
   // Where circles of one size don't help, others seldom do: one try is enough.
   const starts = !places
-    ? [scattered(1), scattered(2), scattered(3)]
+    ? Array.from({ length: tries }, (_, turn) => scattered(turn + 1))
     : known!.isClear
       ? [places, scattered(1), scattered(2), places]
       : [places]
