@@ -20,7 +20,7 @@ export interface FilledRegion {
 /** An edge that runs along a border isn't inside. */
 const BORDER = 0.5
 
-/** The smallest region around an edge; empty text when the edge leaves one that it enters. */
+/** The smallest region around an edge; empty text when the edge leaves one that asks for another ink. */
 export function findEnclosingRegion(
   d: string,
   points: readonly number[],
@@ -40,6 +40,7 @@ export function findEnclosingRegion(
   const [left, right] = extent(0)
   const [top, bottom] = extent(1)
 
+  const entered = new Set<string>()
   let smallest: FilledRegion | undefined
   let smallestArea = Number.POSITIVE_INFINITY
   for (const region of regions) {
@@ -49,14 +50,19 @@ export function findEnclosingRegion(
     const [x0, y0, x1, y1] = box
     const inner = [x0 + BORDER, y0 + BORDER, x1 - BORDER, y1 - BORDER] as const
     if (!polylineCrossesBox(line, ...inner) && !hasPointInside(points, inner)) continue
-    if (left < x0 || right > x1 || top < y0 || bottom > y1) return ''
+    if (left < x0 || right > x1 || top < y0 || bottom > y1) {
+      entered.add(regionInk(region))
+      continue
+    }
     const area = (x1 - x0) * (y1 - y0)
     if (area < smallestArea) {
       smallest = region
       smallestArea = area
     }
   }
-  return smallest
+  if (entered.size === 0) return smallest
+  const isOneInk = smallest !== undefined && entered.size === 1 && entered.has(regionInk(smallest))
+  return isOneInk ? smallest : ''
 }
 
 function hasPointInside(points: readonly number[], [x0, y0, x1, y1]: FilledRegion['box']): boolean {

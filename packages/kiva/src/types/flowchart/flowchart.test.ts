@@ -208,6 +208,16 @@ describe('drawings', () => {
     expect(draw('A', 'style A font-size:2em')).toBe(draw('A'))
   })
 
+  it('join groups within a coloured one in the ink that suits them all', () => {
+    const groups = ['subgraph G', 'subgraph I', 'A', 'end', 'subgraph J', 'B', 'end', 'end', 'A --> B']
+    const edgeOf = (inner: string) =>
+      /<g class="kiva-edge"[^>]*>/.exec(
+        draw(...groups, 'style G fill:#eef', 'style I fill:#dfd', `style J fill:${inner}`),
+      )![0]
+    expect(edgeOf('#fdd')).toContain('stroke="var(--kiva-fg-on-light')
+    expect(edgeOf('#222')).not.toContain('stroke=')
+  })
+
   it('show where a wide line leads', () => {
     const marker = (width: number) =>
       /<path class="kiva-marker"[^>]*stroke="([^"]*)"/.exec(
