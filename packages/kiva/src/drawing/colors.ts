@@ -64,6 +64,16 @@ export function isReadableAnywhere(color: string): boolean {
   return 1.05 / (luminance + 0.05) >= READABLE && (luminance + 0.05) / (DARKEST + 0.05) >= READABLE
 }
 
+/** How far red, green or blue has to differ from a page. That of "#ccc" from white doesn't, nor does navy from black. */
+const LEAST_SEEN = [0.21, 0.21, 0.47]
+
+/** Whether a line in this colour can be seen on a white page and on an almost black one, as far as one can tell. */
+export function isSeenAnywhere(color: string): boolean {
+  const channels = colorChannels(color)
+  const isSeenOn = (page: number) => LEAST_SEEN.some((least, at) => Math.abs(channels![at]! - page) > least)
+  return !channels || (isSeenOn(1) && isSeenOn(31 / 255))
+}
+
 /** Of an sRGB colour whose channels run from 0 to 1. */
 export function relativeLuminance(red: number, green: number, blue: number): number {
   return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue)

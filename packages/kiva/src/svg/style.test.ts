@@ -40,6 +40,18 @@ describe('styles of the user', () => {
     )
   })
 
+  it.each([
+    ['#333', 'var(--_fg)'],
+    ['white', 'var(--_fg)'],
+    ['navy', 'var(--_fg)'],
+    ['#666', '#666'],
+    ['yellow', 'yellow'],
+    ['none', 'none'],
+  ])('draw lines in %s so that they are seen on any page', (written, drawn) => {
+    expect(splitStyle([`stroke:${written}`]).stroke).toBe(drawn)
+    expect(splitStyle([`stroke:${written}`, 'fill:#f9f']).stroke).toBe(written)
+  })
+
   it('can say that they are important, and nothing else by it', () => {
     expect(splitStyle(['fill:red !IMPORTANT']).shape).toBe(' style="fill:red;"')
   })

@@ -1,6 +1,12 @@
 // What a user's style declarations become, and which ink stays readable on them.
 import { colorChannels, parseAlpha } from '../drawing/colorChannels.ts'
-import { DARKEST, isReadableAnywhere, parseColor, relativeLuminance } from '../drawing/colors.ts'
+import {
+  DARKEST,
+  isReadableAnywhere,
+  isSeenAnywhere,
+  parseColor,
+  relativeLuminance,
+} from '../drawing/colors.ts'
 import { refuseLongOutput } from '../drawing/current.ts'
 import { escapeXml } from '../drawing/escape.ts'
 import { BOLD, ITALIC, MONOSPACE } from '../drawing/styleBits.ts'
@@ -108,6 +114,9 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
     if (TEXT_PROPERTIES.has(property)) text.set(property === 'color' ? 'fill' : property, value)
   }
   if (shape.size === 0 && text.size === 0) return NO_STYLE
+  // Whoever writes black or white on no fill wants the page's ink, and may not have thought of pages in the dark.
+  if (!isSeenAnywhere(shape.get('stroke') ?? '') && !isSolid(styleAttribute([...shape])))
+    shape.set('stroke', 'var(--_fg)')
   const line = [...shape].filter(([property]) => property !== 'fill' && property !== 'fill-opacity')
   const stroke = shape.get('stroke')
   const weight = text.get('font-weight') ?? ''
