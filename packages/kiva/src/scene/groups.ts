@@ -90,7 +90,8 @@ export function createGroupPainter(
     addGround(grounds, boxEdges(box), style.shape)
     const isTinted = tinted.has(box.parent)
     if (isTinted || hasVisibleFill(style.shape)) tinted.add(index)
-    const behind = isClear(style.shape) ? groundAt(box.x, top, grounds, style.text) : undefined
+    const isEmpty = isClear(style.shape)
+    const behind = isEmpty ? groundAt(box.x, top, grounds, style.text) : undefined
     const ground = groundOf(style.shape, style.text) ?? behind
     // A title that lies on an edge has a halo, which is the app's colour unless the group's own can be told.
     const ink =
@@ -102,7 +103,7 @@ export function createGroupPainter(
     const look = ` fill="var(--_a)"${opacity} stroke="var(--_b)"${withCornerRadius(style.shape)}`
     const dataId = decodeAndEscape(id)
     const text = isCrossed ? '' : writeLabelText(title, x, y, attrs, icons)
-    const halo = ground?.fill
+    const halo = ground?.fill ?? (isEmpty ? 'var(--_bg)' : undefined)
     return {
       cluster: `<g class="kiva-cluster${kind}" data-id="${dataId}">${rectAt(left, top, box.w, box.h, look)}${text}</g>`,
       title: isCrossed ? writeClusterTitle(title, x, y, attrs, dataId, boxes, index, icons, halo) : '',

@@ -45,11 +45,12 @@ export function writeComposite(
   const line = `<path d="${path`M${left},${top + titleH}H${right}`}" fill="none"${innerStroke(style)}${style.line}/>`
   const x = placeStateTitleX(box, label.width, crossings)
   const y = top + titleH / 2
-  const behind = isClear(style.shape) ? ground : undefined
+  const isEmpty = isClear(style.shape)
+  const behind = isEmpty ? ground : undefined
   const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, behind?.ink)}${style.text}`
   if (!titleBlockedByEdge(box, label.width, x, crossings))
     return { cluster: outline + line + writeLabelText(label, x, y, attrs, icons), title: '' }
-  const halo = (groundOf(style.shape, style.text) ?? behind)?.fill
+  const halo = (groundOf(style.shape, style.text) ?? behind)?.fill ?? (isEmpty ? 'var(--_bg)' : undefined)
   const dataId = decodeAndEscape(node!.id)
   const title = writeClusterTitle(label, x, y, attrs, dataId, boxes, boxes.indexOf(box), icons, halo)
   return { cluster: outline + line, title }
