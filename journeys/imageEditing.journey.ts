@@ -199,7 +199,7 @@ onPhones(
     await phone.sees('Paint over the area you want to change')
     const [, brushes] = await phone.app.reach('Small')
     const hint = phone.app.endOf('Paint over the area you want to change')
-    expect(hint, 'the hint ends above the brushes').toBeLessThan(brushes - 20)
+    expect(hint, 'the hint ends above the panel with the brushes').toBeLessThan(brushes - 40)
     await phone.swipe([280, 330], [280, 420])
     await phone.seesNoMore('Paint over the area you want to change')
     await phone.tap('Done')

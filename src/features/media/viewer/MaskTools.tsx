@@ -82,6 +82,9 @@ export function MaskTools({
   )
 }
 
+/** For three lines of the largest text. */
+const HINT_ROOM = 120
+
 const styles = StyleSheet.create({
   row: {
     flexDirection: 'row',
@@ -91,13 +94,13 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.xl,
   },
   done: { marginLeft: 'auto' },
-  // Without a height, so that the hint ends there. Phones would take `bottom: '100%'` of the panel without its padding.
+  // Phones would take `bottom: '100%'` of the panel without its padding, and the hint would lie on the brushes.
   above: {
     position: 'absolute',
-    top: -space.lg,
+    top: -HINT_ROOM - space.lg,
     left: space.xl,
     right: space.xl,
-    height: 0,
+    height: HINT_ROOM,
     justifyContent: 'flex-end',
     alignItems: 'center',
     pointerEvents: 'none',
