@@ -76,17 +76,24 @@ export function writeEdges<Link extends LabelledLink>(
 const isWide = (style: SplitStyle | undefined) =>
   Number.parseFloat(/[";]stroke-width:([^;]*)/.exec(style?.line ?? '')?.[1] ?? '') > 2
 
+/** The attributes of a kind of line, unless the user wants the same property otherwise. */
+function kindAttrs(attrs: string, style: SplitStyle | undefined): string {
+  const property = attrs.slice(1, attrs.indexOf('='))
+  return style && attrs && new RegExp(`[";]${property}:`).test(style.line) ? '' : attrs
+}
+
 function writeEdge(
-  { id, style, kind, ink: ownInk, line, isThick, isPassing, writeMarks }: EdgeLook,
+  { id, style, kind, ink: ownInk, line = '', isThick, isPassing, writeMarks }: EdgeLook,
   path: EdgeEnds,
   grounds: Grounds,
 ) {
   const { d, sx, sy, ex, ey } = path
+  const lineAttrs = kindAttrs(line, style)
   const region = findEnclosingRegion(d, [sx, sy, ex, ey], grounds.filled)
   const ink = edgeInk(region, style?.line)
   const casing =
     ink === '' || isPassing
-      ? writeEdgeStroke(d, writeMarks(path, CASING_INK, CASING_INK), style?.line, isThick)
+      ? writeEdgeStroke(d, writeMarks(path, CASING_INK, CASING_INK), style?.line, isThick && lineAttrs !== '')
       : ''
   const markInk = ink || (style?.stroke === undefined ? 'var(--_l)' : escapeXml(style.stroke))
   let marks = isWide(style)
@@ -97,7 +104,7 @@ function writeEdge(
   const group =
     `class="kiva-edge${kind ? ` ${kind}` : ''}" data-id="${decodeAndEscape(id)}"` +
     `${stroke ? ` stroke="${stroke}"` : ''}${style?.line ?? ''}`
-  return { casing, line: `<g ${group}><path d="${d}"${line ?? ''}/>${marks}</g>` }
+  return { casing, line: `<g ${group}><path d="${d}"${lineAttrs}/>${marks}</g>` }
 }
 
 /** A link from a node to itself. At an open group it stands at the border that the layout gave the group. */

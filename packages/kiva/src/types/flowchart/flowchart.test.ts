@@ -208,6 +208,14 @@ describe('drawings', () => {
     expect(draw('A', 'style A font-size:2em')).toBe(draw('A'))
   })
 
+  it('are as wide and as dashed as the user wants, also those of a kind', () => {
+    const pathOf = (link: string, style: string) =>
+      /<g class="kiva-edge".*?(<path [^>]*>)/.exec(draw(`A ${link} B`, `linkStyle 0 ${style}`))![1]
+    expect(pathOf('==>', 'stroke:red')).toContain('stroke-width="2.5"')
+    expect(pathOf('==>', 'stroke-width:6px')).not.toContain('stroke-width')
+    expect(pathOf('-.->', 'stroke-dasharray:12 4')).not.toContain('stroke-dasharray')
+  })
+
   it('join groups within a coloured one in the ink that suits them all', () => {
     const groups = ['subgraph G', 'subgraph I', 'A', 'end', 'subgraph J', 'B', 'end', 'end', 'A --> B']
     const edgeOf = (inner: string) =>
