@@ -73,13 +73,13 @@ export function writeEdges<Link extends LabelledLink>(
 }
 
 /** A line of the user's that would hide the marks at its ends, unless these grow with it. */
-const isWide = (style: SplitStyle | undefined) =>
-  Number.parseFloat(/[";]stroke-width:([^;]*)/.exec(style?.line ?? '')?.[1] ?? '') > 2
+const isWide = (lineStyle: string) =>
+  Number.parseFloat(/[";]stroke-width:([^;]*)/.exec(lineStyle)?.[1] ?? '') > 2
 
 /** The attributes of a kind of line, unless the user wants the same property otherwise. */
-function kindAttrs(attrs: string, style: SplitStyle | undefined): string {
+function kindAttrs(attrs: string, lineStyle: string): string {
   const property = attrs.slice(1, attrs.indexOf('='))
-  return style && attrs && new RegExp(`[";]${property}:`).test(style.line) ? '' : attrs
+  return lineStyle && attrs && new RegExp(`[";]${property}:`).test(lineStyle) ? '' : attrs
 }
 
 function writeEdge(
@@ -88,22 +88,23 @@ function writeEdge(
   grounds: Grounds,
 ) {
   const { d, sx, sy, ex, ey } = path
-  const lineAttrs = kindAttrs(line, style)
+  const { line: lineStyle = '', stroke: color } = style?.link ?? style ?? {}
+  const lineAttrs = kindAttrs(line, lineStyle)
   const region = findEnclosingRegion(d, [sx, sy, ex, ey], grounds.filled)
-  const ink = edgeInk(region, style?.line)
+  const ink = edgeInk(region, lineStyle)
   const casing =
     ink === '' || isPassing
-      ? writeEdgeStroke(d, writeMarks(path, CASING_INK, CASING_INK), style?.line, isThick && lineAttrs !== '')
+      ? writeEdgeStroke(d, writeMarks(path, CASING_INK, CASING_INK), lineStyle, isThick && lineAttrs !== '')
       : ''
-  const markInk = ink || (style?.stroke === undefined ? 'var(--_l)' : escapeXml(style.stroke))
-  let marks = isWide(style)
+  const markInk = ink || (color === undefined ? 'var(--_l)' : escapeXml(color))
+  let marks = isWide(lineStyle)
     ? `<g stroke-dasharray="none">${writeMarks(path, markInk, markInk)}</g>`
     : writeMarks(path, markInk)
   if (ink && region) marks = regionFillAttrs(marks, region)
   const stroke = ink || ownInk
   const group =
     `class="kiva-edge${kind ? ` ${kind}` : ''}" data-id="${decodeAndEscape(id)}"` +
-    `${stroke ? ` stroke="${stroke}"` : ''}${style?.line ?? ''}`
+    `${stroke ? ` stroke="${stroke}"` : ''}${lineStyle}`
   return { casing, line: `<g ${group}><path d="${d}"${lineAttrs}/>${marks}</g>` }
 }
 

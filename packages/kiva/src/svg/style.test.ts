@@ -41,15 +41,15 @@ describe('styles of the user', () => {
   })
 
   it.each([
-    ['#333', 'var(--_fg)'],
-    ['white', 'var(--_fg)'],
-    ['navy', 'var(--_fg)'],
-    ['#666', '#666'],
-    ['yellow', 'yellow'],
-    ['none', 'none'],
-  ])('draw lines in %s so that they are seen on any page', (written, drawn) => {
-    expect(splitStyle([`stroke:${written}`]).stroke).toBe(drawn)
-    expect(splitStyle([`stroke:${written}`, 'fill:#f9f']).stroke).toBe(written)
+    ['#333', ''],
+    ['white', ''],
+    ['navy', ''],
+    ['#666', undefined],
+    ['yellow', undefined],
+    ['none', undefined],
+  ])('leave links in %s to the ink of the page, if they would be lost', (color, line) => {
+    const style = splitStyle([`stroke:${color}`])
+    expect([style.link?.line, style.stroke]).toEqual([line, color])
   })
 
   it('can say that they are important, and nothing else by it', () => {

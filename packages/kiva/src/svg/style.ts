@@ -19,6 +19,8 @@ export interface SplitStyle {
   /** For text on the fill, and for text beside it, where the page may be light or dark. */
   readonly text: string
   readonly beside: string
+  /** For links in black or white: they take the ink of what they stand on, or they would be lost in the dark or the light. */
+  readonly link?: Pick<SplitStyle, 'line' | 'stroke'>
   /** As the user wrote it. It may hold a quote: escape it wherever it becomes an attribute of its own. */
   readonly stroke?: string
   readonly bold: boolean
@@ -114,9 +116,6 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
     if (TEXT_PROPERTIES.has(property)) text.set(property === 'color' ? 'fill' : property, value)
   }
   if (shape.size === 0 && text.size === 0) return NO_STYLE
-  // Whoever writes black or white on no fill wants the page's ink, and may not have thought of pages in the dark.
-  if (!isSeenAnywhere(shape.get('stroke') ?? '') && !isSolid(styleAttribute([...shape])))
-    shape.set('stroke', 'var(--_fg)')
   const line = [...shape].filter(([property]) => property !== 'fill' && property !== 'fill-opacity')
   const stroke = shape.get('stroke')
   const weight = text.get('font-weight') ?? ''
@@ -136,6 +135,9 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
     text: isSolid(fill) ? written : beside,
     beside,
     ...(stroke !== undefined && { stroke }),
+    ...(!isSeenAnywhere(stroke ?? '') && {
+      link: { line: styleAttribute(line.filter(([property]) => property !== 'stroke')) },
+    }),
     bold: weight === 'bold' || weight === 'bolder' || Number(weight) >= 600,
     italic: text.get('font-style') === 'italic',
     ...(isMeasured && { fontSize: size }),

@@ -63,7 +63,8 @@ export function writeRelation(
 ): { edge: string; casing: string } {
   const { sx, sy, sdx, sdy, ex, ey, edx, edy } = route
   const d = route.d()
-  const style = c4ColorStyle('', rel.lineColor)
+  const color = c4ColorStyle('', rel.lineColor)
+  const style = color.link ?? color
   const arrows = (fill: string, stroke?: string) =>
     (startArrow ? writeMarker('arrow_point', sx, sy, sdx, sdy, fill, stroke) : '') +
     (endArrow ? writeMarker('arrow_point', ex, ey, edx, edy, fill, stroke) : '')

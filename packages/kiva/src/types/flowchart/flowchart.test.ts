@@ -216,6 +216,12 @@ describe('drawings', () => {
     expect(pathOf('-.->', 'stroke-dasharray:12 4')).not.toContain('stroke-dasharray')
   })
 
+  it('can be seen in the dark, also where the user draws links in black', () => {
+    const svg = draw('A --> B', 'linkStyle 0 stroke:#333,stroke-width:2px')
+    expect(svg).toContain('<g class="kiva-edge" data-id="L_A_B_0" style="stroke-width:2px;">')
+    expect(svg).toContain('fill="var(--_l)"')
+  })
+
   it('join groups within a coloured one in the ink that suits them all', () => {
     const groups = ['subgraph G', 'subgraph I', 'A', 'end', 'subgraph J', 'B', 'end', 'end', 'A --> B']
     const edgeOf = (inner: string) =>
