@@ -83,6 +83,12 @@ describe('the choice that a command carries', () => {
     expect(chosen({}).model).toBe('gpt-6-luna')
     statuses = [ready('claudeAgent', 'claudeAgent', { enabled: false })]
     expect(chosen({}).model).toBe('claude-opus-5-5')
+    const tarn = { provider: 'claudeAgent', instanceId: 'claude_tarn', model: 'default' }
+    project = sampleProject({ defaultModelSelection: tarn })
+    statuses = [ready('claudeAgent'), ready('claudeAgent', 'claude_tarn')]
+    lists = [listOf('claudeAgent', 'claudeAgent', model('opus'))]
+    expect(chosen({}), 'of another account').toEqual(tarn)
+    project = sampleProject({ defaultModelSelection: { provider: 'claudeAgent', model: 'claude-opus-5-5' } })
     // The computer has just started.
     statuses = [ready('codex'), ready('claudeAgent', 'claudeAgent', { readiness: { state: 'checking' } })]
     expect(chosen({}).model).toBe('claude-opus-5-5')

@@ -137,11 +137,11 @@ export class ModelChoices {
     return served === model ? selection : { ...selection, model: served }
   }
 
-  /** Absent when the models of the account are not known. */
+  /** Absent when the models of the account are not known: another account's may not run there. */
   enabledModelIdsFor(provider: string, instanceId?: string): string[] | undefined {
     const lists = this.models.snapshot()
-    const own = instanceId ? lists?.byInstance.get(instanceId)?.models : undefined
-    const models = own ?? lists?.byProvider.get(provider) ?? []
+    const models =
+      (instanceId ? lists?.byInstance.get(instanceId)?.models : lists?.byProvider.get(provider)) ?? []
     return models.length > 0 ? enabledModels(models).map(({ slug }) => slug) : undefined
   }
 }

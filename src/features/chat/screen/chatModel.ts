@@ -2,9 +2,9 @@
 
 import { isHotEffort, thinkingWords } from '@/features/models/effort/effort'
 import { effortSetting } from '@/features/models/modelSettings'
+import { servedModel } from '@/features/models/picker/pickerState'
 import type { SessionChoiceValue } from '@/features/sessions/choice/useSessionChoice'
 import type { Project } from '@/tarn/adapter/records'
-import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 
 /** Shown when neither the chat nor the computer names a model. */
@@ -42,7 +42,7 @@ export function chatModel(facts: ChatModelFacts): ChatModel {
 
   const models = catalog?.models ?? []
   const ofHarness = models.filter(entry => entry.harness === lookup)
-  const effective = catalog ? effectiveModel(catalog, ofHarness, model, lookup, accountId) : model
+  const effective = catalog ? servedModel(catalog, model, lookup, accountId) : model
   const isUnnamed = effective === '' || saysDefault(effective)
   const entry =
     ofHarness.find(({ id }) => id === effective) ??
@@ -89,24 +89,6 @@ function accountOfChat({ isNewChat, choice, catalog }: ChatModelFacts, harness?:
   if (own) return own
   if (!isNewChat && catalog?.current.harness === harness) return catalog.current.providerAccountId
   return new Map(Object.entries(catalog?.selectedAccounts ?? {})).get(harness)
-}
-
-function effectiveModel(
-  catalog: ModelCatalog,
-  ofHarness: readonly ModelEntry[],
-  model: string,
-  harness?: string,
-  accountId?: string,
-): string {
-  const entry = ofHarness.find(({ id }) => id === model)
-  return resolveMobileModelSelection({
-    model,
-    harness,
-    accountId,
-    tarnManaged: entry ? entry.tarnManaged === true : ofHarness.some(each => each.tarnManaged),
-    accountLane: catalog.accountLane,
-    enabledModelIds: ofHarness.map(({ id }) => id),
-  })
 }
 
 export function effortOf(

@@ -31,8 +31,13 @@ export function useLastCatalog(): ModelCatalog | null {
   return useSyncExternalStore(catalogs.subscribe, read, read)
 }
 
+export interface ShownModels extends ModelCatalog {
+  /** Read for another chat or project: which account this one has, and what that offers, isn't known yet. */
+  ofAnother?: true
+}
+
 interface ShownCatalog {
-  catalog: ModelCatalog | null
+  catalog: ShownModels | null
   /** The last refresh failed; what was known is still shown. */
   error: string | null
   refresh: () => void
@@ -127,11 +132,17 @@ function useRemembered(
 
 type Choice = Partial<Pick<CurrentModel, 'harness' | 'model' | 'runtimeMode'>>
 
-function withCurrent(catalog: ModelCatalog, choice: Choice): ModelCatalog {
-  // The account is that of whichever chat was read last: sent back, it would have another one pay.
-  const { providerAccountId: _, ...current } = catalog.current
+/** Accounts, plan and settings are those of whichever chat was read last: sent back, they would be this one's. */
+function withCurrent({ selectedAccounts: _, ...last }: ModelCatalog, choice: Choice): ShownModels {
+  const { providerAccountId: __, ...current } = last.current
   const { harness = current.harness, model = current.model, runtimeMode = current.runtimeMode } = choice
-  return { ...catalog, current: { ...current, harness, model, runtimeMode } }
+  const isSameModel = harness === current.harness && model === current.model
+  const modelSettings = isSameModel ? current.modelSettings : {}
+  return {
+    ...last,
+    ofAnother: true,
+    current: { harness, model, modelSettings, runtimeMode, interactionMode: 'default' },
+  }
 }
 
 /** The model lists of the computer; null once the phone has left it. */

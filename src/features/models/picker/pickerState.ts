@@ -1,6 +1,7 @@
 // What runs a chat, worked out of what the user picked and what the computer offers.
 import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
+import type { ShownModels } from '../catalog/useModelCatalog'
 import { type EffortChoice, isHotEffort } from '../effort/effort'
 import { effortSetting, fastSetting, type ModelPick, otherSettings, settingValue } from '../modelSettings'
 import { isSameCatalogModel, selectedAccount } from './modelRows'
@@ -37,18 +38,27 @@ export function effectiveChoice(facts: PickerFacts): ModelPick | undefined {
   const { catalog } = facts
   const pick = facts.chosen ?? catalog?.current
   if (!pick || !catalog) return pick
-  const { harness } = pick
+  const model = servedModel(catalog, pick.model, pick.harness, accountForHarness(facts, pick.harness))
+  return model === pick.model ? pick : { ...pick, model }
+}
+
+export function servedModel(
+  catalog: ShownModels,
+  model: string,
+  harness?: string,
+  accountId?: string,
+): string {
+  if (catalog.ofAnother) return model
   const offered = catalog.models.filter(entry => entry.harness === harness)
-  const entry = offered.find(({ id }) => id === pick.model)
-  const model = resolveMobileModelSelection({
-    model: pick.model,
+  const entry = offered.find(({ id }) => id === model)
+  return resolveMobileModelSelection({
+    model,
     harness,
-    accountId: accountForHarness(facts, harness),
+    accountId,
     tarnManaged: entry ? entry.tarnManaged === true : offered.some(({ tarnManaged }) => tarnManaged),
     accountLane: catalog.accountLane,
     enabledModelIds: offered.map(({ id }) => id),
   })
-  return model === pick.model ? pick : { ...pick, model }
 }
 
 /** A model that the catalog lacks borrows the settings of its agent's first one. */

@@ -152,3 +152,20 @@ test('a picker that could not reach the computer fills itself once it is back', 
   await show()
   expect(shown.picker).toMatchObject({ catalog, error: null })
 })
+
+test('what was read for another chat gives this one no account, plan, setting or other model', async () => {
+  connection = { ...connection, computer: { id: 'http://third:1', name: 'Third' } }
+  const models = ['claude-sonnet-5-5', 'claude-opus-5-5'].map(id => ({
+    ...model(id),
+    tarnManaged: true as const,
+  }))
+  const current = { ...catalog.current, modelSettings: { effort: 'max' }, interactionMode: 'plan' as const }
+  listModels.mockResolvedValueOnce({ ...catalog, models, current })
+  await show('another')
+  listModels.mockReturnValue(new Promise(() => {}))
+  await show('chat')
+  expect(shown.picker.choice).toMatchObject({ model: 'opus', modelSettings: {} })
+  await show()
+  expect(shown.picker.accountForHarness('claude')).toBeUndefined()
+  expect(shown.picker.catalog?.current.interactionMode).toBe('default')
+})
