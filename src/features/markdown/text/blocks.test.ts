@@ -7,6 +7,10 @@ const text = (value: string): MarkdownInline[] => (value === '' ? [] : [{ type: 
 const p = (value: string): MarkdownBlock => ({ type: 'paragraph', inline: text(value) })
 const h = (level: number, value: string): MarkdownBlock => ({ type: 'heading', level, inline: text(value) })
 const code = (lang: string, value: string): MarkdownBlock => ({ type: 'code', lang, text: value })
+const inCode = (value: string): MarkdownBlock => ({
+  type: 'paragraph',
+  inline: [{ type: 'code', text: value }],
+})
 const bullets = (...items: MarkdownBlock[][]) => ({ type: 'list', ordered: false, start: 1, items }) as const
 const numbers = (start: number, ...items: MarkdownBlock[][]) =>
   ({ type: 'list', ordered: true, start, items }) as const
@@ -23,6 +27,11 @@ const cases: [name: string, markdown: string, blocks: MarkdownBlock[]][] = [
   ['a fence keeps its indentation', '```Ts title=x\n  a\n\n b\n```', [code('Ts', '  a\n\n b')]],
   ['an unclosed fence runs on', '```\na\n\n# b', [{ type: 'code', lang: '', text: 'a\n\n# b', open: true }]],
   ['other fences inside a fence', '~~~\n```\n~~~\n````\n```\n````', [code('', '```'), code('', '```')]],
+  [
+    'a command between its fences on one line',
+    '```npm test```\n\n- ```a```\n# b',
+    [inCode('npm test'), bullets([inCode('a')]), h(1, 'b')],
+  ],
   ['an indented closing fence, with a rest', '```\na\n    ``` js\nb', [code('', 'a'), p('b')]],
 
   ['a formula block', '$$\na+b\nc\n$$\nd', [{ type: 'math', tex: 'a+b\nc' }, p('d')]],
@@ -74,6 +83,11 @@ const cases: [name: string, markdown: string, blocks: MarkdownBlock[]][] = [
     'code that is further in than its step',
     '- a\n    ```\n    b\n      c\n    ```',
     [bullets([p('a'), code('', 'b\n  c')])],
+  ],
+  [
+    'code in an item, indented with tabs',
+    '- a\n\t```\n\tb\n\t\tc\n\t```\n\t- d\n\t\t- e',
+    [bullets([p('a'), code('', 'b\n\tc'), bullets([p('d'), bullets([p('e')])])])],
   ],
   [
     'text in an item, less indented than the first line',

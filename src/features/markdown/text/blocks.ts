@@ -1,6 +1,6 @@
 // Reads whole texts line by line. The dialect is the app's own and smaller than CommonMark: quotes take
 // every line up to a blank one, and nothing is ever an error.
-import { skipWhitespace } from '@/tarn/characters'
+import { isWhitespace, skipWhitespace } from '@/tarn/characters'
 import { DEEPEST_NESTING, MARKDOWN_MATH } from './constants'
 import { parseInline } from './inline'
 import { fenceAfter, isDigit, itemMarkerEnd, lineKind, rowCells } from './lines'
@@ -187,7 +187,7 @@ export class BlockReader {
         checked.push(task ? task[1] !== ' ' : null)
       } else {
         if (lead <= indent && (marked || endsList(line))) break
-        item.push(lead > indent ? line.slice(Math.min(inset, lead)) : line.trim())
+        item.push(lead > indent ? outdented(line, inset) : line.trim())
         fence = fenceAfter(fence, line)
       }
     }
@@ -218,6 +218,14 @@ export class BlockReader {
   private inline(text: string) {
     return parseInline(text, this.depth)
   }
+}
+
+/** A tab reaches to the next of every four columns: cut as one blank, it would take the code's own with it. */
+function outdented(line: string, columns: number): string {
+  let at = 0
+  for (let column = 0; column < columns && isWhitespace(line.charCodeAt(at)); at++)
+    column += line[at] === '\t' ? 4 - (column % 4) : 1
+  return line.slice(at)
 }
 
 function closesMath(line: string): boolean {

@@ -26,7 +26,7 @@ function markedKind(line: string, lead: number, code: number): LineKind | null {
   switch (code) {
     case CODE.backtick:
     case CODE.tilde:
-      return runEnd(line, lead) - lead >= 3 ? 'fence' : null
+      return FENCE_START.test(line) ? 'fence' : null
     case CODE.dollar:
       return line.startsWith(MARKDOWN_MATH.display, lead) && !line.includes(MARKDOWN_MATH.inline, lead + 2)
         ? 'math'
@@ -70,8 +70,8 @@ export function itemMarkerEnd(line: string, lead: number): number {
   return isWhitespace(line.charCodeAt(end)) ? end : 0
 }
 
-/** Also behind the marks of the quotes and items that it begins in. */
-export const FENCE_START = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t>]+)*(`{3,}|~{3,})/
+/** Also behind the marks of the quotes and items that it begins in. "```npm test```" is code within a line. */
+export const FENCE_START = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t>]+)*(`{3,}(?!`|[^\n]*`)|~{3,})/
 
 /**
  * The fence that is open after a line, when `open` was before it; empty for none. Only its own kind closes it, at least
