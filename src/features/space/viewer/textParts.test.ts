@@ -5,6 +5,9 @@ test('a long text falls into parts between paragraphs, never within a list or co
   const words = 'The lamp is lit. '.repeat(400)
   const text = [
     words,
+    '1. ```',
+    '   npm test',
+    '   ```',
     '```',
     'a',
     '',

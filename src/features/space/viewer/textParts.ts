@@ -1,7 +1,9 @@
 // A long text in parts that are drawn when they come into sight. It is cut only where a paragraph begins. The first
 // screen waits for this, so that most of the text is only leapt over.
+import { fenceAfter } from '@/features/markdown/text/lines'
+
 const LEAST_PART = 6000
-const MARK = /`{3,}|~{3,}/g
+const MARK = /`{3}|~{3}/g
 /** Followed by a line that doesn't belong to what stands above it, as items of lists do even after a blank one. */
 const BLANK_LINE = /\n[^\S\n]*\n(?=\S)(?![-*+>|]|\d+[.)])/g
 
@@ -23,19 +25,14 @@ export function textParts(text: string): string[] {
 
 /** Whether a place lies in a block of code. Must be asked from the front to the back. */
 function codeIn(text: string): (at: number) => boolean {
-  const next = () => {
-    const mark = MARK.exec(text)
-    return mark && { at: mark.index, fence: mark[0] }
-  }
   MARK.lastIndex = 0
-  let mark = next()
+  let mark = MARK.exec(text)
   let open = ''
   return place => {
-    for (; mark && mark.at < place; mark = next()) {
-      const { at, fence } = mark
-      if (text.slice(text.lastIndexOf('\n', at) + 1, at).trim()) continue
-      if (!open) open = fence
-      else if (fence.startsWith(open)) open = ''
+    for (; mark && mark.index < place; mark = MARK.exec(text)) {
+      const end = text.indexOf('\n', mark.index)
+      MARK.lastIndex = end < 0 ? text.length : end
+      open = fenceAfter(open, text.slice(text.lastIndexOf('\n', mark.index) + 1, MARK.lastIndex))
     }
     return open !== ''
   }
