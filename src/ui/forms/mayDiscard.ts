@@ -1,17 +1,28 @@
-import { useEffect } from 'react'
+import { usePathname } from 'expo-router'
+import { useEffect, useEffectEvent } from 'react'
 import { t } from '@/i18n'
 import { ask } from '../dialogs/dialogQueue'
 
-const written = new Set<object>()
+/** Each form's place, whose pages go together. */
+const written = new Map<object, string | undefined>()
+
+const placeOf = (path: string) => path.split('/')[1]
 
 /** While something is written in the form, whoever leads the user away from it asks first, too. */
 export function useWritten(isWritten: boolean): void {
+  const path = usePathname()
+  const keep = useEffectEvent((form: object) => written.set(form, placeOf(path)))
   useEffect(() => {
     if (!isWritten) return
     const form = {}
-    written.add(form)
+    keep(form)
     return () => void written.delete(form)
   }, [isWritten])
+}
+
+/** Whether something would go with the page at this address. */
+export function isWrittenAt(path: string): boolean {
+  return [...written.values()].includes(placeOf(path))
 }
 
 /** Before a form goes: what the user wrote in it only goes with his word. Without an answer, of every open form. */

@@ -117,7 +117,7 @@ function MenuOfProject({ project, open, onClose, ways }: MenuOfProjectProps) {
           {
             label: shellT('drawer.newChat'),
             icon: 'compose',
-            onPress: () => ways.leave(() => openNewChat({ projectId })),
+            onPress: () => ways.goHome(() => openNewChat({ projectId })),
           },
           {
             label: shellT('drawer.openProject'),

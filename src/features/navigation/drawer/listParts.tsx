@@ -8,7 +8,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
-import { navigateToTab } from '../tabs/navigateToTab'
+import { leadsHome, navigateToTab } from '../tabs/navigateToTab'
 import { useTabs } from '../tabs/pinnedTabs'
 import type { DrawerRow, SectionKey } from './drawerRows'
 import { useRowStyles } from './rowParts'
@@ -33,7 +33,8 @@ export function PlaceRows({ path, ways }: { path: string; ways: DrawerWays }) {
         light={active ? 'fillActive' : 'fillHover'}
         onPress={() => {
           haptics.selection()
-          ways.leave(() => navigateToTab(ways.path(), tab))
+          const leave = leadsHome(ways.path(), tab) ? ways.goHome : ways.leave
+          leave(() => navigateToTab(ways.path(), tab))
         }}
         style={[rows.row, active && rows.active]}
       >

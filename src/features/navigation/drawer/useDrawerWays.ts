@@ -3,7 +3,7 @@ import { usePathname } from 'expo-router'
 import { useMemo } from 'react'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { decoded, extractChatTarget } from '@/features/shell/navigate'
-import { mayDiscard } from '@/ui/forms/mayDiscard'
+import { isWrittenAt, mayDiscard } from '@/ui/forms/mayDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { useStableCallback } from '@/ui/useStableCallback'
 
@@ -16,6 +16,8 @@ export interface DrawerWays {
   close: () => void
   /** To what takes the place of the page on display. */
   leave: (navigate: () => void) => void
+  /** To the home, above which no page stays. */
+  goHome: (unwind: () => void) => void
   /** To a page above that one, which stays. */
   visit: (push: () => void) => void
 }
@@ -36,10 +38,16 @@ export function useDrawerWays(docked: boolean): DrawerWays {
   })
   // Beside the drawer there may be a form. It never lies over one.
   const leave = useStableCallback(async (navigate: () => void) => {
-    if (host || (await mayDiscard())) visit(navigate)
+    if (host || (await mayDiscard(isWrittenAt(pathname)))) visit(navigate)
+  })
+  const goHome = useStableCallback(async (unwind: () => void) => {
+    if (host || (await mayDiscard())) visit(unwind)
   })
   const closable = host !== null
-  return useMemo(() => ({ closable, path, close, leave, visit }), [closable, path, close, leave, visit])
+  return useMemo(
+    () => ({ closable, path, close, leave, goHome, visit }),
+    [closable, path, close, leave, goHome, visit],
+  )
 }
 
 const ROW_OF_ADDRESS = [

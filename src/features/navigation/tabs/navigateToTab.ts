@@ -20,6 +20,13 @@ export function forgetChat(sessionId: string): void {
   if (extractChatTarget(chatPath)?.sessionId === sessionId) chatPath = NEW_CHAT
 }
 
+function addressOf(tab: TabId, from: string): string {
+  if (tab !== 'home') return routeForTab(tab)
+  return chatPath === from ? NEW_CHAT : chatPath
+}
+
+export const leadsHome = (from: string, tab: TabId) => addressOf(tab, from) === NEW_CHAT
+
 /** Turns back from a page that is on show while the router has yet to follow. */
 let turnBack: (() => void) | null = null
 
@@ -27,7 +34,7 @@ export function navigateToTab(currentPath: string, tab: TabId): void {
   const from = currentPath || NEW_CHAT
   turnBack?.()
   if (routeForTab(tab) === from) return
-  const to = tab !== 'home' ? routeForTab(tab) : chatPath === from ? NEW_CHAT : chatPath
+  const to = addressOf(tab, from)
   dismissSearchKeyboard()
   const hide = showAhead(to)
   const stop = hide && afterPaint(go)
