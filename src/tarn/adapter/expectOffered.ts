@@ -6,7 +6,7 @@ import { TarnRpcError } from '../link/failures'
 import type { ModelSelection } from '../live/records'
 import { isTarnManagedAccountId } from '../models/managedAccount'
 import type { ModelPick } from '../models/modelChoices'
-import { enabledModels } from '../models/modelLists'
+import { toldModels } from '../models/modelLists'
 import type { Computer } from './computer'
 
 type Offering = Pick<Computer, 'live' | 'models'>
@@ -40,9 +40,8 @@ function whyNoAgent({ live }: Offering, { provider, instanceId }: ModelSelection
 
 /** A managed account runs another model in place of one that it no longer has. */
 function whyNoModel({ models }: Offering, { provider, instanceId, model }: ModelSelection): string | null {
-  const list = models.snapshot()?.byInstance.get(instanceId ?? provider)
-  const isTold = list && !list.stale && list.source !== 'static-fallback' && list.models.length > 0
-  if (!isTold || model === 'default' || isTarnManagedAccountId(instanceId)) return null
-  if (enabledModels(list.models).some(({ slug }) => slug === model)) return null
+  const offered = toldModels(models.snapshot()?.byInstance.get(instanceId ?? provider))
+  if (offered.length === 0 || offered.includes(model)) return null
+  if (model === 'default' || isTarnManagedAccountId(instanceId)) return null
   return t('{model} is no longer offered on your computer. Choose another model.', { model })
 }

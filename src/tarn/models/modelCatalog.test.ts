@@ -146,7 +146,14 @@ describe('the choice that a command carries', () => {
 
   test('stays on a managed account whose models are not known yet', () => {
     const chosen = { provider: 'claudeAgent', instanceId: 'claude_tarn', model: 'claude-opus-5-5' }
-    for (lists of [[], [listOf('claudeAgent', 'claudeAgent', model('claude-sonnet-5-5'))]]) {
+    const sonnet = (account: string) => listOf('claudeAgent', account, model('claude-sonnet-5-5'))
+    const own = sonnet('claude_tarn')
+    for (const known of [
+      sonnet('claudeAgent'),
+      { ...own, stale: true },
+      { ...own, source: 'static-fallback' },
+    ]) {
+      lists = [known]
       expect(desktop().choices.resolveManagedModelSelection(chosen)).toBe(chosen)
     }
   })

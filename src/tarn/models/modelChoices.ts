@@ -4,7 +4,7 @@ import type { DesktopProject, ModelSelection, ProviderStatus, Thread } from '../
 import type { TarnLive } from '../live/tarnLive'
 import { isTarnManagedAccountId, resolveMobileModelSelection } from './managedAccount'
 import type { ModelCache } from './modelCache'
-import { enabledModels } from './modelLists'
+import { enabledModels, toldModels } from './modelLists'
 import { isBeingChecked, isProviderReady } from './readiness'
 
 /** A choice in the phone's words. Every field may be left open. */
@@ -127,12 +127,11 @@ export class ModelChoices {
   resolveManagedModelSelection(selection: ModelSelection): ModelSelection {
     const { provider, instanceId, model } = selection
     if (!isTarnManagedAccountId(instanceId)) return selection
-    const own = this.models.snapshot()?.byInstance.get(instanceId)?.models ?? []
     const served = resolveMobileModelSelection({
       model,
       provider,
       accountId: instanceId,
-      enabledModelIds: enabledModels(own).map(({ slug }) => slug),
+      enabledModelIds: toldModels(this.models.snapshot()?.byInstance.get(instanceId)),
     })
     return served === model ? selection : { ...selection, model: served }
   }

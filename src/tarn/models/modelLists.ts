@@ -48,6 +48,12 @@ export function hasStaleLists({ byInstance }: ModelLists): boolean {
   return [...byInstance.values()].some(entry => entry.stale && !isGuess(entry))
 }
 
+/** What an account offers for certain; nothing while that is guessed, or may have changed since. */
+export function toldModels(list: InstanceModels | undefined): string[] {
+  if (!list || list.stale || isGuess(list)) return []
+  return enabledModels(list.models).map(({ slug }) => slug)
+}
+
 function withEnabledOnly(entry: InstanceModels): InstanceModels {
   const models = enabledModels(entry.models)
   return models.length === entry.models.length ? entry : { ...entry, models }
