@@ -27,7 +27,7 @@ function phoneWith(feed: () => UpdateCheckResult | Promise<UpdateCheckResult>) {
     told: [] as string[],
     installed: [] as string[],
     /** What the download of an address comes to. */
-    packages: {} as Record<string, string | Error>,
+    packages: {} as Record<string, string | Error | Promise<string>>,
     install: 'done',
     gone: '',
     checks: 0,
@@ -40,6 +40,7 @@ function phoneWith(feed: () => UpdateCheckResult | Promise<UpdateCheckResult>) {
     openInstallPermissionSettings: async () => true,
     async downloadAndVerifyApk({ url }) {
       const found = seen.packages[url]
+      if (found instanceof Promise) return { path: await found }
       if (typeof found !== 'string') throw found ?? new Error('HTTP 404')
       return { path: found }
     },
@@ -222,4 +223,19 @@ test('a newer release that is asked for during a download follows it', async () 
   await download
   await pass(0)
   expect([now().status, seen.installed]).toEqual(['ready', ['/new.apk']])
+})
+
+test('whoever looks for updates during a download sees how far it is', async () => {
+  const { seen, pass, now } = phoneWith(() => release())
+  await pass(2000)
+  let end = (_: string) => {}
+  seen.packages['https://a.example/x.apk'] = new Promise(resolve => {
+    end = resolve
+  })
+  const download = now().downloadAndInstall()
+  await now().checkForUpdates({ manual: true })
+  expect(now()).toMatchObject({ status: 'downloading', sheetOpen: true })
+  end('/x.apk')
+  await download
+  expect([now().status, seen.installed]).toEqual(['ready', ['/x.apk']])
 })

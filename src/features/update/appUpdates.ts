@@ -191,12 +191,14 @@ export class AppUpdates {
     this.dismissed = false
     const isOther = this.held !== null && this.held.sha256 !== manifest.sha256
     if (isOther) this.held = null
+    // Whoever looks again meanwhile still sees it, and can cancel it.
+    const comes = this.download?.isCancelled === false && this.download.sha256 === manifest.sha256
     const goesOn = ['ready', 'needs_permission', 'downloading'].includes(this.facts.status) && !isOther
     this.change({
       ...common,
       availableManifest: manifest,
       artifactUrl: this.urls[0] ?? null,
-      ...(!goesOn && { status: 'available' }),
+      ...(!goesOn && { status: comes ? 'downloading' : 'available' }),
     })
     if (!this.isAwaited) void this.tell(manifest.version)
     return result
