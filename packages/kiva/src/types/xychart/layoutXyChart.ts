@@ -2,6 +2,7 @@
 import type { RenderOptions } from '../../contract/options.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { LEGEND_ROW, SWATCH_COLUMN, widestOf } from '../../svg/legend.ts'
+import { ellipsizeLabel } from '../../text/ellipsizeLabel.ts'
 import { rewrapLabel } from '../../text/fitLabel.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutBoldLabel, layoutLabel, lineHeightOf } from '../../text/layoutLabel.ts'
@@ -142,6 +143,14 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     (bottomTitle.height > 0 ? bottomTitle.height + 4 : 0)
   const top = padding + (title.height > 0 ? title.height + TITLE_GAP : 0) + above
   const plotHeight = Math.max(1, height - padding - below - top)
+  const slotHeight = plotHeight / scales.slots
+  if (hasCategories && isHorizontal && slotHeight >= axisLine)
+    // One long name would take theirs from the bars beside it.
+    categories.labels = categories.labels.map((label, at) => {
+      if (label.height <= slotHeight) return label
+      const wider = nameLabel(xAxis.categories[at]!, WIDEST_WORD * width)
+      return ellipsizeLabel(wider, WIDEST_WORD * width, Math.floor(slotHeight / label.lineHeight), measurer)
+    })
 
   const valueTicks = (length: number, spacing: number) => {
     const { ticks, range } = ticksOfValues(scales, length, spacing)

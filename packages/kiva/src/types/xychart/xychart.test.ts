@@ -219,6 +219,18 @@ describe('its drawing', () => {
     },
   )
 
+  it('names every bar that lies there, however long one of the names is', () => {
+    const names = [
+      'Waiting for others',
+      'Clicking through the steps of the release once more',
+      ...'abcdefghijk',
+    ]
+    const list = names.map(name => `"${name}"`).join()
+    const svg = draw(`x-axis [${list}]\nbar [${'9, '.repeat(12)}9]`, { chartOrientation: 'horizontal' })
+    for (const name of names) expect(svg).toContain(`>${name.slice(0, 20)}`)
+    expect(textFaults(svg, fallbackMeasurer)).toEqual([])
+  })
+
   it('is no lower because its names are sentences', () => {
     const sentence =
       'Somebody who walks away finds the answer when they come back to the chat later in the day'

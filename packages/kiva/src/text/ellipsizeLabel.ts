@@ -1,6 +1,6 @@
 // Cuts a finished label to a box.
-import type { TextMeasurer } from '../../contract/options.ts'
-import type { LabelBlock, LabelRun } from '../../text/label.ts'
+import type { TextMeasurer } from '../contract/options.ts'
+import type { LabelBlock, LabelRun } from './label.ts'
 
 const ELLIPSIS = '…'
 
