@@ -87,6 +87,23 @@ test('upright and turned, a tall slide is read to its end, and a video stands on
   }
 })
 
+test('a turned phone shows the same slide, and so does one that is turned back', async ({ phone }) => {
+  await phone.wasPaired()
+  await phone.open('/space/page-festival?kind=slides')
+  await phone.tap('Next slide')
+  await phone.tap('Next slide')
+  for (const size of [
+    { width: 844, height: 390 },
+    { width: 390, height: 844 },
+  ]) {
+    await phone.page.setViewportSize(size)
+    // The drawer beside the page comes and goes a moment later.
+    await phone.page.waitForTimeout(500)
+    await phone.sees('Guests of the last years')
+    await phone.sees('3 / 4')
+  }
+})
+
 /** As a zoomed page, a small phone and a turned one. */
 const SMALL = [
   { width: 195, height: 330 },

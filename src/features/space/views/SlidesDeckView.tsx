@@ -79,8 +79,9 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
         pagingEnabled
         showsHorizontalScrollIndicator={false}
         scrollEventThrottle={16}
-        onScroll={({ nativeEvent: { contentOffset } }) => {
-          if (width === 0) return
+        onScroll={({ nativeEvent: { contentOffset, layoutMeasurement } }) => {
+          // Of a phone that is being turned, the pages still have another width: their places say nothing.
+          if (Math.abs(layoutMeasurement.width - width) > 1) return
           const place = Math.min(last, Math.max(0, Math.round(contentOffset.x / width)))
           if (aim.current !== null && aim.current !== place) return
           aim.current = null
