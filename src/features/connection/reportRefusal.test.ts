@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { dropped, senseless, tooLate, unreachable } from '@/tarn/link/failures'
-import { failAfterReading } from './reportRefusal'
+import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { failAfterReading, reportRefusal } from './reportRefusal'
 
 test.each([
   ['refused by the computer', senseless(), 1],
@@ -15,3 +16,13 @@ test.each([
     expect(refresh).toHaveBeenCalledTimes(readings)
   },
 )
+
+test('a refusal is put down to what changed at the computer, also when that was read before it came', async () => {
+  clearDialogs()
+  await reportRefusal("Couldn't update item", senseless(), {
+    seen: 'as the prompt was opened',
+    read: () => 'as the computer has it',
+    refresh: async () => {},
+  })
+  expect(getActiveDialog()?.message).toMatch(/^This has changed on your computer since/)
+})

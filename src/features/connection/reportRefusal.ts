@@ -5,7 +5,9 @@ import { deliveryAfter } from '@/tarn/link/failures'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 
 interface Shown {
-  /** The same object as long as it says the same. */
+  /** As it was when the user began. While a prompt was open, the phone may have read what has changed. */
+  seen: unknown
+  /** The same as `seen` as long as it says the same. */
   read: () => unknown
   refresh: () => Promise<unknown>
 }
@@ -19,10 +21,9 @@ export async function failAfterReading(failure: unknown, refresh: () => Promise<
 export async function reportRefusal(
   title: string,
   failure: unknown,
-  { read, refresh }: Shown,
+  { seen, read, refresh }: Shown,
 ): Promise<void> {
-  const before = read()
   if (deliveryAfter(failure) === 'refused') await refresh()
-  if (read() === before) reportFailure(title, failure)
+  if (read() === seen) reportFailure(title, failure)
   else tell(title, t('This has changed on your computer since. You see it as it is now.'))
 }

@@ -20,7 +20,7 @@ export function useLibrary() {
     try {
       await work(command)
     } catch (reason) {
-      await reportRefusal(t(failure), reason, { read: () => question.snapshot().data, refresh })
+      await reportRefusal(t(failure), reason, { seen: data, read: () => question.snapshot().data, refresh })
       return
     }
     await refresh()

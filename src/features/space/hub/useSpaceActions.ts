@@ -10,23 +10,33 @@ import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/TextPrompt'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { openSpaceItem } from '../openSpaceItem'
+import { revised } from '../revised'
 import type { SpaceShelf } from '../shelf'
 
 export function useSpaceActions(shelf: SpaceShelf) {
   const { command } = useConnection()
   const [making, setMaking] = useState<string | null>(null)
 
-  const change = async (failure: TextKey, work: () => Promise<unknown>) => {
+  const change = async (
+    failure: TextKey,
+    item: SpaceItemSummary,
+    work: (named: ReturnType<typeof revised>) => Promise<unknown>,
+  ) => {
+    const now = () => shelf.snapshot().items?.find(({ id }) => id === item.id)
+    const named = revised(item, now())
     try {
-      await work()
+      await work(named)
     } catch (reason) {
-      const shown = { read: () => shelf.snapshot().items, refresh: () => shelf.load() }
+      const shown = {
+        seen: named.expectedRevision,
+        read: () => now()?.revision,
+        refresh: () => shelf.load(),
+      }
       await reportRefusal(t(failure), reason, shown)
       return
     }
     await shelf.load()
   }
-  const revised = ({ id, revision }: SpaceItemSummary) => ({ pageId: id, expectedRevision: revision })
 
   return {
     /** The title of the document that the computer was asked to make. */
@@ -52,8 +62,8 @@ export function useSpaceActions(shelf: SpaceShelf) {
     },
 
     togglePin: (item: SpaceItemSummary) =>
-      change("Couldn't update item", () =>
-        command('pages.mutate', { op: 'pin', ...revised(item), pinned: !item.pinned }),
+      change("Couldn't update item", item, named =>
+        command('pages.mutate', { op: 'pin', ...named, pinned: !item.pinned }),
       ),
 
     async rename(item: SpaceItemSummary): Promise<void> {
@@ -62,8 +72,8 @@ export function useSpaceActions(shelf: SpaceShelf) {
       const answer = await promptText(question)
       const title = answer?.trim()
       if (!title || title === item.title) return
-      await change("Couldn't update item", async () => {
-        await command('pages.mutate', { op: 'rename', ...revised(item), title })
+      await change("Couldn't update item", item, async named => {
+        await command('pages.mutate', { op: 'rename', ...named, title })
         words.takeAnswer(title)
       })
     },
@@ -76,7 +86,9 @@ export function useSpaceActions(shelf: SpaceShelf) {
         destructive: true,
       }
       if (!(await ask(question))) return
-      await change("Couldn't move to trash", () => command('pages.mutate', { op: 'trash', ...revised(item) }))
+      await change("Couldn't move to trash", item, named =>
+        command('pages.mutate', { op: 'trash', ...named }),
+      )
     },
   }
 }

@@ -9,8 +9,10 @@ import { buildSpaceEditPrompt, type SpaceItemKind } from '@/tarn/space/items'
 import { promptText } from '@/ui/dialogs/TextPrompt'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { askInChat, askInNewChat } from '../askTarn'
 import type { ItemContent } from '../itemContent'
+import { revised } from '../revised'
 import { pageOf } from './derived'
 
 interface Shown {
@@ -28,6 +30,7 @@ interface Shown {
 export function useItemActions({ id, title, kind, path, content, adopt, refused }: Shown) {
   const { command, computer } = useConnection()
   const page = pageOf(content)
+  const pageNow = useStableCallback(() => page)
   const output = content?.output
   const madeIn = output?.threadId || page?.sourceThreadId
   const source = useInWorkspace(({ sessions }) => sessions.find(session => session.id === madeIn))
@@ -52,8 +55,8 @@ export function useItemActions({ id, title, kind, path, content, adopt, refused 
       const next = answer?.trim()
       if (!next || next === page.title) return
       await attempt("Couldn't update item", async () => {
-        const revised = { pageId: page.id, expectedRevision: page.revision }
-        adopt({ page: await command('pages.mutate', { op: 'rename', ...revised, title: next }) })
+        const named = revised(page, pageNow())
+        adopt({ page: await command('pages.mutate', { op: 'rename', ...named, title: next }) })
         words.takeAnswer(next)
       })
     },
@@ -61,8 +64,8 @@ export function useItemActions({ id, title, kind, path, content, adopt, refused 
     togglePin: () =>
       attempt("Couldn't update item", async () => {
         if (!page) return
-        const revised = { pageId: page.id, expectedRevision: page.revision }
-        adopt({ page: await command('pages.mutate', { op: 'pin', ...revised, pinned: !page.pinned }) })
+        const named = revised(page, pageNow())
+        adopt({ page: await command('pages.mutate', { op: 'pin', ...named, pinned: !page.pinned }) })
       }),
 
     trashOutput() {

@@ -21,6 +21,10 @@ export function useItemContent(item: WantedItem) {
   const adopt = (change: Partial<ItemContent>) =>
     question.set({ drafts: [], ...question.snapshot().data, ...change })
   const refused = (title: string, failure: unknown) =>
-    reportRefusal(title, failure, { read: () => question.snapshot().data, refresh: question.refresh })
+    reportRefusal(title, failure, {
+      seen: reading.data,
+      read: () => question.snapshot().data,
+      refresh: question.refresh,
+    })
   return { ...reading, pull, adopt, refused }
 }
