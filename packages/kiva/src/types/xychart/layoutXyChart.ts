@@ -50,6 +50,8 @@ const TITLE_GAP = 12
 const WIDEST_WORD = 0.4
 /** Names below a chart that take more of its height are laid out wider, and fewer of them shown. */
 const HIGHEST_NAMES = 0.4
+/** Narrower ones say nothing any more once they are cut. */
+const LEAST_CUT = 60
 /** Between names side by side. */
 const NAME_GAP = 12
 const NOTHING: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
@@ -63,6 +65,8 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
   const axisLabel = (text: string, maxWidth = 4000) => layoutLabel(text, false, measurer, axisSize, maxWidth)
   const cutAt = (most: number, label: LabelBlock) => rewrapLabel(label, measurer, most)
   const nameLabel = (text: string, maxWidth: number) => cutAt(WIDEST_WORD * width, axisLabel(text, maxWidth))
+  const shortLabel = (text: string, maxWidth: number, lines = Infinity) =>
+    ellipsizeLabel(axisLabel(text, maxWidth), maxWidth, lines, measurer)
   const widthOf = (text: string) => measurer.width(text, smallSize, 0)
   const scales = scalesOf(model)
   const { plots, xAxis, yAxis } = model
@@ -92,11 +96,11 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
   let categoryWidth = isHorizontal ? 0.3 * width : Math.max(48, slotWidth - NAME_GAP)
   const hasCategories = xAxis.type === 'band' && settings.xAxis.showLabel
   /** Of the `known` ones, those that fit in one line stay as they are. */
-  const layoutCategories = (known: readonly LabelBlock[] = []) => {
+  const layoutCategories = (known: readonly LabelBlock[] = [], layout = nameLabel) => {
     const isWhole = (label: LabelBlock | undefined) =>
       label && label.lines.length === 1 && label.width <= categoryWidth
     const labels = hasCategories
-      ? xAxis.categories.map((each, at) => (isWhole(known[at]) ? known[at]! : nameLabel(each, categoryWidth)))
+      ? xAxis.categories.map((each, at) => (isWhole(known[at]) ? known[at]! : layout(each, categoryWidth)))
       : []
     return { labels, tallest: labels.reduce((tallest, { height }) => Math.max(tallest, height), 0) }
   }
@@ -111,10 +115,17 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
   }
   let rowHeight = 0
   const widest = isHorizontal ? 0 : widestOf(categories.labels)
-  if (widest > slotWidth - NAME_GAP && widest <= 2 * slotWidth - NAME_GAP) {
+  const widestInRows = 2 * slotWidth - NAME_GAP
+  // Who reads some dates or versions knows the others.
+  const isCut =
+    widest > widestInRows &&
+    widestInRows >= LEAST_CUT &&
+    hasCategories &&
+    !xAxis.categories.every(name => /\d/.test(name))
+  if (widest > slotWidth - NAME_GAP && (widest <= widestInRows || isCut)) {
     // Every second name stands lower: a bar without a name says nothing.
-    categoryWidth = 2 * slotWidth - NAME_GAP
-    const inRows = layoutCategories(categories.labels)
+    categoryWidth = isCut ? widestInRows - NAME_GAP : widestInRows
+    const inRows = layoutCategories(categories.labels, shortLabel)
     if (widestOf(inRows.labels) <= categoryWidth && 2 * inRows.tallest <= HIGHEST_NAMES * height) {
       categories = inRows
       rowHeight = inRows.labels.reduce((most, { height }, at) => (at % 2 ? most : Math.max(most, height)), 0)
@@ -148,8 +159,7 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     // One long name would take theirs from the bars beside it.
     categories.labels = categories.labels.map((label, at) => {
       if (label.height <= slotHeight) return label
-      const wider = nameLabel(xAxis.categories[at]!, WIDEST_WORD * width)
-      return ellipsizeLabel(wider, WIDEST_WORD * width, Math.floor(slotHeight / label.lineHeight), measurer)
+      return shortLabel(xAxis.categories[at]!, WIDEST_WORD * width, Math.floor(slotHeight / label.lineHeight))
     })
 
   const valueTicks = (length: number, spacing: number) => {

@@ -219,15 +219,14 @@ describe('its drawing', () => {
     },
   )
 
-  it('names every bar that lies there, however long one of the names is', () => {
-    const names = [
-      'Waiting for others',
-      'Clicking through the steps of the release once more',
-      ...'abcdefghijk',
-    ]
+  it.each([
+    ['horizontal', 'Clicking through the steps of the release once more'],
+    ['vertical', 'notification-service'],
+  ])('%s names every bar, however long one of the names is', (chartOrientation, long) => {
+    const names = ['search', long, ...'abcdefghij']
     const list = names.map(name => `"${name}"`).join()
-    const svg = draw(`x-axis [${list}]\nbar [${'9, '.repeat(12)}9]`, { chartOrientation: 'horizontal' })
-    for (const name of names) expect(svg).toContain(`>${name.slice(0, 20)}`)
+    const svg = draw(`x-axis [${list}]\nbar [${'9, '.repeat(11)}9]`, { chartOrientation })
+    for (const name of names) expect(svg).toContain(`>${name.slice(0, 8)}`)
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
