@@ -144,6 +144,11 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
   }
 }
 
+/** Of what has no fill, such as the name below a picture: the page or a group is behind it. */
+export function withoutFill(style: SplitStyle): SplitStyle {
+  return { ...style, ...style.link, shape: '', text: style.beside }
+}
+
 const MONOSPACE_FAMILY = /[";]font-family:.*(?:mono|monaco|courier|consolas|menlo|code)/i
 
 /** What a label has to be measured in. */

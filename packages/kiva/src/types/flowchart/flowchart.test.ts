@@ -186,6 +186,15 @@ describe('drawings', () => {
     expect(svg).toMatch(/kiva-label" fill="var\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?plain/)
   })
 
+  it('can be read beside a picture and without a box, in letters meant for a dark fill', () => {
+    const nodes = ['A@{ shape: text, label: "plain" }', 'B@{ icon: "x:y", label: "store" }', 'C[box]']
+    const svg = draw(...nodes, 'classDef dark fill:#123,color:#fff', 'class A,B,C dark')
+    const white = [...svg.matchAll(/<text [^>]*fill:#fff[^>]*>(?:<tspan[^>]*>)?(\w+)/g)].map(
+      ([, text]) => text,
+    )
+    expect(white).toEqual(['box'])
+  })
+
   it('can be read where nothing fills them but the group behind', () => {
     const inner = ['subgraph I [Inner]', 'A -->|next| B', 'end']
     const styles = ['style G fill:#123', 'style I fill:none', 'style A fill:transparent']

@@ -6,7 +6,7 @@ import { decodeAndSanitizeUrl, imageHref, wrapInternalLink, wrapLink } from '../
 import { type Grounds, groundAt } from '../../scene/grounds.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
-import { inkFillAttr, isClear, splitStyle } from '../../svg/style.ts'
+import { inkFillAttr, isClear, withoutFill } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { FlowGraph, FlowGraphNode } from './flowGraph.ts'
 import { assetSize, ICON_SIZE, IMAGE_SIZE, type MeasuredNode } from './measureNodes.ts'
@@ -59,16 +59,17 @@ function writeNode(
   options: RenderOptions,
   look: NodeLook | undefined,
 ): string {
-  const { node, shape, style, label, dy, box } = measured
+  const { node, shape, label, dy, box } = measured
   const suffix = classSuffixOf(node)
-  const hasPicture = Boolean(node.img || node.icon)
+  const hasPicture = !look && Boolean(node.img || node.icon)
   const hasFill = !hasPicture && shapeHasOutline(shape)
+  const style = hasFill ? measured.style : withoutFill(measured.style)
   const standsOnGroup = grounds.filled.length > 0 && (!hasFill || look !== undefined || isClear(style.shape))
   const groupInk = standsOnGroup ? groundAt(box.x, box.y, grounds, style.text)?.ink : undefined
-  const ink = inkFillAttr(hasFill ? style : splitStyle([]), groupInk)
+  const ink = inkFillAttr(style, groupInk)
   const text = writeLabelText(label, 0, dy, ` class="kiva-label"${ink}${style.text}`, options.icons)
   const isInternal = / internal-link(?: |$)/.test(suffix)
-  const outline = look?.outline ?? bodyOf(measured, options)
+  const outline = look?.outline ?? bodyOf(measured, style.line, options)
   const content = outline + (isInternal ? wrapInternalLink(text, node.label, node.id, links, options) : text)
   const tooltip = node.tooltip ? `<title>${decodeAndEscape(node.tooltip)}</title>` : ''
   const target = node.linkTarget ? ` target="${escapeXml(node.linkTarget)}"` : ''
@@ -79,11 +80,11 @@ function writeNode(
   return `<g ${attrs} transform="${path`translate(${box.x},${box.y})`}">${linked}</g>`
 }
 
-function bodyOf(measured: MeasuredNode, options: RenderOptions): string {
+function bodyOf(measured: MeasuredNode, line: string, options: RenderOptions): string {
   const { node, shape, style, w, h } = measured
   if (node.img) return writeImage(measured, options)
   if (node.icon) return writeIcon(measured, options)
-  return drawShape(shape, w, h, BODY + style.shape, ` stroke="var(--_b)"${style.line}`)
+  return drawShape(shape, w, h, BODY + style.shape, ` stroke="var(--_b)"${line}`)
 }
 
 /** A picture shares its node with the label below it, or above. */

@@ -2,6 +2,7 @@
 import type { IconResolver } from '../../contract/options.ts'
 import { withCornerRadius } from '../../drawing/escape.ts'
 import { linePath, outlinePath, path } from '../../shapes/outlines.ts'
+import { withoutFill } from '../../svg/style.ts'
 import { writeIconSvg } from '../../text/writeLabel.ts'
 import type { UsecaseBox } from './measureUsecase.ts'
 
@@ -14,7 +15,7 @@ const LIMBS = 'M0,-12V10M-14,-3H14M0,10L-12,30M0,10L12,30'
 
 export function usecaseActorFigure({ node, style }: UsecaseBox, icons?: IconResolver): string {
   const { shape } = style
-  const lineAttrs = ` stroke="var(--_b)"${style.line}`
+  const lineAttrs = ` stroke="var(--_b)"${withoutFill(style).line}`
   let [radius, headY] = [9, -21]
   let figure: string
   if (node.actorType === 'hollow') {
