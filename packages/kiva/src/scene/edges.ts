@@ -72,9 +72,19 @@ export function writeEdges<Link extends LabelledLink>(
   return { casings, edges: lines, passing, labels }
 }
 
-/** A line of the user's that would hide the marks at its ends, unless these grow with it. */
-const isWide = (lineStyle: string) =>
-  Number.parseFloat(/[";]stroke-width:([^;]*)/.exec(lineStyle)?.[1] ?? '') > 2
+const MOST_USUAL_WIDTH = 2
+
+/** By how much the marks of a wide line of the user's grow on each side, which would hide them else. */
+function markGrowth(lineStyle: string): number {
+  const width = Number.parseFloat(/[";]stroke-width:([^;]*)/.exec(lineStyle)?.[1] ?? '')
+  return width > MOST_USUAL_WIDTH ? width / 2 : 0
+}
+
+/** Where marks have to stand that end so far from their tips. */
+function movedBack(path: EdgeEnds, by: number): EdgeEnds {
+  const { sx, sy, sdx, sdy, ex, ey, edx, edy } = path
+  return { ...path, sx: sx - by * sdx, sy: sy - by * sdy, ex: ex - by * edx, ey: ey - by * edy }
+}
 
 /** The attributes of a kind of line, unless the user wants the same property otherwise. */
 function kindAttrs(attrs: string, lineStyle: string): string {
@@ -92,14 +102,17 @@ function writeEdge(
   const lineAttrs = kindAttrs(line, lineStyle)
   const region = findEnclosingRegion(d, [sx, sy, ex, ey], grounds.filled)
   const ink = edgeInk(region, lineStyle)
+  const growth = markGrowth(lineStyle)
+  const ends = growth > 0 ? movedBack(path, growth) : path
   const casing =
     ink === '' || isPassing
-      ? writeEdgeStroke(d, writeMarks(path, CASING_INK, CASING_INK), lineStyle, isThick && lineAttrs !== '')
+      ? writeEdgeStroke(d, writeMarks(ends, CASING_INK, CASING_INK), lineStyle, isThick && lineAttrs !== '')
       : ''
   const markInk = ink || (color === undefined ? 'var(--_l)' : escapeXml(color))
-  let marks = isWide(lineStyle)
-    ? `<g stroke-dasharray="none">${writeMarks(path, markInk, markInk)}</g>`
-    : writeMarks(path, markInk)
+  let marks =
+    growth > 0
+      ? `<g stroke-dasharray="none" stroke-linejoin="round">${writeMarks(ends, markInk, markInk)}</g>`
+      : writeMarks(path, markInk)
   if (ink && region) marks = regionFillAttrs(marks, region)
   const stroke = ink || ownInk
   const group =

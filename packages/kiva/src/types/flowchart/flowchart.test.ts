@@ -241,12 +241,16 @@ describe('drawings', () => {
     expect(edgeOf('#222')).not.toContain('stroke=')
   })
 
-  it('show where a wide line leads', () => {
+  it('show where a wide line leads, with the whole of its arrowhead', () => {
     const marker = (width: number) =>
-      /<path class="kiva-marker"[^>]*stroke="([^"]*)"/.exec(
-        draw('A --> B', `linkStyle 0 stroke:red,stroke-width:${width}px`),
-      )?.[1]
-    expect([marker(1), marker(4)]).toEqual(['none', 'red'])
+      /<path class="kiva-marker" d="M[^,]*,([^L]*)L[^"]*" fill="[^"]*" stroke="([^"]*)"/
+        .exec(draw('A --> B', `linkStyle 0 stroke:red,stroke-width:${width}px`))
+        ?.slice(1)
+    const [tip] = marker(1)!
+    expect([marker(1), marker(4)]).toEqual([
+      [tip, 'none'],
+      [String(Number(tip) - 2), 'red'],
+    ])
   })
 
   it('let no style and no name out of its attribute', () => {
