@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest'
+import { MONOSPACE } from '../drawing/styleBits.ts'
 import { fallbackMeasurer } from '../drawing/widths.ts'
 import { addTitleBlock, writeSvgRoot } from './root.ts'
-import { contrastInk, hasVisibleFill, inkFillAttr, splitStyle } from './style.ts'
+import { contrastInk, hasVisibleFill, inkFillAttr, splitStyle, styleBitsOf } from './style.ts'
 
 describe('styles of the user', () => {
   it('go to shapes, lines and labels', () => {
@@ -50,6 +51,15 @@ describe('styles of the user', () => {
   ])('leave links in %s to the ink of the page, if they would be lost', (color, line) => {
     const style = splitStyle([`stroke:${color}`])
     expect([style.link?.line, style.stroke]).toEqual([line, color])
+  })
+
+  it('name letters of one width wherever the font of the user’s is missing', () => {
+    const style = splitStyle(['font-family:Courier New'])
+    expect([style.text, styleBitsOf(style)]).toEqual([
+      ' style="font-family:Courier New,monospace;"',
+      MONOSPACE,
+    ])
+    expect(styleBitsOf(splitStyle(['font-family:Arial']))).toBe(0)
   })
 
   it('can say that they are important, and nothing else by it', () => {

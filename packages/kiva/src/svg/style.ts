@@ -99,6 +99,7 @@ export function effectiveDeclarations(declarations: readonly string[]): string[]
   return [...readDeclarations(declarations)].map(([property, value]) => `${property}:${value}`)
 }
 
+const MONOSPACE_FAMILY = /mono|monaco|courier|consolas|menlo|code/i
 const MOST_DECLARATIONS = 100
 
 /** A list that is longer than anyone needs, as `effectiveDeclarations` gives it. */
@@ -125,6 +126,9 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
   const isMeasured = size > 0 && size <= 200
   // Letters of a size that nobody knows, as "2em", would stand out of their box.
   if (!isMeasured) text.delete('font-size')
+  const family = text.get('font-family') ?? ''
+  // Where a view lacks that font, it would choose letters that were not measured.
+  if (MONOSPACE_FAMILY.test(family)) text.set('font-family', `${family},monospace`)
   const fill = styleAttribute([...shape])
   const written = styleAttribute([...text])
   const isSafe = isReadableAnywhere(text.get('fill') ?? '')
@@ -149,11 +153,9 @@ export function withoutFill(style: SplitStyle): SplitStyle {
   return { ...style, ...style.link, shape: '', text: style.beside }
 }
 
-const MONOSPACE_FAMILY = /[";]font-family:.*(?:mono|monaco|courier|consolas|menlo|code)/i
-
 /** What a label has to be measured in. */
 export function styleBitsOf({ bold, italic, text }: SplitStyle): number {
-  return (bold ? BOLD : 0) | (italic ? ITALIC : 0) | (MONOSPACE_FAMILY.test(text) ? MONOSPACE : 0)
+  return (bold ? BOLD : 0) | (italic ? ITALIC : 0) | (text.includes(',monospace;') ? MONOSPACE : 0)
 }
 
 export type StyleReader = (

@@ -1,6 +1,7 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { PixelRatio, Platform } from 'react-native'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { MONO_FONT } from '@/ui/text/fonts'
 import { paletteFor, withAlpha } from '@/ui/theme/theme'
 import { type DrawnElement, drawnElements } from './drawnElements'
 import { knownVurezad, paintingScale, renderVurezad } from './renderVurezad'
@@ -166,6 +167,11 @@ test.each<[written: string, drawn: string]>([
 ])('a shape filled with %s is %s', (written, drawn) => {
   const svg = root('', `<rect fill="white" style="fill:${written}"/>`)
   expect(drawnElements(svg)!.children).toMatchObject([{ props: { fill: drawn } }])
+})
+
+test('code is set in the letters of the phone that it was measured in', () => {
+  const svg = root('', '<text style="font-family:Consolas,monospace;">a</text>')
+  expect(drawnElements(svg)!.children).toMatchObject([{ props: { fontFamily: MONO_FONT } }])
 })
 
 test('names may be words for broken numbers', () => {

@@ -188,7 +188,7 @@ function put(props: DrawnElement['props'], name: string, value: string): void {
   }
   const pixels = value < ':' ? /^(-?(?:\d+\.?\d*|\.\d+))(?:px)?$/.exec(value) : null
   if (pixels) props[prop] = Number(pixels[1])
-  else if (value === 'monospace') props[prop] = MONO_FONT
+  else if (value.endsWith('monospace')) props[prop] = MONO_FONT
   else if (READABLE.get(prop)?.test(value) !== false) props[prop] = value
 }
 
