@@ -22,15 +22,22 @@ export function partEnds({ nodes, links }: LaneGraph): void {
     const entering = ends.filter(end => hasMark(end) && isInMiddle(end))
     if (leaving.length === 0 || entering.length === 0) continue
     // A straight edge would pull its other end along.
-    const moved = [leaving, entering].find(group => group.every(end => turnOf(end) !== undefined))
+    const canMove = (group: readonly LinkEnd[]) => group.every(end => turnOf(end) !== undefined)
+    const moved = [leaving, entering].find(canMove)
     if (!moved) continue
     const others = moved === leaving ? entering : leaving
     const way = meanTurn(moved, middle) < meanTurn(others, middle) ? -1 : 1
-    const apart = Math.min(APART, (side & 1 ? box.h : box.w) / 2 - MARGIN)
-    const place = [middle + way * apart, middle - way * apart].find(
-      at => !ends.some(end => Math.abs(placeOf(end) - at) < LEAST_APART),
-    )
-    if (place !== undefined) for (const end of moved) move(end, place)
+    const apart = way * Math.min(APART, (side & 1 ? box.h : box.w) / 2 - MARGIN)
+    const isFree = (place: number) => !ends.some(end => Math.abs(placeOf(end) - place) < LEAST_APART)
+    const half = apart / 2
+    // On a slanted outline, only those that end as far from its middle bend at one height, and don't cross.
+    if (canMove(others) && isFree(middle + half) && isFree(middle - half)) {
+      for (const end of moved) move(end, middle + half)
+      for (const end of others) move(end, middle - half)
+    } else {
+      const place = [middle + apart, middle - apart].find(isFree)
+      if (place !== undefined) for (const end of moved) move(end, place)
+    }
   }
 }
 

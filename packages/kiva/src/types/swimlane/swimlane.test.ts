@@ -144,3 +144,8 @@ it('an edge that points both ways lends its arrow to no other', () => {
   const svg = draw('subgraph A', 'a <--> b', 'end', 'subgraph B', 'c', 'd', 'end', 'a --> c', 'a --> d')
   expect(lineFaults(svg, fallbackMeasurer).join()).not.toContain('shared end')
 })
+
+it('what comes back to a decision crosses none of its answers', () => {
+  const svg = draw('subgraph Shop', 'b{In stock?} -->|yes| c', 'b -->|no| d', 'd --> b', 'end')
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
