@@ -112,7 +112,8 @@ export function haveMerged(links: readonly LayoutLink[], direction: Direction, m
   return sharesStretch(edges, [...edges.keys()], 0)
 }
 
-const MOST_MOVE = 24
+/** Boxes that it passes stand farther away, unless the diagram asks for less room. */
+export const MOST_MOVE = 24
 /** Between two ranks, where no box is near. */
 const LONGEST_LEAD = 40
 /** And as far as the nearest levels, on which lines turn. */
@@ -127,7 +128,7 @@ export interface MovedEnd {
 }
 
 /** A line that runs straight to its first bend, or to the border of a group, moves with its end. */
-export function moveEnd(end: LinkEnd, place: number, nodes: readonly SceneBox[]): MovedEnd {
+export function moveEnd(end: LinkEnd, place: number, nodes: readonly SceneBox[], most = MOST_MOVE): MovedEnd {
   const { link, at, side, node } = end
   const { route } = link
   const along = side & 1
@@ -152,7 +153,7 @@ export function moveEnd(end: LinkEnd, place: number, nodes: readonly SceneBox[])
     (last === at + step || Math.abs(route[last + across]! - route[at + across]!) <= LONGEST_LEAD)
   // A turn only moves along its own level.
   const mayMoveFar = turnsAt(last) && Math.abs(route[last + across]! - route[at + across]!) <= LONGEST_TURN
-  if (!(isAtBorder || isFirstBend) || (!mayMoveFar && Math.abs(neighbour - place) > MOST_MOVE)) last = at
+  if (!(isAtBorder || isFirstBend) || (!mayMoveFar && Math.abs(neighbour - place) > most)) last = at
   const from = last !== at || isOnRun(at) ? neighbour : place
   if (last !== at) moveBend(route, last + along, step, side, place)
   for (let point = at; point !== last + step; point += step) route[point + along] = place

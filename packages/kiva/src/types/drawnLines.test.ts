@@ -63,6 +63,7 @@ it.each([
   ['flowchart', 'in steps', '', 'linkStyle default interpolate stepAfter'],
   ['swimlane', 'in steps', '', 'linkStyle default interpolate stepAfter'],
   ['agentflow', 'in steps', '---\nconfig:\n  flowchart:\n    curve: stepBefore\n---\n', ''],
+  ['class', 'close together', '---\nconfig:\n  class:\n    nodeSpacing: 5\n---\n', ''],
   ['er', 'close together', '---\nconfig:\n  er:\n    rankSpacing: 30\n---\n', ''],
 ])('lines of %s diagrams tell the truth %s, too', (type, _, before, after) => {
   const looked = look(

@@ -17,6 +17,9 @@ import {
 } from './measureClasses.ts'
 import type { ClassDiagramModel } from './model.ts'
 
+/** Between lines. */
+export const EDGE_SEP = 16
+
 export interface Relation extends SceneLink {
   edge: ClassGraphEdge
   /** Cardinalities. */
@@ -73,7 +76,7 @@ export function layoutClassDiagram(
     nodes.map(({ box }) => box),
     edges.map(({ link }) => link),
     direction,
-    { nodeSep, edgeSep: 16, rankSep, portSep: 20, apart: true },
+    { nodeSep, edgeSep: EDGE_SEP, rankSep, portSep: 20, apart: true },
   )
   return { nodes, edges, direction, fonts, nodeSep, ...size }
 }

@@ -3,14 +3,23 @@ import { BoxRows } from '../../layout/boxRows.ts'
 import { isSideways } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
 import { bendBack } from '../../scene/bendBack.ts'
-import { endsBySide, type LinkEnd, type MovedEnd, moveEnd, routeOnShapes } from '../../scene/ends.ts'
+import {
+  endsBySide,
+  type LinkEnd,
+  MOST_MOVE,
+  type MovedEnd,
+  moveEnd,
+  routeOnShapes,
+} from '../../scene/ends.ts'
 import { loopLabelPlace } from '../../scene/scene.ts'
 import { isLeftOrRight } from '../../shapes/entry.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
-import type { ClassScene, Relation } from './layoutClassDiagram.ts'
+import { type ClassScene, EDGE_SEP, type Relation } from './layoutClassDiagram.ts'
 import type { SmallText } from './measureClasses.ts'
 
 const SIDE_MARGIN = 24
+/** Between a line and the boxes that it passes. */
+const LEAST_GAP = 4
 
 /** A line's end on a side of a box. */
 interface EdgeEndSlot {
@@ -66,7 +75,7 @@ function slotOf(end: LinkEnd, { start, end: target }: Relation): EdgeEndSlot {
 
 // ---- Ends that share a side
 
-function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts }: ClassScene): MovedEnd[] {
+function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts, nodeSep }: ClassScene): MovedEnd[] {
   const { node, side } = slots[0]!.end
   const { w, h, box } = nodes[node]!
   const isUpright = isLeftOrRight(side)
@@ -83,9 +92,10 @@ function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts }: ClassScene): Mo
   const sum = gaps.reduce((total, gap) => total + gap, 0)
   const scale = Math.min(1, (length - SIDE_MARGIN) / sum)
   if (scale <= 0) return []
+  const most = Math.min(MOST_MOVE, (nodeSep + EDGE_SEP) / 2 - LEAST_GAP)
   let place = middle - (sum * scale) / 2
   return slots.map((slot, index) => {
-    const moved = moveEnd(slot.end, place, nodes)
+    const moved = moveEnd(slot.end, place, nodes, most)
     place += (gaps[index] ?? 0) * scale
     return moved
   })
