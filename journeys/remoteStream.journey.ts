@@ -1,5 +1,6 @@
 // The pictures of an agent's browser reach phones as bytes over a socket of their own, unlike anything else.
 import { expect, onPhones } from './everywhere'
+import { HostedPhone } from './hostedPhone'
 
 onPhones(
   'an agent’s browser is watched, taken over, led elsewhere and handed back',
@@ -59,3 +60,33 @@ onPhones('two fingers that rest on the computer’s screen press nothing there',
   await desktop.untilReceived('computer.input.click')
   expect(await desktop.received('computer.input.click')).toHaveLength(1)
 })
+
+onPhones(
+  'on a turned phone, a page is answered and the computer written to above the keyboard, beside the camera',
+  async ({ phone, desktop }) => {
+    const [width, sides] = [852, 59]
+    const turned = new HostedPhone(phone.device.platform, desktop, { width, height: 393, sides })
+    await turned.wasPaired()
+    const id = await turned.openChat('lamp flicker')
+    await turned.say('Are there any ferries?')
+    await turned.open(`/remote-screen?mode=browser&threadId=${id}`)
+    await turned.tap('Take over')
+    await turned.tap('Keyboard')
+    const [done] = await turned.app.reach('Done')
+    expect(done).toBeLessThan(width - sides)
+    await turned.tap('Done')
+    await turned.tap('More')
+    await turned.fill('Open URL…', 'harbour.example/ferries')
+    turned.app.pressReturn('Open URL…')
+    await turned.seesNoMore('Open URL…')
+    await expect(async () => {
+      const bookFirst = [517, 120] as const
+      await turned.app.tapAt(bookFirst)
+      await turned.app.see('Page dialog', 2000)
+    }).toPass()
+    await turned.fill('Type response…', 'Ada')
+    await turned.tap('Confirm')
+    await turned.sees('Booked')
+    turned.throwAway()
+  },
+)

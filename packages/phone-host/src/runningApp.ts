@@ -123,6 +123,12 @@ export class RunningApp {
     await rest(20)
   }
 
+  /** The keyboard's own, while it writes there. */
+  pressReturn(wanted: Wanted): void {
+    const { family, props } = this.eyes.field(wanted)!
+    this.host.views.tell(family, 'topSubmitEditing', { text: props.text })
+  }
+
   reachField(wanted: Wanted): Promise<Point> {
     return this.reach(wanted, () => this.eyes.field(wanted))
   }

@@ -20,10 +20,15 @@ export const KEYBOARD_BAR_HEIGHT = sizes.touch + 2 * space.md
 export function KeyboardBar({ session, onClose }: { session: RemoteSessionValue; onClose: () => void }) {
   const t = useT()
   const styles = useStyles()
-  const { bottom } = useSafeAreaInsets()
+  const { bottom, left, right } = useSafeAreaInsets()
+  const inSight = {
+    paddingBottom: bottom + space.md,
+    paddingLeft: left + space.lg,
+    paddingRight: right + space.lg,
+  }
   return (
     <KeyboardAvoid behavior="padding" keyboardVerticalOffset={-bottom} style={styles.place}>
-      <View style={[styles.bar, { paddingBottom: bottom + space.md }]}>
+      <View style={[styles.bar, inSight]}>
         <LiveField session={session} />
         <ScrollView
           horizontal
@@ -102,7 +107,6 @@ const useStyles = themedStyles(colors => ({
     alignItems: 'center',
     gap: space.md,
     paddingTop: space.md,
-    paddingHorizontal: space.lg,
     backgroundColor: colors.popoverSolid,
   },
   field: { width: 104 },

@@ -1,12 +1,13 @@
 // A dialog that a page in the agent's browser has opened, and that waits there for an answer.
 import { ScrollView, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { siteName } from '@/i18n/names'
 import { visibleText } from '@/i18n/visibleText'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageButton } from '../stage/StageButton'
 import { StageField } from '../stage/StageField'
@@ -28,29 +29,40 @@ export function PageDialog({
   const isEarly = !useStoodStill(`${id}\n${message}`)
   // Whoever is asked for a password wants to know by whom: a page can ask from behind another one.
   const { tabs } = session
+  const { top } = useSafeAreaInsets()
   const asking = tabId === undefined && tabs.length === 1 ? tabs[0] : tabs.find(tab => tab.tabId === tabId)
   return (
     <KeyboardAvoid behavior="padding" style={styles.layer}>
-      <View style={[styles.room, isUpright ? styles.aboveControls : styles.besideControls]}>
-        <View role="dialog" aria-label={t('Page dialog')} style={[popover, styles.card]}>
-          <View>
+      <View
+        style={[
+          styles.room,
+          isUpright ? styles.aboveControls : [styles.besideControls, { paddingTop: top + TOP_ROW }],
+        ]}
+      >
+        <View
+          role="dialog"
+          aria-label={t('Page dialog')}
+          style={[popover, styles.card, !isUpright && styles.low]}
+        >
+          <View style={!isUpright && styles.line}>
             <AppText variant="heading">{t('Page dialog')}</AppText>
-            <AppText variant="secondary" tone="muted">
+            <AppText variant="secondary" tone="muted" style={styles.site}>
               {siteName(asking?.url ?? '') ?? t('One of the open pages')}
             </AppText>
           </View>
           <ScrollView style={styles.message} bounces={false}>
             <AppText tone="inkSecondary">{visibleText(message)}</AppText>
           </ScrollView>
-          {kind === 'prompt' && (
-            <StageField
-              value={session.dialogPrompt}
-              onChangeText={session.setDialogPrompt}
-              placeholder={t('Type response…')}
-              returnKeyType="done"
-            />
-          )}
           <View style={styles.actions}>
+            {kind === 'prompt' && (
+              <StageField
+                value={session.dialogPrompt}
+                onChangeText={session.setDialogPrompt}
+                placeholder={t('Type response…')}
+                returnKeyType="done"
+                style={isUpright ? styles.above : styles.beside}
+              />
+            )}
             <StageButton label={t('Cancel')} disabled={isEarly} onPress={() => session.answerDialog(false)} />
             <StageButton
               look="primary"
@@ -66,7 +78,7 @@ export function PageDialog({
 }
 
 /** What the top row and the controls take of the screen. */
-const TOP_ROW = 64
+const TOP_ROW = sizes.touch + 2 * space.md
 const CONTROLS = 92
 const BESIDE = 136
 
@@ -78,7 +90,7 @@ const useStyles = themedStyles(colors => ({
   },
   room: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: space.xxl },
   aboveControls: { paddingVertical: CONTROLS },
-  besideControls: { paddingTop: TOP_ROW, paddingHorizontal: BESIDE },
+  besideControls: { paddingBottom: space.md, paddingHorizontal: BESIDE },
   card: {
     width: '100%',
     maxWidth: 400,
@@ -90,6 +102,18 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.popoverSolid,
     ...RADIUS_CURVE,
   },
+  // Above the keyboard of a turned phone there is room for three lines.
+  low: { gap: space.sm, paddingVertical: space.md, paddingHorizontal: space.xl },
+  line: { flexDirection: 'row', alignItems: 'baseline', gap: space.md },
+  site: { flexShrink: 1 },
   message: { flexGrow: 0, flexShrink: 1 },
-  actions: { flexDirection: 'row', justifyContent: 'flex-end', gap: space.md },
+  actions: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    columnGap: space.md,
+    rowGap: space.lg,
+  },
+  above: { width: '100%' },
+  beside: { flex: 1 },
 }))
