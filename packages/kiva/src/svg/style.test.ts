@@ -53,13 +53,12 @@ describe('styles of the user', () => {
     expect([style.link?.line, style.stroke]).toEqual([line, color])
   })
 
-  it('name letters of one width wherever the font of the user’s is missing', () => {
-    const style = splitStyle(['font-family:Courier New'])
-    expect([style.text, styleBitsOf(style)]).toEqual([
-      ' style="font-family:Courier New,monospace;"',
-      MONOSPACE,
-    ])
-    expect(styleBitsOf(splitStyle(['font-family:Arial']))).toBe(0)
+  it.each([
+    ['Courier New', 'monospace', MONOSPACE],
+    ['Inter', 'sans-serif', 0],
+  ])('name the letters that were measured, for where %s is missing', (family, usual, bits) => {
+    const style = splitStyle([`font-family:${family}`])
+    expect([style.text, styleBitsOf(style)]).toEqual([` style="font-family:${family},${usual};"`, bits])
   })
 
   it('can say that they are important, and nothing else by it', () => {

@@ -126,9 +126,10 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
   const isMeasured = size > 0 && size <= 200
   // Letters of a size that nobody knows, as "2em", would stand out of their box.
   if (!isMeasured) text.delete('font-size')
-  const family = text.get('font-family') ?? ''
+  const family = text.get('font-family')
   // Where a view lacks that font, it would choose letters that were not measured.
-  if (MONOSPACE_FAMILY.test(family)) text.set('font-family', `${family},monospace`)
+  if (family)
+    text.set('font-family', `${family},${MONOSPACE_FAMILY.test(family) ? 'monospace' : 'sans-serif'}`)
   const fill = styleAttribute([...shape])
   const written = styleAttribute([...text])
   const isSafe = isReadableAnywhere(text.get('fill') ?? '')
