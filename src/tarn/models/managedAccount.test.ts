@@ -37,6 +37,11 @@ test.each<[string, MobileModelSelection, string]>([
   ],
   ['nothing usable', { ...claude, accountId: 'claude_tarn', enabledModelIds: ['mine'] }, 'claude-opus-5-5'],
   [
+    'a model that is newer than the app',
+    { harness: 'codex', model: 'gpt-9', accountId: 'codex_tarn', enabledModelIds: ['gpt-6-luna', 'gpt-9'] },
+    'gpt-9',
+  ],
+  [
     'a provider in place of the harness',
     { provider: 'claudeAgent', model: 'gpt-6-luna', accountId: 'claude_tarn', accountLane: 'global' },
     'claude-sonnet-5-5',

@@ -44,9 +44,12 @@ export function inferTarnAccountLane({ accountLane, enabledModelIds }: AccountMo
 }
 
 function isInternational(modelId: string): boolean {
+  return definitionOf(modelId)?.origin === 'international'
+}
+
+function definitionOf(modelId: string) {
   const trimmed = modelId.trim()
-  const id = resolveTarnModelReplacement(trimmed.slice(trimmed.indexOf('/') + 1))
-  return getTarnManagedModelDefinition(id)?.origin === 'international'
+  return getTarnManagedModelDefinition(resolveTarnModelReplacement(trimmed.slice(trimmed.indexOf('/') + 1)))
 }
 
 export function resolveMobileModelSelection(selection: MobileModelSelection): string {
@@ -54,6 +57,8 @@ export function resolveMobileModelSelection(selection: MobileModelSelection): st
   const ownAccount = accountId != null && accountId !== 'default'
   const managed = ownAccount ? isTarnManagedAccountId(accountId) : selection.tarnManaged === true
   if (!managed) return model
+  // A newer computer offers models that this version of the app has never heard of.
+  if (!definitionOf(model) && new Set(enabledModelIds).has(model)) return model
   const request: EffectiveModelRequest = {
     requestedModel: model,
     lane: inferTarnAccountLane(selection),

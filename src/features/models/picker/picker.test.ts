@@ -57,7 +57,7 @@ describe('the models to choose from', () => {
   })
 
   test('begin on a managed account with the model that really runs', () => {
-    const models = ['unserved', 'gpt-6-luna'].map(id => entry(id, { tarnManaged: true }))
+    const models = ['claude-opus-5-5', 'gpt-6-luna'].map(id => entry(id, { tarnManaged: true }))
     const catalog = catalogOf(models, { accountLane: 'global' })
     const [first] = modelsForActiveAccount({
       catalog,
