@@ -5,6 +5,7 @@ import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
+import { lineFaults } from '../../testing/lineFaults.ts'
 import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutStateDiagram } from './layoutStateDiagram.ts'
@@ -200,6 +201,12 @@ it('a state may be a link, and shows the classes that the user gave it', () => {
   )
   expect(drawn(lines, { links: false }).links).toEqual([])
   expect(draw('A', 'click A href "javascript:alert(1)"')).not.toContain('javascript')
+})
+
+it('what leaves a state beside its note leaves the state, and not the empty place below it', () => {
+  const out = ['Report --> c', 'Report --> d', 'Report --> Report']
+  const inner = ['state G {', 'a --> Report', '}', ...out, 'note right of Report : noted']
+  expect(lineFaults(draw('direction LR', ...inner), fallbackMeasurer)).toEqual([])
 })
 
 it('turns where it is too wide', () => {

@@ -10,7 +10,14 @@ import { drawingBasics } from '../../svg/basics.ts'
 import { markerLength } from '../../svg/edges.ts'
 import { styleReader } from '../../svg/style.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
-import { measureState, newGroupLayoutNode, newItem, type StateItem, type TextRoom } from './measureStates.ts'
+import {
+  CORNERS,
+  measureState,
+  newGroupLayoutNode,
+  newItem,
+  type StateItem,
+  type TextRoom,
+} from './measureStates.ts'
 import type { StateDiagramModel } from './model.ts'
 import { partEnds } from './partEnds.ts'
 import { encloses, type NoteSides, planStates, type StatePlan } from './planStates.ts'
@@ -158,6 +165,9 @@ function placeInGroups(plan: StatePlan, items: StateItem[], transitions: readonl
     if (isBetween) enclose(0)
     const outer = box.parent
     if (notes[index] || room > 0) enclose(room)
+    // Beside its notes, transitions meet its other sides.
+    if (notes[index] && box.span > 0 && !box.isGroup)
+      box.span = Math.max(1, (isUpright[index] ? item.h : item.w) - CORNERS)
     noteGroups[index] = isBetween ? outer : box.parent
   })
   noteTargets.forEach((target, index) => {

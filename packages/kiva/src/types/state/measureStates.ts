@@ -67,7 +67,7 @@ const BAR_THICKNESS_PX = 8
 const NOTE_WRAP_MIN_PX = 320
 const NO_WRAP = 4000
 /** Keeps the ends of transitions off a state's round corners. */
-const CORNERS = 24
+export const CORNERS = 24
 
 export const isBar = (kind: StateKind) => kind === 'fork' || kind === 'join'
 
