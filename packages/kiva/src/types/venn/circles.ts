@@ -56,7 +56,7 @@ export function layoutVennCircles(
   }
   const distance = (i: number, j: number) => wantedOf(i, j) ?? circles[i]!.r + circles[j]!.r + gap
   if (circles.length > 3) {
-    spreadOut(circles, radius, gap)
+    spreadOut(ringOf(circles, subsets), radius, gap)
     relax(circles, wanted, gap, rounds)
   } else if (circles.length === 2) circles[1]!.x = distance(0, 1)
   else {
@@ -188,6 +188,17 @@ function placeThree(circles: VennCircle[], distances: [number, number, number], 
     d02 *= CLOSER
     d12 *= CLOSER
   }
+}
+
+/** Four stand so that those with a union of their own are beside each other: opposite ones have no place to themselves. */
+function ringOf(circles: VennCircle[], subsets: readonly VennSubset[]): VennCircle[] {
+  if (circles.length !== 4) return circles
+  const [a, b, c, d] = circles as [VennCircle, VennCircle, VennCircle, VennCircle]
+  const pairs = subsets.filter(({ sets }) => sets.length === 2)
+  const hidden = ([first, , third]: VennCircle[]) =>
+    pairs.filter(({ sets }) => sets.includes(first!.id) === sets.includes(third!.id)).length
+  const rings = [circles, [a, b, d, c], [a, c, b, d]]
+  return rings.reduce((best, ring) => (hidden(ring) < hidden(best) ? ring : best))
 }
 
 function spreadOut(circles: VennCircle[], radius: number, gap: number): void {
