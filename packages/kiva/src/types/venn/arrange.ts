@@ -21,10 +21,7 @@ export interface Meeting {
   isShared: boolean
 }
 
-/** Nothing is known of more circles, and there are more ways in which they can go wrong. */
-const MOST_KNOWN = 5
-const FEW_TRIES = 3
-const MANY_TRIES = 7
+const TRIES = 7
 const MOST_ROUNDS = 150
 /** Circles that don't come to rest within so many rounds, but go on as before, never do. */
 const STALLED_ROUNDS = 30
@@ -54,14 +51,9 @@ export function arrange(
     place(circles, places)
     return
   }
-  const scattered = (turn: number) => scatter(circles.length, turn, radius)
-  const tries = circles.length > MOST_KNOWN ? MANY_TRIES : FEW_TRIES
+  const scattered = Array.from({ length: TRIES }, (_, turn) => scatter(circles.length, turn + 1, radius))
   // Where circles of one size don't help, others seldom do: one try is enough.
-  const starts = !places
-    ? Array.from({ length: tries }, (_, turn) => scattered(turn + 1))
-    : known!.isClear
-      ? [places, scattered(1), scattered(2), places]
-      : [places]
+  const starts = !places ? scattered : known!.isClear ? [places, ...scattered, places] : [places]
   let best = circles.map(circle => ({ ...circle }))
   for (const [turn, start] of starts.entries()) {
     place(circles, start)

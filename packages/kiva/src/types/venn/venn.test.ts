@@ -185,6 +185,41 @@ describe('its circles', () => {
     }
   })
 
+  it.each(['AB AC BC', 'AB BC CD AD'])('share as much with each of their neighbours in %s', unions => {
+    const ids = [...new Set(unions.replaceAll(' ', ''))]
+    const placed = circles(
+      [...ids.map(id => `set ${id}`), ...unions.split(' ').map(union => `union ${[...union]}`)].join('\n'),
+    )
+    const shares = unions.split(' ').map(union => {
+      const [a, b] = placed.filter(({ id }) => union.includes(id)) as Circle[] as [Circle, Circle]
+      return 2 * a.r - distance(a, b)
+    })
+    for (const share of shares) expect(share / shares[0]!).toBeCloseTo(1, 1)
+  })
+
+  it('show what two of four have in common beside the middle', () => {
+    const placed = circles(
+      'set Love\nset Good\nset World\nset Paid\nunion Love,Good\nunion Love,World\nunion World,Paid\nunion Good,Paid\nunion Love,Good,World,Paid',
+    )
+    const [love, good, world, paid] = placed as Circle[] as [Circle, Circle, Circle, Circle]
+    for (const [a, b] of [
+      [love, good],
+      [love, world],
+      [world, paid],
+      [good, paid],
+    ] as const) {
+      const others = placed.filter(circle => circle !== a && circle !== b)
+      expect(vennLabelSpot([a, b], others).margin).toBeGreaterThan(0.1 * a.r)
+    }
+  })
+
+  it('of different sizes have only those places in common that are written', () => {
+    const [a, b, c] = circles(
+      'set A:100\nset B:100\nset C:10\nset D:20\nunion A,C,D\nunion A,B\nunion B,C\nunion A,D',
+    ) as Circle[] as [Circle, Circle, Circle]
+    expect(vennLabelSpot([a, b, c], []).margin).toBeLessThan(0.01 * c.r)
+  })
+
   it('are as near to the text as they can be where circles cannot show it', () => {
     // D overlaps each of three that meet, but no two of them at once.
     const placed = circles('set A\nset B\nset C\nset D\nunion A,B,C\nunion A,D\nunion B,D\nunion C,D')
