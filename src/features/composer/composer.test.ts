@@ -323,6 +323,23 @@ test('send waits for files that are prepared and uploaded, and a second press do
   expect(handed).toMatchObject([['', [{ id: 'photo', uploaded: { id: 'on desk: photo' } }]]])
 })
 
+test.each([
+  ['while a file travels', {}],
+  ['when it has to stay', { connected: false }],
+])('what was typed right before send is kept %s: the app may die', (_, more) => {
+  const uploads = {
+    conversationId: 'chat',
+    upload: () => new Promise<never>(() => {}),
+    cancel: async () => {},
+  }
+  composition.changeAttachments(() => [file('photo')])
+  composition.lend({ ...host, uploads, ...more })
+  composition.type('What is this?')
+  void send(composition)
+  dismissActiveDialog()
+  expect([...phone.texts.values()]).toContain('What is this?')
+})
+
 test('a message whose picture turns out to be unreadable stays in its field', async () => {
   let fail = () => {}
   const picker: Picker = (_, onPicked) => {

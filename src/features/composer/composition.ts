@@ -180,8 +180,9 @@ export class Composition {
     this.listeners.tell()
   }
 
-  /** Nothing else can be sent until the files are there. */
+  /** Nothing else can be sent until the files are there. If the app dies meanwhile, the draft is all that is left. */
   async whileWaiting<Result>(work: Promise<Result>): Promise<Result> {
+    this.outgoing.drafts.flushDrafts()
     this.change({ waiting: true })
     try {
       return await work

@@ -39,7 +39,10 @@ export async function send(composition: Composition): Promise<void> {
   // The phone has moved to another computer. The message stays in its draft, where the first one's chats are.
   if (currentPairingScope() !== owner) return
   if (decision.do === 'none') return
-  if (decision.do === 'hold') return tell(t('Not sent yet'), holdReason(decision.reason))
+  if (decision.do === 'hold') {
+    composition.outgoing.drafts.flushDrafts()
+    return tell(t('Not sent yet'), holdReason(decision.reason))
+  }
   if (await ranAsCommand(composition, goOn, titled)) return
   await handOver(composition, decision, { pressedIn, pressedFor, goOn, titled })
 }
