@@ -2,6 +2,7 @@
 import { Pressable, ScrollView, View } from 'react-native'
 import { t } from '@/i18n'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
+import { takenApart } from '@/tarn/words/quotes'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
@@ -41,7 +42,9 @@ function Row({ message, onSendNow, onRemove, rests }: RowProps) {
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const { id, attachments } = message
-  const text = message.text.replace(/\s+/g, ' ').trim() || t('{n} attachments', { n: attachments.length })
+  // Several wishes for one page begin with the same quote: what is said about it tells them apart.
+  const said = takenApart(message.text)?.message ?? message.text
+  const text = said.replace(/\s+/g, ' ').trim() || t('{n} attachments', { n: attachments.length })
   return (
     <View style={styles.row}>
       <AppText variant="secondary" numberOfLines={1} style={{ flex: 1 }}>

@@ -1,0 +1,18 @@
+// @vitest-environment happy-dom
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import { quoted } from '@/tarn/words/quotes'
+import { QueueStrip } from './QueueStrip'
+
+test('two wishes that quote the same page are told apart while they wait', () => {
+  const queued = ['Add the night of the storm', 'Leave out\nSunday'].map((wish, place) => ({
+    id: `${place}`,
+    conversationId: 'thread-1',
+    text: quoted('[Sheet] “Lamp hours” (page:page-hours)', wish),
+    attachments: [],
+    createdAt: place,
+  }))
+  const drawn = renderToStaticMarkup(<QueueStrip queued={queued} onSendNow={null} onRemove={() => {}} />)
+  expect(drawn).toContain('aria-label="Remove: Add the night of the storm"')
+  expect(drawn).toContain('aria-label="Remove: Leave out Sunday"')
+})
