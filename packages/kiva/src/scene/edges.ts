@@ -109,10 +109,9 @@ function writeEdge(
       ? writeEdgeStroke(d, writeMarks(ends, CASING_INK, CASING_INK), lineStyle, isThick && lineAttrs !== '')
       : ''
   const markInk = ink || (color === undefined ? 'var(--_l)' : escapeXml(color))
-  let marks =
-    growth > 0
-      ? `<g stroke-dasharray="none" stroke-linejoin="round">${writeMarks(ends, markInk, markInk)}</g>`
-      : writeMarks(path, markInk)
+  let marks = writeMarks(ends, markInk, growth > 0 ? markInk : undefined)
+  // Half of a dashed cross would be an arrowhead.
+  if (lineStyle) marks = `<g stroke-dasharray="none" stroke-linejoin="round">${marks}</g>`
   if (ink && region) marks = regionFillAttrs(marks, region)
   const stroke = ink || ownInk
   const group =

@@ -253,6 +253,11 @@ describe('drawings', () => {
     ])
   })
 
+  it('end in whole crosses, however the user dashes them', () => {
+    const svg = draw('A --x B', 'linkStyle 0 stroke-dasharray:5 5')
+    expect(svg).toMatch(/<g stroke-dasharray="none"[^>]*><path class="kiva-marker"/)
+  })
+
   it('let no style and no name out of its attribute', () => {
     const svg = draw('A["<script>x</script>"] --> constructor', 'linkStyle 0 stroke:red"x')
     expect(svg).not.toMatch(/<script|red"x/)
