@@ -42,6 +42,16 @@ test.each<[string, MobileModelSelection, string]>([
     'gpt-9',
   ],
   [
+    'a model that only an older computer has',
+    {
+      harness: 'claude',
+      model: 'claude-opus-4-6',
+      accountId: 'claude_tarn',
+      enabledModelIds: ['claude-opus-4-6', 'deepseek-v4-pro'],
+    },
+    'claude-opus-4-6',
+  ],
+  [
     'a provider in place of the harness',
     { provider: 'claudeAgent', model: 'gpt-6-luna', accountId: 'claude_tarn', accountLane: 'global' },
     'claude-sonnet-5-5',

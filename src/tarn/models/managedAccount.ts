@@ -57,8 +57,10 @@ export function resolveMobileModelSelection(selection: MobileModelSelection): st
   const ownAccount = accountId != null && accountId !== 'default'
   const managed = ownAccount ? isTarnManagedAccountId(accountId) : selection.tarnManaged === true
   if (!managed) return model
-  // A newer computer offers models that this version of the app has never heard of.
-  if (!definitionOf(model) && new Set(enabledModelIds).has(model)) return model
+  // A newer computer offers models that this app has never heard of, an older one those that others have replaced.
+  const offered = [...(enabledModelIds ?? [])]
+  const known = definitionOf(model)
+  if (offered.includes(model) && !offered.some(id => known && id.endsWith(known.id))) return model
   const request: EffectiveModelRequest = {
     requestedModel: model,
     lane: inferTarnAccountLane(selection),
