@@ -50,6 +50,8 @@ const MOST_APART = 300
 const PLAINLY = 4
 /** So many pixels away from its point, a name is as unclear as one pixel nearer to another. */
 const FAR = 5
+/** A name that reaches into the next quadrant is as unclear as one that is so many pixels nearer to another point. */
+const ABROAD = 2.2
 const NO_PLACE = -1000
 /** Of a place on a point, or on the text of a quadrant. */
 const COVERED = Number.NEGATIVE_INFINITY
@@ -97,7 +99,7 @@ export function placeLabels(
       if (other.point !== point) nearest = Math.min(nearest, distanceTo(other.point, place))
       return false
     })
-    place.clearness = nearest - own - own / FAR
+    place.clearness = nearest - own - own / FAR - (place.isInside ? 0 : ABROAD)
     return place.clearness
   }
 
@@ -161,11 +163,7 @@ export function placeLabels(
         if (index >= NEAR_CHOICES && !place.isInside) continue
         const clearness = clearnessOf(point, place, found?.clearness ?? least)
         if (clearness < least || clearness === COVERED) continue
-        const isBetter =
-          !found ||
-          clearness > found.clearness! ||
-          (clearness === found.clearness && place.isInside && !found.isInside)
-        if (isBetter && !names.some(place)) found = place
+        if ((!found || clearness > found.clearness!) && !names.some(place)) found = place
       }
       if (found) best = { place: found, clearness: found.clearness! }
       if (best && best.clearness > clear) return best

@@ -151,6 +151,12 @@ describe('its drawing', () => {
     }
   })
 
+  it('breaks a name rather than let it reach into the next quadrant', () => {
+    const svg = draw('Rewrite the whole login flow of the app: [0.65, 0.7]')
+    const [, x, first] = /<tspan x="([\d.]+)"[^>]*>(Rewrite[^<]*)</.exec(svg)!
+    expect(+x! - fallbackMeasurer.width(first!, 12, 0) / 2).toBeGreaterThan(250)
+  })
+
   it('puts names nearer to their own points than to others', () => {
     const words = ['Search', 'Voice input', 'Offline mode', 'Billing', 'Dark theme']
     for (const seed of seeds(60)) {
