@@ -1,7 +1,14 @@
 // The groups that stand behind edges, labels and titles, and how these stay readable on a fill of the user's.
 import type { LayoutNode } from '../layout/cluster/records.ts'
 import { type FilledRegion, groupShade } from '../svg/regions.ts'
-import { type Ground, groundOf, hasFillDeclaration, hasVisibleFill, isClear } from '../svg/style.ts'
+import {
+  type Ground,
+  groundOf,
+  hasFillDeclaration,
+  hasVisibleFill,
+  isClear,
+  type SplitStyle,
+} from '../svg/style.ts'
 
 export interface Grounds {
   /** The groups that the user filled. */
@@ -40,4 +47,15 @@ export function groundAt(x: number, y: number, grounds: Grounds, text?: string):
   if (around.some(({ shape }) => hasFillDeclaration(shape))) return undefined
   const fill = grounds.isShaded ? groupShade(around.length) : innermost.shade
   return fill === undefined ? undefined : { fill, ink: undefined }
+}
+
+/** The item's style, with an ink that can be read on the group behind it where its own fill lets see that. */
+export function styleOnGround(
+  { x, y }: Pick<LayoutNode, 'x' | 'y'>,
+  style: SplitStyle,
+  grounds: Grounds,
+): SplitStyle {
+  if (grounds.filled.length === 0 || !isClear(style.shape)) return style
+  const ink = groundAt(x, y, grounds, style.text)?.ink
+  return ink ? { ...style, text: ` style="fill:${ink};${style.text.slice(' style="'.length) || '"'}` } : style
 }

@@ -36,3 +36,15 @@ it('branches of mind maps run behind nothing', () => {
     expect(lineFaults(svg, fallbackMeasurer), `seed ${seed}`).toEqual([])
   }
 })
+
+it.each([
+  ['flowchart', 'flowchart TD\nsubgraph G\nInner\nend'],
+  ['state', 'stateDiagram-v2\nstate G {\n[*] --> Inner\n}'],
+  ['er', 'erDiagram\nsubgraph G\nInner\nend'],
+  ['usecase', 'usecase-beta\nsystemBoundary "G"\nInner("Inner")\nend'],
+  ['block', 'block-beta\nblock:G\nInner["Inner"]\nend'],
+])('names in %s diagrams can be read where only a dark group is behind them', (_, text) => {
+  const styles = ['classDef dark fill:#123', 'classDef clear fill:none', 'class G dark', 'class Inner clear']
+  const { svg } = render([text, ...styles].join('\n'), { measurer: fallbackMeasurer })
+  expect(svg).toMatch(/<text [^>]*fill[:=]"?var\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?Inner/)
+})

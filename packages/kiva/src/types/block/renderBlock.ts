@@ -3,7 +3,7 @@ import type { DiagramConfig, Drawing, IconResolver, RenderOptions } from '../../
 import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { type EdgeLook, type LabelledLink, writeEdges } from '../../scene/edges.ts'
-import { type Grounds, noGrounds } from '../../scene/grounds.ts'
+import { type Grounds, noGrounds, styleOnGround } from '../../scene/grounds.ts'
 import { createGroupPainter } from '../../scene/groups.ts'
 import { outlineOfLabel, placeTitle } from '../../scene/labelPlaces.ts'
 import { writeLayer, writeLayers } from '../../scene/layers.ts'
@@ -61,7 +61,11 @@ function drawBlock(
   const edges = routed.map(edge => moveEdge(edge, x, y))
   const { clusters, titles } = writeComposites(items, edges, settings, grounds, icons)
   let nodes = ''
-  for (const item of items) if (isBlock(item)) nodes += writeBlock(item, settings, icons)
+  for (const item of items) {
+    if (!isBlock(item)) continue
+    item.style = styleOnGround(item, item.style, grounds)
+    nodes += writeBlock(item, settings, icons)
+  }
   const drawn = writeEdges(edges, lookOf, grounds, icons)
   const passed = writePassed(items, edges, settings, icons)
   const content = [

@@ -5,7 +5,7 @@ import { configSection, configSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
 import { haveMerged, spreadEnds } from '../../scene/ends.ts'
-import { noGrounds } from '../../scene/grounds.ts'
+import { noGrounds, styleOnGround } from '../../scene/grounds.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { writeLayers } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
@@ -45,7 +45,7 @@ function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, t
   nodes.forEach((each, index) => {
     const { node, label, style } = each
     if (!node.isGroup) {
-      entities += writeEntity(each, links, options)
+      entities += writeEntity({ ...each, style: styleOnGround(each.box, style, grounds) }, links, options)
       return
     }
     const written = writeGroup(index, { id: node.id, title: label, style, kind: classSuffixOf(each) })

@@ -3,7 +3,7 @@ import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { wrapInternalLink } from '../../drawing/links.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
-import { hasFillDeclaration, inkBehindText, inkFillAttr, innerStroke } from '../../svg/style.ts'
+import { hasFillDeclaration, inkBehindText, inkFillAttr, innerStroke, isClear } from '../../svg/style.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import { type ErBox, ROW_PADDING, rowLineHeight } from './measureEntities.ts'
 
@@ -44,6 +44,7 @@ export function writeEntity(entity: ErBox, links: DiagramLink[], options: Render
 }
 
 function writeStripes({ style, w, h, headHeight, rows }: ErBox): string {
+  if (isClear(style.shape)) return ''
   let stripes = ''
   let y = headHeight - h / 2
   rows.forEach(({ height }, index) => {

@@ -4,7 +4,7 @@ import { classListSuffix } from '../../drawing/escape.ts'
 import { indexPointsByRow } from '../../layout/cluster/geometry.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
-import { noGrounds } from '../../scene/grounds.ts'
+import { noGrounds, styleOnGround } from '../../scene/grounds.ts'
 import { writeLayers } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
 import { drawingBasics } from '../../svg/basics.ts'
@@ -43,15 +43,16 @@ function drawUsecase(
 
   const grounds = noGrounds()
   let [clusters, titles, drawn] = ['', '', '']
-  nodes.forEach((each, index) => {
-    if (!each.box.isGroup) {
-      drawn += drawUsecaseNode(each, basics, icons)
-      return
-    }
+  nodes.forEach(({ box }, index) => {
+    if (!box.isGroup) return
     const boundary = writeBoundary(nodes, index, rows, grounds, icons)
     clusters += boundary.cluster
     titles += boundary.title
   })
+  for (const each of nodes) {
+    const style = styleOnGround(each.box, each.style, grounds)
+    if (!each.box.isGroup) drawn += drawUsecaseNode({ ...each, style }, basics, icons)
+  }
   const lines = writeEdges(edges, relationship => lookOf(relationship, scene), grounds, icons)
   const content = [title.svg, ...writeLayers({ clusters, titles, ...lines, nodes: drawn }, basics.smallSize)]
   const svg = writeSvgRoot('usecase', width, height, basics.fontSize, options, model, ...content)
