@@ -96,6 +96,17 @@ it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth'
   expect(text).not.toMatch(WORST)
 })
 
+it.each([
+  ['large', 60, seeds(12)],
+  ['small', 0, [95, 113, 144]],
+])('straight lines of %s flowcharts keep apart', (_, size, chosen) => {
+  const straight = '---\nconfig:\n  flowchart:\n    curve: linear\n---\n'
+  const looked = look(
+    chosen.map(seed => ({ seed, size, text: straight + agentDiagram('flowchart', seed, size) })),
+  )
+  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST)
+})
+
 it.each(TYPES_WITH_LINES)('large %s diagrams in which every link says something do so, too', type => {
   const looked = drawings(type, 12, seed => LARGE[seed % LARGE.length]!, true)
   expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST_CROWDED)

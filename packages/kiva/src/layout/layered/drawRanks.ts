@@ -16,9 +16,12 @@ import { straightenAcrossLabelRanks, straightenPassThroughBundles } from './rout
 import { assignEdgeTracks, growGaps } from './routes/tracks.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
 
-/** Whether edges that travel far between two ranks do so at levels of their own, where they need to. */
-const hasLevels = ({ ports }: EdgeChains, { straight, levels, crowded }: LayoutOptions) =>
-  !straight && (ports !== undefined || (levels === true && crowded === true))
+/**
+ * Whether edges that travel far between two ranks do so at levels of their own, where they need to. Straight ones only do
+ * in a crowded drawing, or where they would run into each other.
+ */
+const hasLevels = ({ ports }: EdgeChains, { straight, levels, crowded = false }: LayoutOptions) =>
+  ports ? crowded || !straight : levels === true && crowded
 
 export function drawRanks(
   graph: LayerGraph,
@@ -41,12 +44,15 @@ export function drawRanks(
     takePortOffsets(graph, chains, edges)
   }
   alignPinnedEndNodes(graph, xs, passRanks)
-  const draw = (mayCrossLabels: boolean) =>
-    drawEdges(graph, chains, vertices, edges, xs.slice(), passRanks, step, options, mayCrossLabels)
+  const draw = (mayCrossLabels: boolean, given = options) =>
+    drawEdges(graph, chains, vertices, edges, xs.slice(), passRanks, step, given, mayCrossLabels)
   const { size, acrossLabels } = draw(!(options.crowded && hasLevels(chains, options)))
-  const mayPart = curved && ports && !options.straight
-  const markRoom = 2 * (options.headRoom ?? 0)
-  return mayPart && sharesStretch(edges, acrossLabels, markRoom) ? draw(false).size : size
+  if (!curved || !ports) return size
+  if (options.straight) {
+    const haveMerged = !options.crowded && sharesStretch(edges, [...edges.keys()], 0, true)
+    return haveMerged ? draw(false, { ...options, crowded: true }).size : size
+  }
+  return sharesStretch(edges, acrossLabels, 2 * (options.headRoom ?? 0)) ? draw(false).size : size
 }
 
 /** With `mayCrossLabels`, long edges run straight past labels. Such an edge has no level of its own in a crowded gap. */
@@ -86,7 +92,7 @@ function drawEdges(
   const bands = placeBands(chains, gaps)
   placeVertices(graph, vertices, xs, bands, ports)
   const straight = options.straight === true
-  const crowded = options.crowded === true && ports !== undefined && !straight
+  const crowded = options.crowded === true && ports !== undefined
   writeEdgePoints(
     { graph, chains, xs, bands, straightened, tracks, curved, straight, crowded },
     vertices,

@@ -35,6 +35,13 @@ export function sampleCurve(from: number, to: number, top: number, height: numbe
   return curve
 }
 
+export function sampleLine(from: number, to: number, top: number, height: number): Curve {
+  return Float64Array.from({ length: 2 * PIECES + 2 }, (_, at) => {
+    const part = (at >> 1) / PIECES
+    return at % 2 === 0 ? from + (to - from) * part : top + height * part
+  })
+}
+
 /** What the marks at the ends of a curve leave of its height. */
 const withinMarks = (height: number) => Math.max(height / 2, height - 24)
 

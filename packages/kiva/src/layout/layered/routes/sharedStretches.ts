@@ -1,6 +1,6 @@
 // Finds edges that run so close to another one, for so long, that both read as one line.
 import type { LayoutEdge } from '../records.ts'
-import { type Curve, reaches, sampleCurve } from './runCurves.ts'
+import { type Curve, reaches, sampleCurve, sampleLine } from './runCurves.ts'
 
 const NEAR = 3
 const LONG = 40
@@ -15,6 +15,7 @@ export function sharesStretch(
   edges: readonly LayoutEdge[],
   suspects: readonly number[],
   markRoom: number,
+  isStraight = false,
 ): boolean {
   if (suspects.length === 0 || edges.length > MOST_EDGES) return false
   const sideOf = (vertex: number, isBelow: boolean) => 2 * vertex + Number(isBelow)
@@ -22,7 +23,7 @@ export function sharesStretch(
   const slants = edges.map(({ tail, head, reversed, points }) => {
     const tailRoom = marked.has(sideOf(tail, !reversed)) ? markRoom : 0
     const headRoom = marked.has(sideOf(head, reversed)) ? markRoom : 0
-    return slantsOf(points, reversed ? -1 : 1, tailRoom, headRoom)
+    return slantsOf(points, reversed ? -1 : 1, tailRoom, headRoom, isStraight ? sampleLine : sampleCurve)
   })
   return suspects.some(suspect =>
     slants.some(
@@ -41,14 +42,20 @@ function runBeside(a: Curve, b: Curve): boolean {
 }
 
 /** The bent pieces of a line, each from above. */
-function slantsOf(points: readonly number[], way: 1 | -1, tailRoom: number, headRoom: number): Curve[] {
+function slantsOf(
+  points: readonly number[],
+  way: 1 | -1,
+  tailRoom: number,
+  headRoom: number,
+  sample: typeof sampleCurve,
+): Curve[] {
   const slants: Curve[] = []
   for (let at = 0; at + 4 <= points.length; at += 2) {
     const [x, nextX] = [points[at]!, points[at + 2]!]
     if (Math.abs(nextX - x) <= NEAR) continue
     const y = points[at + 1]! + (at === 0 ? way * tailRoom : 0)
     const nextY = points[at + 3]! - (at + 4 === points.length ? way * headRoom : 0)
-    slants.push(way > 0 ? sampleCurve(x, nextX, y, nextY - y) : sampleCurve(nextX, x, nextY, y - nextY))
+    slants.push(way > 0 ? sample(x, nextX, y, nextY - y) : sample(nextX, x, nextY, y - nextY))
   }
   return slants
 }
