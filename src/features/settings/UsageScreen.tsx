@@ -48,7 +48,7 @@ export function UsageScreen() {
           onSelectMeter={(meter, groupTitle) => setSelected({ meter, groupTitle })}
         />
       </SettingsPage>
-      <MeterSheet selected={selected} onClose={() => setSelected(null)} />
+      <MeterSheet selected={selected} cards={cards} onClose={() => setSelected(null)} />
     </>
   )
 }

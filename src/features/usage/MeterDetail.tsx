@@ -1,8 +1,10 @@
 // One limit by itself, with what else there is to say about it.
 import { useT } from '@/i18n'
+import type { UsageCard } from '@/tarn/usage/usageRows'
 import { Section } from '@/ui/choices/Section'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { type UsageMeter, UsageMeterCard } from './UsageMeterCard'
+import { meterNow } from './usageWords'
 
 export interface SelectedMeter {
   meter: UsageMeter
@@ -10,14 +12,24 @@ export interface SelectedMeter {
   groupTitle?: string
 }
 
-export function MeterDetail({ meter, groupTitle }: SelectedMeter) {
-  const { onPress: _, detailLines, ...still } = meter
+interface MeterDetailProps extends SelectedMeter {
+  cards: readonly UsageCard[]
+}
+
+export function MeterDetail({ meter, groupTitle, cards }: MeterDetailProps) {
+  const { onPress: _, detailLines, ...still } = meterNow(meter, cards)
   const card = <UsageMeterCard meters={[still]} lines={detailLines} />
   return groupTitle ? <Section title={groupTitle}>{card}</Section> : card
 }
 
+interface MeterSheetProps {
+  selected: SelectedMeter | null
+  cards: readonly UsageCard[]
+  onClose: () => void
+}
+
 /** Open while a meter is selected. */
-export function MeterSheet({ selected, onClose }: { selected: SelectedMeter | null; onClose: () => void }) {
+export function MeterSheet({ selected, cards, onClose }: MeterSheetProps) {
   const t = useT()
   return (
     <PageSheet
@@ -27,7 +39,7 @@ export function MeterSheet({ selected, onClose }: { selected: SelectedMeter | nu
       title={selected?.meter.label || t('Usage details')}
       testID="usage-meter-sheet"
     >
-      {selected && <MeterDetail {...selected} />}
+      {selected && <MeterDetail {...selected} cards={cards} />}
     </PageSheet>
   )
 }

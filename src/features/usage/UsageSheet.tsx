@@ -93,7 +93,7 @@ export function UsageSheetView(props: UsageSheetViewProps) {
       testID="usage-sheet"
     >
       {selected ? (
-        <MeterDetail {...selected} />
+        <MeterDetail {...selected} cards={cards} />
       ) : (
         <UsageMetersBody
           {...shown}

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { usageCards } from '@/tarn/usage/usageRows'
-import { cardTitle, highUseWarning, resetLines } from './usageWords'
+import { cardTitle, highUseWarning, meterNow, meterOf, resetLines } from './usageWords'
 
 const NOW = Date.parse('2026-01-01T00:00:00Z')
-const cardsOf = (...windows: { window: string; used: number }[]) =>
+const cardsAt = (now: number, windows: readonly { window: string; used: number }[]) =>
   usageCards(
     [
       {
@@ -16,8 +16,9 @@ const cardsOf = (...windows: { window: string; used: number }[]) =>
         })),
       },
     ],
-    NOW,
+    now,
   )
+const cardsOf = (...windows: { window: string; used: number }[]) => cardsAt(NOW, windows)
 
 test.each([
   [[89.4], null],
@@ -39,4 +40,16 @@ test('a single weekly limit names itself; a card without limits names its provid
     'Codex · Plus',
   ])
   expect(resetLines([weekly!])).toEqual([{ label: 'Codex · Weekly limit', value: 'Resets in 1h 0m' }])
+})
+
+test('an opened limit counts down, and stays as it was when nobody reports it any more', () => {
+  const windows = [
+    { window: '5h', used: 1 },
+    { window: 'weekly', used: 40 },
+  ]
+  const [card] = cardsAt(NOW, windows)
+  const opened = meterOf(card!, card!.rows[1]!)
+  const later = meterNow(opened, cardsAt(NOW + 600_000, windows))
+  expect([later.usedPercent, later.subtitle]).toEqual([40, 'Resets in 50m'])
+  expect(meterNow(opened, [])).toBe(opened)
 })

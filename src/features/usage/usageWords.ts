@@ -60,3 +60,9 @@ export function meterOf(card: UsageCard, { id, label, usedPercent, tone, reset }
     ],
   }
 }
+
+/** A limit that was opened goes on counting down, and follows what is read anew. */
+export function meterNow(opened: UsageMeter, cards: readonly UsageCard[]): UsageMeter {
+  const meters = cards.flatMap(card => card.rows.map(row => meterOf(card, row)))
+  return meters.find(({ id }) => id === opened.id) ?? opened
+}
