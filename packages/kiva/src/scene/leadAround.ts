@@ -131,10 +131,10 @@ function meets({ route, from, to }: Run, rows: BoxRows<Standing>, areGroups = fa
     const x2 = route[at + 2]!
     const y2 = route[at + 3]!
     for (const { id, area } of rows.near(
-      Math.min(x1, x2),
-      Math.min(y1, y2),
-      Math.max(x1, x2),
-      Math.max(y1, y2),
+      Math.min(x1, x2) - TOUCH,
+      Math.min(y1, y2) - TOUCH,
+      Math.max(x1, x2) + TOUCH,
+      Math.max(y1, y2) + TOUCH,
     )) {
       // A line leaves its own box with its first stretch, and comes back through it with none.
       if ((id === from && (areGroups || at === 0)) || (id === to && (areGroups || at === last))) continue

@@ -124,6 +124,15 @@ describe('an event model', () => {
     }
   })
 
+  it('lets no arrow run along the side of a frame that it passes', () => {
+    const { svg } = drawText(
+      'eventmodeling\ntf 01 cmd PlaceOrder { "sku": "A1", "count": 2 }\ntf 02 evt OrderPlaced\ntf 03 ui Confirmation',
+    )
+    const [, x, w] = /data-id="01"><rect x="([\d.]+)" y="[\d.]+" width="([\d.]+)"/.exec(svg)!
+    const [, data] = /data-id="02-03"><path d="([^"]+)/.exec(svg)!
+    for (const [, at] of data!.matchAll(/([\d.]+),/g)) expect(Math.abs(+x! + +w! - +at!)).toBeGreaterThan(1)
+  })
+
   it('stands upright where there is little room, with long arrows on rails of their own', () => {
     const text = 'tf 01 ui A\ntf 02 cmd B\ntf 03 evt C\ntf 04 rmo D ->> 01\ntf 05 evt E ->> 02'
     const { svg, width } = draw(text, { maxWidth: 300 })
