@@ -5,6 +5,7 @@ import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
+import { agentDiagram } from '../../testing/agentDiagrams.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
 import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
@@ -207,6 +208,11 @@ it('what leaves a state beside its note leaves the state, and not the empty plac
   const out = ['Report --> c', 'Report --> d', 'Report --> Report']
   const inner = ['state G {', 'a --> Report', '}', ...out, 'note right of Report : noted']
   expect(lineFaults(draw('direction LR', ...inner), fallbackMeasurer)).toEqual([])
+})
+
+it('transitions between a composite state and what it holds run behind no state', () => {
+  const text = `${agentDiagram('state', 185)}\ng0 --> s1\ns2 --> g0 : enters`
+  expect(lineFaults(render(text, OPTIONS).svg, fallbackMeasurer).join()).not.toContain('behind')
 })
 
 it('turns where it is too wide', () => {

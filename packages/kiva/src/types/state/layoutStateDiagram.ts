@@ -2,7 +2,7 @@
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { normalizeDirection, translateLayout } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
-import { newLayoutLink, newLayoutNode } from '../../layout/cluster/records.ts'
+import { newLayoutLink } from '../../layout/cluster/records.ts'
 import { configSection, configSize, configValue } from '../../reading/config.ts'
 import { crossedGroups, roomBesideTitle } from '../../scene/groups.ts'
 import { LOOP_REACH, type SceneLink } from '../../scene/scene.ts'
@@ -95,31 +95,20 @@ export function layoutStateDiagram(
   return { items, transitions, isUpright, notes, isCrossedSideways, curve, width, height }
 }
 
-/** Hidden items for ends of transitions between a composite state and what it holds are added to `items`. */
 function joinStates(plan: StatePlan, items: StateItem[], room: TextRoom): Transition[] {
   const { measurer, smallSize, wrappingWidth } = room
-  const anchorIn = (composite: number, atStart: boolean) => {
-    const anchor = newItem('hidden', { ...newLayoutNode(0, 0), parent: composite })
-    if (atStart) anchor.order = -1
-    return items.push(anchor) - 1
-  }
   return plan.edges.map(({ edge, start, end }) => {
     const label = layoutLabel(edge.label, true, measurer, smallSize, wrappingWidth)
     const link = newLayoutLink(start, end)
     if (label.width > 0) Object.assign(link, { labelW: label.width + 12, labelH: label.height + 4 })
-    const transition = { edge, label, link, loop: -1, labelsBefore: 0 }
+    const transition: Transition = { edge, label, link, loop: -1, labelsBefore: 0 }
     if (start === end) {
       const item = items[start]!
       transition.loop = item.loops++
       transition.labelsBefore = item.loopLabels
       item.loopLabels += label.height
-    } else if (encloses(plan, start, end)) {
-      link.src = anchorIn(start, true)
-      return { ...transition, within: { composite: start, atStart: true } }
-    } else if (encloses(plan, end, start)) {
-      link.dst = anchorIn(end, false)
-      return { ...transition, within: { composite: end, atStart: false } }
-    }
+    } else if (encloses(plan, start, end)) transition.within = { composite: start, atStart: true }
+    else if (encloses(plan, end, start)) transition.within = { composite: end, atStart: false }
     return transition
   })
 }

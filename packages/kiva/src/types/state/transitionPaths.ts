@@ -3,7 +3,6 @@ import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { clampToRange } from '../../reading/config.ts'
 import { routeOnShapes } from '../../scene/ends.ts'
-import { boxEdges } from '../../scene/grounds.ts'
 import { loopLabelStart } from '../../scene/scene.ts'
 import { path } from '../../shapes/outlines.ts'
 import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
@@ -69,9 +68,12 @@ function drawnRoute({ link, within }: Transition, items: readonly StateItem[]): 
   alignWithBar(route, route.length - 3, route.length - 6, items[link.dst]!)
   if (!within) return route
   const { composite, atStart } = within
-  return atStart
-    ? [...borderPoint(items[composite]!, route, 0, true), ...route]
-    : [...route, ...borderPoint(items[composite]!, route, route.length - 3, false)]
+  const { box, titleH } = items[composite]!
+  const end = atStart ? 1 : route.length - 2
+  const top = box.y - box.h / 2
+  // The band of the title is no part of the content.
+  if (Math.abs(route[end]! - top) < 0.5) route[end] = top + titleH
+  return route
 }
 
 /** Transitions meet the long sides of a bar where they come from, not all in its middle. */
@@ -83,22 +85,6 @@ function alignWithBar(route: number[], end: number, neighbour: number, { kind, w
   const [middle, length] = along === 0 ? [box.x, w] : [box.y, h]
   const room = length / 2 - BAR_END
   route[end + along] = clampToRange(route[neighbour + along]!, middle - room, middle + room)
-}
-
-/** Where a composite state's content begins or ends, in line with a point of the route. */
-function borderPoint({ box, titleH }: StateItem, route: readonly number[], at: number, atStart: boolean) {
-  const [left, top, right, bottom] = boxEdges(box)
-  const [x, y] = [route[at]!, route[at + 1]!]
-  switch (box.dir) {
-    case 'LR':
-      return [atStart ? left : right, y, 1]
-    case 'RL':
-      return [atStart ? right : left, y, 1]
-    case 'BT':
-      return [x, atStart ? bottom : top + titleH, 0]
-    default:
-      return [x, atStart ? top + titleH : bottom, 0]
-  }
 }
 
 /** Stands on the side where other transitions and notes don't. `way` is 1 for the right and below, else -1. */
