@@ -244,6 +244,26 @@ describe('the computer’s own screen', () => {
     expect(await desktop.received('computer.input.click')).toHaveLength(1)
   })
 
+  test('a tap is meant for the picture that was there, however late the next one comes', async () => {
+    await session.takeOver()
+    await desktop.misbehave('computer.getState', { kind: 'late', ms: 1500 })
+    session.select(session.snapshot().windows[0]!.id)
+    await look()
+    await desktop.misbehave('computer.input.click', { kind: 'late', ms: 1000 })
+    tap(...LOG)
+    tap(...LAMP)
+    await until(view => view.remoteSize.width !== 1280)
+    tap(...LAMP)
+    await pause(500)
+    const drag = { from: at(20, 20), to: at(90, 90), durationMs: 400 }
+    session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: Date.now() })
+    await pause(500)
+    expect(await desktop.received('computer.input.click')).toMatchObject([{ payload: { x: 700, y: 240 } }])
+    expect(await desktop.received('computer.drag')).toEqual([])
+    tap(20, 200)
+    await desktop.untilReceived('computer.input.click', 2)
+  })
+
   test('the app in the background gives control back and asks for no picture', async () => {
     await session.takeOver()
     phone.show('background')

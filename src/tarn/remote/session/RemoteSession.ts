@@ -268,7 +268,8 @@ export class RemoteSession {
     onRightClick: ({ point, sentAtMs }: At) =>
       this.point(sentAtMs, modifiers => ({ kind: 'rightClick', point, modifiers, sentAtMs })),
     onDragEnd: (drag: { from: RemotePoint; to: RemotePoint; durationMs?: number; sentAtMs: number }) => {
-      if (this.canPoint() && this.lease.acceptInput(drag.sentAtMs))
+      if (!this.canPoint() || !this.lease.acceptInput(drag.sentAtMs)) return
+      if (this.wasSeen(drag.sentAtMs - (drag.durationMs ?? 0)))
         this.queue.enqueue({ kind: 'drag', ...drag, aimedAt: shownPlace(this.facts) }, NOW)
     },
     onMove: ({ point, sentAtMs }: At) => {
@@ -288,10 +289,13 @@ export class RemoteSession {
     return canInteract
   }
 
+  /** Otherwise what began then was meant for the page or window before. */
+  private wasSeen(begunAtMs: number): boolean {
+    return begunAtMs - this.shownAt >= UNSEEN_MS
+  }
+
   private point(sentAtMs: number, event: (modifiers: readonly ModifierId[]) => RemoteInputEvent): void {
-    if (!this.canPoint() || !this.lease.acceptInput(sentAtMs)) return
-    // Nobody has seen yet what is there now: it was meant for the page or window before.
-    if (sentAtMs - this.shownAt < UNSEEN_MS) return
+    if (!this.canPoint() || !this.lease.acceptInput(sentAtMs) || !this.wasSeen(sentAtMs)) return
     // The cursor stands somewhere else now.
     this.resetLiveInput()
     this.queue.enqueue({ ...event(this.takeModifiers()), aimedAt: shownPlace(this.facts) }, NOW)

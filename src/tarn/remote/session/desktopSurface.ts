@@ -206,6 +206,7 @@ export class DesktopSurface implements Surface {
     const isSameSize = remoteSize.width === width && remoteSize.height === height
     stage.update({
       desktopStale: false,
+      picturedWindowId: selectedWindowId,
       ...(!isSameSize && { remoteSize: { width, height } }),
       ...(!selectedWindowId && windows.length > 0 && { windows }),
     })

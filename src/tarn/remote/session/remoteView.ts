@@ -56,6 +56,8 @@ export interface RemoteFacts {
   readonly windows: readonly ComputerWindow[]
   /** Null for the whole desktop. */
   readonly selectedWindowId: string | null
+  /** The picture of another one may take its time. */
+  readonly picturedWindowId: string | null
   /** Why the computer's screen can't be shown or operated. */
   readonly desktopBlockedText: string | null
   /** The last try to get a picture failed. */
@@ -88,6 +90,7 @@ export const UNSEEN: RemoteFacts = {
   canInputToDesktop: false,
   windows: [],
   selectedWindowId: null,
+  picturedWindowId: null,
   desktopBlockedText: null,
   desktopStale: false,
 }
@@ -156,13 +159,14 @@ const shownTab = ({ tabs, selectedTabId }: RemoteFacts): BrowserTab | null =>
 
 /** The page or window on display, as long as it stays the same. */
 export function shownPlace(facts: RemoteFacts): string {
-  if (facts.mode === 'desktop') return facts.selectedWindowId ?? ALL_WINDOWS
+  if (facts.mode === 'desktop') return [facts.selectedWindowId, facts.picturedWindowId].join('\n')
   const { tabId, url } = shownTab(facts) ?? {}
   return [tabId, url].join('\n')
 }
 
 /** Whether what is typed next would reach another page or window. Searches write each letter into their own address. */
 export function isElsewhere(before: RemoteFacts, now: RemoteFacts): boolean {
+  if (now.mode === 'desktop') return before.selectedWindowId !== now.selectedWindowId
   const [left, shown] = [shownTab(before), shownTab(now)]
   if (!left || !shown || left.tabId !== shown.tabId) return shownPlace(before) !== shownPlace(now)
   if (left.url === shown.url) return false
