@@ -215,6 +215,11 @@ it('transitions between a composite state and what it holds run behind no state'
   expect(lineFaults(render(text, OPTIONS).svg, fallbackMeasurer).join()).not.toContain('behind')
 })
 
+it('an arrowhead is seen on the colour of the composite state that it enters', () => {
+  const svg = draw('state C {', 'a', '}', 'Z --> a', 'classDef dark fill:#123', 'class C dark')
+  expect(svg).toMatch(/kiva-casings.*?<path d="M[^"]*Z" fill="var\(--_bg\)" stroke="var\(--_bg\)"/)
+})
+
 it('turns where it is too wide', () => {
   const lines = ['direction LR', ...Array.from({ length: 8 }, (_, at) => `Step${at} --> Step${at + 1}`)]
   const wide = drawn(lines).width

@@ -173,6 +173,7 @@ function lookOf(transition: Transition, drawn: EdgeLook['path']): EdgeLook {
     path: drawn,
     kind: isNote ? 'kiva-note-edge' : 'kiva-transition',
     ...(isNote && { ink: 'var(--_b)', line: ' stroke-dasharray="3 4"' }),
-    writeMarks: ({ ex, ey, edx, edy }, ink) => writeMarker(markerOf(transition), ex, ey, edx, edy, ink),
+    writeMarks: ({ ex, ey, edx, edy }, ink, stroke) =>
+      writeMarker(markerOf(transition), ex, ey, edx, edy, ink, stroke),
   }
 }
