@@ -27,6 +27,17 @@ export function writeLegendItem(
   return `<g class="kiva-legend-item" data-id="${decodeAndEscape(id)}">${swatch}${text}</g>`
 }
 
+/** How high all rows are, and where each has its middle. */
+export function legendRows(labels: readonly LabelBlock[]): { height: number; middles: number[] } {
+  let height = 0
+  const middles = labels.map(label => {
+    const row = LEGEND_ROW + Math.max(0, label.height - label.lineHeight)
+    height += row
+    return height - row / 2
+  })
+  return { height, middles }
+}
+
 export function widestOf(blocks: readonly LabelBlock[]): number {
   return blocks.reduce((widest, { width }) => Math.max(widest, width), 0)
 }

@@ -130,6 +130,17 @@ describe('a pie', () => {
     expect(drawText(text, { maxWidth: 100 }).width).toBe(156)
   })
 
+  it.each([
+    'pie\n"A<br/>first": 3\n"B<br/>second": 3',
+    'radar-beta\naxis a, b, c\ncurve x["A<br/>first"]{1, 2, 3}\ncurve y["B<br/>second"]{3, 2, 1}',
+  ])('has room for names of two lines in its legend, as in %j', text => {
+    const items = drawText(text).svg.matchAll(
+      /class="kiva-legend-item"[^>]*><rect x="[\d.-]+" y="([\d.-]+)"/g,
+    )
+    const [first, second] = Array.from(items, ([, y]) => Number(y))
+    expect(second! - first!).toBeGreaterThan(2 * 14 * 1.25)
+  })
+
   it('is drawn or refused, whatever is written', () => {
     const pieces = [
       '"a"',

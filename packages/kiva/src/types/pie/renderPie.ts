@@ -5,7 +5,7 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import { configNumberWithin, configSection, configValue } from '../../reading/config.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { LEGEND_ROW, SWATCH_COLUMN, widestOf, writeLegendItem, writeSwatch } from '../../svg/legend.ts'
+import { legendRows, SWATCH_COLUMN, widestOf, writeLegendItem, writeSwatch } from '../../svg/legend.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
@@ -57,7 +57,7 @@ function drawPie(
     label: layoutLabel(showData ? `${label} [${value}]` : label, false, measurer, smallSize, 4000),
   }))
   const legendWidth = rows.length > 0 ? widestOf(rows.map(row => row.label)) + SWATCH_COLUMN : 0
-  const legendHeight = LEGEND_ROW * rows.length
+  const { height: legendHeight, middles } = legendRows(rows.map(row => row.label))
   const heading = layoutBoldLabel(title, measurer, fontSize, contentWidthBudget(options))
   const top = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
 
@@ -91,7 +91,7 @@ function drawPie(
   }[place]
 
   const legend = rows.map(({ id, label }, index) => {
-    const middle = legendY + LEGEND_ROW * (index + 0.5)
+    const middle = legendY + middles[index]!
     const swatch = writeSwatch(legendX, middle, ` fill="${seriesColor(index)}"`)
     return writeLegendItem(id, swatch, label, legendX, middle)
   })

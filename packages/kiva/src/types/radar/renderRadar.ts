@@ -6,7 +6,7 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import { configNumber, configSection } from '../../reading/config.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { LEGEND_ROW, SWATCH_COLUMN, widestOf, writeLegendItem, writeSwatch } from '../../svg/legend.ts'
+import { legendRows, SWATCH_COLUMN, widestOf, writeLegendItem, writeSwatch } from '../../svg/legend.ts'
 import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
@@ -119,7 +119,7 @@ function writeLegend(
   if (curves.length === 0) return ''
   const labels = curves.map(curve => layout(curve.label))
   const width = SWATCH_COLUMN + widestOf(labels)
-  const height = LEGEND_ROW * curves.length
+  const { height, middles } = legendRows(labels)
   const left = compact ? -width / 2 : bounds.right + SIDE_LEGEND_GAP
   const top = compact ? bounds.bottom + LEGEND_GAP : -height / 2
   bounds.left = Math.min(bounds.left, left)
@@ -128,7 +128,7 @@ function writeLegend(
   bounds.bottom = Math.max(bounds.bottom, top + height)
   return curves
     .map(({ name }, index) => {
-      const middle = top + LEGEND_ROW * (index + 0.5)
+      const middle = top + middles[index]!
       const color = seriesColor(index)
       const swatch = writeSwatch(left, middle, ` fill="${color}" fill-opacity="0.4" stroke="${color}"`)
       return writeLegendItem(name, swatch, labels[index]!, left, middle)
