@@ -220,6 +220,12 @@ it('an arrowhead is seen on the colour of the composite state that it enters', (
   expect(svg).toMatch(/kiva-casings.*?<path d="M[^"]*Z" fill="var\(--_bg\)" stroke="var\(--_bg\)"/)
 })
 
+it('a loop has a side to itself where transitions leave a composite state beside its flow', () => {
+  const out = ['x --> a', 'a --> y', 'y --> a']
+  const svg = draw('direction LR', 'state C {', 'a --> a : itself', '}', ...out)
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
+
 it('turns where it is too wide', () => {
   const lines = ['direction LR', ...Array.from({ length: 8 }, (_, at) => `Step${at} --> Step${at + 1}`)]
   const wide = drawn(lines).width

@@ -45,6 +45,25 @@ export function renderStateDiagram(
   return narrowestDrawing(options, isLevel, draw, { mayCompact: false })
 }
 
+/** Where transitions leave a composite state beside its flow, a state's loop may have no side to itself. */
+function hasCrossedLoop(
+  { transitions, isUpright }: StateScene,
+  pathOf: (transition: Transition) => EdgeEnds | undefined,
+): boolean {
+  const loops = new Map<number, EdgeEnds>()
+  for (const each of transitions) if (each.loop >= 0) loops.set(each.link.src, pathOf(each)!)
+  const meetsLoop = (item: number, x: number, y: number) => {
+    const loop = loops.get(item)
+    return loop !== undefined && Math.abs(isUpright[item] ? loop.sx - x : loop.sy - y) < 0.5
+  }
+  if (loops.size === 0) return false
+  return transitions.some(each => {
+    const path = each.loop < 0 ? pathOf(each) : undefined
+    const { src, dst } = each.link
+    return path && (meetsLoop(src, path.sx, path.sy) || meetsLoop(dst, path.ex, path.ey))
+  })
+}
+
 /** A transition that leaves a composite state beside its flow may have other states in its way. */
 function hasHiddenTransition(
   { items, transitions }: StateScene,
@@ -67,7 +86,7 @@ function drawStateDiagram(
   const { measurer, fontSize, smallSize, padding } = drawingBasics(options)
   let scene = layoutStateDiagram(model, config, options, topDown)
   let pathOf = transitionPaths(scene)
-  if (scene.isCrossedSideways && hasHiddenTransition(scene, pathOf)) {
+  if (scene.isCrossedSideways && (hasHiddenTransition(scene, pathOf) || hasCrossedLoop(scene, pathOf))) {
     scene = layoutStateDiagram(model, config, options, topDown, true)
     pathOf = transitionPaths(scene)
   }
