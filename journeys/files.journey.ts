@@ -107,6 +107,12 @@ test('a line that was searched for is in sight, however long the lines before it
   await expect(found).toBeInViewport()
   await page.getByRole('button', { name: "Don't wrap lines" }).click()
   await expect(found).toBeInViewport()
+
+  // So is one that another text links to, seen from where that text lies.
+  writeFileSync(path.join(folder, 'home/lighthouse/docs/keeper.md'), 'He [sleeps](../night.log#L300).')
+  await phone.open('/file?projectId=project-lighthouse&path=docs/keeper.md')
+  await page.getByRole('link', { name: 'sleeps' }).click()
+  await expect(found).toBeInViewport()
   await desktop.close()
   rmSync(folder, { recursive: true })
 })

@@ -5,7 +5,6 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { MarkdownFileScope } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
 import { OpenedAnew } from '@/features/media/OpenedAnew'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
@@ -29,7 +28,7 @@ import { HtmlFilePreview } from './previews/HtmlFilePreview'
 import { PreviewLoader } from './previews/PreviewLoader'
 import { useOpenInSystem } from './previews/useOpenInSystem'
 import { splitPath } from './splitPath'
-import { placeOfText } from './textPlace'
+import { TextOfFile } from './TextOfFile'
 import { useHighlighted } from './useHighlighted'
 
 interface FileScreenProps {
@@ -170,9 +169,9 @@ function TextPreview({ file, as, content, error, retry }: TextPreviewProps) {
         paddingBottom: 40,
       }}
     >
-      <MarkdownFileScope value={placeOfText(file.ref)}>
+      <TextOfFile of={file.ref}>
         <Markdown text={content.text} />
-      </MarkdownFileScope>
+      </TextOfFile>
     </ScrollView>
   )
 }

@@ -5,8 +5,7 @@ import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnected } from '@/features/connection/useConnection'
 import { useOpenInSystem } from '@/features/files/previews/useOpenInSystem'
-import { placeOfText } from '@/features/files/textPlace'
-import { MarkdownFileScope } from '@/features/markdown/contexts'
+import { TextOfFile } from '@/features/files/TextOfFile'
 import { OpenedAnew } from '@/features/media/OpenedAnew'
 import { useT } from '@/i18n'
 import { parseBoardSummary, parseDesignSummary } from '@/tarn/space/contentSummaries'
@@ -220,9 +219,9 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
       <KeyboardAvoid behavior="padding" style={{ flex: 1 }}>
         <View style={{ flex: 1 }}>
           {content && error && <SettingsNote tone="error">{error}</SettingsNote>}
-          <MarkdownFileScope value={item.file && media.path ? placeOfText({ path: media.path }) : null}>
+          <TextOfFile of={item.file && media.path ? { path: media.path } : null}>
             <OpenedAnew>{body()}</OpenedAnew>
-          </MarkdownFileScope>
+          </TextOfFile>
         </View>
         <EditPromptBar itemId={item.id} onSend={actions.askToEdit} />
       </KeyboardAvoid>
