@@ -1,10 +1,30 @@
 // Pictures in a chat, on both sides of it: seen at once, opened, swiped through and closed.
 import type { Page } from '@playwright/test'
+import { readPng } from '../packages/demo-desktop/src/pictures/png.ts'
 import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
 import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
 const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: sunsetPicture() })
+
+test('black ink on nothing can be seen on the black of the viewer', async ({ phone, page }) => {
+  const drawing =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300"><path d="M0 0h150v300H0z"/></svg>'
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByText('Files', { exact: true }).click()
+  await (await choosing).setFiles([
+    { name: 'ink.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) },
+  ])
+  await phone.say('Hello')
+  await page.getByRole('button', { name: 'ink.svg' }).click()
+  const lightAt = async (x: number) =>
+    readPng(await page.screenshot({ clip: { x, y: 420, width: 1, height: 1 } })).pixels[0]
+  await expect.poll(() => lightAt(300)).toBeGreaterThan(100)
+  expect(await lightAt(90)).toBe(0)
+})
 
 /** The drawn pixels count, not the element. */
 const isDrawn = (page: Page, name: string) =>

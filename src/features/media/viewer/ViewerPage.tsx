@@ -1,11 +1,11 @@
 // One picture, as large as the screen and what stands over it allow.
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { PinchPage } from '@/ui/gestures/PinchPage'
 import { RemoteImage } from '../RemoteImage'
-import { fitted, keptClear, type Size } from './placement'
+import { fitted, keptClear, type Rect, type Size } from './placement'
 import type { GlidingRoom } from './useClearRoom'
 import { usePreviewSource } from './usePreviewSource'
 import type { ViewedPicture } from './versions'
@@ -32,6 +32,7 @@ export function ViewerPage(props: ViewerPageProps) {
   const t = useT()
   const preview = usePreviewSource(picture)
   const shown = size && fitted(size, page)
+  const [isDrawn, setDrawn] = useState(false)
   const style = useAnimatedStyle(() => {
     if (!shown) return { transform: [{ translateX: 0 }, { translateY: 0 }, { scale: 1 }] }
     const [top, bottom, left, right] = [room.top.get(), room.bottom.get(), room.left.get(), room.right.get()]
@@ -54,13 +55,17 @@ export function ViewerPage(props: ViewerPageProps) {
           style={page}
           onPress={onToggleChrome}
         >
+          {shown && isDrawn && <View style={behind(shown)} />}
           <RemoteImage
             {...(preview ? { directSource: preview } : { mediaRef: file.ref })}
             label={file.name}
             style={page}
             resizeMode="contain"
             variant="viewer"
-            onSize={(width, height) => onSize(file.id, { width, height })}
+            onSize={(width, height) => {
+              setDrawn(true)
+              onSize(file.id, { width, height })
+            }}
           />
           {shown && children && (
             <View style={{ position: 'absolute', pointerEvents: 'none', ...shown }}>{children}</View>
@@ -70,3 +75,14 @@ export function ViewerPage(props: ViewerPageProps) {
     </Animated.View>
   )
 }
+
+/** Where a picture is clear, black ink and white ink are both seen on this. Behind others, no edge of it shows. */
+const behind = ({ left, top, width, height }: Rect) =>
+  ({
+    position: 'absolute',
+    left: left + 1,
+    top: top + 1,
+    width: width - 2,
+    height: height - 2,
+    backgroundColor: '#767676',
+  }) as const
