@@ -155,6 +155,16 @@ onPhones('on a turned phone, neither its camera nor a note covers anything', asy
   turned.throwAway()
 })
 
+onPhones('on a small phone, all of the computer’s screen can be marked', async ({ phone, desktop }) => {
+  const small = new HostedPhone(phone.device.platform, desktop, { width: 320, height: 568 })
+  await small.wasPaired()
+  await small.open('/remote-screen')
+  await small.tap('Annotate')
+  const [, note] = await small.app.reach('Circle what you want Tarn to notice')
+  expect(small.app.endOf('Computer screen')).toBeLessThan(note)
+  small.throwAway()
+})
+
 onPhones('on a turned phone, a long message with photos is written and sent', async ({ phone, desktop }) => {
   const turned = new HostedPhone(phone.device.platform, desktop, { width: 640, height: 360 })
   await turned.pair()

@@ -6,7 +6,7 @@ import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { Polyline, Svg } from '@/platform/svg'
 import { buildAnnotatedFrameUri } from '@/tarn/remote/control/annotatedFrame'
-import type { Size } from '@/tarn/remote/control/geometry'
+import { computeFittedFrame, type Size } from '@/tarn/remote/control/geometry'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import {
@@ -55,6 +55,8 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
   // Beside it on a small phone, nobody could read the note that is being written.
   const hasRoomForHint = !isTurned || window.width >= HINT_FROM
   const marginBottom = Math.max(bottom, space.lg)
+  // Of a wide screen on an upright phone. A tall window has none.
+  const roomBelow = (window.height - computeFittedFrame(window, remoteSize).height) / 2
   const [note, setNote] = useKeptText('screen note')
   const send = () => {
     if (!frame) return
@@ -72,8 +74,10 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
         style={[styles.place, { paddingHorizontal: Math.max(left, right, space.lg) }]}
       >
         <View
-          // Upright there is room below the picture.
-          onLayout={({ nativeEvent: { layout } }) => onCover(isTurned ? layout.height + marginBottom : 0)}
+          onLayout={({ nativeEvent: { layout } }) => {
+            const height = layout.height + marginBottom
+            onCover(height > roomBelow ? height : 0)
+          }}
           style={[popover, styles.bar, isTurned && styles.line, { marginBottom }]}
         >
           {hasRoomForHint && (
