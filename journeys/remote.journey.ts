@@ -84,6 +84,18 @@ test('a switch on the computer is flipped, a note typed there in two languages, 
   expect(await desktop.received('computer.input.click')).toHaveLength(2)
 })
 
+test('another window is seen whole, also from a screen that was zoomed', async ({ phone }) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/remote-screen')
+  await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
+  await phone.spread([200, 500], 60, 180)
+  await phone.sees('Reset')
+  await phone.tap('Switch window')
+  await phone.tap('Harbour control')
+  await phone.seesNoMore('Reset')
+})
+
 test('a drag whose link is cut never reaches the computer, however soon it is back', async ({
   phone,
   desktop,

@@ -11,11 +11,13 @@ interface PickerSheetProps {
   onClose: () => void
   title: string
   options: RemoteSessionValue['pickerOptions']
+  /** Another one than before. */
+  onPick: () => void
   /** Given while some agent works. */
   onStop?: () => void
 }
 
-export function PickerSheet({ open, onClose, title, options, onStop }: PickerSheetProps) {
+export function PickerSheet({ open, onClose, title, options, onPick, onStop }: PickerSheetProps) {
   const t = useT()
   return (
     <PageSheet
@@ -34,6 +36,7 @@ export function PickerSheet({ open, onClose, title, options, onStop }: PickerShe
             detail={option.sub}
             checked={option.selected}
             onPress={() => {
+              if (!option.selected) onPick()
               option.select()
               onClose()
             }}

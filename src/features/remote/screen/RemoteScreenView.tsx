@@ -163,6 +163,8 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         onClose={close}
         title={isBrowser ? t('Tabs') : t('Windows')}
         options={session.pickerOptions}
+        // What was zoomed in on is no place in another picture.
+        onPick={stage.resetView}
         onStop={canStop ? stop : undefined}
       />
     </View>
