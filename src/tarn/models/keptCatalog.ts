@@ -32,6 +32,7 @@ export const keptCatalog = record<ModelCatalog>({
   harnesses: list(harness),
   models: list(entry),
   modelsByAccount: optional(entries(list(entry))),
+  told: optional(list(id)),
   runtimeModes: or(list(record({ id: runtimeMode, label: or(text, ''), hint: or(text, '') })), []),
   accounts: optional(list(account)),
   selectedAccounts: optional(record({ claude: optional(text), codex: optional(text) })),

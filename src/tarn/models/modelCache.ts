@@ -162,9 +162,9 @@ export class ModelCache {
 
   private async refreshStaleSnapshot(): Promise<void> {
     const reply = await this.requestCatalog(false)
-    const before = this.lists?.byProvider
+    const before = this.lists?.byInstance
     this.applyCatalogSnapshot(reply)
-    if (!structuralEqual([...(before ?? [])], [...(this.lists?.byProvider ?? [])])) this.notifyModelsChanged()
+    if (!structuralEqual([...(before ?? [])], [...(this.lists?.byInstance ?? [])])) this.notifyModelsChanged()
   }
 
   // ---- Agent by agent, for desktops that don't know the catalog

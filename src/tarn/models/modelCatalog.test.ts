@@ -94,6 +94,19 @@ describe('the choice that a command carries', () => {
     expect(chosen({}).model).toBe('claude-opus-5-5')
   })
 
+  test('goes with the account that has the model, where the selected one lacks it for certain', () => {
+    const pick = { harness: 'codex', model: 'qwen4-max' }
+    const own = listOf('codex', 'codex', model('gpt-6-luna'))
+    const tarn = listOf('codex', 'codex_tarn', model('gpt-6-luna'), model('qwen4-max'))
+    statuses = [ready('codex'), ready('codex', 'codex_tarn')]
+    lists = [own, tarn]
+    expect(chosen(pick).instanceId).toBe('codex_tarn')
+    expect(chosen({ ...pick, model: 'gpt-6-luna' }).instanceId).toBe('codex')
+    expect(chosen({ ...pick, model: 'gone' }).instanceId).toBe('codex')
+    lists = [{ ...own, stale: true }, tarn]
+    expect(chosen(pick).instanceId).toBe('codex')
+  })
+
   test('is what the project ran with last, else any chat', () => {
     const ran = (id: string, projectId: string, updatedAt: string, model: string) =>
       sampleThread({ id, projectId, updatedAt, modelSelection: { provider: 'grok', model } })

@@ -8,7 +8,7 @@ import type { TarnLive } from '../live/tarnLive'
 import { isTarnManagedAccountId } from './managedAccount'
 import type { ModelCache } from './modelCache'
 import { type AccountLanes, type ModelChoices, type ProviderAccount, settingsOf } from './modelChoices'
-import { enabledModels, type ModelLists } from './modelLists'
+import { enabledModels, type ModelLists, toldModels } from './modelLists'
 import type { ModelOptionDescriptor, ProviderModel } from './records'
 
 export interface ModelCatalog {
@@ -16,6 +16,8 @@ export interface ModelCatalog {
   models: ModelEntry[]
   /** By the account's id; absent when there is none. */
   modelsByAccount?: Record<string, ModelEntry[]>
+  /** Those of them whose models are neither guessed nor out of date. */
+  told?: string[]
   runtimeModes: RuntimeModeChoice[]
   /** This and the next one are absent when no account can be chosen. */
   accounts?: ProviderAccount[]
@@ -73,7 +75,7 @@ export async function modelCatalog(
   conversationId?: string | null,
 ): Promise<ModelCatalog> {
   const byProvider = await models.loadModels()
-  const byInstance = models.snapshot()?.byInstance ?? new Map()
+  const byInstance = models.snapshot()?.byInstance ?? (new Map() as Instances)
   const chat = conversationId ? live.threads.get(conversationId) : undefined
   const project = projectId ? live.projects.get(projectId) : undefined
 
@@ -94,7 +96,7 @@ export async function modelCatalog(
       const shown = instanceId ? byInstance.get(instanceId)?.models : undefined
       return modelEntries(shown ?? list, provider, instanceId)
     }),
-    ...(Object.keys(modelsByAccount).length > 0 && { modelsByAccount }),
+    ...(Object.keys(modelsByAccount).length > 0 && { modelsByAccount, told: toldAccounts(byInstance) }),
     runtimeModes: runtimeModes(),
     ...(accounts.length > 0 && { accounts, selectedAccounts }),
     current: {
@@ -121,6 +123,9 @@ function accountToShow(
   const known = wanted.find(instanceId => instanceId !== undefined && byInstance.has(instanceId))
   return known ?? [...byInstance.values()].find(entry => entry.provider === provider)?.instanceId
 }
+
+const toldAccounts = (byInstance: Instances) =>
+  [...byInstance.values()].filter(list => toldModels(list).length > 0).map(({ instanceId }) => instanceId)
 
 function entriesByAccount(byInstance: Instances): Record<string, ModelEntry[]> {
   const entries = [...byInstance.values()].map(({ instanceId, provider, models }) => {

@@ -4,7 +4,7 @@ import type { DesktopProject, ModelSelection, ProviderStatus, Thread } from '../
 import type { TarnLive } from '../live/tarnLive'
 import { isTarnManagedAccountId, resolveMobileModelSelection } from './managedAccount'
 import type { ModelCache } from './modelCache'
-import { enabledModels, toldModels } from './modelLists'
+import { accountWith, enabledModels, toldModels } from './modelLists'
 import { isBeingChecked, isProviderReady } from './readiness'
 
 /** A choice in the phone's words. Every field may be left open. */
@@ -115,7 +115,8 @@ export class ModelChoices {
     }
     const provider = providerOf(harness)
     const presetAccount = preset?.provider === provider ? preset.instanceId : undefined
-    const account = explicitAccount(pick) ?? presetAccount ?? this.selectedAccountFor(provider, project)
+    const selected = presetAccount ?? this.selectedAccountFor(provider, project)
+    const account = explicitAccount(pick) ?? this.accountWith(model, provider, selected)
     const chosen = { provider, ...(account && { instanceId: account }), model, ...optionsOf(modelSettings) }
     return overHeld(preset, chosen)
   }
@@ -134,6 +135,12 @@ export class ModelChoices {
       enabledModelIds: toldModels(this.models.snapshot()?.byInstance.get(instanceId)),
     })
     return served === model ? selection : { ...selection, model: served }
+  }
+
+  accountWith(model: string, provider: string, selected: string | undefined): string | undefined {
+    const lists = [...(this.models.snapshot()?.byInstance.values() ?? [])]
+    const own = lists.filter(list => list.provider === provider)
+    return accountWith(model, selected, new Map(own.map(list => [list.instanceId, toldModels(list)])))
   }
 
   /** Absent when the models of the account are not known: another account's may not run there. */

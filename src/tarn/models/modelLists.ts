@@ -1,4 +1,5 @@
 // The lists of models by account and by agent, and what becomes of them when the desktop sends new ones.
+import { isTarnManagedAccountId } from './managedAccount'
 import type { InstanceModels, ProviderModel } from './records'
 
 export interface ModelLists {
@@ -52,6 +53,21 @@ export function hasStaleLists({ byInstance }: ModelLists): boolean {
 export function toldModels(list: InstanceModels | undefined): string[] {
   if (!list || list.stale || isGuess(list)) return []
   return enabledModels(list.models).map(({ slug }) => slug)
+}
+
+/**
+ * The selected account, unless it lacks the model for certain: that was chosen on another one, which goes on running it.
+ * Managed accounts run another model in its place.
+ */
+export function accountWith(
+  model: string,
+  selected: string | undefined,
+  told: ReadonlyMap<string, readonly string[]>,
+): string | undefined {
+  const has = (account: string) => told.get(account)?.includes(model)
+  if (!selected || !told.get(selected)?.length || has(selected)) return selected
+  if (model === 'default' || isTarnManagedAccountId(selected)) return selected
+  return [...told.keys()].find(has) ?? selected
 }
 
 function withEnabledOnly(entry: InstanceModels): InstanceModels {

@@ -200,7 +200,14 @@ export function selectionFrom(
   { harness, model, modelSettings }: ModelPick,
 ): ModelSelection {
   if (typeof harness !== 'string' || typeof model !== 'string') return choices.newestSelection()
-  return { provider: providerOf(harness), model, ...optionsOf(modelSettings) }
+  const provider = providerOf(harness)
+  const account = choices.accountWith(model, provider, provider)
+  return {
+    provider,
+    ...(account !== provider && { instanceId: account }),
+    model,
+    ...optionsOf(modelSettings),
+  }
 }
 
 /** What is left open stays, as long as it can mean something to the new choice. */

@@ -61,3 +61,33 @@ test('a model that is only called "default" goes by its agent’s name', () => {
     'Codex',
   )
 })
+
+test('what is shown of a new chat is what its account runs, and the account is one that has the model', () => {
+  const [gpt] = catalog.models
+  const qwen = {
+    id: 'qwen4-max',
+    harness: 'codex',
+    name: 'Qwen4 Max',
+    tarnManaged: true as const,
+    settings: [],
+  }
+  const luna = { ...qwen, id: 'gpt-6-luna', name: 'GPT-6 Luna' }
+  const both = {
+    ...catalog,
+    modelsByAccount: { codex: [gpt!], codex_tarn: [luna, qwen] },
+    told: ['codex', 'codex_tarn'],
+    selectedAccounts: { codex: 'codex' },
+  }
+  const shown = (model: string, account?: string, told = both.told) => {
+    const chosen = { pick: { harness: 'codex', model, modelSettings: {} }, name: model }
+    const accounts = new Map(account ? [['codex', account]] : [])
+    const choice = { chosen, session: undefined, accounts }
+    const { label, accountId, hasEffort } = chatModel(facts({ catalog: { ...both, told }, choice }))
+    return [label, accountId, hasEffort]
+  }
+  expect(shown('qwen4-max', 'codex_tarn')).toEqual(['qwen4-max', 'codex_tarn', false])
+  expect(shown('qwen4-max')).toEqual(['qwen4-max', 'codex_tarn', false])
+  expect(shown('gpt')).toEqual(['gpt', 'codex', true])
+  expect(shown('gone', 'codex_tarn')).toEqual(['GPT-6 Luna', 'codex_tarn', false])
+  expect(shown('gone', 'codex_tarn', [])).toEqual(['gone', 'codex_tarn', false])
+})

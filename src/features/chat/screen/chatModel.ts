@@ -2,7 +2,8 @@
 
 import { isHotEffort, thinkingWords } from '@/features/models/effort/effort'
 import { effortSetting } from '@/features/models/modelSettings'
-import { servedModel } from '@/features/models/picker/pickerState'
+import { modelsOfAccount } from '@/features/models/picker/modelRows'
+import { accountForHarness, servedModel } from '@/features/models/picker/pickerState'
 import type { SessionChoiceValue } from '@/features/sessions/choice/useSessionChoice'
 import type { Project } from '@/tarn/adapter/records'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
@@ -32,17 +33,19 @@ export interface ChatModelFacts {
 const saysDefault = (text: string) => /^default/i.test(text)
 
 export function chatModel(facts: ChatModelFacts): ChatModel {
-  const { project, catalog, choice } = facts
+  const { project, isNewChat, catalog, choice } = facts
   const { chosen, session } = choice
   const current = catalog?.current
   const harness = harnessOfChat(facts)
   const lookup = harness ?? current?.harness
   const model = chosen?.pick.model ?? session?.model ?? current?.model ?? project.defaultModel ?? ''
-  const accountId = accountOfChat(facts, lookup)
+  const { accounts } = choice
+  const asked = { catalog, chosen: chosen?.pick, accounts, exists: !isNewChat }
+  const accountId = lookup ? accountForHarness(asked, lookup) : undefined
 
   const models = catalog?.models ?? []
-  const ofHarness = models.filter(entry => entry.harness === lookup)
-  const effective = catalog ? servedModel(catalog, model, lookup, accountId) : model
+  const ofHarness = catalog && lookup ? modelsOfAccount(catalog, lookup, accountId) : []
+  const effective = catalog && lookup ? servedModel(catalog, model, lookup, accountId) : model
   const isUnnamed = effective === '' || saysDefault(effective)
   const entry =
     ofHarness.find(({ id }) => id === effective) ??
@@ -81,14 +84,6 @@ function harnessOfChat({ project, isNewChat, choice, catalog }: ChatModelFacts):
     (isNewChat ? catalog?.current.harness : undefined) ??
     project.defaultHarness
   )
-}
-
-function accountOfChat({ isNewChat, choice, catalog }: ChatModelFacts, harness?: string): string | undefined {
-  if (!harness) return undefined
-  const own = choice.accounts.get(harness)
-  if (own) return own
-  if (!isNewChat && catalog?.current.harness === harness) return catalog.current.providerAccountId
-  return new Map(Object.entries(catalog?.selectedAccounts ?? {})).get(harness)
 }
 
 export function effortOf(

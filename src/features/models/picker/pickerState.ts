@@ -1,10 +1,11 @@
 // What runs a chat, worked out of what the user picked and what the computer offers.
 import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
+import { accountWith } from '@/tarn/models/modelLists'
 import type { ShownModels } from '../catalog/useModelCatalog'
 import { type EffortChoice, isHotEffort } from '../effort/effort'
 import { effortSetting, fastSetting, type ModelPick, otherSettings, settingValue } from '../modelSettings'
-import { isSameCatalogModel, selectedAccount } from './modelRows'
+import { isSameCatalogModel, modelsOfAccount, selectedAccount } from './modelRows'
 
 export interface PickerFacts {
   catalog: ModelCatalog | null
@@ -23,10 +24,20 @@ export function accountForHarness(facts: PickerFacts, harness: string): string |
 }
 
 /** A chat has an account of its own. While that isn't known, the selected one must not take its place. */
-function accountOfComputer({ catalog, exists }: PickerFacts, harness: string): string | undefined {
+function accountOfComputer({ catalog, chosen, exists }: PickerFacts, harness: string): string | undefined {
   if (exists && catalog?.current.harness === harness) return catalog.current.providerAccountId
-  return selectedAccount(catalog, harness)
+  const pick = chosen ?? catalog?.current
+  const selected = selectedAccount(catalog, harness)
+  if (!catalog || pick?.harness !== harness) return selected
+  return accountWith(pick.model, selected, toldModels(catalog, harness))
 }
+
+function toldModels({ told = [], modelsByAccount = {} }: ModelCatalog, harness: string) {
+  const ofHarness = (entry: ModelEntry) => entry.harness === harness
+  return new Map(told.map(account => [account, idsOf((modelsByAccount[account] ?? []).filter(ofHarness))]))
+}
+
+const idsOf = (entries: readonly ModelEntry[]) => entries.map(({ id }) => id)
 
 /** The account that lists show as chosen. */
 export function shownAccount(facts: PickerFacts, harness: string): string {
@@ -45,19 +56,20 @@ export function effectiveChoice(facts: PickerFacts): ModelPick | undefined {
 export function servedModel(
   catalog: ShownModels,
   model: string,
-  harness?: string,
+  harness: string,
   accountId?: string,
 ): string {
   if (catalog.ofAnother) return model
-  const offered = catalog.models.filter(entry => entry.harness === harness)
+  const offered = modelsOfAccount(catalog, harness, accountId)
   const entry = offered.find(({ id }) => id === model)
+  const isTold = !accountId || catalog.told?.includes(accountId)
   return resolveMobileModelSelection({
     model,
     harness,
     accountId,
     tarnManaged: entry ? entry.tarnManaged === true : offered.some(({ tarnManaged }) => tarnManaged),
     accountLane: catalog.accountLane,
-    enabledModelIds: offered.map(({ id }) => id),
+    enabledModelIds: isTold ? idsOf(offered) : [],
   })
 }
 
@@ -65,11 +77,11 @@ export function servedModel(
 export function entryOfChoice(
   catalog: ModelCatalog | null,
   choice: ModelPick | undefined,
+  accountId?: string,
 ): ModelEntry | undefined {
-  return (
-    catalog?.models.find(entry => isSameCatalogModel(entry, choice)) ??
-    catalog?.models.find(entry => entry.harness === choice?.harness)
-  )
+  if (!catalog || !choice) return undefined
+  const offered = modelsOfAccount(catalog, choice.harness, accountId)
+  return offered.find(entry => isSameCatalogModel(entry, choice)) ?? offered[0]
 }
 
 export interface SettingOption {

@@ -17,7 +17,7 @@ import { ask } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useModelCatalog } from '../catalog/useModelCatalog'
 import { type ModelPick, withModel } from '../modelSettings'
-import { isSameCatalogModel } from './modelRows'
+import { isSameCatalogModel, modelsOfAccount } from './modelRows'
 import {
   accountForHarness,
   effectiveChoice,
@@ -83,13 +83,13 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     exists: sessionId !== undefined,
   }
   const choice = effectiveChoice(facts)
-  const model = entryOfChoice(catalog, choice)
+  const model = entryOfChoice(catalog, choice, choice && accountForHarness(facts, choice.harness))
   const access = choice?.harness === WITHOUT_ACCESS ? undefined : session.access
   const accountId = choice ? shownAccount(facts, choice.harness) : 'default'
 
   const pickWithName = ({ harness, model, modelSettings }: ModelPick) => {
-    const named = catalog?.models.find(entry => entry.harness === harness && entry.id === model)
     const account = accountForHarness(facts, harness)
+    const named = catalog && modelsOfAccount(catalog, harness, account).find(({ id }) => id === model)
     session.pickModel({ harness, model, modelSettings }, named?.name ?? model, {
       ...(account && { providerAccountId: account }),
     })
