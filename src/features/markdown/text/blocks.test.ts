@@ -80,6 +80,11 @@ const cases: [name: string, markdown: string, blocks: MarkdownBlock[]][] = [
     [numbers(1, [code('py', 'a\n\n\nb')]), numbers(2, [p('c')])],
   ],
   [
+    'code in an item, with a quoted fence and blank lines',
+    '1. ```md\n   > ```\n\n\n   b\n   ```\n2. c',
+    [numbers(1, [code('md', '> ```\n\n\nb')], [p('c')])],
+  ],
+  [
     'code that is further in than its step',
     '- a\n    ```\n    b\n      c\n    ```',
     [bullets([p('a'), code('', 'b\n  c')])],

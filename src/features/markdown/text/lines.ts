@@ -75,11 +75,15 @@ export const FENCE_START = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t>]+)*(`{3,}(?!`|
 
 /**
  * The fence that is open after a line, when `open` was before it; empty for none. Only its own kind closes it, at least
- * as long: code may hold shorter and other fences.
+ * as long: code may hold shorter and other fences, and quoted ones. One that began in a quote has its mark in front.
  */
 export function fenceAfter(open: string, line: string): string {
-  if (open === '') return FENCE_START.exec(line)?.[1] ?? ''
-  return line.replace(/^[ \t>]+/, '').startsWith(open) ? '' : open
+  if (open === '') {
+    const [start = '', fence = ''] = FENCE_START.exec(line) ?? []
+    return start.includes('>') ? `>${fence}` : fence
+  }
+  const closer = open.startsWith('>') ? line.replace(/^[ \t>]+/, '>') : line.trimStart()
+  return closer.startsWith(open) ? '' : open
 }
 
 export function isDigit(code: number): boolean {
