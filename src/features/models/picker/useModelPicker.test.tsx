@@ -169,3 +169,13 @@ test('what was read for another chat gives this one no account, plan, setting or
   expect(shown.picker.accountForHarness('claude')).toBeUndefined()
   expect(shown.picker.catalog?.current.interactionMode).toBe('default')
 })
+
+test('a new chat goes on with its model on another account, or with one that this account has', async () => {
+  connection = { ...connection, computer: { id: 'http://fourth:1', name: 'Fourth' } }
+  const modelsByAccount = { work: [model('opus')] }
+  listModels.mockResolvedValueOnce({ ...catalog, modelsByAccount })
+  await show()
+  act(() => shown.actions.chooseModel(model('haiku')))
+  await act(async () => shown.picker.selectAccount('work'))
+  expect(shown.next).toMatchObject({ model: 'opus', accounts: { claude: 'work' } })
+})

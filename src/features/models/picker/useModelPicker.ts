@@ -11,6 +11,7 @@ import { openNewChat } from '@/features/shell/navigate'
 import { t as now, useT } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import type { RuntimeMode } from '@/tarn/agentProviders'
+import { isTarnManagedAccountId } from '@/tarn/models/managedAccount'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 import type { ProviderAccount } from '@/tarn/models/modelChoices'
 import { ask } from '@/ui/dialogs/dialogQueue'
@@ -146,7 +147,11 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     async selectAccount(account) {
       if (!choice || !place || account === accountId) return
       if (sessionId !== undefined && !(await ask(aboutNextChat()))) return
-      session.pickAccount(choice, model?.name ?? choice.model, account)
+      const there = entryOfChoice(catalog, choice, account)
+      // A managed account finds another model itself.
+      const keeps = !there || choice.model === 'default' || isTarnManagedAccountId(account)
+      const pick = keeps || isSameCatalogModel(there, choice) ? choice : withModel(choice, there)
+      session.pickAccount(pick, (pick === choice ? model : there)?.name ?? pick.model, account)
       if (sessionId === undefined) return
       outgoing.takeToNewChat(computerId ?? null, sessionId)
       // Said in any case: words that wait on the home may be meant for another project.
