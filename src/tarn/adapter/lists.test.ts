@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { Thread } from '../live/records'
+import { modelListsOf } from '../models/modelLists'
 import { settle } from '../testing/manualClock'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -47,6 +48,22 @@ test('the newest sixty chats are listed, and older ones that are pinned or wait 
   expect(sessions.filter(({ pinned }) => pinned)).toHaveLength(2)
   await computer.adapter.openWatch('chat-69')
   expect((await catalog()).sessions.at(-1)?.id).toBe('chat-69')
+})
+
+test('a model is called as the account of its chat calls it', async () => {
+  const listOf = (instanceId: string, slug: string, name: string) =>
+    [
+      instanceId,
+      { provider: 'codex', instanceId, models: [{ slug, name }], cached: true, stale: false },
+    ] as const
+  const lists = modelListsOf(new Map([listOf('codex', 'luna', 'Luna'), listOf('codex_tarn', 'qwen', 'Qwen')]))
+  vi.spyOn(computer.adapter.models, 'snapshot').mockReturnValue(lists)
+  const ran = ['qwen', 'luna', 'gone'].map(model => ({ provider: 'codex', instanceId: 'codex_tarn', model }))
+  computer.shows(
+    [shop],
+    chats(3, place => ({ modelSelection: ran[place]! })),
+  )
+  expect((await catalog()).sessions.map(({ modelName }) => modelName)).toEqual(['Qwen', 'Luna', 'gone'])
 })
 
 test('only chats that people started are listed, in places that people see', async () => {

@@ -3,6 +3,7 @@ import { harnessOf, projectColor, runtimeModeOf } from '../agentProviders'
 import { dispatchGraceExpiryAt, isSessionRunningTurn, isThreadBusy } from '../conversation/busy'
 import type { DesktopProject, ModelSelection, Thread } from '../live/records'
 import { settingsOf } from '../models/modelChoices'
+import type { ProviderModel } from '../models/records'
 import { oncePer } from '../once'
 import { isChatContainer } from '../projects/chatHome'
 import { chatThreadIsListed } from '../titles/listedThreads'
@@ -73,9 +74,13 @@ function projectBranch(computer: Computer, projectId: string): string {
 }
 
 /** As long as the models are not known, the desktop's word for it. */
-export function modelName({ models }: Computer, { provider, model }: ModelSelection): string {
-  const offered = models.snapshot()?.byProvider.get(provider)
-  return offered?.find(({ slug }) => slug === model)?.name ?? model
+export function modelName(
+  { models }: Computer,
+  { provider, instanceId = provider, model }: ModelSelection,
+): string {
+  const { byInstance, byProvider } = models.snapshot() ?? {}
+  const nameIn = (list?: readonly ProviderModel[]) => list?.find(({ slug }) => slug === model)?.name
+  return nameIn(byInstance?.get(instanceId)?.models) ?? nameIn(byProvider?.get(provider)) ?? model
 }
 
 /** An agent that works or asks since the chat was archived would do so unseen. */
