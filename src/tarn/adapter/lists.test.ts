@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Thread } from '../live/records'
 import { modelListsOf } from '../models/modelLists'
+import type { InstanceModels } from '../models/records'
 import { settle } from '../testing/manualClock'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -51,11 +52,13 @@ test('the newest sixty chats are listed, and older ones that are pinned or wait 
 })
 
 test('a model is called as the account of its chat calls it', async () => {
-  const listOf = (instanceId: string, slug: string, name: string) =>
-    [
+  const listOf = (instanceId: string, slug: string, name: string): [string, InstanceModels] => {
+    const models = [{ slug, name }]
+    return [
       instanceId,
-      { provider: 'codex', instanceId, models: [{ slug, name }], cached: true, stale: false },
-    ] as const
+      { provider: 'codex', instanceId, models, cached: true, stale: false, source: 'cache' },
+    ]
+  }
   const lists = modelListsOf(new Map([listOf('codex', 'luna', 'Luna'), listOf('codex_tarn', 'qwen', 'Qwen')]))
   vi.spyOn(computer.adapter.models, 'snapshot').mockReturnValue(lists)
   const ran = ['qwen', 'luna', 'gone'].map(model => ({ provider: 'codex', instanceId: 'codex_tarn', model }))

@@ -251,7 +251,9 @@ export const automationsModule = {
         const held = before?.modelSelection
         const isOwn =
           held && typeof model?.harness === 'string' && providerOf(model.harness) === held.provider
-        const pick = { ...(isOwn && { providerAccountId: held.instanceId }), ...model }
+        const account =
+          isOwn && computer.choices.accountWith(String(model.model), held.provider, held.instanceId)
+        const pick = { ...(account && { providerAccountId: account }), ...model }
         const modelSelection = computer.choices.selectionFor(pick, project)
         await expectOffered(computer, modelSelection, pick)
         return { modelSelection: overHeld(held, modelSelection) }
