@@ -100,16 +100,17 @@ function changesOf(computer: Computer, thread: Thread, settings: SessionSettings
 
 /** Earlier settings are dropped: they may mean nothing to another model. */
 function repicked(computer: Computer, { modelSelection: held, projectId }: Thread, pick: SessionSettings) {
+  const { choices, live } = computer
   const provider = pick.harness ? providerOf(pick.harness) : held.provider
+  const model = pick.model ?? held.model
+  const selected = () => choices.selectedAccountFor(provider, live.projects.get(projectId))
   const instanceId =
     explicitAccount(pick) ??
-    (provider === held.provider
-      ? held.instanceId
-      : computer.choices.selectedAccountFor(provider, computer.live.projects.get(projectId)))
+    (provider === held.provider ? held.instanceId : choices.accountWith(model, provider, selected()))
   return overHeld(held, {
     provider,
     ...(instanceId && { instanceId }),
-    model: pick.model ?? held.model,
+    model,
     ...optionsOf(pick.modelSettings),
   })
 }

@@ -54,7 +54,8 @@ export async function startSession(
 
   const text = request.text ?? ''
   // Which account has the model may not be known yet to a message that waited for the computer.
-  if (request.model && !explicitAccount(request)) await computer.models.loadModels().catch(() => null)
+  if (request.model && !explicitAccount(request) && !computer.models.snapshot())
+    await computer.models.loadModels().catch(() => null)
   const modelSelection = computer.choices.selectionFor(request, project)
   if (!earlier) await expectOffered(computer, modelSelection, request)
   const settings = {
