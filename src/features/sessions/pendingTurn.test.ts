@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { countUserItems, pendingEntry } from './pendingTurn'
+import { countUserItems, pendingEntry, stillPending } from './pendingTurn'
 
 const photo: Attachment = {
   id: 'p',
@@ -28,4 +28,16 @@ test('a message that was just sent looks as it will when the computer tells it',
 test('a message counts once, with or without words', () => {
   expect(countUserItems([sent('Look', [photo]), sent('', [photo]), sent('Go', [])])).toBe(3)
   expect(countUserItems(null)).toBe(0)
+})
+
+test('after a tunnel, however many messages come back at once, none is still pending', () => {
+  const texts = Array.from({ length: 15 }, (_, at) => `Message ${at}`)
+  const pending = texts.map(text =>
+    pendingEntry('chat', { text, attachments: [], at: 5, messageId: text, userCount: 0 }, false),
+  )
+  const told = texts.map(
+    (text): Turn => ({ id: text, items: [{ type: 'user', id: text, text, at: 5 }], copyText: '' }),
+  )
+  expect(stillPending(pending, told)).toEqual([])
+  expect(stillPending(pending, told.slice(1))).toEqual(pending.slice(0, 1))
 })

@@ -65,7 +65,7 @@ export function stillPending(
   turns: readonly Turn[],
 ): readonly PendingEntry[] {
   if (entries.length === 0) return entries
-  const arrived = lastMessageIdsIn(turns)
+  const arrived = lastMessageIdsIn(turns, entries.length)
   // Counting builds every turn, which a long chat leaves unbuilt until it is drawn.
   const count = entries.every(({ messageId }) => messageId) ? 0 : countUserItems(turns)
   return heldList(

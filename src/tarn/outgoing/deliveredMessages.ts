@@ -28,11 +28,14 @@ export function messageIdsIn(turns: readonly Turn[]): Set<string> {
   return ids
 }
 
-/** Earlier ones hold no message that this phone still has: they need not be built to look for one. */
 const LAST_TURNS = 10
 
-export const lastMessageIdsIn = (turns: readonly Turn[]): Set<string> =>
-  messageIdsIn(turns.slice(-LAST_TURNS))
+/**
+ * Earlier turns hold none of the `waiting` messages that this phone still has, though all of them may have come at
+ * once: they need not be built to look for one.
+ */
+export const lastMessageIdsIn = (turns: readonly Turn[], waiting: number): Set<string> =>
+  messageIdsIn(turns.slice(-LAST_TURNS - waiting))
 
 /** How it stands, as people read it, among all that wait in its chat. */
 export function pendingAmong([first]: readonly OutgoingMessage[], message: OutgoingMessage): Pending {
@@ -48,7 +51,7 @@ export function pendingAmong([first]: readonly OutgoingMessage[], message: Outgo
  * conversation itself, once its files are there; a new chat has nothing to show until the computer knows it.
  */
 export function outboxTurns(messages: readonly OutgoingMessage[], shown: readonly Turn[]): Turn[] {
-  const arrived = messages.length > 0 ? lastMessageIdsIn(shown) : null
+  const arrived = messages.length > 0 ? lastMessageIdsIn(shown, messages.length) : null
   const turns: Turn[] = []
   for (const message of messages) {
     const { id, text, createdAt, state, attachments, start } = message
