@@ -117,13 +117,16 @@ export function parseInlineMarkup(piece: string, markup: Markup, shared: MarkupS
 
 /** The last place where this mark may end an emphasis: "*.ts and *.js" and "_id of user_id" have none. */
 function lastClosing(piece: string, mark: string): number {
-  const behindText = mark[0] === '*' ? /[^\s*](\*+)/g : /[^\s_](_+)(?!\w)/g
-  let last = -1
-  for (const { 0: found, 1: marks, index } of piece.matchAll(behindText)) {
-    const closes = mark.length === 2 ? marks!.length > 1 : marks!.length % 2 === 1
-    if (closes) last = index + found.length - mark.length
+  const sign = mark[0]!
+  for (let end = piece.lastIndexOf(sign) + 1; end > 0; ) {
+    let start = end - 1
+    while (piece[start - 1] === sign) start--
+    const closes = mark.length === 2 ? end - start > 1 : (end - start) % 2 === 1
+    const isInWord = sign === '_' && /\w/.test(piece[end] ?? '')
+    if (closes && !isInWord && /\S/.test(piece[start - 1] ?? '')) return end - mark.length
+    end = start > 0 ? piece.lastIndexOf(sign, start - 1) + 1 : 0
   }
-  return last
+  return -1
 }
 
 function addText(runs: LabelRun[], text: string, style: number, formulas?: readonly Formula[]): void {

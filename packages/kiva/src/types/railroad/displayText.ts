@@ -11,8 +11,7 @@ const HTML_NUMBER = new RegExp(`&${MARKER_OPEN}\u00b0?\\w+\u00b6\u00df`, 'g')
 
 /** Only entities as diagrams write them are decoded: a grammar of HTML speaks about "&amp;" itself. */
 export function railroadDisplayText(text: string): string {
-  const written = text.replace(HTML_NUMBER, restoreEntityMarkers)
-  const shown = written.includes(MARKER_OPEN) ? decodeEntities(written.replaceAll('&', '&amp;')) : written
+  const shown = text.includes(MARKER_OPEN) ? decodeWritten(text) : text
   return shown.replace(/[\n\r\t]/g, sign => SIGNS.get(sign)!)
 }
 
@@ -23,4 +22,9 @@ export function repeatLabel(min: number, max: number): string {
   if (min === max) return `${least}×`
   if (max === Infinity) return `≥${least}×`
   return min === 0 ? `≤${most}×` : `${least}–${most}×`
+}
+
+function decodeWritten(text: string): string {
+  const written = text.replace(HTML_NUMBER, restoreEntityMarkers)
+  return written.includes(MARKER_OPEN) ? decodeEntities(written.replaceAll('&', '&amp;')) : written
 }
