@@ -64,7 +64,10 @@ test('a swipe opens the drawer also while it still closes', async ({ phone }) =>
   await phone.pair()
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
-  await phone.swipe([60, 400], [300, 430])
+  const close = page.getByRole('button', { name: 'Close sidebar' })
+  // Not on a text: a page that still begins may take a finger for one that rests, and open the text's menu.
+  await phone.swipe([60, 150], [300, 170])
+  await expect(close).toBeAttached()
   const heading = page.getByText('Projects', { exact: true })
   // Once it stands still.
   await heading.click({ trial: true })
@@ -73,7 +76,7 @@ test('a swipe opens the drawer also while it still closes', async ({ phone }) =>
   await page.clock.runFor(50)
   await phone.swipe([60, 400], [300, 430])
   await page.clock.runFor(2000)
-  await expect(page.getByRole('button', { name: 'Close sidebar' })).toBeAttached()
+  await expect(close).toBeAttached()
 })
 
 test('a swipe over a list opens the drawer, and moves what scrolls sideways', async ({ phone }) => {

@@ -16,7 +16,8 @@ export default defineConfig({
   expect: { timeout: 10_000 * patience },
   use: {
     viewport: { width: 390, height: 844 },
-    deviceScaleFactor: 2,
+    // Painting four times as many pixels shows no journey more.
+    deviceScaleFactor: 1,
     hasTouch: true,
     locale: 'en-US',
     trace: { mode: 'retain-on-failure', screenshots: false },
