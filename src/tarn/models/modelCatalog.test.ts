@@ -105,6 +105,8 @@ describe('the choice that a command carries', () => {
     expect(chosen({ ...pick, model: 'gone' }).instanceId).toBe('codex')
     lists = [{ ...own, stale: true }, tarn]
     expect(chosen(pick).instanceId).toBe('codex')
+    lists = [own, tarn, listOf('codex', 'codex_work', model('qwen4-max'))]
+    expect(chosen(pick).instanceId, 'two others have it').toBe('codex')
   })
 
   test('is what the project ran with last, else any chat', () => {

@@ -57,7 +57,7 @@ export function toldModels(list: InstanceModels | undefined): string[] {
 
 /**
  * The selected account, unless it lacks the model for certain: that was chosen on another one, which goes on running it.
- * Managed accounts run another model in its place.
+ * Where several have it, nobody guesses which of them pays. Managed accounts run another model in its place.
  */
 export function accountWith(
   model: string,
@@ -67,7 +67,8 @@ export function accountWith(
   const has = (account: string) => told.get(account)?.includes(model)
   if (!selected || !told.get(selected)?.length || has(selected)) return selected
   if (model === 'default' || isTarnManagedAccountId(selected)) return selected
-  return [...told.keys()].find(has) ?? selected
+  const others = [...told.keys()].filter(has)
+  return others.length === 1 ? others[0] : selected
 }
 
 function withEnabledOnly(entry: InstanceModels): InstanceModels {
