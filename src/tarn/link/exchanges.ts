@@ -35,7 +35,7 @@ const READS: ReadonlySet<string> = new Set(READINGS)
 
 interface Exchange {
   tag: string
-  /** With all that it says. */
+  /** With all that it says; empty for what is no reading. */
   question: string
   askedAfter: number
   heard: boolean
@@ -63,7 +63,8 @@ export class Exchanges {
   begin({ tag, payload }: Question, answers: Answers): string | null {
     const id = String(++this.lastId)
     if (!this.send(requestFrame(id, tag, payload))) return null
-    this.running.set(id, { tag, question: tag + payload, askedAfter: this.pongs, heard: false, answers })
+    const question = !answers.values && READS.has(tag) ? tag + payload : ''
+    this.running.set(id, { tag, question, askedAfter: this.pongs, heard: false, answers })
     return id
   }
 
@@ -180,7 +181,7 @@ export class Exchanges {
     const exchange = this.running.get(id)
     if (!exchange || exit === undefined) return
     this.running.delete(id)
-    if (!exchange.answers.values && READS.has(exchange.tag)) this.noteLength(exchange.question)
+    if (exchange.question) this.noteLength(exchange.question)
     if (isRecord(exit) && exit._tag === 'Success') exchange.answers.exit({ ok: true, value: exit.value })
     else exchange.answers.exit({ ok: false, cause: isRecord(exit) ? exit.cause : exit })
   }

@@ -45,33 +45,17 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
 
   /** Phones ask for it all the time, and each start of git costs more than its answer. */
   async function status(cwd: string) {
-    const known = lines(
-      await git.run(
-        cwd,
-        'status',
-        '--porcelain=v2',
-        '--branch',
-        '--untracked-files=all',
-        '--no-renames',
-        '-z',
-      ),
-      '\0',
-    )
+    const asked = ['--porcelain=v2', '--branch', '--untracked-files=all', '--no-renames', '-z']
+    const known = lines(await git.run(cwd, 'status', ...asked), '\0')
     const after = (start: string) =>
       known.flatMap(line => (line.startsWith(start) ? [line.slice(start.length)] : []))
     // Before its path stand 8 fields of a changed file, and 10 of one in conflict.
-    const changed = new Set(
-      known.flatMap(line =>
-        /^[12u] /.test(line)
-          ? [
-              line
-                .split(' ')
-                .slice(line[0] === 'u' ? 10 : 8)
-                .join(' '),
-            ]
-          : [],
-      ),
-    )
+    const pathOf = (line: string) =>
+      line
+        .split(' ')
+        .slice(line.startsWith('u') ? 10 : 8)
+        .join(' ')
+    const changed = new Set(known.filter(line => /^[1u] /.test(line)).map(pathOf))
     const counts = new Map<string, { insertions: number; deletions: number }>()
     if (changed.size > 0) {
       // It also names files that were only touched. "git diff" wouldn't, but locks what the next request may need.
