@@ -205,6 +205,25 @@ describe('a new chat', () => {
     expect(computer.commands).toHaveLength(2)
   })
 
+  test('waits for the models only where they tell which of several accounts has its own', async () => {
+    const accounts = ['codex', 'codex_work', 'opencode'].map(instanceId => {
+      return { provider: instanceId.split('_')[0]!, instanceId, available: true }
+    })
+    computer.adapter.live.setProviderStatuses(accounts)
+    const models = Promise.withResolvers<object>()
+    computer.link.answer('provider.getCatalogSnapshot', () => models.promise)
+    await start({ projectId: 'shop', harness: 'opencode', model: 'pro' })
+    expect(computer.commands).toHaveLength(2)
+    const started = start({ projectId: 'shop', harness: 'codex', model: 'big' })
+    const listOf = (instanceId: string, slug: string) => {
+      return { provider: 'codex', instanceId, source: 'runtime', models: [{ slug, name: slug }] }
+    }
+    const modelsByInstance = { codex: listOf('codex', 'small'), codex_work: listOf('codex_work', 'big') }
+    models.resolve({ providers: accounts, modelsByInstance })
+    await started
+    expect(computer.commands[2]).toMatchObject({ modelSelection: { instanceId: 'codex_work', model: 'big' } })
+  })
+
   test('that may have arrived is looked for first', async () => {
     const ids = { threadId: 'new', messageId: 'm', retry: true }
     const arrived = (...messages: string[]) => {

@@ -5,7 +5,7 @@ import { tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
 import { ProjectGone } from '../link/failures'
 import type { DesktopProject } from '../live/records'
-import { explicitAccount, type ModelPick } from '../models/modelChoices'
+import type { ModelPick } from '../models/modelChoices'
 import { isChatContainer } from '../projects/chatHome'
 import { id, nullable, record, text } from '../shapes/shapes'
 import { clip } from '../tools/payload'
@@ -53,9 +53,8 @@ export async function startSession(
   if (earlier?.hasMessage) return started
 
   const text = request.text ?? ''
-  // Which account has the model may not be known yet to a message that waited for the computer.
-  if (request.model && !explicitAccount(request) && !computer.models.snapshot())
-    await computer.models.loadModels().catch(() => null)
+  // A message that waited for the computer goes before its models are known.
+  if (computer.choices.isAccountOpen(request)) await computer.models.loadModels().catch(() => null)
   const modelSelection = computer.choices.selectionFor(request, project)
   if (!earlier) await expectOffered(computer, modelSelection, request)
   const settings = {

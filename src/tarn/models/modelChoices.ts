@@ -137,6 +137,14 @@ export class ModelChoices {
     return served === model ? selection : { ...selection, model: served }
   }
 
+  /** Whether only models that aren't known yet can tell which account has the picked one. */
+  isAccountOpen(pick: ModelPick): boolean {
+    const { harness, model } = pick
+    if (typeof harness !== 'string' || !model || explicitAccount(pick) || this.models.snapshot()) return false
+    const { providerStatuses: statuses } = this.live
+    return !statuses || statuses.filter(({ provider }) => provider === providerOf(harness)).length > 1
+  }
+
   accountWith(model: string, provider: string, selected: string | undefined): string | undefined {
     const lists = [...(this.models.snapshot()?.byInstance.values() ?? [])]
     const own = lists.filter(list => list.provider === provider)
