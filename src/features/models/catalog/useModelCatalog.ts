@@ -31,13 +31,8 @@ export function useLastCatalog(): ModelCatalog | null {
   return useSyncExternalStore(catalogs.subscribe, read, read)
 }
 
-export interface ShownModels extends ModelCatalog {
-  /** Read for another chat or project: which account this one has, and what that offers, isn't known yet. */
-  ofAnother?: true
-}
-
 interface ShownCatalog {
-  catalog: ShownModels | null
+  catalog: ModelCatalog | null
   /** The last refresh failed; what was known is still shown. */
   error: string | null
   refresh: () => void
@@ -133,16 +128,12 @@ function useRemembered(
 type Choice = Partial<Pick<CurrentModel, 'harness' | 'model' | 'runtimeMode'>>
 
 /** Accounts, plan and settings are those of whichever chat was read last: sent back, they would be this one's. */
-function withCurrent({ selectedAccounts: _, ...last }: ModelCatalog, choice: Choice): ShownModels {
-  const { providerAccountId: __, ...current } = last.current
+function withCurrent({ selectedAccounts: _, told: __, ...last }: ModelCatalog, choice: Choice): ModelCatalog {
+  const { current } = last
   const { harness = current.harness, model = current.model, runtimeMode = current.runtimeMode } = choice
   const isSameModel = harness === current.harness && model === current.model
   const modelSettings = isSameModel ? current.modelSettings : {}
-  return {
-    ...last,
-    ofAnother: true,
-    current: { harness, model, modelSettings, runtimeMode, interactionMode: 'default' },
-  }
+  return { ...last, current: { harness, model, modelSettings, runtimeMode, interactionMode: 'default' } }
 }
 
 /** The model lists of the computer; null once the phone has left it. */

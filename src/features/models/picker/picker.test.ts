@@ -116,7 +116,8 @@ describe('what runs a chat', () => {
     expect(effectiveChoice(facts({ chosen }))).toBe(chosen)
     expect(effectiveChoice(facts({ chosen, catalog: null }))).toBe(chosen)
     expect(effectiveChoice(facts())).toMatchObject({ model: 'a' })
-    const managed = catalogOf([entry('gpt-6-luna', { tarnManaged: true })], { accountLane: 'global' })
+    const told = { accountLane: 'global', told: ['codex'] }
+    const managed = catalogOf([entry('gpt-6-luna', { tarnManaged: true })], told)
     expect(effectiveChoice(facts({ chosen, catalog: managed }))).toEqual({ ...chosen, model: 'gpt-6-luna' })
   })
 

@@ -2,7 +2,6 @@
 import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 import { accountWith } from '@/tarn/models/modelLists'
-import type { ShownModels } from '../catalog/useModelCatalog'
 import { type EffortChoice, isHotEffort } from '../effort/effort'
 import { effortSetting, fastSetting, type ModelPick, otherSettings, settingValue } from '../modelSettings'
 import { isSameCatalogModel, modelsOfAccount, selectedAccount } from './modelRows'
@@ -29,10 +28,10 @@ function accountOfComputer({ catalog, chosen, exists }: PickerFacts, harness: st
   const pick = chosen ?? catalog?.current
   const selected = selectedAccount(catalog, harness)
   if (!catalog || pick?.harness !== harness) return selected
-  return accountWith(pick.model, selected, toldModels(catalog, harness))
+  return accountWith(pick.model, selected, toldByAccount(catalog, harness))
 }
 
-function toldModels({ told = [], modelsByAccount = {} }: ModelCatalog, harness: string) {
+function toldByAccount({ told = [], modelsByAccount = {} }: ModelCatalog, harness: string) {
   const ofHarness = (entry: ModelEntry) => entry.harness === harness
   return new Map(told.map(account => [account, idsOf((modelsByAccount[account] ?? []).filter(ofHarness))]))
 }
@@ -53,23 +52,24 @@ export function effectiveChoice(facts: PickerFacts): ModelPick | undefined {
   return model === pick.model ? pick : { ...pick, model }
 }
 
+/** While nobody told what the account offers, the model stays. */
 export function servedModel(
-  catalog: ShownModels,
+  catalog: ModelCatalog,
   model: string,
   harness: string,
   accountId?: string,
 ): string {
-  if (catalog.ofAnother) return model
+  const { told, accountLane } = catalog
+  if (!told || (accountId && !told.includes(accountId))) return model
   const offered = modelsOfAccount(catalog, harness, accountId)
   const entry = offered.find(({ id }) => id === model)
-  const isTold = !accountId || catalog.told?.includes(accountId)
   return resolveMobileModelSelection({
     model,
     harness,
     accountId,
     tarnManaged: entry ? entry.tarnManaged === true : offered.some(({ tarnManaged }) => tarnManaged),
-    accountLane: catalog.accountLane,
-    enabledModelIds: isTold ? idsOf(offered) : [],
+    accountLane,
+    enabledModelIds: idsOf(offered),
   })
 }
 
