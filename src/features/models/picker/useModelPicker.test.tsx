@@ -172,10 +172,12 @@ test('what was read for another chat gives this one no account, plan, setting or
 
 test('a new chat goes on with its model on another account, or with one that this account has', async () => {
   connection = { ...connection, computer: { id: 'http://fourth:1', name: 'Fourth' } }
-  const modelsByAccount = { work: [model('opus')] }
-  listModels.mockResolvedValueOnce({ ...catalog, modelsByAccount })
+  const modelsByAccount = { work: [model('opus')], guessed: [model('opus')] }
+  listModels.mockResolvedValueOnce({ ...catalog, modelsByAccount, told: ['work'] })
   await show()
   act(() => shown.actions.chooseModel(model('haiku')))
+  await act(async () => shown.picker.selectAccount('guessed'))
+  expect(shown.next).toMatchObject({ model: 'haiku', accounts: { claude: 'guessed' } })
   await act(async () => shown.picker.selectAccount('work'))
   expect(shown.next).toMatchObject({ model: 'opus', accounts: { claude: 'work' } })
 })

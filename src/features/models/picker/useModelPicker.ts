@@ -147,7 +147,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     async selectAccount(account) {
       if (!choice || !place || account === accountId) return
       if (sessionId !== undefined && !(await ask(aboutNextChat()))) return
-      const there = entryOfChoice(catalog, choice, account)
+      const there = catalog?.told?.includes(account) ? entryOfChoice(catalog, choice, account) : undefined
       // A managed account finds another model itself.
       const keeps = !there || choice.model === 'default' || isTarnManagedAccountId(account)
       const pick = keeps || isSameCatalogModel(there, choice) ? choice : withModel(choice, there)
