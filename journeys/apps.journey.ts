@@ -104,11 +104,13 @@ test('a description that is cut has all of its dots', async ({ phone, page }) =>
   await phone.open('/apps/item?id=plugin%3Atarn%3Atarn-guide%40tarn-official')
   const about = page.getByText(/^A non-intrusive, /)
   // The browser counts them to what the lines are wide, and shows what lies in the padding.
-  const [over, room] = await about.evaluate(text => [
+  const [over, room, beside] = await about.evaluate(text => [
     text.scrollWidth - text.clientWidth,
     Number.parseFloat(getComputedStyle(text).paddingRight),
+    text.clientWidth - text.parentElement!.clientWidth,
   ])
   expect(over).toBeLessThanOrEqual(room!)
+  expect(beside).toBeGreaterThanOrEqual(2 * room!)
 })
 
 everywhere('what agents read of a skill can be read', async ({ phone }) => {
