@@ -3,7 +3,7 @@
 /** "List~int~" as "List<int>". */
 export function genericTypeText(text: string): string {
   // "~5 to ~10" names no type.
-  if (!/\S~/.test(text)) return text
+  if (!text.includes('~') || !/\S~/.test(text)) return text
   const known = nestedTypes(text)
   if (known !== undefined) return known
   const written = text.split(',')

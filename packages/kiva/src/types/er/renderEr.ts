@@ -45,8 +45,8 @@ function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, t
   nodes.forEach((each, index) => {
     const { node, label, style } = each
     if (!node.isGroup) {
-      const shown = styleOnGround(each.box, style, grounds)
-      entities += writeEntity(shown === style ? each : { ...each, style: shown }, links, options)
+      each.style = styleOnGround(each.box, style, grounds)
+      entities += writeEntity(each, links, options)
       return
     }
     const written = writeGroup(index, { id: node.id, title: label, style, kind: classSuffixOf(each) })

@@ -50,8 +50,9 @@ function drawUsecase(
     titles += boundary.title
   })
   for (const each of nodes) {
-    const style = styleOnGround(each.box, each.style, grounds)
-    if (!each.box.isGroup) drawn += drawUsecaseNode({ ...each, style }, basics, icons)
+    if (each.box.isGroup) continue
+    each.style = styleOnGround(each.box, each.style, grounds)
+    drawn += drawUsecaseNode(each, basics, icons)
   }
   const lines = writeEdges(edges, relationship => lookOf(relationship, scene), grounds, icons)
   const content = [title.svg, ...writeLayers({ clusters, titles, ...lines, nodes: drawn }, basics.smallSize)]
