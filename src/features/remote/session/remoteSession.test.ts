@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { type Clock, type Stop, systemClock } from '@/tarn/clock'
+import type { SocketEvents } from '@/tarn/link/network'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
 import type { RemoteMode, RemoteView } from '@/tarn/remote/session/remoteView'
 import { nodeNetwork } from '@/tarn/testing/nodeNetwork'
@@ -14,8 +15,8 @@ let phone: TestPhone
 let session: RemoteSession
 let endings: Stop[]
 let copied: string
-/** Ends the newest stream with a code of the computer's. */
-let endStream: (code: number) => void
+/** What the computer says and does on the newest stream. */
+let stream: SocketEvents
 
 beforeEach(async () => {
   desktop = await startDemoDesktop({ speed: 4 })
@@ -44,7 +45,7 @@ function open(mode: RemoteMode, threadId?: string, clock = systemClock): RemoteS
     network: {
       ...network,
       openSocket(url, headers, events) {
-        endStream = events.closed
+        stream = events
         return network.openSocket(url, headers, events)
       },
     },
@@ -404,6 +405,17 @@ describe('an agent’s browser', () => {
     expect([await typed(), await outcomes('serverBrowser.key')]).toEqual(['secrw', []])
   })
 
+  test('a map that writes down where it was drawn to can be drawn on at once', async () => {
+    await session.takeOver()
+    await look()
+    const { activeTab } = session.snapshot()
+    const tabs = [{ ...activeTab, url: `${activeTab?.url}#map=10/52/4` }]
+    stream.received(JSON.stringify({ type: 'tabs', tabs, selectedTabId: activeTab?.tabId }))
+    expect(session.snapshot().activeTab?.url).toContain('#map')
+    session.canvasHandlers.onDragEnd({ from: at(20, 20), to: at(90, 90), sentAtMs: Date.now() })
+    await desktop.untilReceived('serverBrowser.mouse')
+  })
+
   test('a second viewer takes over: the first one is told, and can do nothing more', async () => {
     const other = open('browser', threadId)
     await until(view => view.hasFrame, other)
@@ -431,7 +443,7 @@ describe('an agent’s browser', () => {
 
   test('a browser that the agent closed is no lost connection', async () => {
     await session.takeOver()
-    endStream(4404)
+    stream.closed(4404)
     const { leaseState, hasFrame, browserStatus, toast } = session.snapshot()
     expect([leaseState.mode, hasFrame, browserStatus, toast]).toEqual([
       'watching',

@@ -84,6 +84,8 @@ export class RemoteSession {
   private releasedAt = Number.NEGATIVE_INFINITY
   /** When another page, tab or window came. */
   private shownAt = Number.NEGATIVE_INFINITY
+  /** The same, but for a page that only wrote into its own address, as maps and sliders do after each drag. */
+  private cameAt = Number.NEGATIVE_INFINITY
   /** How many pages or windows could have been typed into; what is typed belongs to one of them. */
   private pages = 0
   /** Whoever has not paused since it came doesn't know yet that it is another one. */
@@ -269,7 +271,7 @@ export class RemoteSession {
       this.point(sentAtMs, modifiers => ({ kind: 'rightClick', point, modifiers, sentAtMs })),
     onDragEnd: (drag: { from: RemotePoint; to: RemotePoint; durationMs?: number; sentAtMs: number }) => {
       if (!this.canPoint() || !this.lease.acceptInput(drag.sentAtMs)) return
-      if (this.wasSeen(drag.sentAtMs - (drag.durationMs ?? 0)))
+      if (drag.sentAtMs - (drag.durationMs ?? 0) - this.cameAt >= UNSEEN_MS)
         this.queue.enqueue({ kind: 'drag', ...drag, aimedAt: shownPlace(this.facts) }, NOW)
     },
     onMove: ({ point, sentAtMs }: At) => {
@@ -289,13 +291,10 @@ export class RemoteSession {
     return canInteract
   }
 
-  /** Otherwise what began then was meant for the page or window before. */
-  private wasSeen(begunAtMs: number): boolean {
-    return begunAtMs - this.shownAt >= UNSEEN_MS
-  }
-
   private point(sentAtMs: number, event: (modifiers: readonly ModifierId[]) => RemoteInputEvent): void {
-    if (!this.canPoint() || !this.lease.acceptInput(sentAtMs) || !this.wasSeen(sentAtMs)) return
+    if (!this.canPoint() || !this.lease.acceptInput(sentAtMs)) return
+    // Nobody has seen yet what is there now: it was meant for the page or window before.
+    if (sentAtMs - this.shownAt < UNSEEN_MS) return
     // The cursor stands somewhere else now.
     this.resetLiveInput()
     this.queue.enqueue({ ...event(this.takeModifiers()), aimedAt: shownPlace(this.facts) }, NOW)
@@ -509,6 +508,7 @@ export class RemoteSession {
     this.facts = { ...before, ...change }
     if (before.hasFrame && shownPlace(before) !== shownPlace(this.facts)) {
       this.shownAt = this.needs.clock.now()
+      if (this.facts.mode === 'desktop' || isElsewhere(before, this.facts)) this.cameAt = this.shownAt
     }
     if (isElsewhere(before, this.facts)) {
       this.pages++
