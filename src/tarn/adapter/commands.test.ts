@@ -205,7 +205,7 @@ describe('a new chat', () => {
     expect(computer.commands).toHaveLength(2)
   })
 
-  test('waits for the models only where they tell which of several accounts has its own', async () => {
+  test('waits a moment for the models where they tell which of several accounts has its own', async () => {
     const accounts = ['codex', 'codex_work', 'opencode'].map(instanceId => {
       return { provider: instanceId.split('_')[0]!, instanceId, available: true }
     })
@@ -214,6 +214,11 @@ describe('a new chat', () => {
     computer.link.answer('provider.getCatalogSnapshot', () => models.promise)
     await start({ projectId: 'shop', harness: 'opencode', model: 'pro' })
     expect(computer.commands).toHaveLength(2)
+    const patient = start({ projectId: 'shop', harness: 'codex', model: 'big' })
+    await computer.clock.advance(9000)
+    expect(computer.commands).toHaveLength(2)
+    await computer.clock.advance(1000)
+    await patient
     const started = start({ projectId: 'shop', harness: 'codex', model: 'big' })
     const listOf = (instanceId: string, slug: string) => {
       return { provider: 'codex', instanceId, source: 'runtime', models: [{ slug, name: slug }] }
@@ -221,7 +226,7 @@ describe('a new chat', () => {
     const modelsByInstance = { codex: listOf('codex', 'small'), codex_work: listOf('codex_work', 'big') }
     models.resolve({ providers: accounts, modelsByInstance })
     await started
-    expect(computer.commands[2]).toMatchObject({ modelSelection: { instanceId: 'codex_work', model: 'big' } })
+    expect(computer.commands[4]).toMatchObject({ modelSelection: { instanceId: 'codex_work', model: 'big' } })
   })
 
   test('that may have arrived is looked for first', async () => {

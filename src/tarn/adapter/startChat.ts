@@ -2,8 +2,9 @@
 // link without the message arriving twice.
 
 import { tarnRuntimeMode } from '../agentProviders'
+import { inTime } from '../clock'
 import { copy } from '../copy'
-import { ProjectGone } from '../link/failures'
+import { ProjectGone, tooLate } from '../link/failures'
 import type { DesktopProject } from '../live/records'
 import type { ModelPick } from '../models/modelChoices'
 import { isChatContainer } from '../projects/chatHome'
@@ -34,6 +35,9 @@ export interface StartedSession {
   projectId: string
 }
 
+/** An older computer asks one agent after the other for its models, and one that hangs must not hold up the message. */
+const ACCOUNT_WAIT_MS = 10_000
+
 export async function startSession(
   computer: Computer,
   request: StartRequest,
@@ -53,9 +57,10 @@ export async function startSession(
   if (earlier?.hasMessage) return started
 
   const text = request.text ?? ''
-  // A message that waited for the computer goes before its models are known.
-  if (computer.choices.isAccountOpen(request)) await computer.models.loadModels().catch(() => null)
-  const modelSelection = computer.choices.selectionFor(request, project)
+  const { choices, models, phone } = computer
+  if (choices.isAccountOpen(request))
+    await inTime(phone.clock, ACCOUNT_WAIT_MS, models.loadModels(), tooLate).catch(() => null)
+  const modelSelection = choices.selectionFor(request, project)
   if (!earlier) await expectOffered(computer, modelSelection, request)
   const settings = {
     modelSelection,
