@@ -1,7 +1,7 @@
 // Every change that the phone can ask for, with its request or its answer lost, late or held back: the computer does it
 // once or not at all, and nobody is told that it failed when it was done.
 import type { Fault, Receipt } from '@tarn/demo-desktop'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { deliveryAfter } from '@/tarn/link/failures'
 import { REQUESTS } from '@/tarn/link/requestKinds'
 import type { CommandName } from '@/tarn/methods/vocabulary'
@@ -43,6 +43,8 @@ test(`a change is made once, and its end is told as it is (seed ${seed})`, async
         end = deliveryAfter(failure)
       },
     )
+    // What the phone loads only now takes the machine's own time.
+    await vi.dynamicImportSettled()
     for (let seconds = 0; !end && seconds < 600; seconds++) await clock.advance(1000)
     // What was held back arrives, and nothing is sent after its time.
     await clock.advance(40_000)

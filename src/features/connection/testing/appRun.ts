@@ -8,21 +8,9 @@ import type { KeyValueStore } from '@/tarn/stores'
 /** Tells when everything that was under way between phone and computer has arrived. */
 export class Traffic {
   private moved = true
-  /** When each way to the computer, and each question beside it, was begun, in the machine's own time. */
-  private readonly begun = new Map<object, number>()
 
   readonly note = (): void => {
     this.moved = true
-  }
-
-  /** Until the end that this gives. */
-  readonly begin = (): (() => void) => {
-    const beginning = {}
-    this.begun.set(beginning, performance.now())
-    this.note()
-    return () => {
-      if (this.begun.delete(beginning)) this.note()
-    }
   }
 
   /**
@@ -30,22 +18,13 @@ export class Traffic {
    * document into a page, as long as they take.
    */
   readonly calm = async (): Promise<void> => {
-    for (let quietTurns = 0; quietTurns < 12 || isMachineAtWork() || this.isBeginning(); quietTurns++) {
+    for (let quietTurns = 0; quietTurns < 12 || isMachineAtWork(); quietTurns++) {
       if (this.moved) quietTurns = 0
       this.moved = false
       await new Promise(resolve => setImmediate(resolve))
     }
   }
-
-  /** A busy machine takes its time to connect. What takes longer is held back by the test. */
-  private isBeginning(): boolean {
-    const now = performance.now()
-    for (const since of this.begun.values()) if (now - since < LONGEST_BEGINNING_MS) return true
-    return false
-  }
 }
-
-const LONGEST_BEGINNING_MS = 300
 
 const isMachineAtWork = () =>
   process.getActiveResourcesInfo().some(kind => kind === 'ProcessWrap' || kind === 'MessagePort')
@@ -114,18 +93,12 @@ export class AppRun {
           note()
           tell(...args)
         }
-      const begun = this.traffic.begin()
+      note()
       const socket = open(url, headers, {
-        opened: () => {
-          begun()
-          events.opened()
-        },
+        opened: heard(() => events.opened()),
         received: heard(text => events.received(text)),
         receivedBytes: heard(bytes => events.receivedBytes?.(bytes)),
-        closed: heard(code => {
-          begun()
-          events.closed(code)
-        }),
+        closed: heard(code => events.closed(code)),
       })
       this.ends.add(() => socket.close())
       return {
@@ -147,13 +120,13 @@ export class AppRun {
     const dying = new AbortController()
     const end = () => dying.abort()
     this.ends.add(end)
-    const answered = this.traffic.begin()
+    this.traffic.note()
     const signals = [dying.signal, init?.signal].filter(signal => signal != null)
     try {
       return await fetch(input, { ...init, signal: AbortSignal.any(signals) })
     } finally {
       this.ends.delete(end)
-      answered()
+      this.traffic.note()
     }
   }
 }
