@@ -16,10 +16,8 @@ function Screen() {
   return null
 }
 
-test('a worker goes on in its repository without its hub, and what was written to it stays', async () => {
-  const chat = (id: string, own: boolean) => ({ id, hubId: 'hub', name: 'Hub', own, busy: false })
-  const catalog = { hubChats: [chat('coordinator', true), { ...chat('worker', false), waiting: 'question' }] }
-  const phone = { catalog, command: async () => ({}) }
+test('what was written to a coordinator goes with its hub, and what was written elsewhere stays', async () => {
+  const phone = { command: async () => ({}) }
   const connection = { subscribe: () => () => {}, value: () => phone }
   const root = createRoot(document.createElement('div'))
   await act(async () =>
@@ -30,10 +28,14 @@ test('a worker goes on in its repository without its hub, and what was written t
     ),
   )
   const { drafts } = outgoing
-  for (const id of ['coordinator', 'worker']) drafts.writeDraft(draftKey(null, id), 'Half a thought')
-  await deleteHub('hub', 'Hub')
-  expect(['coordinator', 'worker'].map(id => drafts.readDraft(draftKey(null, id)))).toEqual([
+  const chats = ['coordinator', 'worker', null]
+  for (const id of chats) drafts.writeDraft(draftKey(null, id), 'Half a thought')
+  // One that never got a chat.
+  for (const coordinatorThreadId of ['coordinator', ''])
+    await deleteHub({ id: 'hub', coordinatorThreadId }, 'Hub')
+  expect(chats.map(id => drafts.readDraft(draftKey(null, id)))).toEqual([
     '',
+    'Half a thought',
     'Half a thought',
   ])
   await act(async () => root.unmount())

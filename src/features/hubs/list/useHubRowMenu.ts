@@ -46,7 +46,7 @@ export function useHubRowMenu(hub: Hub, onChanged: () => void): ChoiceSection[] 
     if (confirmName === null) return
     if (confirmName !== name.trim())
       return tell(t('Name mismatch'), t('Type the exact project name to delete it.'))
-    await run(t('Couldn’t delete project'), () => deleteHub(hubId, confirmName))
+    await run(t('Couldn’t delete project'), () => deleteHub(hub, confirmName))
   }
 
   return [

@@ -12,7 +12,7 @@ import { useDeleteHub } from '../useDeleteHub'
 import type { AdvancedTabProps } from './AdvancedTab'
 
 export function DeleteCard({
-  data: { hubId, name },
+  data: { hubId: id, coordinatorThreadId, name },
   actions: { running, run },
   onClose,
   onDeleted,
@@ -26,7 +26,7 @@ export function DeleteCard({
   const remove = () => {
     const goOn = fromHere()
     return run('delete', t('Couldn’t delete project'), async () => {
-      await deleteHub(hubId, confirmName)
+      await deleteHub({ id, coordinatorThreadId }, confirmName)
       haptics.success()
       goOn(() => {
         onClose()

@@ -3,7 +3,10 @@ import type { HubOverview } from '@/tarn/methods/projectHubs'
 import { recordOf } from '@/tarn/tools/payload'
 import type { GeneralSettings } from './useGeneralForm'
 
-type Shown = Pick<HubOverview, 'pausedAt' | 'archivedAt' | 'availableProjects' | 'contextUsage'>
+type Shown = Pick<
+  HubOverview,
+  'coordinatorThreadId' | 'pausedAt' | 'archivedAt' | 'availableProjects' | 'contextUsage'
+>
 
 export interface ProjectSettingsData extends GeneralSettings, Shown {
   hubId: string
@@ -13,7 +16,7 @@ export interface ProjectSettingsData extends GeneralSettings, Shown {
 export function settingsData(hubId: string, overview: HubOverview | null): ProjectSettingsData | null {
   if (!overview || overview.fault) return null
   const { name, coordinatorIcon, coordinatorColor, config } = overview
-  const { pausedAt, archivedAt, availableProjects, contextUsage } = overview
+  const { coordinatorThreadId, pausedAt, archivedAt, availableProjects, contextUsage } = overview
   const { runtimeMode } = recordOf(config?.workerRouting)
   return {
     hubId,
@@ -23,6 +26,7 @@ export function settingsData(hubId: string, overview: HubOverview | null): Proje
     goal: config?.goal ?? '',
     runtimeMode: runtimeMode === 'full-access' ? runtimeMode : 'approval-required',
     continueOnUsageLimitReset: recordOf(config?.limits).continueOnUsageLimitReset === true,
+    coordinatorThreadId,
     pausedAt,
     archivedAt,
     availableProjects,
