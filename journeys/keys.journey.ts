@@ -68,6 +68,9 @@ test('an agent is asked, heard and answered with the keys alone', async ({ phone
   await phone.pair()
   await phone.openChat('lamp flicker')
   await phone.field.focus()
+  await page.keyboard.press('Tab')
+  // Nobody goes through a page as quickly as a test.
+  await page.waitForTimeout(400)
   await go(button(/^Model: /))
   await page.waitForTimeout(400)
   await expect(button(/^Model: /)).toBeFocused()

@@ -31,6 +31,22 @@ test('the next turn runs with the model, effort and access chosen for the chat',
   })
 })
 
+test('a look at the model brings no keyboard that was away', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.write('Half a sentence')
+  await phone.field.blur()
+  await page.waitForTimeout(400)
+  const model = page.getByRole('button', { name: /^Model: / })
+  await model.click()
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(model).toBeFocused()
+  await page.waitForTimeout(400)
+  await expect(model).toBeFocused()
+})
+
 test('the next chat runs with the account that was chosen for it, wherever it begins', async ({
   phone,
   desktop,

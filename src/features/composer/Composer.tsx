@@ -201,7 +201,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           />
           {isNoticeAlone && notice && <Notice {...notice} />}
         </View>
-        <View style={[styles.plus, buttonPlace]}>
+        <View onFocus={focus.stay} onBlur={focus.onBlur} style={[styles.plus, buttonPlace]}>
           <RoundButton
             icon="add"
             label={t('Add photos, files or apps')}
@@ -217,9 +217,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           />
         </View>
         {expanded && (
-          // Who comes here with the keys still uses the composer, which would otherwise fold this away.
           <View
-            onFocus={focus.onFocus}
+            onFocus={focus.stay}
             onBlur={focus.onBlur}
             style={[styles.toolbar, blocked && styles.blocked]}
           >

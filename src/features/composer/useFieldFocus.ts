@@ -14,6 +14,8 @@ export interface FieldFocus {
   focused: boolean
   onFocus: () => void
   onBlur: () => void
+  /** A button beside the field has the focus now: who goes there with the keys still uses the composer. */
+  stay: () => void
   take: () => void
   leave: () => void
   /** Something lies over the composer for a while; `giveBack` returns the focus if the field had it. */
@@ -66,6 +68,7 @@ export function useFieldFocus(input: RefObject<InputHandle | null>, isHeld: () =
         setFocused(false)
       }, BLUR_WAIT_MS)
     },
+    stay: () => clearTimeout(blurring.current),
     take: useStableCallback(() => input.current?.focus()),
     leave: useStableCallback(() => {
       clearTimeout(blurring.current)
