@@ -373,3 +373,43 @@ test('who asks for a line while the list is on its way to new words is led there
   expect(list.topOf('a')).toBe(TOP)
   expect(list.shown).toBe(true)
 })
+
+test.each([100, 300])('who pulls a keyboard away (%s) while an agent writes is at the end', pulled => {
+  const list = new ListOnScreen({ a: 600, b: 1700 }, 'end', { busy: true })
+  list.cover(300)
+  list.placement.taken()
+  list.scroll(list.end - pulled)
+  list.cover(0)
+  // A list that needn't move for that tells nothing.
+  if (list.y > list.end) list.scroll(list.end)
+  list.placement.rested()
+  expect(list.jumpOffered).toBe(false)
+  list.draw({}, { b: 1800 })
+  expect(list.y).toBe(list.end)
+})
+
+test('a pull that ends while rows are drawn above is no stay at the end', () => {
+  const list = new ListOnScreen({ y: 600, z: 900 }, 'end', { reachesStart: false, busy: true })
+  list.placement.taken()
+  list.scroll(list.end - 60)
+  list.render({ turnIds: ['x', 'y', 'z'] })
+  list.scroll(list.end - 400)
+  list.draw({}, { x: 900 })
+  list.placement.rested()
+  expect(list.jumpOffered).toBe(true)
+})
+
+test('on a phone, rows that come above a line lead nobody past it', () => {
+  const list = new ListOnScreen({ b: 900, c: 900, d: 900 }, 'end', { reachesStart: false })
+  list.glidesAtOnce = false
+  list.asked = []
+  list.placement.showTurn('b', () => 500)
+  list.scroll(list.end - 300)
+  expect(list.asked).toEqual([])
+  // These were on their way already.
+  list.draw({ turnIds: ['a', 'b', 'c', 'd'] }, { a: 400 })
+  list.land()
+  vi.advanceTimersByTime(600)
+  expect(list.topOf('b')).toBe(0.35 * SCREEN - 500)
+  expect(list.asked).toContain('older')
+})

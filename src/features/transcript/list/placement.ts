@@ -87,6 +87,8 @@ export class Placement {
   /** The last time when every row was measured, and how far the list was scrolled in it. */
   private layout: ListLayout | null = null
   private offset = 0
+  /** Told by a finger while rows waited to be measured, which may stand above that or not yet. */
+  private told: number | null = null
   /** How far that is at the end. */
   private end = Number.POSITIVE_INFINITY
   private revealedAt = 0
@@ -169,7 +171,8 @@ export class Placement {
     const { busy, agent, anchor } = list
     if (this.anchored === undefined && anchor) this.anchored = !agent && (busy || !isOnComputer(anchor.id))
     const before = this.distance
-    this.offset = offsetIn(layout, this.layout, this.offset)
+    const known = this.layout
+    this.offset = offsetIn(layout, known, this.offset)
     this.layout = layout
     const slack = this.slackFor(layout, list)
     const isFitted = slack === this.slack
@@ -181,6 +184,7 @@ export class Placement {
     // The scroll view may tell of it before this returns.
     if (!isFitted) this.view.setSlack(slack)
     this.become(grown(this.now, { ...this.growth(atOnce), below: Number.isFinite(below) ? below : 0 }))
+    this.hearAgain(layout, known)
     this.travel(layout)
     this.fill(layout)
   }
@@ -212,8 +216,10 @@ export class Placement {
   /** What is far from the reader costs time on every frame, drawn or not changed at all. */
   private fill(layout: ListLayout): void {
     const { list, viewport, offset, now } = this
-    if (!list || now.is === 'coming' || now.is === 'led') return
     const isMoving = now.is === 'inHand'
+    // Phones don't glide on to the same row when others come above it.
+    const isOnItsWay = now.is === 'coming' || now.is === 'led' || (this.jumpTimer !== undefined && !isMoving)
+    if (!list || isOnItsWay) return
     const below = layout.content - offset - viewport
     const ahead = (isMoving ? AHEAD.moving : AHEAD.still) * viewport
     const side =
@@ -313,11 +319,22 @@ export class Placement {
     // Where that is can't be told while rows wait to be measured, as after a phone was turned: but by a finger, no list
     // gets beyond its end. Another scroll follows.
     const isBeyond = now.is !== 'inHand' && y > Math.max(0, this.end) + AT_END_DISTANCE
-    if (isBeyond || !this.list?.turnIds.every(id => this.heights.has(id))) return
+    const isMeasured = this.list?.turnIds.every(id => this.heights.has(id))
+    this.told = now.is === 'inHand' && !isMeasured ? y : null
+    if (isBeyond || !isMeasured) return
     const movedUp = y < this.offset - 1
     this.offset = y
     this.become(scrolled(now, this.distance, movedUp))
     this.fill(layout)
+  }
+
+  /** No other scroll follows where the finger has stopped. It was nearer to where it had been before. */
+  private hearAgain(layout: ListLayout, before: ListLayout | null): void {
+    const { told, offset } = this
+    if (told === null) return
+    this.told = null
+    const held = offsetIn(layout, before, told)
+    this.scrolled(Math.abs(held - offset) < Math.abs(told - offset) ? held : told)
   }
 
   readonly pressed = (): void => {
@@ -340,27 +357,31 @@ export class Placement {
 
   // ---- He asks to be led
 
-  /** To the newest words, as the button above the composer asks. */
-  readonly jumpToEnd = (): void => {
-    this.lead('end')
+  private jump(to: Destination): void {
     clearTimeout(this.jumpTimer)
     this.jumpTimer = setTimeout(() => {
-      const isOnItsWay = this.now.is === 'following' && isOwnDoing(this.now)
-      if (isOnItsWay && this.distance > AT_END_DISTANCE) this.lead('end', false)
+      this.jumpTimer = undefined
+      const isAtEnd = this.distance <= AT_END_DISTANCE
+      if (isOwnDoing(this.now) && !isAtEnd) this.lead(this.now.is === 'following' ? 'end' : to, false)
+      else this.update()
     }, JUMP_MS)
+    this.lead(to)
   }
+
+  /** To the newest words, as the button above the composer asks. */
+  readonly jumpToEnd = (): void => this.jump('end')
 
   /** Brings a line of a turn into view, a little above the middle. */
   showTurn(turnId: string, down: () => number): void {
     this.left ??= this.now.is === 'following' ? 'end' : this.place
-    this.lead({ turnId, into: -0.35 * this.viewport, down })
+    this.jump({ turnId, into: -0.35 * this.viewport, down })
   }
 
   /** To where the reader was before he was shown a turn. Who has moved on by himself since then reads there. */
   readonly goBack = (): void => {
     const { left } = this
     this.left = null
-    if (left && isOwnDoing(this.now)) this.lead(left)
+    if (left && isOwnDoing(this.now)) this.jump(left)
   }
 
   // ---- Holding the place while something else moves the list

@@ -154,20 +154,23 @@ export function taken(now: Situation, distance: number): Situation {
   return { is: 'inHand', follow: followOf(now), said: isBehind ? distance : 0, called: false }
 }
 
+/** No end is further down than the list reaches, as when a keyboard has gone meanwhile. */
+const fromHisEnd = ({ said }: InHand, distance: number) => distance - Math.max(0, said)
+
 export function letGo(now: Situation, growth: Omit<Growth, 'below'>): Situation {
   if (now.is === 'coming') return { ...now, inHand: false }
   if (now.is !== 'inHand') return now
-  if (!now.follow.following) return read(now.follow)
+  if (!now.follow.following && growth.distance > AT_END_DISTANCE) return read(now.follow)
   if (now.called) return ledTo('end', true)
   // Stopped on the way there.
-  if (growth.distance - now.said >= JUMP_SHOW_DISTANCE) return read(AWAY)
+  if (fromHisEnd(now, growth.distance) >= JUMP_SHOW_DISTANCE) return read(AWAY)
   return grown({ is: 'following', end: null }, { ...growth, below: now.said })
 }
 
 /** Only a hand leads away from the end; whoever comes there stays, however he came. */
 export function scrolled(now: Situation, distanceFromEnd: number, movedUp: boolean): Situation {
   if (now.is === 'inHand') {
-    const known = { distanceFromEnd: distanceFromEnd - now.said, byPerson: true, movedUp }
+    const known = { distanceFromEnd: fromHisEnd(now, distanceFromEnd), byPerson: true, movedUp }
     const follow = afterScroll(now.follow, known)
     return follow === now.follow ? now : { ...now, follow }
   }
