@@ -215,6 +215,21 @@ test('an answered question stays away, and the next one is a new card, also unde
   expect(status().question).toMatchObject({ requestId: 'second', displayId: 3 })
 })
 
+test('while several questions wait, the answer to one takes none of the others away', async () => {
+  const both = (...asked: Partial<Thread>[]) =>
+    chat(10, {
+      ...working,
+      pendingInteractions: asked.flatMap(({ pendingInteractions = [] }) => pendingInteractions),
+      activities: asked.flatMap(({ activities = [] }) => activities),
+    })
+  await open(both(asking('first'), asking('second')))
+  const shown = status().question
+  await workspace().value().answerQuestion('chat', shown!, { kind: 'skipped' })
+  expect(status().question?.queue).toHaveLength(2)
+  await shows(chat(10, asking('second')))
+  expect(status().question).toMatchObject({ requestId: 'second' })
+})
+
 test('a question that was answered elsewhere while the chat was closed is gone when it opens', async () => {
   const leave = await open(chat(10, asking('first')))
   leave()

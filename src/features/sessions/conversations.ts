@@ -163,7 +163,8 @@ export class Conversations {
       asked = { requestId, wording, displayId: ++this.questions, answered: false }
       this.asked.set(id, asked)
     }
-    if (asked.answered) return null
+    // Where others wait behind it, its card leads on to them.
+    if (asked.answered && !question.queue) return null
     const held = this.get(id).question
     const shown = { ...question, displayId: asked.displayId }
     return structuralEqual(held, shown) ? held : shown
@@ -175,7 +176,8 @@ export class Conversations {
     return () => {
       if (asked?.requestId !== requestId || this.asked.get(id) !== asked) return
       asked.answered = true
-      if (this.get(id).question?.requestId === requestId) this.change(id, { question: null })
+      const { question } = this.get(id)
+      if (question?.requestId === requestId) this.change(id, { question: this.questionShown(id, question) })
     }
   }
 }
