@@ -219,8 +219,8 @@ test('while several questions wait, the answer to one takes none of the others a
   const both = (...asked: Partial<Thread>[]) =>
     chat(10, {
       ...working,
-      pendingInteractions: asked.flatMap(({ pendingInteractions = [] }) => pendingInteractions),
-      activities: asked.flatMap(({ activities = [] }) => activities),
+      pendingInteractions: asked.flatMap(({ pendingInteractions }) => pendingInteractions ?? []),
+      activities: asked.flatMap(({ activities }) => activities ?? []),
     })
   await open(both(asking('first'), asking('second')))
   const shown = status().question

@@ -57,6 +57,12 @@ const draw = (prompt: Omit<ShownQuestion, 'displayId'>) =>
 /** The newest: a card that fades out is still there. */
 const named = (name: string) => [...host.querySelectorAll<HTMLElement>(`[aria-label="${name}"]`)].at(-1)
 const press = (name: string) => act(async () => named(name)?.click())
+const typeInto = (name: string, text: string) =>
+  act(async () => {
+    const field = named(name) as HTMLTextAreaElement
+    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(field, text)
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
 const isDisabled = (name: string) => named(name)?.getAttribute('aria-disabled') === 'true'
 
 const approval = (id: string): QuestionPrompt => ({
@@ -162,11 +168,7 @@ test('what was answered so far is there again after a look elsewhere, and is sai
   await press('Yes')
   await press('Continue')
   await press('Other')
-  const field = named('Type your answer') as HTMLTextAreaElement
-  await act(async () => {
-    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(field, 'Blue')
-    field.dispatchEvent(new Event('input', { bubbles: true }))
-  })
+  await typeInto('Type your answer', 'Blue')
   await act(async () => root.render(<Elsewhere asked={asked} />))
   await show(asked)
   expect(host.textContent).toContain('2 of 2')
@@ -175,6 +177,35 @@ test('what was answered so far is there again after a look elsewhere, and is sai
   expect(outgoing.drafts.readDraft('draft')).toBe('Blue')
   await show(asked)
   expect(host.textContent).toContain('1 of 2')
+})
+
+test('what was typed for a question that somebody else has answered meanwhile is in the draft', async () => {
+  const asked = { requestId: 'late', questions: [question('Name')], displayId: 1 }
+  const chat = (now: ShownQuestion | null) =>
+    act(async () =>
+      root.render(
+        <WorkspaceContext value={workspace}>
+          <Elsewhere asked={now} />
+          {now && <QuestionCard conversationId="chat" prompt={now} />}
+        </WorkspaceContext>,
+      ),
+    )
+  await chat(asked)
+  await stand(STILL_MS)
+  await press('Other')
+  await typeInto('Type your answer', 'Old Tom')
+  let refuse = (_reason: Error) => {}
+  answerQuestion.mockReturnValueOnce(
+    new Promise((_, reject) => {
+      refuse = reject
+    }),
+  )
+  await press('Send')
+  await act(async () => refuse(new Error('Nothing waits for this answer.')))
+  await chat(null)
+  await stand(NEWS_MS)
+  expect(getActiveDialog()?.title).toBe('Answered elsewhere')
+  expect(outgoing.drafts.readDraft('draft')).toContain('Old Tom')
 })
 
 test('an answer belongs to the question that was shown, though another comes under the same request', async () => {

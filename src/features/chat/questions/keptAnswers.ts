@@ -7,6 +7,7 @@ import { hashCacheKey } from '@/tarn/media/hashCacheKey'
 import { oncePer } from '@/tarn/once'
 import { answersField, answersShape, wordsOf } from '@/tarn/outgoing/besideDrafts'
 import type { Shaped } from '@/tarn/shapes/shapes'
+import { createListeners } from '@/ui/listeners'
 import { type Answers, NO_ANSWERS } from './answers'
 
 /** Names a prompt with all that it says: another text under the same request is another question. */
@@ -16,6 +17,11 @@ export const askedIn = (prompt: QuestionPrompt): string =>
 const wordingOf = oncePer((questions: readonly PromptQuestion[]) => hashCacheKey(JSON.stringify(questions)))
 
 const fieldOf = (name: string) => keptValue(ownField(name), answersShape)
+
+/** So many answers were refused. By then, their question may be gone. */
+let refusals = 0
+const refused = createListeners()
+const readRefusals = () => refusals
 
 export interface AnswersSoFar {
   step: number
@@ -45,8 +51,10 @@ export function useKeptAnswers(place: string, asked: string) {
     /** Keeps them until `sending` has come to a good end. */
     async until(sending: Promise<boolean>, given: AnswersSoFar) {
       keep(given, true)
-      if (await sending) field.write(null)
-      else keep(given)
+      if (await sending) return field.write(null)
+      keep(given)
+      refusals++
+      refused.notify()
     },
   }
 }
@@ -69,6 +77,8 @@ export function useAnswersToNobody(
   question: QuestionPrompt | null | undefined,
   draftKey: string,
 ): void {
+  const refusalsNow = useSyncExternalStore(refused.subscribe, readRefusals, readRefusals)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes back from the computer has no card any more
   useEffect(() => {
     if (question === undefined) return
     const open = question ? [question, ...(question.queue ?? [])] : []
@@ -83,5 +93,5 @@ export function useAnswersToNobody(
         if (words) drafts.restoreToDraft(draftKey, { text: words, attachments: [] })
       })
     }
-  }, [place, question, draftKey])
+  }, [place, question, draftKey, refusalsNow])
 }
