@@ -52,7 +52,8 @@ test('who waits for an answer is asked about first, and a slow thread keeps no r
   const look = () => computer.adapter.request('tarnbot.room', { roomId: 'room' }) as Promise<RoomView>
   const first = look()
   await computer.clock.advance(1000)
-  expect((await first).question).toBeNull()
+  // Nobody may take that for a room without a question: what was typed for it would leave its card.
+  expect((await first).question).toBeUndefined()
 
   const questions = [{ id: 'when', header: 'Lamp', question: 'When?', options: [{ label: 'Now' }] }]
   const asked = sampleActivity({ kind: 'user-input.requested', payload: { requestId: 'q', questions } })

@@ -172,25 +172,33 @@ async function namesOf(computer: Computer, memberIds: readonly string[]): Promis
 
 // ---- Questions
 
-/** Who waits for an answer comes first: whoever works can still be answered later. */
+/**
+ * Who waits for an answer comes first: whoever works can still be answered later. Undefined while it isn't known whether
+ * somebody asks.
+ */
 async function questionIn(
   computer: Computer,
   deliveries: readonly RoomDelivery[],
-): Promise<RoomQuestion | null> {
+): Promise<RoomQuestion | null | undefined> {
+  let isKnown = true
   const inState = (wanted: string) => deliveries.filter(({ state, threadId }) => state === wanted && threadId)
   for (const { threadId } of [...inState('waiting'), ...inState('running')]) {
     const thread = await threadSoon(computer, threadId)
     const prompt = thread && buildConversation(thread, computer.phone.clock.now()).question
     if (prompt) return { conversationId: threadId, prompt }
+    isKnown &&= thread !== undefined
   }
-  return null
+  return isKnown ? null : undefined
 }
 
 /** What the members said doesn't wait for a thread that comes slowly: the next view has its question. */
-function threadSoon({ live, phone }: Computer, threadId: string): Promise<Thread | null> | Thread {
+function threadSoon(
+  { live, phone }: Computer,
+  threadId: string,
+): Promise<Thread | null | undefined> | Thread {
   return (
     live.cached(threadId) ??
-    inTime(phone.clock, QUESTION_MS, live.thread(threadId), tooLate).catch(() => null)
+    inTime(phone.clock, QUESTION_MS, live.thread(threadId), tooLate).catch(() => undefined)
   )
 }
 
