@@ -144,6 +144,16 @@ test('what comes too late for the coordinator of an archived project is offered 
   expect(getActiveDialog()?.title).toBe('“Ready for the season” was archived')
 })
 
+test('a message that took a while is sent without reading its whole chat again', async () => {
+  // Reading takes longer than any message waits.
+  await desktop.misbehave('orchestration.getThreadDetailSnapshot', { kind: 'late', ms: 600_000 }, 100)
+  void say('written before', { createdAt: clock.now() - 60_000 })
+  await clock.advance(1000)
+  expect(await countOf('written before')).toBe(1)
+  await inATunnel(() => say('written in a tunnel').then(() => clock.advance(5000)))
+  expect(await countOf('written in a tunnel')).toBe(1)
+})
+
 test('what had arrived before its chat was archived is not offered again', async () => {
   await desktop.misbehave('orchestration.dispatchCommand', { kind: 'late', ms: 60_000 }, 1)
   const saying = say('there')

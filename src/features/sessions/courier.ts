@@ -113,7 +113,8 @@ async function isInArchive(core: WorkspaceCore, conversationId: string): Promise
 /** An agent that takes up what was written before would work where nobody looks. */
 async function expectNotArchived(core: WorkspaceCore, { id, conversationId, createdAt }: OutgoingMessage) {
   if (core.clock.now() - createdAt < FRESH_MS) return
-  const asked = { threadId: conversationId, since: computerNow(createdAt), messageId: id }
+  const listed = core.connection.value().catalogIsCurrent
+  const asked = { threadId: conversationId, since: computerNow(createdAt), messageId: id, listed }
   if (await core.command('projectHubs.wasChatArchived', asked)) throw new ChatArchived()
 }
 

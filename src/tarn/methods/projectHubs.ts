@@ -17,6 +17,7 @@ import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLine
 import type { AskOptions, Done } from '../link/ask'
 import { deliveryAfter, HalfDone, ProjectGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection, Thread } from '../live/records'
+import { shellSnapshot } from '../live/shapes'
 import { ifAbsent, list, number, optional, or, record, type Shaped, text, unreadOf } from '../shapes/shapes'
 import { type StoredAgentConfig, storedAgentConfig } from '../tarnbots/configuration'
 import { type LibraryItem, libraryItems, libraryListing } from '../tarnbots/libraryItems'
@@ -297,15 +298,21 @@ export const projectHubsModule = {
       if (agent?.archivedAt) return { rest: 'archived' }
       return { rest: agent && isPaused(agent) ? 'paused' : null }
     },
-    /** The chat, or the project whose chat it is, before the message came. */
+    /**
+     * The chat, or the project whose chat it is, before the message came. `listed`: the phone's lists are the computer's
+     * word now.
+     */
     'projectHubs.wasChatArchived': async (
       computer: Computer,
-      { threadId, since, messageId }: { threadId: string; since: number; messageId: string },
+      { threadId, since, messageId, listed }: ArchivedQuestion,
     ) => {
-      const known = await earlierAttempt(computer, threadId, messageId)
-      if (!known || known.hasMessage) return false
       const agent = await stateOf(computer).agents.agentIn(threadId)
-      return Math.max(known.archivedAt, timeOf(agent?.archivedAt)) > since
+      const isLate = (archivedAt: number) => Math.max(archivedAt, timeOf(agent?.archivedAt)) > since
+      // A long chat takes a phone longer than any message should wait: it is read only when that matters.
+      const inShort = listed ? computer.live.threads.get(threadId) : await inShortNow(computer, threadId)
+      if (inShort && !isLate(timeOf(inShort.archivedAt))) return false
+      const known = await earlierAttempt(computer, threadId, messageId)
+      return known !== null && !known.hasMessage && isLate(known.archivedAt)
     },
     'projectHubs.pinThread': (
       computer: Computer,
@@ -318,6 +325,18 @@ export const projectHubsModule = {
       .agents.knownHubs()
       .flatMap(hub => chatsOf(hub, computer)),
 } satisfies FeatureModule
+
+interface ArchivedQuestion {
+  threadId: string
+  since: number
+  messageId: string
+  listed: boolean
+}
+
+async function inShortNow(computer: Computer, threadId: string): Promise<Thread | undefined> {
+  const shell = await computer.ask('orchestration.getShellSnapshot', {}, shellSnapshot).catch(() => null)
+  return shell?.threads.find(({ id }) => id === threadId)
+}
 
 function chatsOf(
   { projectId: hubId, coordinatorName, coordinatorThreadId, memberThreadIds }: ProjectAgentSummary,

@@ -285,7 +285,9 @@ const hubWords = {
   'projectHubs.writeDocument': [{ ...soul, content: 'Tea.', revision: 1 }],
   'projectHubs.hubOf': [{ threadId: 'thread-tarnbot-moth' }],
   'projectHubs.restIn': [{ conversationId: 'thread-tarnbot-moth' }],
-  'projectHubs.wasChatArchived': [{ threadId: 'thread-tarnbot-moth', since: 0, messageId: 'message' }],
+  'projectHubs.wasChatArchived': [
+    { threadId: 'thread-tarnbot-moth', since: 0, messageId: 'message', listed: false },
+  ],
   'projectHubs.pinThread': [{ threadId: 'thread-tarnbot-moth', pinned: true }],
   'projectHubs.pause': [harbour],
   'projectHubs.resume': [harbour],
