@@ -188,9 +188,11 @@ interface SearchWords {
 function extractSearchPatternAndPath(args: readonly string[], language: Language): SearchWords {
   const here = readablePath('.', language)
   const onlyListsFiles = args.includes('--files')
+  // One pattern tells enough, and the next is no place.
+  const named = args.filter((_, at) => args[at - 1] !== '-e' || args.indexOf('-e') === at - 1)
   let pattern: string | undefined
   let path: string | undefined
-  for (const word of withoutOptions(args, SEARCH_OPTIONS_WITH_VALUE)) {
+  for (const word of withoutOptions(named, SEARCH_OPTIONS_WITH_VALUE)) {
     if (!onlyListsFiles && pattern === undefined && normalizeSearchPatternToken(word)) pattern = word
     else if (path === undefined || path === here) path = normalizeSearchPathToken(word, language) ?? path
   }
