@@ -110,6 +110,22 @@ test('an agent that is told to rest while its chat is open is not set to work by
   }
 })
 
+test('all that is written to an agent after it was paused is done', async () => {
+  for (const [projectId, id] of [
+    ['tarnbot-ada', 'tarnbot:tarnbot-ada'],
+    ['hub-season', await coordinatorOf('hub-season')],
+  ] as const) {
+    chat = id
+    void desktop.ask('projectAgent.pause', { projectId, requestId: projectId })
+    await clock.advance(10_000)
+    await say('slowly')
+    await clock.advance(300)
+    phone.outgoing.queue.enqueue(chat, `${projectId}, go on`)
+    await clock.advance(120_000)
+    expect([id, await countOf(`${projectId}, go on`)]).toEqual([id, 1])
+  }
+})
+
 test('what comes too late for a chat is offered again, by the name of the chat', async () => {
   for (const [type, end] of [
     ['thread.archive', 'archived'],

@@ -9,6 +9,7 @@ import type { SendQueued, Standing } from '@/tarn/outgoing/messageQueue'
 import { queuedRoomOf, roomConversationId, wordsInRoom } from '@/tarn/outgoing/roomMessages'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
 import { lastEmergencyStop } from '@/tarn/stopping/stopEverything'
+import { computerNow } from '@/ui/time/computerClock'
 import { tarnbotConversationId } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
@@ -149,7 +150,9 @@ class QueueRounds {
   }
 
   private async askChat(conversationId: string): Promise<Asked> {
-    const { rest } = await this.core.command('projectHubs.restIn', { conversationId })
+    const [next] = this.core.outgoing.queue.messages.of(conversationId)
+    const since = computerNow(next?.createdAt)
+    const { rest } = await this.core.command('projectHubs.restIn', { conversationId, since })
     if (rest !== null) return { standing: 'stuck', isArchived: rest === 'archived' }
     // The phone knows how it stands, and has looked.
     if (this.core.current.has(conversationId)) return { standing: 'free' }

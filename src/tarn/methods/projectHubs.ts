@@ -289,14 +289,18 @@ export const projectHubsModule = {
         .find(({ memberThreadIds }) => memberThreadIds.includes(threadId))
       return { hubId: hub?.projectId ?? null }
     },
-    /** How the agent of that chat rests, if it does: what is said there would set it to work again. */
+    /**
+     * How the agent of that chat rests, if it does: what is said there would set it to work again. Who wrote after it was
+     * paused, `since` then, wants just that.
+     */
     'projectHubs.restIn': async (
       computer: Computer,
-      { conversationId }: { conversationId: string },
+      { conversationId, since }: { conversationId: string; since: number },
     ): Promise<{ rest: 'archived' | 'paused' | null }> => {
       const agent = await stateOf(computer).agents.agentIn(tarnbotIdOf(conversationId) ?? conversationId)
       if (agent?.archivedAt) return { rest: 'archived' }
-      return { rest: agent && isPaused(agent) ? 'paused' : null }
+      const isMeant = agent?.pausedAt && timeOf(agent.pausedAt) < since
+      return { rest: agent && isPaused(agent) && !isMeant ? 'paused' : null }
     },
     /**
      * The chat, or the project whose chat it is, before the message came. `listed`: the phone's lists are the computer's

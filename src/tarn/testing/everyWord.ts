@@ -284,7 +284,7 @@ const hubWords = {
   'projectHubs.unlinkProject': [{ ...harbour, linkedProjectId: 'project-logbook' }],
   'projectHubs.writeDocument': [{ ...soul, content: 'Tea.', revision: 1 }],
   'projectHubs.hubOf': [{ threadId: 'thread-tarnbot-moth' }],
-  'projectHubs.restIn': [{ conversationId: 'thread-tarnbot-moth' }],
+  'projectHubs.restIn': [{ conversationId: 'thread-tarnbot-moth', since: 0 }],
   'projectHubs.wasChatArchived': [
     { threadId: 'thread-tarnbot-moth', since: 0, messageId: 'message', listed: false },
   ],
