@@ -86,6 +86,22 @@ test.describe('with an agent that takes its time', () => {
   })
 })
 
+test('a suggestion that was declined runs with full access only after a question', async ({
+  phone,
+  desktop,
+}) => {
+  const acknowledgedRisks = ['full-access', 'local-checkout']
+  await desktop.ask('automation.update', { id: 'task-tides', runtimeMode: 'full-access', acknowledgedRisks })
+  await phone.wasPaired()
+  await phone.open('/automations/task-tides')
+  await phone.tap('Dismiss')
+  await phone.tap('Run now')
+  await phone.sees('Run with full access?')
+  expect(await desktop.received('automation.runNow')).toEqual([])
+  await phone.tap('Allow')
+  await phone.sees('Succeeded')
+})
+
 test('tasks of other tools are imported as they were listed, or listed anew', async ({ phone, desktop }) => {
   await phone.wasPaired()
   await phone.open('/automations')

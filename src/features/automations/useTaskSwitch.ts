@@ -7,13 +7,15 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { formFromTask } from './form/taskForm'
 import { userAgrees } from './form/useSaveTask'
 
+/** Whoever declined a suggestion has agreed to nothing of it. */
+export const mayRun = async (task: AutomationTask): Promise<boolean> =>
+  task.proposalState !== 'dismissed' || task.enabled || userAgrees(formFromTask(task, ''))
+
 export function useTaskSwitch(): (task: AutomationTask, on: boolean) => void {
   const { command } = useConnection()
   return useStableCallback(async (task: AutomationTask, enabled: boolean) => {
-    const { id, proposalState } = task
-    // Whoever declined a suggestion has agreed to nothing of it.
-    if (enabled && proposalState === 'dismissed' && !(await userAgrees(formFromTask(task, '')))) return
-    command('automations.setEnabled', { id, enabled, seen: task }).catch(failure =>
+    if (enabled && !(await mayRun(task))) return
+    command('automations.setEnabled', { id: task.id, enabled, seen: task }).catch(failure =>
       reportFailure(t('Could not change the task'), failure),
     )
   })

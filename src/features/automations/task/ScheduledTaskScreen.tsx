@@ -25,7 +25,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { TaskFormSheet } from '../form/TaskFormSheet'
 import { formFromTask } from '../form/taskForm'
 import { userAgrees } from '../form/useSaveTask'
-import { useTaskSwitch } from '../useTaskSwitch'
+import { mayRun, useTaskSwitch } from '../useTaskSwitch'
 import { useTasks } from '../useTasks'
 import { useTaskTargetsNow } from '../useTaskTargets'
 import { HowItRuns } from './HowItRuns'
@@ -170,7 +170,9 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
             void run(
               // The computer says why, as when its Tarnbot was archived a moment ago.
               failure => tell(titleAfter(failure, t('Could not run the task')), saidFailure(failure)),
-              () => command('automations.runNow', { id, seen: task }),
+              async () => {
+                if (await mayRun(task)) await command('automations.runNow', { id, seen: task })
+              },
             )
           }
           onStop={({ id: runId }) => void command('automations.cancelRun', { runId })}
