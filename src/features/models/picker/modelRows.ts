@@ -1,5 +1,7 @@
 // The models that an agent offers, in the order and the two groups in which people choose from them.
 import type { Language } from '@/i18n'
+import { harnessOf } from '@/tarn/agentProviders'
+import type { ModelSelection } from '@/tarn/live/records'
 import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 import type { ModelPick } from '../modelSettings'
@@ -37,6 +39,16 @@ export function modelsOfAccount(
   const own = accountId && Object.hasOwn(modelsByAccount, accountId) ? modelsByAccount[accountId] : undefined
   const offered = own?.filter(ofHarness) ?? []
   return offered.length > 0 ? offered : models.filter(ofHarness)
+}
+
+/** As its account calls it: the others may not have it. */
+export function nameOfSelected(
+  { provider, instanceId = provider, model }: ModelSelection,
+  catalog: Pick<ModelCatalog, 'models' | 'modelsByAccount'> | null,
+): string {
+  const harness = harnessOf(provider)
+  const known = catalog ? [...modelsOfAccount(catalog, harness, instanceId), ...catalog.models] : []
+  return known.find(entry => isSameCatalogModel(entry, { harness, model }))?.name ?? model
 }
 
 interface ActiveAccount {

@@ -6,6 +6,7 @@ import {
   type ModelRow,
   modelDescription,
   modelsForActiveAccount,
+  nameOfSelected,
   splitPrimaryModels,
 } from './modelRows'
 import {
@@ -54,6 +55,20 @@ describe('the models to choose from', () => {
     expect(ids(catalog, 'claude')).toEqual(['opus'])
     expect(ids(catalog, 'grok')).toEqual([])
     expect(ids(catalogOf([entry('default')]))).toEqual(['default'])
+  })
+
+  test('are called as the account calls them that something runs with', () => {
+    const catalog = catalogOf([entry('luna', { name: 'Luna' })], {
+      modelsByAccount: { codex_tarn: [entry('qwen', { name: 'Qwen' })] },
+    })
+    const named = (model: string, instanceId?: string) =>
+      nameOfSelected({ provider: 'codex', instanceId, model }, catalog)
+    expect([named('qwen', 'codex_tarn'), named('luna', 'codex_tarn'), named('luna'), named('gone')]).toEqual([
+      'Qwen',
+      'Luna',
+      'Luna',
+      'gone',
+    ])
   })
 
   test('begin on a managed account with the model that really runs', () => {
