@@ -37,7 +37,7 @@ export function EditTaskScreen() {
   const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
   const [edits, kept] = useKeptWhileOpen(`task page:${automationId ?? ''}:${tarnbotId ?? ''}`, taskEdits)
-  const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }), kept)
+  const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }), edits, kept)
   const title = form?.id ? t('Edit task') : t('New task')
   const isWritten = edits !== null
   const [isLeftOver] = useState(isWritten)
@@ -58,15 +58,20 @@ export function EditTaskScreen() {
 }
 
 /** The draft is this page's own from when it is ready until another page begins one. */
-function useDraftOf(isReady: boolean, fresh: TaskForm, kept: KeptValue<Edits<TaskForm>>): TaskForm | null {
+function useDraftOf(
+  isReady: boolean,
+  fresh: TaskForm,
+  edits: Edits<TaskForm> | null,
+  kept: KeptValue<Edits<TaskForm>>,
+): TaskForm | null {
   const [owner] = useState(() => ({}))
   const [hasBegun, setHasBegun] = useState(false)
   useEffect(() => {
-    if (hasBegun) return refreshDraft(fresh, owner)
+    if (hasBegun) return refreshDraft(fresh, owner, edits)
     if (!isReady) return
     startDraft(fresh, owner, kept)
     setHasBegun(true)
-  }, [hasBegun, isReady, fresh, owner, kept])
+  }, [hasBegun, isReady, fresh, owner, edits, kept])
   return useOwnDraft(owner)
 }
 

@@ -16,14 +16,14 @@ test('a page keeps what was typed while its task changes, and never gets the dra
   const blank = formFromTask(null, 'harbour')
   startDraft(blank, first)
   changeDraft({ prompt: 'Look at the lamp' })
-  refreshDraft({ ...blank, prompt: 'Look', enabled: false }, first)
+  refreshDraft({ ...blank, prompt: 'Look', enabled: false }, first, null)
   expect(shown(first)).toBe('Look at the lamp off')
   expect(openDraft.overtaken()).toEqual(['prompt'])
   openDraft.choose('prompt', false)
   expect([shown(first), openDraft.overtaken()]).toEqual(['Look off', []])
 
   startDraft({ ...blank, prompt: 'Listen' }, second)
-  refreshDraft({ ...blank, prompt: 'Old' }, first)
+  refreshDraft({ ...blank, prompt: 'Old' }, first, null)
   expect([shown(first), shown(second)]).toEqual(['none', 'Listen on'])
 })
 
@@ -65,6 +65,17 @@ test('what an earlier opening left gives way to newer choices of the computer, a
   // The task is first shown as it was kept on this phone.
   const owner = {}
   startDraft(formFromTask(task, ''), owner, kept)
-  refreshDraft(formFromTask({ ...task, schedule }, ''), owner)
+  refreshDraft(formFromTask({ ...task, schedule }, ''), owner, left)
   expect(openDraft.now()?.form.timeOfDay).toBe('10:00')
+})
+
+test('what a browser finds of an earlier opening only after the page stands there, unless something was changed', () => {
+  const [owner, blank] = [{}, formFromTask(null, 'harbour')]
+  const left = { touched: { prompt: 'Count the ships' }, from: { prompt: '' } }
+  startDraft(blank, owner)
+  refreshDraft(blank, owner, left)
+  expect(shown(owner)).toBe('Count the ships on')
+  changeDraft({ prompt: 'Count them' })
+  refreshDraft(blank, owner, left)
+  expect(shown(owner)).toBe('Count them on')
 })

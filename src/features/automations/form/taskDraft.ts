@@ -42,10 +42,14 @@ export function startDraft(fresh: TaskForm, owner: object, kept: KeptEdits | nul
   become({ owner, fresh, edits, form: { ...fresh, ...edits.touched }, kept, isUntouched: true })
 }
 
-/** For a task that changed meanwhile: what the user set stays. Nothing happens to another page's draft. */
-export function refreshDraft(fresh: TaskForm, owner: object): void {
-  if (draft?.owner !== owner || draft.fresh === fresh) return
-  const edits = draft.isUntouched ? leftIn(draft.kept, draft.edits, fresh) : draft.edits
+/**
+ * For a task that changed meanwhile: what the user set stays. `left` is what is kept of it, which a browser may find only
+ * after the page. Nothing happens to another page's draft.
+ */
+export function refreshDraft(fresh: TaskForm, owner: object, left: Edits<TaskForm> | null): void {
+  if (draft?.owner !== owner) return
+  const edits = draft.isUntouched ? leftIn(draft.kept, left ?? NO_EDITS, fresh) : draft.edits
+  if (draft.fresh === fresh && structuralEqual(edits, draft.edits)) return
   become({ ...draft, fresh, edits, form: { ...fresh, ...edits.touched } })
 }
 

@@ -1,6 +1,7 @@
 // The form as it is before the user changes anything. It follows its task, and waits for a place to run in.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useMemo, useState } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useLanguage } from '@/i18n'
 import { useTaskTargets } from '../useTaskTargets'
@@ -33,7 +34,9 @@ export function useFreshForm({ task, template, tarnbotId }: FormStart): TaskForm
 function useDefaultTarget(tarnbotId: string | null | undefined): string {
   const firstProject = useInWorkspace(({ projects }) => projects[0]?.id)
   const firstTarget = useTaskTargets().targets.find(({ offered }) => offered)?.id
-  const found = tarnbotId || firstProject || firstTarget || ''
+  // Right after the pairing the projects may still be on their way.
+  const { catalogIsCurrent } = useConnection()
+  const found = tarnbotId || firstProject || (catalogIsCurrent && firstTarget) || ''
   const [target, setTarget] = useState(found)
   if (!target && found) setTarget(found)
   return target || found
