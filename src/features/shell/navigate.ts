@@ -1,5 +1,6 @@
 // How chats are opened. From chat to chat the showing screen changes in place, so that the stack stays shallow.
 import { type Href, router } from 'expo-router'
+import { unwind } from '@/ui/forms/mayDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 
 const CHAT_ROUTE = '/project/[projectId]/session/[sessionId]'
@@ -87,8 +88,10 @@ export function openConversation(to: RouteReference, currentPath: string): void 
 
 /** The chat home, reached by unwinding the stack. */
 export function openNewChat(params: RouteParams = {}): void {
-  swapped = null
-  router.dismissTo({ pathname: '/', params } as Href)
+  void unwind(() => {
+    swapped = null
+    router.dismissTo({ pathname: '/', params } as Href)
+  })
 }
 
 export function openConversationFromPage(to: RouteReference): void {

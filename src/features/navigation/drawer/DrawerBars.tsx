@@ -88,7 +88,7 @@ export function BottomBar({ ways, searching, onSearch }: BottomBarProps) {
   const startChat = () => {
     haptics.selection()
     if (ways.path() === '/') ways.close()
-    else ways.goHome(() => openNewChat())
+    else ways.visit(() => openNewChat())
   }
   return (
     <View style={[styles.ends, styles.passesTouches]}>

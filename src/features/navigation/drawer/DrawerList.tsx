@@ -59,7 +59,7 @@ export function DrawerList(props: DrawerListProps) {
   useEffect(() => scrolling.dispose, [scrolling])
   const current = rowKeyOf(path)
 
-  const startIn = useStableCallback((projectId: string) => ways.goHome(() => openNewChat({ projectId })))
+  const startIn = useStableCallback((projectId: string) => ways.visit(() => openNewChat({ projectId })))
   const toggleProject = useStableCallback(
     ({ id: projectId, hasChats }: DrawerProject, threadCount: number) => {
       if (threadCount === 0 && hasChats)

@@ -117,7 +117,7 @@ function MenuOfProject({ project, open, onClose, ways }: MenuOfProjectProps) {
           {
             label: shellT('drawer.newChat'),
             icon: 'compose',
-            onPress: () => ways.goHome(() => openNewChat({ projectId })),
+            onPress: () => ways.visit(() => openNewChat({ projectId })),
           },
           {
             label: shellT('drawer.openProject'),

@@ -33,7 +33,7 @@ export function PlaceRows({ path, ways }: { path: string; ways: DrawerWays }) {
         light={active ? 'fillActive' : 'fillHover'}
         onPress={() => {
           haptics.selection()
-          const leave = leadsHome(ways.path(), tab) ? ways.goHome : ways.leave
+          const leave = leadsHome(ways.path(), tab) ? ways.visit : ways.leave
           leave(() => navigateToTab(ways.path(), tab))
         }}
         style={[rows.row, active && rows.active]}

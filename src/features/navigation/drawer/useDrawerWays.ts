@@ -16,9 +16,7 @@ export interface DrawerWays {
   close: () => void
   /** To what takes the place of the page on display. */
   leave: (navigate: () => void) => void
-  /** To the home, above which no page stays. */
-  goHome: (unwind: () => void) => void
-  /** To a page above that one, which stays. */
+  /** To a page above that one, which stays, or to the home, before which forms are asked about anyway. */
   visit: (push: () => void) => void
 }
 
@@ -40,14 +38,8 @@ export function useDrawerWays(docked: boolean): DrawerWays {
   const leave = useStableCallback(async (navigate: () => void) => {
     if (host || (await mayDiscard(isWrittenAt(pathname)))) visit(navigate)
   })
-  const goHome = useStableCallback(async (unwind: () => void) => {
-    if (host || (await mayDiscard())) visit(unwind)
-  })
   const closable = host !== null
-  return useMemo(
-    () => ({ closable, path, close, leave, goHome, visit }),
-    [closable, path, close, leave, goHome, visit],
-  )
+  return useMemo(() => ({ closable, path, close, leave, visit }), [closable, path, close, leave, visit])
 }
 
 const ROW_OF_ADDRESS = [

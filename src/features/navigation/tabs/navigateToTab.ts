@@ -4,6 +4,7 @@ import { extractChatTarget } from '@/features/shell/navigate'
 import { routeForTab, type TabId } from '@/features/shell/places/places'
 import { showAhead } from '@/features/shell/stack/showAhead'
 import { afterPaint } from '@/ui/activity/afterPaint'
+import { unwind } from '@/ui/forms/mayDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 
 const NEW_CHAT = '/'
@@ -36,14 +37,19 @@ export function navigateToTab(currentPath: string, tab: TabId): void {
   if (routeForTab(tab) === from) return
   const to = addressOf(tab, from)
   dismissSearchKeyboard()
-  const hide = showAhead(to)
-  const stop = hide && afterPaint(go)
-  turnBack = () => {
-    stop?.()
-    hide?.()
-    turnBack = null
+  if (to === NEW_CHAT) void unwind(leave)
+  else leave()
+
+  function leave() {
+    const hide = showAhead(to)
+    const stop = hide && afterPaint(go)
+    turnBack = () => {
+      stop?.()
+      hide?.()
+      turnBack = null
+    }
+    if (!hide) go()
   }
-  if (!hide) go()
 
   function go() {
     turnBack = null

@@ -7,6 +7,7 @@ import { tMaybe, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { links } from '@/platform/links'
 import { TarnMark } from '@/ui/artwork/TarnMark'
+import { mayDiscard } from '@/ui/forms/mayDiscard'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
@@ -33,7 +34,11 @@ export function PairRoute() {
       if (!link) return 'Invalid pairing link'
       const outcome = await redeemIncomingPairing(link)
       if (outcome === 'failed') return 'Pairing failed'
-      if (current) goOn(() => (outcome === 'declined' ? leaveScreen() : router.dismissTo('/')))
+      if (current)
+        goOn(async () => {
+          if (outcome !== 'declined' && (await mayDiscard())) router.dismissTo('/')
+          else leaveScreen()
+        })
       return null
     }
     setFailure(null)
