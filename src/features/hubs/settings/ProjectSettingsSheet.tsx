@@ -1,6 +1,8 @@
 // The settings of one hub, which people know as a project.
 import { useState } from 'react'
 import { ScrollView, StyleSheet, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { type TextKey, useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
@@ -9,7 +11,6 @@ import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { SheetTabs } from '@/ui/table/SheetTabs'
-import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { ProjectIconColorPickerModal } from '../appearance/ProjectIconColorPickerModal'
 import { AdvancedTab } from './AdvancedTab'
@@ -57,6 +58,7 @@ export function ProjectSettingsSheet({
   const form = useGeneralForm(open, data, onUpdated)
   const actions = useHubActions()
   const [picksLook, setPicksLook] = useState(false)
+  const whyMissing = useWhyMissing(data !== null, error)
 
   const page = (hub: ProjectSettingsData) => {
     switch (tab) {
@@ -106,12 +108,9 @@ export function ProjectSettingsSheet({
               {page(data)}
             </ScrollView>
           </>
-        ) : error ? (
-          <View role="alert" style={[sheetContent.page, styles.fault]}>
-            <AppText tone="muted" style={styles.words}>
-              {error}
-            </AppText>
-            <PillButton label={t('Retry')} onPress={() => void onUpdated()} />
+        ) : whyMissing ? (
+          <View style={sheetContent.page}>
+            <Missing reason={whyMissing} onRetry={onUpdated} />
           </View>
         ) : (
           <View style={sheetContent.page}>
@@ -141,6 +140,4 @@ const styles = StyleSheet.create({
   // All tabs are as high, so that the sheet doesn't jump.
   scroll: { height: 540 },
   page: { paddingTop: space.xl },
-  fault: { alignItems: 'center', gap: space.xl, paddingVertical: space.xxl },
-  words: { textAlign: 'center' },
 })
