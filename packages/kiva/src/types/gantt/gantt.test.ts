@@ -109,6 +109,11 @@ describe('the drawing', () => {
     expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0].match(/<text/g)).toHaveLength(3)
   })
 
+  it('has dates on its axis where no week begins that they were asked for', () => {
+    const { svg } = draw('tickInterval 1week\nA : 2024-01-08, 2d\nB : 2d')
+    expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0]).toContain('2024-01-10')
+  })
+
   it('writes a label once where ticks share it', () => {
     const { svg } = draw('axisFormat %Y\ntickInterval 1month\nA : 2023-01-01, 2024-12-31')
     expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0].match(/<text/g)).toHaveLength(2)

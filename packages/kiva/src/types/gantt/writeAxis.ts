@@ -29,10 +29,9 @@ function tickTimes(model: GanttModel, frame: GanttFrame, settings: GanttSettings
   const setting = model.tickInterval || settings.tickInterval || ''
   const weekday = model.weekday || settings.weekday || 'sunday'
   const count = Math.max(2, Math.min(10, Math.floor(plotWidth / (tickLabelWidth + 24))))
-  return (
-    tickIntervalDates(setting, weekday, start, end, Math.ceil(plotWidth / 3)) ??
-    autoTickInterval(start, end, count)
-  )
+  const asked = tickIntervalDates(setting, weekday, start, end, Math.ceil(plotWidth / 3))
+  // The days from one week or month to the next may hold a whole plan.
+  return asked?.length ? asked : autoTickInterval(start, end, count)
 }
 
 /** The lines of the grid, and the labels below them and, if asked for, above. */
