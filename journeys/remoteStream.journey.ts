@@ -85,8 +85,17 @@ onPhones(
       await turned.app.see('Page dialog', 2000)
     }).toPass()
     await turned.fill('Type response…', 'Ada')
+    // To look something up in another app.
+    turned.app.show('background')
+    await turned.sees('Take over')
+    turned.app.show('active')
+    await turned.tap('Take over')
+    await turned.sees('Hand back')
     await turned.tap('Confirm')
     await turned.sees('Booked')
+    await desktop.untilReceived('serverBrowser.dialogAnswer')
+    const [answer] = await desktop.received('serverBrowser.dialogAnswer')
+    expect(answer?.payload).toMatchObject({ promptText: 'Ada' })
     turned.throwAway()
   },
 )

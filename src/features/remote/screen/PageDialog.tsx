@@ -1,4 +1,5 @@
 // A dialog that a page in the agent's browser has opened, and that waits there for an answer.
+import { useEffect, useRef } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
@@ -7,6 +8,7 @@ import { visibleText } from '@/i18n/visibleText'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
+import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageButton } from '../stage/StageButton'
@@ -30,6 +32,12 @@ export function PageDialog({
   // Whoever is asked for a password wants to know by whom: a page can ask from behind another one.
   const { tabs } = session
   const { top } = useSafeAreaInsets()
+  const field = useRef<TextInputHandle>(null)
+  const { canSendInput } = session.leaseState
+  // Behind a phone's keyboard lies the way to take over again.
+  useEffect(() => {
+    if (!canSendInput) field.current?.blur()
+  }, [canSendInput])
   const asking = tabId === undefined && tabs.length === 1 ? tabs[0] : tabs.find(tab => tab.tabId === tabId)
   return (
     <KeyboardAvoid behavior="padding" style={styles.layer}>
@@ -56,6 +64,7 @@ export function PageDialog({
           <View style={styles.actions}>
             {kind === 'prompt' && (
               <StageField
+                ref={field}
                 value={session.dialogPrompt}
                 onChangeText={session.setDialogPrompt}
                 placeholder={t('Type response…')}
