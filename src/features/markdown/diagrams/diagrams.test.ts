@@ -95,6 +95,12 @@ test('every colour of a drawing becomes one of the app', () => {
   )
 })
 
+test('texts have the size that the diagram gives them all', () => {
+  const sized = (size: number) =>
+    drawnElements(themeVurezadSvg(root(`--a:red;font:${size}px x`, '<text>a</text>'), colors))
+  expect([10.5, 16].map(size => sized(size)!.props.fontSize)).toEqual([10.5, undefined])
+})
+
 test('a colour that refers to itself costs nothing', () => {
   const tangled = Array.from({ length: 40 }, () => 'var(--b)').join(' ')
   const style = `--a:${tangled};--b:${tangled.replaceAll('--b', '--a')}`

@@ -21,6 +21,8 @@ function roleColors(colors: Palette): Record<Role, string> {
 }
 
 const ROOT_STYLE = /^(<svg\b[^>]*?)\s+style="([^"]*)"/
+/** Of all texts that name no size of their own, where the diagram changes the usual one. */
+const OWN_SIZE = /;font:(?!16px)([\d.]+)px/
 const DECLARATION = /^\s*(--[\w-]+)\s*:\s*(.*?)\s*$/s
 /** The fallback may hold one level of parentheses. */
 const REFERENCE = /var\(\s*(--[\w-]+)\s*(?:,((?:[^()]|\([^()]*\))*))?\)/
@@ -41,7 +43,9 @@ export function themeVurezadSvg(svg: string, colors: Palette): string {
 
   const resolve = resolver(values)
   const known = new Map<string, string>()
-  return svg.replace(ROOT_STYLE, '$1').replace(/="([^"]*var\([^"]*)"/g, (_, value: string) => {
+  const [, size] = OWN_SIZE.exec(style) ?? []
+  const root = size ? `$1 font-size="${size}"` : '$1'
+  return svg.replace(ROOT_STYLE, root).replace(/="([^"]*var\([^"]*)"/g, (_, value: string) => {
     let resolved = known.get(value)
     if (resolved === undefined) {
       resolved = resolve(value)
