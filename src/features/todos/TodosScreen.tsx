@@ -22,6 +22,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { List } from '@/ui/lists/List'
 import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
@@ -104,6 +105,8 @@ export function TodosScreen() {
         }}
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
+        // A turned phone's keyboard would lie over the field.
+        renderScrollComponent={scroller => <KeyboardAvoidScroll {...scroller} />}
         // What was done stays in the list for good, so that it grows long.
         data={lines}
         initialNumToRender={ROWS_AT_ONCE}
