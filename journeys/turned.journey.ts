@@ -56,6 +56,18 @@ test('beside the drawer, a written form goes only with a word', async ({ phone }
   await expect(page).toHaveURL(/thread-welcome$/)
 })
 
+onPhones('a chat that is opened from a page above a written form asks for it', async ({ phone }) => {
+  await phone.wasPaired()
+  await phone.open('/automations/edit')
+  await phone.fill('Name', 'Look after the lamp')
+  await phone.open('/projects/project-lighthouse')
+  await phone.tap(/^Why does the lamp flicker/)
+  await phone.tap('Cancel')
+  await phone.sees(/^Why does the lamp flicker/)
+  await phone.tap('Back')
+  await phone.sees('New task')
+})
+
 test('a turned phone greets above the field while an approval waits', async ({ phone }) => {
   const { page } = phone
   await page.setViewportSize({ width: 640, height: 320 })

@@ -6,7 +6,7 @@ import {
   shouldNotifyForProjectMode,
 } from '@/features/projects/projectPreferences'
 import { ledAway } from '@/features/shell/ledAway'
-import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
+import { chatHref, openFromHome } from '@/features/shell/navigate'
 import { t } from '@/i18n'
 import { notifications, type PermissionAnswer } from '@/platform/notifications'
 import type { Catalog } from '@/tarn/adapter/records'
@@ -128,14 +128,14 @@ function useTaps(): void {
     if (!(await mayDiscard())) return
     ledAway.notify()
     if (typeof projectId === 'string' && typeof sessionId === 'string') {
-      openConversationFromPage(chatHref(projectId, sessionId))
+      openFromHome(chatHref(projectId, sessionId))
     } else if (typeof hubId === 'string') {
       const params = typeof threadId === 'string' ? { hubId, threadId } : { hubId }
-      openConversationFromPage({ pathname: '/hub-chat/[hubId]', params })
+      openFromHome({ pathname: '/hub-chat/[hubId]', params })
     } else if (typeof tarnbotId === 'string') {
-      openConversationFromPage({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
+      openFromHome({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
     } else if (typeof roomId === 'string') {
-      openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId } })
+      openFromHome({ pathname: '/tarnbot-room/[roomId]', params: { roomId } })
     }
   })
   useEffect(() => {

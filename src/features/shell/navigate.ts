@@ -95,6 +95,11 @@ export function openNewChat(params: RouteParams = {}): void {
 }
 
 export function openConversationFromPage(to: RouteReference): void {
+  void unwind(() => openFromHome(to))
+}
+
+/** For who was asked about forms already. */
+export function openFromHome(to: RouteReference): void {
   dismissSearchKeyboard()
   swapped = null
   router.dismissTo('/')
