@@ -110,6 +110,18 @@ test('an agent that is told to rest while its chat is open is not set to work by
   }
 })
 
+test('an agent that is told to rest while it does what waited is not set to work by the next message', async () => {
+  chat = await coordinatorOf('hub-season')
+  await say('slowly')
+  await clock.advance(300)
+  phone.outgoing.queue.enqueue(chat, 'slowly, too')
+  phone.outgoing.queue.enqueue(chat, 'and deploy')
+  while ((await countOf('slowly, too')) === 0) await clock.advance(300)
+  void desktop.ask('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })
+  await clock.advance(60_000)
+  expect(await countOf('and deploy')).toBe(0)
+})
+
 test('all that is written to an agent after it was paused is done', async () => {
   for (const [projectId, id] of [
     ['tarnbot-ada', 'tarnbot:tarnbot-ada'],

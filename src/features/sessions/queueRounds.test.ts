@@ -1,6 +1,7 @@
 // Messages that wait behind a turn, on a phone whose user looks elsewhere.
 import { expect, test } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
+import { roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
 import { startStorm } from './testing/storm'
 
@@ -39,6 +40,34 @@ test('a queue goes on wherever the user is, also after a stop, and waits for him
   queue.enqueue(open, 'and this')
   await clock.advance(120_000)
   expect(await said(open)).toEqual(['next', 'last', 'and this'])
+  phone.close()
+  await desktop.close()
+}, 60_000)
+
+test('behind one message that waited, the next waits for its turn, also where no list tells of it', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm({ speed: 0.5 })
+  const phone = await pairedPhone()
+  const { queue, outbox } = phone.outgoing
+  const listed = new Set(phone.workspace.value().sessions.map(({ id }) => id))
+  const worker = (await desktop.threads()).find(({ id, archivedAt }) => !archivedAt && !listed.has(id))
+  const making = phone.now.command('tarnbot.room.create', { name: 'All', memberIds: ['tarnbot-ada'] })
+  await clock.advance(2000)
+  const { roomId } = await making
+  for (const [chat, place] of [
+    [worker?.id ?? '', worker?.id ?? ''],
+    [roomConversationId(roomId), roomQueueId(roomId)],
+  ] as const) {
+    await outbox.submitMessage({ conversationId: chat, text: 'slowly', attachments: [] })
+    await clock.advance(300)
+    queue.enqueue(place, 'slowly, too')
+    queue.enqueue(place, 'the last')
+    // A turn takes a minute.
+    await clock.advance(90_000)
+    expect([chat, queue.messages.of(place).map(({ text }) => text)]).toEqual([chat, ['the last']])
+    await clock.advance(60_000)
+    expect([chat, queue.messages.of(place)]).toEqual([chat, []])
+    await clock.advance(60_000)
+  }
   phone.close()
   await desktop.close()
 }, 60_000)

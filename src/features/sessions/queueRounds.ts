@@ -101,24 +101,21 @@ class QueueRounds {
     if (this.isRemoved(id)) return STUCK
     const listed = this.listed(id)
     const isOpen = current.has(id)
-    if (isOpen) {
-      const { turns, ...state } = conversations.get(id)
-      const standing = standingOf({ ...state, turns: turns ?? [] })
-      if (standing !== 'free') {
-        // Its agent may be told to rest until the turn is over.
-        this.answers.delete(id)
-        return { standing }
-      }
-    } else {
-      if (watches.has(id)) return UNKNOWN
-      if (listed?.isBusy) return { standing: 'busy' }
+    if (!isOpen && watches.has(id)) return UNKNOWN
+    const { turns, ...state } = conversations.get(id)
+    const standing = isOpen ? standingOf({ ...state, turns: turns ?? [] }) : listed?.isBusy ? 'busy' : 'free'
+    if (standing !== 'free') {
+      // Its agent may be told to rest until the turn is over.
+      this.answers.delete(id)
+      return { standing }
     }
     const [next] = outgoing.queue.messages.of(id)
     const about = JSON.stringify([next?.id, isOpen, listed])
     const answer = this.answers.get(id)
     if (answer?.about === about) return answer
-    this.answers.set(id, { about, standing: 'unknown' })
-    void this.ask(id, about)
+    const asked: Answer = { about, standing: 'unknown' }
+    this.answers.set(id, asked)
+    void this.ask(id, asked)
     return UNKNOWN
   }
 
@@ -133,14 +130,16 @@ class QueueRounds {
     return tarnbot && { isBusy: tarnbot.status === 'working', at: tarnbot.lastActiveAt }
   }
 
-  private async ask(id: string, about: string): Promise<void> {
+  private async ask(id: string, question: Answer): Promise<void> {
     const roomId = queuedRoomOf(id)
     const asked = roomId === null ? this.askChat(id) : this.askRoom(roomId)
     const answer = await asked.catch(() => UNKNOWN)
-    if (this.isOver || this.answers.get(id)?.about !== about) return
-    this.answers.set(id, { about, ...answer })
+    if (this.isOver || this.answers.get(id) !== question) return
+    const held: Answer = { ...answer, about: question.about }
+    this.answers.set(id, held)
     this.look()
-    if (answer.standing === 'free' || answer.isArchived) return
+    // Also a chat that is free is asked about again while a message waits: the one before may only be on its way.
+    if (held.isArchived || this.answers.get(id) !== held) return
     this.timers.get(id)?.()
     const askAgain = () => {
       this.answers.delete(id)

@@ -6,13 +6,13 @@ import { TestPhone } from '../../connection/testing/testPhone'
 
 export const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 
-export async function startStorm() {
+export async function startStorm({ speed = 20 } = {}) {
   const random = randomFrom(seed)
   const below = (limit: number) => Math.floor(random() * limit)
   const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
   const traffic = new Traffic()
   const clock = new ManualClock(Date.now(), traffic.calm)
-  const desktop = await startDemoDesktop({ clock, speed: 20 })
+  const desktop = await startDemoDesktop({ clock, speed })
   const pairedPhone = async () => {
     const phone = new TestPhone(clock, traffic)
     const pairing = phone.now.pair(await desktop.newPairingLink())
