@@ -122,19 +122,22 @@ test('an agent that is told to rest while it does what waited is not set to work
   expect(await countOf('and deploy')).toBe(0)
 })
 
-test('all that is written to an agent after it was paused is done', async () => {
-  for (const [projectId, id] of [
-    ['tarnbot-ada', 'tarnbot:tarnbot-ada'],
-    ['hub-season', await coordinatorOf('hub-season')],
+test('all that is written to an agent after it was told to rest is done', async () => {
+  const season = await coordinatorOf('hub-season')
+  for (const [rest, projectId, id] of [
+    ['pause', 'tarnbot-ada', 'tarnbot:tarnbot-ada'],
+    ['pause', 'hub-season', season],
+    ['archive', 'hub-season', season],
   ] as const) {
     chat = id
-    void desktop.ask('projectAgent.pause', { projectId, requestId: projectId })
+    const next = `${projectId}, go on after ${rest}`
+    void desktop.ask(`projectAgent.${rest}`, { projectId, requestId: next })
     await clock.advance(10_000)
     await say('slowly')
     await clock.advance(300)
-    phone.outgoing.queue.enqueue(chat, `${projectId}, go on`)
+    phone.outgoing.queue.enqueue(chat, next)
     await clock.advance(120_000)
-    expect([id, await countOf(`${projectId}, go on`)]).toEqual([id, 1])
+    expect([next, await countOf(next)]).toEqual([next, 1])
   }
 })
 

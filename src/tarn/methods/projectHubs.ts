@@ -290,17 +290,20 @@ export const projectHubsModule = {
       return { hubId: hub?.projectId ?? null }
     },
     /**
-     * How the agent of that chat rests, if it does: what is said there would set it to work again. Who wrote after it was
-     * paused, `since` then, wants just that.
+     * How the agent of that chat rests, if it was told to after the message came, `since` then: that would set it to work
+     * again. Who writes to one that rests wants just that.
      */
     'projectHubs.restIn': async (
       computer: Computer,
       { conversationId, since }: { conversationId: string; since: number },
     ): Promise<{ rest: 'archived' | 'paused' | null }> => {
-      const agent = await stateOf(computer).agents.agentIn(tarnbotIdOf(conversationId) ?? conversationId)
-      if (agent?.archivedAt) return { rest: 'archived' }
-      const isMeant = agent?.pausedAt && timeOf(agent.pausedAt) < since
-      return { rest: agent && isPaused(agent) && !isMeant ? 'paused' : null }
+      const tarnbotId = tarnbotIdOf(conversationId)
+      const agent = await stateOf(computer).agents.agentIn(tarnbotId ?? conversationId)
+      if (!agent) return { rest: null }
+      const { archivedAt, pausedAt } = agent
+      // A Tarnbot in the archive can't be told anything.
+      if (archivedAt && (tarnbotId !== null || timeOf(archivedAt) >= since)) return { rest: 'archived' }
+      return { rest: isPaused(agent) && (!pausedAt || timeOf(pausedAt) >= since) ? 'paused' : null }
     },
     /**
      * The chat, or the project whose chat it is, before the message came. `listed`: the phone's lists are the computer's
