@@ -76,3 +76,20 @@ test('a document is made, renamed, pinned and thrown away', async ({ phone }) =>
   await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Move to trash' }).click()
   await expect(page.getByText('Knots')).toHaveCount(0)
 })
+
+test('what a document of a chat names is found where that chat works', async ({ desktop, phone }) => {
+  const { page } = phone
+  const made = (await desktop.ask('pages.mutate', {
+    op: 'create',
+    requestId: 'night',
+    title: 'The night',
+    kind: 'page',
+    sourceThreadId: 'thread-welcome',
+    content: 'It was [calm](docs/night-log.md).\n\n![The harbour](pictures/harbour.png)',
+  })) as { page: { id: string } }
+  await phone.wasPaired()
+  await phone.open(`/space/${made.page.id}`)
+  await expect(page.getByRole('img', { name: 'The harbour' })).toBeVisible()
+  await page.getByRole('link', { name: 'calm' }).click()
+  await expect(page.getByText('22:10 lamp steady')).toBeVisible()
+})

@@ -21,6 +21,7 @@ import { AppText } from '@/ui/text/AppText'
 import { AsWritten } from '@/ui/text/Text'
 import { inMiddle, space, useColors, widths, withAlpha } from '@/ui/theme/theme'
 import { type CodeRow, CodeView } from './CodeView'
+import { PlacedText } from './PlacedText'
 import { CsvFilePreview } from './previews/CsvFilePreview'
 import { FileNotice } from './previews/FileNotice'
 import { FilePreview } from './previews/FilePreview'
@@ -28,7 +29,7 @@ import { HtmlFilePreview } from './previews/HtmlFilePreview'
 import { PreviewLoader } from './previews/PreviewLoader'
 import { useOpenInSystem } from './previews/useOpenInSystem'
 import { splitPath } from './splitPath'
-import { TextOfFile } from './TextOfFile'
+import { placeOfText } from './textPlace'
 import { useHighlighted } from './useHighlighted'
 
 interface FileScreenProps {
@@ -169,9 +170,9 @@ function TextPreview({ file, as, content, error, retry }: TextPreviewProps) {
         paddingBottom: 40,
       }}
     >
-      <TextOfFile of={file.ref}>
+      <PlacedText place={placeOfText(file.ref)}>
         <Markdown text={content.text} />
-      </TextOfFile>
+      </PlacedText>
     </ScrollView>
   )
 }

@@ -4,8 +4,9 @@ import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnected } from '@/features/connection/useConnection'
+import { PlacedText } from '@/features/files/PlacedText'
 import { useOpenInSystem } from '@/features/files/previews/useOpenInSystem'
-import { TextOfFile } from '@/features/files/TextOfFile'
+import { placeOfText } from '@/features/files/textPlace'
 import { OpenedAnew } from '@/features/media/OpenedAnew'
 import { useT } from '@/i18n'
 import { parseBoardSummary, parseDesignSummary } from '@/tarn/space/contentSummaries'
@@ -219,9 +220,9 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
       <KeyboardAvoid behavior="padding" style={{ flex: 1 }}>
         <View style={{ flex: 1 }}>
           {content && error && <SettingsNote tone="error">{error}</SettingsNote>}
-          <TextOfFile of={item.file && media.path ? { path: media.path } : null}>
+          <PlacedText place={item.file && media.path ? placeOfText({ path: media.path }) : actions.place}>
             <OpenedAnew>{body()}</OpenedAnew>
-          </TextOfFile>
+          </PlacedText>
         </View>
         <EditPromptBar itemId={item.id} onSend={actions.askToEdit} />
       </KeyboardAvoid>

@@ -46,6 +46,10 @@ export function useItemActions({ id, title, kind, path, content, adopt, refused 
 
   return {
     openSource,
+    /** What a page of a chat names lies where that chat works. */
+    place: source
+      ? { projectId: source.projectId, worktreePath: source.worktreePath, threadId: source.id }
+      : null,
 
     async rename(): Promise<void> {
       if (!page) return
