@@ -176,6 +176,29 @@ test('new chats come first until the computer lists them, and a remembered one s
   expect(row('new')?.title).toBe('new')
 })
 
+test('what is changed of a chat that is still being made is changed once it is there', async () => {
+  const copy = Promise.withResolvers<object>()
+  phone.computer.link.answer('git.createDetachedWorktree', () => copy.promise)
+  const start = { projectId: 'shop', choice: { workspaceMode: 'worktree' } }
+  phone.outgoing.outbox.submitMessage({ conversationId: 'new', text: 'begin', start })
+  await phone.clock.advance(60_000)
+  const changes = [
+    now().renameSession(row('new')!, 'Lamp'),
+    now().configureSession('new', { runtimeMode: 'supervised' }),
+  ]
+  await phone.clock.advance(60_000)
+  await reports(chat('new', { title: 'begin' }))
+  copy.resolve({ worktree: { path: '/copy', branch: 'tarn/new' } })
+  await Promise.all(changes)
+  const begun = [{ type: 'thread.create' }, { type: 'thread.turn.start' }]
+  expect(phone.computer.commands).toMatchObject([
+    ...begun,
+    { runtimeMode: 'approval-required' },
+    { title: 'Lamp' },
+  ])
+  expect(row('new')?.title).toBe('Lamp')
+})
+
 test('lists in which nothing changed stay the same objects', async () => {
   await phone.connection.value().refresh()
   const before = now()

@@ -3,6 +3,7 @@
 import type { Catalog, HubChat, HubWish, SessionSummary } from '@/tarn/adapter/records'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
+import type { ParamsOf } from '@/tarn/methods/vocabulary'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { selectedWorkspace } from '@/tarn/pairing/selection'
 import { heldList, sameItems } from '@/tarn/sameItems'
@@ -25,6 +26,8 @@ interface Edit<Value> {
   /** What the computer had taken is `old` once the link was lost, and `unlisted` while no list has its chat. */
   state: 'asked' | 'done' | 'old' | 'unlisted'
 }
+
+type ChatChange = `session.${'configure' | 'rename' | 'pin' | 'archive' | 'delete'}`
 
 const NO_LISTS: WorkspaceLists = {
   projects: [],
@@ -69,7 +72,7 @@ export class SessionLists {
     listModels: (projectId, conversationId) =>
       this.core.command('models.list', { projectId, ...(conversationId && { conversationId }) }),
     configureSession: async (conversationId, changes) => {
-      await this.core.sendCommand('session.configure', { conversationId, ...changes })
+      await this.change('session.configure', { conversationId, ...changes })
     },
     rememberSession: session => {
       if (this.lists.sessions.some(({ id }) => id === session.id) || this.remembered.has(session.id)) return
@@ -182,10 +185,21 @@ export class SessionLists {
     return { ...row, ...(isRenamed && { title: title.value }), ...(isRepinned && { pinned: pin.value }) }
   }
 
+  /** A copy of a large project takes minutes, and nothing can be done to its chat before it is there. */
+  private async change<Name extends ChatChange>(
+    name: Name,
+    params: ParamsOf<Name> & { conversationId: string },
+  ): Promise<void> {
+    const { beginning, connection } = this.core
+    const { conversationId: id } = params
+    const isAtWork = connection.value().catalog.sessions.some(row => row.id === id && row.busy)
+    if (isAtWork || (await beginning.get(id)) !== false) await this.core.sendCommand(name, params)
+  }
+
   private async rename({ id, title: shownTitle }: SessionSummary, title: string): Promise<void> {
     const reported = () => this.core.connection.value().catalog.sessions.find(row => row.id === id)?.title
     const from = reported() ?? this.titles.get(id)?.from ?? shownTitle
-    await this.core.sendCommand('session.rename', { conversationId: id, title })
+    await this.change('session.rename', { conversationId: id, title })
     // What the computer has reported since is newer.
     if ((reported() ?? from) === from) this.titles.set(id, { value: title, from, state: 'done' })
     this.showEdits()
@@ -197,7 +211,7 @@ export class SessionLists {
     this.pins.set(id, edit)
     this.showEdits()
     try {
-      await this.core.sendCommand('session.pin', { conversationId: id, pinned })
+      await this.change('session.pin', { conversationId: id, pinned })
       edit.state = 'done'
     } catch (failure) {
       if (this.pins.get(id) === edit) this.pins.delete(id)
@@ -220,9 +234,7 @@ export class SessionLists {
     this.removed.set(id, 'asked')
     this.showEdits()
     try {
-      // A copy of a large project takes minutes, and its chat can't be deleted before it is there.
-      const isThere = await this.core.beginning.get(id)
-      if (isThere !== false) await this.core.sendCommand(command, { conversationId: id })
+      await this.change(command, { conversationId: id })
       this.removed.set(id, 'done')
       this.rebuild()
     } catch (failure) {
