@@ -441,7 +441,7 @@ describe('an agent’s browser', () => {
     expect(await outcomes('serverBrowser.mouse')).toEqual([])
   })
 
-  test('what a page asks keeps its answer through a lost link, and goes if somebody else answered', async () => {
+  test('what a page asks keeps its answer through a lost link', async () => {
     await session.takeOver()
     session.navigateBrowser('harbour.example/ferries')
     await until(view => view.activeTab?.url.endsWith('/ferries'))
@@ -454,15 +454,6 @@ describe('an agent’s browser', () => {
     await until(view => view.browserStatus === 'open')
     await look()
     expect(session.snapshot()).toMatchObject({ dialog: { kind: 'prompt' }, dialogPrompt: 'Ada' })
-
-    await session.takeOver()
-    session.answerDialog(false)
-    await desktop.untilReceived('serverBrowser.dialogAnswer')
-    const answered = { id: 'answered', kind: 'confirm', message: 'Leave this page?', defaultPrompt: '' }
-    stream.received(JSON.stringify({ type: 'dialogOpen', ...answered }))
-    expect(session.snapshot().dialog?.id).toBe('answered')
-    await desktop.dropEveryLink()
-    await until(view => !view.dialog)
   })
 
   test('a browser that the agent closed is no lost connection', async () => {

@@ -25,8 +25,6 @@ export class BrowserSurface implements Surface {
   /** Called once the computer has given control to this phone. */
   private onGiven: () => void = () => {}
   private stopLooking: Stop = () => {}
-  /** On this connection. */
-  private isDialogTold = false
   private reach: Reach = { connected: false, inFront: true }
 
   constructor(
@@ -45,11 +43,7 @@ export class BrowserSurface implements Surface {
       threadId,
       handlers: {
         onStatus: status => this.follow(status),
-        onFrame: uri => {
-          stage.showFrame(uri)
-          // A new connection tells first of what a page still asks. This was answered meanwhile.
-          if (!this.isDialogTold) stage.update({ dialog: null })
-        },
+        onFrame: uri => stage.showFrame(uri),
         onMessage: message => this.hear(message),
       },
     })
@@ -178,7 +172,6 @@ export class BrowserSurface implements Surface {
     if (browserStatus === 'connecting' && stage.facts.browserStatus === 'unavailable') return
     stage.update({ browserStatus })
     if (browserStatus === 'open') {
-      this.isDialogTold = false
       stage.lease.beginServerControl()
       return
     }
@@ -209,7 +202,6 @@ export class BrowserSurface implements Surface {
         if (message.controller === 'you') this.onGiven()
         break
       case 'dialogOpen': {
-        this.isDialogTold = true
         // Told again, it keeps what was typed for it.
         const isNew = stage.facts.dialog?.id !== message.id
         stage.update({ dialog: message, ...(isNew && { dialogPrompt: message.defaultPrompt }) })
