@@ -192,7 +192,7 @@ function livePlaceOf({ session, latestTurn }: Thread, groups: readonly TurnGroup
   const active = turnId ? groups.findLastIndex(group => group.turnId === turnId) : -1
   if (active >= 0) return active
   let next = groups.length - 1
-  while (next > 0 && isWaiting(groups[next - 1]!)) next--
+  while (next > 0 && isWaiting(groups[next - 1]!) && !isJoining(groups[next]!)) next--
   return next
 }
 
@@ -201,6 +201,9 @@ const isEmpty = ({ assistant, activities }: TurnGroup) => assistant.length + act
 /** The next turn may answer it. */
 const isWaiting = (group: TurnGroup) =>
   group.turnId === null && group.passedOver !== 'surely' && isEmpty(group)
+
+/** It steers the turn that is about to begin. */
+const isJoining = ({ turnId, user }: TurnGroup) => turnId === null && user?.startsNewTurn === false
 
 function standingOf({ latestTurn }: Thread, { turnId }: TurnGroup): string | undefined {
   return latestTurn?.turnId === turnId ? `${latestTurn?.state} ${latestTurn?.completedAt}` : undefined

@@ -45,6 +45,27 @@ test('a message that steers the running turn takes over what follows', () => {
   expect(groupByTurn(chat(happened)).map(({ turnId }) => turnId)).toEqual(['T', 'T'])
 })
 
+test('a message that steers a turn which has yet to begin is answered with it, and the next one by itself', () => {
+  const steered = [user(10, 'A'), user(11, 'B', { startsNewTurn: false })]
+  const answered = [
+    did(12, 'turn.started', {}, other),
+    said(13, 'ab', other),
+    did(14, 'turn.completed', {}, other),
+  ]
+  const later = [user(20, 'C'), said(21, 'c', { turnId: 'V' })]
+  for (const earlier of [[], [user(0, '-'), did(1, 'turn.started'), did(2, 'turn.completed')]])
+    expect(groupsOf(...earlier, ...steered, ...answered, ...later).slice(-3)).toEqual([
+      'A | ',
+      'B | ab turn.started turn.completed',
+      'C | c',
+    ])
+  expect(groupsOf(...steered, did(12, 'runtime.error', {}, none), ...later)).toEqual([
+    'A | ',
+    'B | runtime.error',
+    'C | c',
+  ])
+})
+
 test('a stop closes what nobody had taken up: each answer stands under its own question', () => {
   expect(
     groupsOf(

@@ -62,12 +62,15 @@ export class ThreadGrouping {
   private groups: GrowingGroup[] = []
   /** Groups that no turn has claimed yet, by their places. */
   private open: number[] = []
+  /** Messages that steer a turn which has yet to begin, by the place of the one that it begins with. */
+  private joining = new Map<number, number[]>()
   private byTurn = new Map<string, number>()
   /** Wake-ups that nothing came of yet. They don't show. */
   private empty = new Set<number>()
   /** Messages that nobody took up before a stop, nor after it. */
   private unheard: number[] = []
   private currentTurnId: string | null = null
+  private endedTurnId: string | null = null
   /** Where each tool call and each background task began. */
   private begun = new Map<string, number>()
   private tasks = new BackgroundTasks()
@@ -115,7 +118,9 @@ export class ThreadGrouping {
     this.byTurn = new Map()
     this.empty = new Set()
     this.unheard = []
+    this.joining = new Map()
     this.currentTurnId = null
+    this.endedTurnId = null
     this.begun = new Map()
     this.tasks = new BackgroundTasks()
     this.last = null
@@ -164,9 +169,13 @@ export class ThreadGrouping {
       this.changing(saidAgain).passedOver = false
     }
     const place = this.start(message.id, at, message)
-    // A message that steers the running turn belongs to it, as a group of its own.
-    const turnId = message.turnId || (message.startsNewTurn === false && this.currentTurnId)
-    if (turnId) this.bind(place, turnId)
+    const [next] = this.open
+    const steers = message.startsNewTurn === false && !message.turnId
+    // A message that steers a turn belongs to it, as a group of its own, also while the turn has yet to begin.
+    const turnId = message.turnId || (steers && this.currentTurnId)
+    if (steers && this.currentTurnId === this.endedTurnId && next !== undefined)
+      this.joining.set(next, [...(this.joining.get(next) ?? []), place])
+    else if (turnId) this.bind(place, turnId)
     else this.open.push(place)
   }
 
@@ -175,7 +184,7 @@ export class ThreadGrouping {
     let place = turnId ? this.placeOfTurn(turnId) : this.groups.length - 1
     if (turnId) this.currentTurnId = turnId
     // What was answered waits no more, also where nothing tells by which turn.
-    else this.open = this.open.filter(open => open !== place)
+    else this.open = this.open.filter(open => this.lastJoining(open) !== place)
     if (place < 0) {
       place = this.start(turnId || message.id, at)
       if (turnId) this.bind(place, turnId)
@@ -190,9 +199,12 @@ export class ThreadGrouping {
     const work = workOf(activity)
     const begun = kind === 'task.started' ? undefined : this.begun.get(work)
     // An error that names no turn is the answer to the last message that has none.
-    const place = begun ?? (turnId ? this.placeOfTurn(turnId) : (this.open.pop() ?? this.groups.length - 1))
+    const place =
+      begun ??
+      (turnId ? this.placeOfTurn(turnId) : this.lastJoining(this.open.pop() ?? this.groups.length - 1))
     if (place < 0) return
     this.growing(place, 'activities').push(activity)
+    if (kind === 'turn.aborted' || kind === 'turn.completed') this.endedTurnId = turnId ?? null
     if (kind === 'turn.aborted') this.passOver()
     const newest = this.byTurn.get(turnId ?? '') ?? place
     if (newest !== place) this.changing(newest).heardAt = timeOf(activity.createdAt)
@@ -239,7 +251,12 @@ export class ThreadGrouping {
       for (const open of this.open) this.changing(open).passedOver = false
     const place = this.open.shift() ?? this.groups.length - 1
     if (place >= 0) this.bind(place, turnId)
-    return place
+    for (const joining of this.joining.get(place) ?? []) this.bind(joining, turnId)
+    return this.lastJoining(place)
+  }
+
+  private lastJoining(place: number): number {
+    return this.joining.get(place)?.at(-1) ?? place
   }
 
   private bind(place: number, turnId: string): void {
