@@ -12,8 +12,9 @@ interface Box {
   bottom: number
 }
 
-/** The picture on the screen, as it is drawn. */
-const shown = (page: Page, name: string | RegExp) => page.getByRole('img', { name }).last()
+/** The picture on the screen, as it is drawn. Until it has come, its place bears its name. */
+const shown = (page: Page, name: string | RegExp) =>
+  page.locator('img').and(page.getByRole('img', { name })).last()
 
 /** Keeps the pixels of the picture, to compare another with them. */
 function remember(page: Page, name: string | RegExp): Promise<void> {
