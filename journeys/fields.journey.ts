@@ -241,6 +241,10 @@ test('a form that begins anew at every opening loses nothing to a reload', async
   await expect(await open()).toHaveValue('Count the gulls')
   await tap(page, 'Cancel')
   await phone.seesNoMore('New scheduled task')
+  // Nothing is written any more that would ask whoever goes on.
+  await tap(page, 'New task')
+  await tap(page, 'Tell Tarn what should happen')
+  await expect(phone.field).toBeInViewport()
   await expect(await open()).toHaveValue('')
 })
 

@@ -77,7 +77,8 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
     await untilChosen(choices, fresh, TYPED_TITLES)
     await save({ ...fresh, ...now().touched }, fresh)
   }
-  useWritten(edits !== null)
+  // While it closes, it shows what is gone.
+  useWritten(open && edits !== null)
   /** A touch beside the sheet must not cost what was written; "Cancel" says it plainly. */
   const leave = async () => {
     if (await mayDiscard(edits !== null)) onClose()
