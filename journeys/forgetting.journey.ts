@@ -92,7 +92,9 @@ onPhones('a phone that was removed shows nothing more of its open chat', async (
 
 onPhones('a phone that was removed takes back its notifications', async ({ phone, desktop }) => {
   await phone.pair()
-  await phone.seesWorkspace()
+  await phone.openDrawer()
+  // Only what changes from here on is news.
+  await phone.sees('Why does the lamp flicker?')
   phone.app.show('background')
   await desktop.ask('orchestration.dispatchCommand', {
     type: 'thread.turn.start',
