@@ -3,7 +3,6 @@ import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { ScrollView, View } from 'react-native'
-import { MarkdownFileScope } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
@@ -12,6 +11,7 @@ import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { inMiddle, useColors, widths } from '@/ui/theme/theme'
+import { PlacedText } from './PlacedText'
 import { FileNotice } from './previews/FileNotice'
 import { PreviewLoader } from './previews/PreviewLoader'
 
@@ -53,9 +53,9 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
             paddingBottom: 40,
           }}
         >
-          <MarkdownFileScope value={data.folder ? { folder: data.folder } : null}>
+          <PlacedText place={data.folder ? { folder: data.folder } : null}>
             <Markdown text={data.body} />
-          </MarkdownFileScope>
+          </PlacedText>
         </ScrollView>
       ) : error ? (
         <FileNotice message={error} onRetry={retry} />
