@@ -162,7 +162,10 @@ export class ConversationBuilder {
       for (let place = first; place < list.length; place++) inPlay.push(list[place]?.turnId ?? undefined)
     for (const turnId of inPlay)
       if (turnId !== undefined) first = Math.min(first, this.firstPlaces.get(turnId) ?? first)
-    return first
+    // Whether these seem unread depends on whether the computer works.
+    const hasChanged = livePlace < 0 !== this.livePlace < 0
+    const doubtful = hasChanged ? groups.findIndex(({ passedOver }) => passedOver === 'perhaps') : -1
+    return doubtful >= 0 ? Math.min(first, doubtful) : first
   }
 }
 

@@ -24,6 +24,17 @@ test('a message is answered by the next turn that begins', () => {
   ).toEqual(['A | a turn.started', 'B | turn.started'])
 })
 
+test('a message that was lost on the computer leaves each later answer to its own message', () => {
+  const answers = [
+    user(60, 'B'),
+    said(61, 'b'),
+    did(62, 'turn.completed'),
+    user(65, 'C'),
+    said(66, 'c', other),
+  ]
+  expect(groupsOf(user(0, 'A'), ...answers)).toEqual(['A | ', 'B | b turn.completed', 'C | c'])
+})
+
 test('a message whose answer names no turn is answered all the same', () => {
   expect(
     groupsOf(

@@ -48,6 +48,9 @@ interface GrowingGroup {
   passedOver: TurnGroup['passedOver']
 }
 
+/** What no agent has begun with by then was lost, as when its computer went off. */
+const LONGEST_START_MS = 10_000
+
 const NO_MESSAGES: readonly ThreadMessage[] = Object.freeze([])
 
 /**
@@ -147,6 +150,7 @@ export class ThreadGrouping {
   }
 
   private add(entry: Entry): void {
+    const quietMs = entry.at - (this.last?.at ?? entry.at)
     this.last = entry
     if ('wokenBy' in entry) {
       // Only an idle agent is woken up; a stop ends such tasks, too.
@@ -155,13 +159,14 @@ export class ThreadGrouping {
       this.open.push(place)
       this.empty.add(place)
     } else if ('activity' in entry) this.addActivity(entry.activity)
-    else if (entry.rank === OPENS) this.addUserMessage(entry.message, entry.at)
+    else if (entry.rank === OPENS) this.addUserMessage(entry.message, entry.at, quietMs)
     else this.addReply(entry.message, entry.at)
   }
 
-  private addUserMessage(message: ThreadMessage, at: number): void {
+  private addUserMessage(message: ThreadMessage, at: number, quietMs: number): void {
     // A task that ended before woke nobody up: the next turn answers this message.
     this.open = this.open.filter(open => !this.empty.has(open))
+    if (quietMs > LONGEST_START_MS && this.currentTurnId === this.endedTurnId) this.passOver()
     if (!message.dispatchMode) this.leaveUnheard()
     const saidAgain = this.unheard.find(unheard => this.groups[unheard]?.user?.text === message.text)
     if (saidAgain !== undefined) {
@@ -212,7 +217,7 @@ export class ThreadGrouping {
     if (work && begins) this.begun.set(work, place)
   }
 
-  /** What waited behind a stopped turn: some computers drop it, others go on with it. */
+  /** What waits though nothing runs, as after a stop: some computers drop it, others go on with it. */
   private passOver(): void {
     for (const place of this.open) if (this.groups[place]?.user) this.changing(place).passedOver = 'perhaps'
   }
