@@ -19,7 +19,7 @@ class ListOnScreen {
   way: number | null = null
   glidesAtOnce = true
   /** A phone shows what was measured a frame or two later, and calls then. */
-  displaysAtOnce = true
+  displaysAtOnce: boolean
   displayed = () => {}
   private room = 0
   private screen = SCREEN
@@ -27,7 +27,13 @@ class ListOnScreen {
   private list: DrawnList
   readonly placement: Placement
 
-  constructor(heights: Record<string, number>, to: Destination = 'end', list: Partial<DrawnList> = {}) {
+  constructor(
+    heights: Record<string, number>,
+    to: Destination = 'end',
+    list: Partial<DrawnList> = {},
+    displaysAtOnce = true,
+  ) {
+    this.displaysAtOnce = displaysAtOnce
     this.heights = new Map(Object.entries(heights))
     this.list = {
       turnIds: Object.keys(heights),
@@ -412,4 +418,17 @@ test('on a phone, rows that come above a line lead nobody past it', () => {
   vi.advanceTimersByTime(600)
   expect(list.topOf('b')).toBe(0.35 * SCREEN - 500)
   expect(list.asked).toContain('older')
+})
+
+test('on a phone, a chat whose first rows leave room on the screen asks for more', () => {
+  const list = new ListOnScreen({ b: 300 }, 'end', { reachesStart: false, standsAtBottom: true }, false)
+  list.asked = []
+  list.displayed()
+  expect(list.shown).toBe(true)
+  expect(list.asked).toEqual(['older'])
+  // They come above, and the list goes on to stand at its end.
+  list.draw({ turnIds: ['a', 'b'] }, { a: 500 })
+  list.asked = []
+  list.displayed()
+  expect(list.asked).toEqual(['older'])
 })

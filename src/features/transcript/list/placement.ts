@@ -276,9 +276,12 @@ export class Placement {
     const y = Math.max(0, Math.min(this.offsetOf(now.to, layout), this.end))
     this.go(y, now.is === 'led' && now.glides)
     this.become(arrived(now, { end: this.end, distance: this.end - y }))
-    if (now.is === 'led') return
-    this.revealedAt = Date.now()
-    this.view.reveal()
+    if (now.is === 'coming') {
+      this.revealedAt = Date.now()
+      this.view.reveal()
+    }
+    // A scroll view that stood there already tells nothing that would ask for more rows.
+    if (this.offset === y) this.fill(layout)
   }
 
   /** Less than 0 where the content is too short. */
