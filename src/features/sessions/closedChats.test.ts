@@ -122,6 +122,20 @@ test('an agent that is told to rest while it does what waited is not set to work
   expect(await countOf('and deploy')).toBe(0)
 })
 
+test('an agent that is told to rest while the phone reads its lists is not set to work by what waits', async () => {
+  chat = await coordinatorOf('hub-season')
+  await say('slowly')
+  await clock.advance(300)
+  phone.outgoing.queue.enqueue(chat, 'and deploy')
+  await desktop.misbehave('projectAgent.listSummaries', { kind: 'late', ms: 3000 }, 1)
+  // Begins before the pause, and ends after it.
+  void phone.now.command('projectHubs.restIn', { conversationId: chat, since: 0 })
+  await clock.advance(100)
+  void desktop.ask('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })
+  await clock.advance(60_000)
+  expect(await countOf('and deploy')).toBe(0)
+})
+
 test('all that is written to an agent after it was told to rest is done', async () => {
   const season = await coordinatorOf('hub-season')
   for (const [rest, projectId, id] of [

@@ -57,8 +57,11 @@ export class AgentList {
       this.held?.all.find(({ projectId, coordinatorThreadId, memberThreadIds }) =>
         [projectId, coordinatorThreadId, ...memberThreadIds].includes(id),
       )
+    if (this.held && !known()) return undefined
+    // What is being told already may be from before.
+    this.changed()
     // A computer that doesn't say it anew has said it before.
-    if (!this.held || known()) await this.summaries(true).catch(() => {})
+    await this.summaries().catch(() => {})
     return known()
   }
 
