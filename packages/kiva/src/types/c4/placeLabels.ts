@@ -113,7 +113,9 @@ export function placeTexts(
     )
   const lines = relations.map(lineOf)
   const labels = measureLabels(model, relations, sizes, takesOffset)
-  const shown = labels.flatMap((label, index) => (label ? [{ ...label, index, line: lines[index]! }] : []))
+  const shown = labels.flatMap((label, index) =>
+    label ? [Object.assign(label, { index, line: lines[index]! })] : [],
+  )
   placeWithRoom(
     shown,
     groundOf(lines),
@@ -133,7 +135,6 @@ export function placeTexts(
       return groundOf(moved)
     },
   )
-  for (const { index, x, y } of shown) Object.assign(labels[index]!, { x, y })
   return { titles, labels }
 }
 
@@ -157,7 +158,7 @@ export function measureLabels(
     const { rel, route } = relation
     const text = model.c4Type === 'C4Dynamic' ? `${index + 1}: ${rel.label}` : rel.label
     const measured = measureRelationLabel(text, rel, sizes, route.room)
-    return measured.h === 0 ? undefined : { ...measured, ...startOf(relation, measured, takesOffset) }
+    return measured.h === 0 ? undefined : Object.assign(measured, startOf(relation, measured, takesOffset))
   })
 }
 
@@ -170,12 +171,12 @@ function startOf(
   const own = takesOffset ? ownOffset(rel) : ([0, 0] as const)
   const x = (route.x0 + route.x1) / 2 + push[0] + own[0]
   const y = (route.y0 + route.y1) / 2 + push[1] + own[1]
-  return { x, y, ...(route.points.length === 0 && spotsBesideLoop(x, y, h)) }
+  return route.points.length > 0 ? { x, y } : { x, y, spots: spotsBesideLoop(x, y, h) }
 }
 
 function spotsBesideLoop(x: number, y: number, h: number) {
   const lift = h / 2 - BESIDE_LOOP
-  return { spots: lift > 0 ? [-lift, lift].map(way => ({ x, y: y + way })) : [] }
+  return lift > 0 ? [-lift, lift].map(way => ({ x, y: y + way })) : []
 }
 
 /** Off its stretch, as far as the route asks for. */

@@ -63,6 +63,10 @@ export interface Port {
   foot: number
 }
 
+/** From a box along `axis` to a channel. */
+export const legTo = (axis: Axis, channel: number, { at, foot }: Port): number[] =>
+  axis === 'x' ? [foot, at, channel, at] : [at, foot, at, channel]
+
 /** From one box along `axis` to a channel, in it, and on to the other box. */
 export function routeThrough(axis: Axis, channel: number, a: Port, b: Port): number[] {
   return axis === 'x'

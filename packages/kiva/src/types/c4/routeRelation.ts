@@ -7,6 +7,7 @@ import {
   footOf,
   type Insets,
   LEVEL_ROOM,
+  legTo,
   loopRoute,
   orthogonalPath,
   type Port,
@@ -78,21 +79,19 @@ function nestedEnds(outer: C4Box, inner: C4Box): Line {
   return [x, y, x + (cx - x) * hit, y + (cy - y) * hit]
 }
 
-/** On the near or the far side of a box along `axis`, for a way that comes from `channel`. The best place first. */
-function portsOf(
-  tracks: C4EdgeTracks,
-  box: C4Box,
-  axis: Axis,
-  far: boolean,
-  lean: number,
-  channel: number,
-): Port[] {
+/** Where ways may leave the near or the far side of a box along `axis`, the best place first. */
+function placesOn(tracks: C4EdgeTracks, box: C4Box, axis: Axis, far: boolean, lean: number): number[] {
   const across = otherAxis(axis)
   const preferred = middleOf(box, across) + (lean * sizeOf(box, across)) / 4
-  return tracks
-    .ports(box, sideOf(axis, far), preferred, box[across] + PORT_MARGIN, endOf(box, across) - PORT_MARGIN)
-    .map(at => ({ at, foot: footOf(box, axis, channel, at) }))
+  const [low, high] = [box[across] + PORT_MARGIN, endOf(box, across) - PORT_MARGIN]
+  return tracks.ports(box, sideOf(axis, far), preferred, low, high)
 }
+
+/** For a way that comes from `channel`. */
+const portAt = (at: number, box: C4Box, axis: Axis, channel: number): Port => ({
+  at,
+  foot: footOf(box, axis, channel, at),
+})
 
 function allFree(points: readonly number[], tracks: C4EdgeTracks): boolean {
   for (let at = 0; at + 4 <= points.length; at += 2) {
@@ -118,14 +117,18 @@ export function routeC4Relation(
     if (channels.length === 0) return
     const across = otherAxis(axis)
     const lean = Math.sign(middleOf(b, across) - middleOf(a, across))
-    const portsB = portsOf(tracks, b, axis, !forward, -lean, channels[0]!)
-    for (const portA of portsOf(tracks, a, axis, forward, lean, channels[0]!))
+    const portsOf = (box: C4Box, far: boolean, lean: number) =>
+      placesOn(tracks, box, axis, far, lean).map(at => portAt(at, box, axis, channels[0]!))
+    const portsB = portsOf(b, !forward, -lean)
+    for (const portA of portsOf(a, forward, lean)) {
+      // What stands beside a box is mostly in the way to all of them.
+      const open = channels.filter(channel => obstacles.routeClearOfShapes(legTo(axis, channel, portA), a, b))
       for (const portB of portsB) {
         /** The same in every channel. */
         const length = Math.abs(portB.foot - portA.foot) + Math.abs(portB.at - portA.at)
         // A way that is longer than the best one costs is none, whatever stands on it.
         if (best && length >= best.cost) continue
-        for (const channel of channels) {
+        for (const channel of open) {
           const points = routeThrough(axis, channel, portA, portB)
           if (!obstacles.routeClearOfShapes(points, a, b) || !allFree(points, tracks)) continue
           const cost = tracks.crossings(points) * CROSSING_COST + length
@@ -134,6 +137,7 @@ export function routeC4Relation(
           return
         }
       }
+    }
   }
   tryAxis('x')
   tryAxis('y')
@@ -216,9 +220,9 @@ function detour(
   const around = (far: boolean): Detour => {
     const edge = extent(far)
     const channelAt = (step: number) => edge + (far ? 1 : -1) * (FIRST_DETOUR + DETOUR_STEP * step)
-    const [portA] = portsOf(tracks, a, across, far, heading, channelAt(0))
-    const [portB] = portsOf(tracks, b, across, far, -heading, channelAt(0))
-    const ports: Detour['ports'] = [portA!, portB!]
+    const portOf = (box: C4Box, lean: number) =>
+      portAt(placesOn(tracks, box, across, far, lean)[0]!, box, across, channelAt(0))
+    const ports: Detour['ports'] = [portOf(a, heading), portOf(b, -heading)]
     let fallback: number[] | undefined
     let first: number[] | undefined
     for (let step = 0; step < DETOURS; step++) {
@@ -226,7 +230,7 @@ function detour(
       const points = routeThrough(across, channel, ...ports)
       first ??= points
       if (!obstacles.routeClearOfShapes(points, a, b)) continue
-      if (tracks.free(isUpright, channel, portA!.at, portB!.at)) return { points, ports, step }
+      if (tracks.free(isUpright, channel, ports[0].at, ports[1].at)) return { points, ports, step }
       fallback = points
     }
     return { points: fallback ?? first!, ports, step: DETOURS }

@@ -36,11 +36,11 @@ export interface C4Writing {
 const MUTED = 'var(--_m)'
 
 export function c4ColorStyle(fill = '', stroke = '', color = ''): SplitStyle {
-  return splitStyle([
-    ...(fill ? [`fill:${fill}`] : []),
-    ...(stroke ? [`stroke:${stroke}`] : []),
-    ...(color ? [`color:${color}`] : []),
-  ])
+  const declarations: string[] = []
+  if (fill) declarations.push(`fill:${fill}`)
+  if (stroke) declarations.push(`stroke:${stroke}`)
+  if (color) declarations.push(`color:${color}`)
+  return splitStyle(declarations)
 }
 
 function wrapC4Link(
@@ -151,7 +151,7 @@ function writeTexts(
     ` class="kiva-c4-techn" font-size="${smallSize}"${muted}`,
     ` class="kiva-c4-descr" font-size="${smallSize}"${ink}`,
   ]
-  const ground = fillOf(style.shape)?.trim() ?? paperOf(kind)
+  const ground = hasHalo ? (fillOf(style.shape)?.trim() ?? paperOf(kind)) : ''
   let texts = ''
   textPlaces(box).forEach(({ x, y }, index) => {
     const [label, attrs] = [labels[index]!, looks[index]! + style.text]
