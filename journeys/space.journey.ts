@@ -87,6 +87,9 @@ test('what a document of a chat names is found where that chat works', async ({ 
     sourceThreadId: 'thread-welcome',
     content: 'It was [calm](docs/night-log.md).\n\n![The harbour](pictures/harbour.png)',
   })) as { page: { id: string } }
+  // It outlives the chat's place in the lists.
+  const archive = { type: 'thread.archive', commandId: 'away', threadId: 'thread-welcome' }
+  await desktop.ask('orchestration.dispatchCommand', archive)
   await phone.wasPaired()
   await phone.open(`/space/${made.page.id}`)
   await expect(page.getByRole('img', { name: 'The harbour' })).toBeVisible()

@@ -1,6 +1,7 @@
 // What screens can ask of a project's files.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import type { FileScope } from '../conversation/types'
 import { callsAnotherHost } from '../files/paths'
 import { flag, id, list, number, optional, or, record, text } from '../shapes/shapes'
 import { isUnread, type OrUnread, orUnread } from '../unread'
@@ -63,6 +64,16 @@ export const filesModule = {
       return {
         paths: await filesIn(computer, await computer.cwd(folder.projectId, folder.worktreePath), paths),
       }
+    },
+
+    /** Where a chat works, also one that no list has any more; null for one that the computer doesn't tell of. */
+    async 'project.placeOfChat'(computer: Computer, { threadId }: { threadId: string }) {
+      await computer.live.whenShellReady()
+      const chat = computer.live.threads.get(threadId)
+      if (!chat) return { place: null }
+      const { projectId, worktreePath } = chat
+      const place: FileScope = { projectId, threadId, ...(worktreePath && { worktreePath }) }
+      return { place }
     },
 
     /** What lies in a folder of the project, folders first. Without a path it is the project's own. */

@@ -80,6 +80,7 @@ export function everyWord(
     'project.pushPlace': [{ projectId, branch: 'main' }],
     'project.resolveFiles': [{ projectId, paths: ['README.md', 'none'] }],
     'project.file': [path, { ref: { path: '/etc/hostname' } }],
+    'project.placeOfChat': [inChat],
     'project.files': [{ projectId }, { projectId, path: 'src' }],
     'project.search': [{ projectId, query: 'lamp' }],
     'media.source': [path, { ref: { libraryId: 'none' } }],

@@ -1,6 +1,7 @@
 // What can be done to the item that the viewer shows. The computer does it, and its answer shows at once.
 
 import { useConnection } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
 import { keptText } from '@/features/sessions/keptFields'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
@@ -33,6 +34,7 @@ export function useItemActions({ id, title, kind, path, content, adopt, refused 
   const pageNow = useStableCallback(() => page)
   const output = content?.output
   const madeIn = output?.threadId || page?.sourceThreadId
+  const madeAt = useRemote('project.placeOfChat', madeIn ? { threadId: madeIn } : null)
   const source = useInWorkspace(({ sessions }) => sessions.find(session => session.id === madeIn))
 
   const attempt = async (failure: TextKey, work: () => Promise<unknown>) => {
@@ -47,9 +49,7 @@ export function useItemActions({ id, title, kind, path, content, adopt, refused 
   return {
     openSource,
     /** What a page of a chat names lies where that chat works. */
-    place: source
-      ? { projectId: source.projectId, worktreePath: source.worktreePath, threadId: source.id }
-      : null,
+    place: madeAt.data?.place ?? null,
 
     async rename(): Promise<void> {
       if (!page) return
