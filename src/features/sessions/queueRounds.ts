@@ -138,8 +138,9 @@ class QueueRounds {
     const held: Answer = { ...answer, about: question.about }
     this.answers.set(id, held)
     this.look()
-    // Also a chat that is free is asked about again while a message waits: the one before may only be on its way.
     if (held.isArchived || this.answers.get(id) !== held) return
+    // Where the message before is still on its way, a chat only seems free.
+    if (held.standing === 'free' && !this.core.outgoing.queue.isGettingThrough(id)) return
     this.timers.get(id)?.()
     const askAgain = () => {
       this.answers.delete(id)

@@ -131,6 +131,12 @@ export class MessageQueue {
     return this.chats.get(conversationId)?.standing === 'stuck'
   }
 
+  /** The message before the next one is on its way, or its turn has still to run. */
+  isGettingThrough(conversationId: string): boolean {
+    const isHanding = [...this.handing].some(message => message.conversationId === conversationId)
+    return isHanding || this.settling.has(conversationId)
+  }
+
   leave(conversationId: string): void {
     this.chats.delete(conversationId)
   }
@@ -154,7 +160,7 @@ export class MessageQueue {
     const [message] = this.messages.of(conversationId)
     if (!chat || !message || !chat.online || this.pauses.isWaiting(conversationId)) return
     if (chat.standing !== 'free' && !(chat.standing === 'stuck' && this.released.has(conversationId))) return
-    if (this.isHanding(conversationId) || this.settling.has(conversationId)) return
+    if (this.isGettingThrough(conversationId)) return
     if (this.others.isElsewhere(message, true)) return
     this.released.delete(conversationId)
     const failure = await this.handOver(message, chat.send, chat.draftKey)
@@ -196,10 +202,6 @@ export class MessageQueue {
 
   private workAll(): void {
     for (const conversationId of this.chats.keys()) this.work(conversationId)
-  }
-
-  private isHanding(conversationId: string): boolean {
-    return [...this.handing].some(message => message.conversationId === conversationId)
   }
 
   /** The next message waits until the turn of this one has run. */
