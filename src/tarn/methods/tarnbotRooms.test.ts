@@ -59,5 +59,12 @@ test('who waits for an answer is asked about first, and a slow thread keeps no r
   const asked = sampleActivity({ kind: 'user-input.requested', payload: { requestId: 'q', questions } })
   const pendingInteractions = [{ requestId: 'q', status: 'pending' }]
   computer.showsThread(sampleThread({ id: 'moth', activities: [asked], pendingInteractions }))
-  expect((await look()).question).toMatchObject({ conversationId: 'moth', prompt: { requestId: 'q' } })
+  const known = (await look()).question
+  expect(known).toMatchObject({ conversationId: 'moth', prompt: { requestId: 'q' } })
+
+  // Held for a minute, the thread comes slowly again: its card stays, with what is being typed there.
+  await computer.clock.advance(61_000)
+  const later = look()
+  await computer.clock.advance(1000)
+  expect((await later).question).toBe(known)
 })

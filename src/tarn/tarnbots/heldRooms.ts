@@ -4,7 +4,13 @@ import type { TarnbotRoom } from '../adapter/records'
 import { heldList, sameItems } from '../sameItems'
 import type { Shape } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import { type DesktopRoomDetail, type RoomEntry, type RoomView, repeatedRoomDetail } from './rooms'
+import {
+  type DesktopRoomDetail,
+  type RoomDelivery,
+  type RoomEntry,
+  type RoomView,
+  repeatedRoomDetail,
+} from './rooms'
 
 const MOST_ROOMS = 4
 
@@ -32,9 +38,13 @@ export class HeldRooms {
     const room = this.roomOf(fresh.id)
     const held = room.view
     const entries = held ? sameEntries(held.entries, fresh.entries) : fresh.entries
-    const isSame = held?.entries === entries && structuralEqual(held, { ...fresh, entries })
-    if (!isSame) room.view = { ...fresh, entries }
-    return room.view ?? fresh
+    // While nobody knows, the card in which somebody may be typing stays.
+    const isAsker = ({ threadId }: RoomDelivery) => threadId === held?.question?.conversationId
+    const stays = fresh.question === undefined && held?.question && fresh.deliveries.some(isAsker)
+    const view = { ...fresh, entries, ...(stays && { question: held.question }) }
+    const isSame = held?.entries === entries && structuralEqual(held, view)
+    if (!isSame) room.view = view
+    return room.view ?? view
   }
 
   private roomOf(roomId: string): HeldRoom {
