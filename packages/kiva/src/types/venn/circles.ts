@@ -66,7 +66,8 @@ export function layoutVennCircles(
   }
   if (circles.length <= MOST_ARRANGED) {
     const pairs = pairsOf(circles, wantedOf, gap)
-    arrange(circles, pairs, meetingsOf(circles, pairs, subsets, unsized), radius)
+    // Two always stand as their sizes have it.
+    if (circles.length > 2) arrange(circles, pairs, meetingsOf(circles, pairs, subsets, unsized), radius)
     sinkInner(circles, pairs.filter(isWithin))
   }
   return circles
@@ -229,10 +230,10 @@ function relax(circles: VennCircle[], wanted: Float64Array, gap: number, rounds:
   const X = Float64Array.from(circles, circle => circle.x)
   const Y = Float64Array.from(circles, circle => circle.y)
   const R = Float64Array.from(circles, circle => circle.r)
+  const moveX = new Float64Array(count)
+  const moveY = new Float64Array(count)
+  const moves = new Float64Array(count)
   for (let round = 0; round < rounds; round++) {
-    const moveX = new Float64Array(count)
-    const moveY = new Float64Array(count)
-    const moves = new Float64Array(count)
     let pair = 0
     for (let i = 0; i < count; i++)
       for (let j = i + 1; j < count; j++) {
@@ -261,6 +262,9 @@ function relax(circles: VennCircle[], wanted: Float64Array, gap: number, rounds:
       X[i]! += moveX[i]! / moves[i]!
       Y[i]! += moveY[i]! / moves[i]!
       farthest = Math.max(farthest, Math.abs(moveX[i]!) + Math.abs(moveY[i]!))
+      moveX[i] = 0
+      moveY[i] = 0
+      moves[i] = 0
     }
     if (farthest < gap / 1000) break
   }
