@@ -26,13 +26,18 @@ test('a message is answered by the next turn that begins', () => {
 
 test('a message that was lost on the computer leaves each later answer to its own message', () => {
   const answers = [
-    user(60, 'B'),
-    said(61, 'b'),
-    did(62, 'turn.completed'),
-    user(65, 'C'),
-    said(66, 'c', other),
+    user(900, 'B'),
+    said(901, 'b'),
+    did(902, 'turn.completed'),
+    user(905, 'C'),
+    said(906, 'c', other),
   ]
   expect(groupsOf(user(0, 'A'), ...answers)).toEqual(['A | ', 'B | b turn.completed', 'C | c'])
+})
+
+test('an agent that takes minutes to begin answers each message under itself', () => {
+  const happened = [user(0, 'A'), user(200, 'B'), said(260, 'a'), did(261, 'turn.completed')]
+  expect(groupsOf(...happened, said(300, 'b', other))).toEqual(['A | a turn.completed', 'B | b'])
 })
 
 test('a message whose answer names no turn is answered all the same', () => {
@@ -54,6 +59,12 @@ test('a message that steers the running turn takes over what follows', () => {
   const happened = [user(0, 'A'), did(1, 'turn.started'), steering, did(6, 'tool.started'), said(7, 'b')]
   expect(groupsOf(...happened)).toEqual(['A | turn.started', 'B | b tool.started'])
   expect(groupByTurn(chat(happened)).map(({ turnId }) => turnId)).toEqual(['T', 'T'])
+})
+
+test('a message that steers a turn which goes on after an answer has ended takes over, too', () => {
+  const happened = [user(0, 'A'), did(1, 'turn.completed'), said(2, 'a'), user(3, 'Later')]
+  const steered = [user(4, 'B', { startsNewTurn: false }), said(5, 'b')]
+  expect(groupsOf(...happened, ...steered)).toEqual(['A | a turn.completed', 'Later | ', 'B | b'])
 })
 
 test('a message that steers a turn which has yet to begin is answered with it, and the next one by itself', () => {

@@ -48,8 +48,11 @@ interface GrowingGroup {
   passedOver: TurnGroup['passedOver']
 }
 
-/** What no agent has begun with by then was lost, as when its computer went off. */
-const LONGEST_START_MS = 10_000
+/**
+ * What no agent has begun with by then was lost, as when its computer went off. Some agents start or think for
+ * minutes before they report anything, and a clock may be minutes off.
+ */
+const LONGEST_START_MS = 600_000
 
 const NO_MESSAGES: readonly ThreadMessage[] = Object.freeze([])
 
@@ -187,6 +190,8 @@ export class ThreadGrouping {
   private addReply(message: ThreadMessage, at: number): void {
     const { turnId } = message
     let place = turnId ? this.placeOfTurn(turnId) : this.groups.length - 1
+    // Its end was only that of an answer, and the turn goes on.
+    if (turnId === this.endedTurnId) this.endedTurnId = null
     if (turnId) this.currentTurnId = turnId
     // What was answered waits no more, also where nothing tells by which turn.
     else this.open = this.open.filter(open => this.lastJoining(open) !== place)
