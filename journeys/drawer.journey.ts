@@ -220,9 +220,10 @@ onPhones(
     phone.device.screen.height = 1600
     await phone.pair()
     await phone.openChat('Everything that a reply can hold')
-    // So slowly that the drawer could take the finger before anything scrolls.
-    await phone.pull(/^export function/, 80, 2)
-    await phone.pull('Winter', 80, 2)
+    // So slowly that the drawer could take the finger before anything scrolls, but far enough that its very first move
+    // is no rest, which opens a menu.
+    await phone.pull(/^export function/, 150, 3)
+    await phone.pull('Winter', 150, 3)
     await phone.sees('Close sidebar')
   },
 )

@@ -126,7 +126,7 @@ export class HostedPhone {
 
   async pull(name: Wanted, right: number, down: number): Promise<void> {
     const [x, y] = await this.app.reach(name)
-    await this.app.drag([x, y], [x + right, y + down])
+    await this.swipe([x, y], [x + right, y + down])
   }
 
   async sees(words: Wanted): Promise<void> {
