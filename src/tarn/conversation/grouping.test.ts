@@ -33,6 +33,8 @@ test('a message that was lost on the computer leaves each later answer to its ow
     said(906, 'c', other),
   ]
   expect(groupsOf(user(0, 'A'), ...answers)).toEqual(['A | ', 'B | b turn.completed', 'C | c'])
+  const steered = chat([user(0, 'A'), user(1, 'And', { startsNewTurn: false }), ...answers])
+  expect(groupByTurn(steered).map(({ passedOver }) => passedOver)).toEqual(['surely', 'surely', false, false])
 })
 
 test('an agent that takes minutes to begin answers each message under itself', () => {

@@ -230,10 +230,11 @@ export class ThreadGrouping {
   /** Something else found the agent idle: nothing waits there any more, and the next turn answers that. */
   private leaveUnheard(): void {
     const isPassedOver = (place: number) => this.groups[place]?.passedOver === 'perhaps'
-    for (const place of this.open.filter(isPassedOver)) {
-      this.changing(place).passedOver = 'surely'
-      this.unheard.push(place)
-    }
+    for (const place of this.open.filter(isPassedOver))
+      for (const left of [place, ...(this.joining.get(place) ?? [])]) {
+        this.changing(left).passedOver = 'surely'
+        this.unheard.push(left)
+      }
     this.open = this.open.filter(place => !this.unheard.includes(place))
   }
 
