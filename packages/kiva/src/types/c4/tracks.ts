@@ -99,10 +99,13 @@ export class C4EdgeTracks {
     const taken = this.taken.get(box) ?? []
     const isTaken = (port: number) =>
       taken.some((each, at) => at % 2 === 1 && taken[at - 1] === side && Math.abs(each - port) < PORT_GAP)
-    const ports = PROBES.map(step => preferred + step * PORT_GAP).filter(
-      port => port >= low && port <= high && !isTaken(port),
-    )
-    return ports.length > 0 ? ports.slice(0, MOST_PORTS) : [preferred]
+    const ports: number[] = []
+    for (const step of PROBES) {
+      const port = preferred + step * PORT_GAP
+      if (port >= low && port <= high && !isTaken(port)) ports.push(port)
+      if (ports.length === MOST_PORTS) break
+    }
+    return ports.length > 0 ? ports : [preferred]
   }
 
   claim(box: C4Box, side: BoxSide, port: number): void {
