@@ -136,6 +136,19 @@ test('an agent that is told to rest while the phone reads its lists is not set t
   expect(await countOf('and deploy')).toBe(0)
 })
 
+test('whoever writes on to an agent that was told to rest meanwhile gets all done that waits there', async () => {
+  chat = await coordinatorOf('hub-season')
+  await say('slowly')
+  await clock.advance(300)
+  for (const text of ['first', 'second']) phone.outgoing.queue.enqueue(chat, text)
+  void desktop.ask('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })
+  await clock.advance(60_000)
+  expect(await countOf('first')).toBe(0)
+  phone.outgoing.queue.enqueue(chat, 'last')
+  await clock.advance(120_000)
+  expect(await Promise.all(['first', 'second', 'last'].map(countOf))).toEqual([1, 1, 1])
+})
+
 test('all that is written to an agent after it was told to rest is done', async () => {
   const season = await coordinatorOf('hub-season')
   for (const [rest, projectId, id] of [

@@ -79,8 +79,7 @@ class QueueRounds {
         ? this.answerOf(conversationId)
         : UNKNOWN
       const fingerprint = fingerprintOf(currentPairingScope())
-      const [next] = queue.messages.of(conversationId)
-      const isStopped = next !== undefined && next.createdAt < lastEmergencyStop()
+      const isStopped = this.lastWritten(conversationId) < lastEmergencyStop()
       queue.follow({
         conversationId,
         standing: standing === 'free' && isStopped ? 'stuck' : standing,
@@ -90,6 +89,12 @@ class QueueRounds {
         ...(roomId !== null && { draftKey: draftKey(fingerprint, roomConversationId(roomId)) }),
       })
     }
+  }
+
+  /** Whoever writes on wants all that waits there to go on. */
+  private lastWritten(conversationId: string): number {
+    const times = this.core.outgoing.queue.messages.of(conversationId).map(({ createdAt }) => createdAt)
+    return times.length > 0 ? Math.max(...times) : this.core.clock.now()
   }
 
   private chats(): Set<string> {
@@ -109,8 +114,8 @@ class QueueRounds {
       this.answers.delete(id)
       return { standing }
     }
-    const [next] = outgoing.queue.messages.of(id)
-    const about = JSON.stringify([next?.id, isOpen, listed])
+    const waiting = outgoing.queue.messages.of(id).map(message => message.id)
+    const about = JSON.stringify([waiting, isOpen, listed])
     const answer = this.answers.get(id)
     if (answer?.about === about) return answer
     const asked: Answer = { about, standing: 'unknown' }
@@ -150,8 +155,7 @@ class QueueRounds {
   }
 
   private async askChat(conversationId: string): Promise<Asked> {
-    const [next] = this.core.outgoing.queue.messages.of(conversationId)
-    const since = computerNow(next?.createdAt)
+    const since = computerNow(this.lastWritten(conversationId))
     const { rest } = await this.core.command('projectHubs.restIn', { conversationId, since })
     if (rest !== null) return { standing: 'stuck', isArchived: rest === 'archived' }
     // The phone knows how it stands, and has looked.
