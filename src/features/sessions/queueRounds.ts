@@ -39,6 +39,7 @@ export function followQueues(
     core.connection.subscribe(rounds.look),
     core.conversations.subscribe(rounds.look),
     core.outgoing.queue.messages.subscribe(rounds.look),
+    core.outgoing.outbox.messages.subscribe(rounds.look),
   ]
   rounds.look()
   return () => {

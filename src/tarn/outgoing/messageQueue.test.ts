@@ -100,3 +100,20 @@ test('a refused one is in the draft, and the next one goes', async () => {
   await turn('free')
   expect([draft(), phone.sent, queued()]).toEqual(['one', ['one', 'two'], ['three']])
 })
+
+test('what is still on its way into the chat has its turn first', async () => {
+  let arrive = () => {}
+  const arrived = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  phone.answer = () => arrived
+  void phone.outgoing.outbox.submitMessage({ conversationId: 'chat', text: 'earlier' })
+  await turn('free')
+  await phone.clock.advance(3 * SETTLE_FALLBACK_MS)
+  arrive()
+  await settle()
+  expect([phone.sent, queued()]).toEqual([['earlier'], ['one', 'two', 'three']])
+  await turn('busy')
+  await turn('free')
+  expect(phone.sent).toEqual(['earlier', 'one'])
+})

@@ -31,6 +31,8 @@ interface QueueFacilities {
   readonly drafts: Drafts
   readonly clock: Clock
   newId(): string
+  /** What was sent there before is still on its way, perhaps since before the app was opened. */
+  isLeaving(conversationId: string): boolean
 }
 
 /**
@@ -133,8 +135,7 @@ export class MessageQueue {
 
   /** The message before the next one is on its way, or its turn has still to run. */
   isGettingThrough(conversationId: string): boolean {
-    const isHanding = [...this.handing].some(message => message.conversationId === conversationId)
-    return isHanding || this.settling.has(conversationId)
+    return this.isHanding(conversationId) || this.settling.has(conversationId)
   }
 
   leave(conversationId: string): void {
@@ -160,7 +161,9 @@ export class MessageQueue {
     const [message] = this.messages.of(conversationId)
     if (!chat || !message || !chat.online || this.pauses.isWaiting(conversationId)) return
     if (chat.standing !== 'free' && !(chat.standing === 'stuck' && this.released.has(conversationId))) return
-    if (this.isGettingThrough(conversationId)) return
+    if (this.isHanding(conversationId)) return
+    if (this.phone.isLeaving(conversationId)) return this.settle(conversationId)
+    if (this.settling.has(conversationId)) return
     if (this.others.isElsewhere(message, true)) return
     this.released.delete(conversationId)
     const failure = await this.handOver(message, chat.send, chat.draftKey)
@@ -204,8 +207,13 @@ export class MessageQueue {
     for (const conversationId of this.chats.keys()) this.work(conversationId)
   }
 
+  private isHanding(conversationId: string): boolean {
+    return [...this.handing].some(message => message.conversationId === conversationId)
+  }
+
   /** The next message waits until the turn of this one has run. */
   private settle(conversationId: string): void {
+    this.settling.get(conversationId)?.stop()
     const isBusy = this.chats.get(conversationId)?.standing === 'busy'
     const stop = this.phone.clock.after(SETTLE_FALLBACK_MS, () => this.settled(conversationId))
     this.settling.set(conversationId, { phase: isBusy ? 'running' : 'handed', stop })

@@ -13,7 +13,7 @@ import { LastingFiles } from './lastingFiles'
 import { MessageQueue } from './messageQueue'
 import { ONE_WINDOW, type Windows } from './otherWindows'
 import { Outbox } from './outbox'
-import { roomOf, roomQueueId } from './roomMessages'
+import { queuedRoomOf, roomConversationId, roomOf, roomQueueId } from './roomMessages'
 import type { StoredMessage } from './storedMessages'
 import { UploadOrphans } from './uploadOrphans'
 import { Uploads } from './uploads'
@@ -63,7 +63,11 @@ export class Outgoing {
     this.orphans = new UploadOrphans(this.store, clock)
     const { drafts, uploads } = this
     const shared = { store: this.store, files, drafts, uploads, clock, newId, windows }
-    this.queue = new MessageQueue(shared)
+    const isLeaving = (place: string) => {
+      const roomId = queuedRoomOf(place)
+      return this.outbox.messages.of(roomId === null ? place : roomConversationId(roomId)).length > 0
+    }
+    this.queue = new MessageQueue({ ...shared, isLeaving })
     const restOf = (conversationId: string, fingerprint: string | null) => {
       const roomId = roomOf(conversationId)
       const place = roomId === null ? conversationId : roomQueueId(roomId)
