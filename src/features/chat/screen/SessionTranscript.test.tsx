@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
+import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { NothingSaid } from '@/features/transcript/list/TranscriptLoading'
 import { deleteLocalMessage } from '@/features/transcript/menus/deletedMessages'
-import { leave, read } from '@/features/transcript/testing/reader'
+import { leave, press, read } from '@/features/transcript/testing/reader'
 import type { Turn } from '@/tarn/conversation/types'
 import { createListeners } from '@/ui/listeners'
 import { SessionTranscript } from './SessionTranscript'
@@ -22,7 +23,8 @@ const said = (id: string): Turn => ({
   copyText: '',
 })
 
-test('who has hidden the newest messages of a chat sees those before them', async () => {
+/** Opens with its last turn, and gives one more at a time. */
+async function open(hidden: string[], searchOpen = false) {
   const chat = ['first', 'second', 'third'].map(said)
   const listeners = createListeners()
   const loadOlder = async () => {
@@ -37,18 +39,37 @@ test('who has hidden the newest messages of a chat sees those before them', asyn
   let now = showing(1)
   const value = { sessions: [], allTarnbots: [], routeProjects: [], projects: [] }
   const workspace = { subscribe: listeners.subscribe, value: () => value, turns: () => now }
-  for (const id of ['third:m', 'second:m']) deleteLocalMessage('chat', id)
+  const id = hidden.join()
+  for (const turn of hidden) deleteLocalMessage(id, `${turn}:m`)
   await read(
     <WorkspaceContext value={workspace as unknown as Workspace}>
       <SessionTranscript
-        sessionId="chat"
+        sessionId={id}
         projectId="p"
         busy={false}
         failed={false}
+        searchOpen={searchOpen}
         greeting={<NothingSaid />}
       />
     </WorkspaceContext>,
   )
-  expect(now.hasOlder).toBe(false)
+}
+
+test('who has hidden the newest messages of a chat sees those before them', async () => {
+  await open(['third', 'second'])
   expect(document.body.textContent).toBe('first')
+})
+
+const lookFor = (text: string) =>
+  act(async () => {
+    const field = document.querySelector('input')
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text)
+    field?.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+
+test('a search for older messages goes on past those that are hidden', async () => {
+  await open(['second'], true)
+  await lookFor('first')
+  await press('Older messages weren’t searched. Search them')
+  expect(document.body.textContent).toContain('1 / 1')
 })

@@ -98,7 +98,7 @@ function useShownTurns(sessionId: string, ofTarnbot: boolean) {
 
 function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Turn[] }) {
   const { sessionId, turns, busy, agent, searchOpen = false, onCloseSearch = nothing } = props
-  const { hasOlder, loadOlder } = useConversationTurns(sessionId)
+  const { turns: loaded, hasOlder, loadOlder } = useConversationTurns(sessionId)
   const actions = useTranscriptActions()
   const { pageTop } = useSessionLayout()
   const list = useRef<TranscriptHandle>(null)
@@ -135,7 +135,7 @@ function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Tu
             <OlderUnsearched
               key={search.bar.query}
               found={search.bar.matchCount}
-              firstTurnId={turns[0]?.id}
+              firstTurnId={loaded[0]?.id}
               loadOlder={loadOlder}
             />
           )}
