@@ -3,12 +3,14 @@
 import { useEffect, useRef } from 'react'
 import { EVERYTHING, type PressedStop } from '@/tarn/adapter/stops'
 import { list, number, record, text } from '@/tarn/shapes/shapes'
-import { stopEverything } from '@/tarn/stopping/stopEverything'
+import { lastEmergencyStop, recallEmergencyStop, stopEverything } from '@/tarn/stopping/stopEverything'
 import { adapterFor, computerMemory } from '../connection/thisPhone'
 import { useConnection } from '../connection/useConnection'
 
 const kept = list(record({ key: text, pressedAt: number }))
 const NAME = 'stops'
+/** Also one that is confirmed: what was written before it goes on waiting for the user. */
+const EMERGENCY = 'emergencyStop'
 /** Nobody waits for an older one. */
 const LONGEST_MS = 12 * 3_600_000
 /** What is said in a room since can't be told from what was meant. */
@@ -22,6 +24,7 @@ export function useKeptStops(stops: ReadonlyMap<string, PressedStop>): void {
     const memory = computerMemory.of(pairing.desktop.fingerprint)
     if (!isRestored.current) {
       isRestored.current = true
+      recallEmergencyStop(memory.read(EMERGENCY, number) ?? 0)
       for (const { key, pressedAt } of memory.read(NAME, kept) ?? []) {
         const [, kind, id = ''] = /^(\w+):(.*)$/.exec(key) ?? []
         const longest = kind === 'room' ? LONGEST_IN_ROOM_MS : LONGEST_MS
@@ -33,6 +36,7 @@ export function useKeptStops(stops: ReadonlyMap<string, PressedStop>): void {
       }
       return
     }
+    memory.keep(EMERGENCY, lastEmergencyStop())
     memory.keep(
       NAME,
       [...stops].map(([key, { pressedAt }]) => ({ key, pressedAt })),

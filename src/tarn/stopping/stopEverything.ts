@@ -25,16 +25,21 @@ interface Press {
   pressedAt?: number
 }
 
-let lastPressedAt = Number.NEGATIVE_INFINITY
+let lastPressedAt = 0
 
 /** What was written before it, and waits for its turn, must not set an agent to work again by itself. */
 export const lastEmergencyStop = (): number => lastPressedAt
+
+/** One that was pressed before the app was opened. */
+export function recallEmergencyStop(pressedAt: number): void {
+  lastPressedAt = pressedAt
+}
 
 export function stopEverything(computer: Computer, { conversationId, pressedAt }: Press = {}): Promise<Done> {
   const { link, phone } = computer
   const leavesAtOnce = link.currentState === 'open' && pressedAt === undefined
   const at = pressedAt ?? phone.clock.now()
-  lastPressedAt = phone.clock.now()
+  lastPressedAt = at
   let isControlOff = false
   return stopsOf(computer).press(EVERYTHING, at, async attempt => {
     const switchOffControl = async (threadId: string) => {

@@ -1,0 +1,43 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { EVERYTHING, type PressedStop } from '@/tarn/adapter/stops'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+type Pressed = ReadonlyMap<string, PressedStop>
+
+function Stops({ useStops, stops }: { useStops: (stops: Pressed) => void; stops: Pressed }) {
+  useStops(stops)
+  return null
+}
+
+/** Nothing but what was stored is left of the app that was open before. */
+async function openApp() {
+  vi.resetModules()
+  const { act } = await import('react')
+  const { createRoot } = await import('react-dom/client')
+  const { ConnectionContext } = await import('../connection/useConnection')
+  const { useKeptStops } = await import('./useKeptStops')
+  const stopping = await import('@/tarn/stopping/stopEverything')
+  const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
+  const source = { value: () => connection, subscribe: () => () => {} }
+  const root = createRoot(document.createElement('div'))
+  const show = (stops: Pressed) =>
+    act(async () =>
+      root.render(
+        <ConnectionContext value={source as never}>
+          <Stops useStops={useKeptStops} stops={stops} />
+        </ConnectionContext>,
+      ),
+    )
+  await show(new Map())
+  return { ...stopping, show }
+}
+
+test('what was written before an emergency stop is known by it also when the app is opened again', async () => {
+  const app = await openApp()
+  app.recallEmergencyStop(5000)
+  await app.show(new Map([[EVERYTHING, { state: 'stopping', left: null, pressedAt: 5000 }]]))
+  await app.show(new Map())
+  expect((await openApp()).lastEmergencyStop()).toBe(5000)
+})
