@@ -1,4 +1,5 @@
 // The full-height sheet in which a whole stack of screens lies over the current one.
+import { useIsFocused } from 'expo-router'
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -30,6 +31,9 @@ export function ModalSheet({ onClose, children }: { onClose: () => void; childre
     ? FadeIn.duration(motion.reduceMotionFade).reduceMotion(ReduceMotion.Never)
     : FadeIn.duration(BACKDROP_FADE_MS)
   const rise = reduceMotion ? fade : SlideInDown.duration(motion.sheet)
+  const inSight = useInSight()
+  // Not while another page lies over it, which has the keys then.
+  const isFocused = useIsFocused()
   return (
     <View style={styles.window}>
       <Animated.View entering={fade} style={[StyleSheet.absoluteFill, styles.scrim]}>
@@ -38,7 +42,7 @@ export function ModalSheet({ onClose, children }: { onClose: () => void; childre
       <Animated.View
         entering={rise}
         accessibilityViewIsModal
-        {...useEscape(onClose, useInSight())}
+        {...useEscape(onClose, inSight && isFocused)}
         style={[styles.panel, { marginTop: insets.top + space.xl }]}
       >
         <View style={styles.page}>
