@@ -69,7 +69,7 @@ class ListOnScreen {
           this.shown = true
         },
         drawMore: side => this.asked.push(side),
-        slide: side => side && this.asked.push(side),
+        slide: side => this.asked.push(side ?? 'fewer'),
         drawAround: to => {
           this.shown = false
           this.asked.push(JSON.stringify(to))
@@ -431,4 +431,30 @@ test('on a phone, a chat whose first rows leave room on the screen asks for more
   list.asked = []
   list.displayed()
   expect(list.asked).toEqual(['older'])
+})
+
+test('rows far from the reader go, and a tall reply that reaches there stays without being asked to go', () => {
+  expect(new ListOnScreen({ a: 500, b: 9000, c: 300 }).asked).toContain('fewer')
+  expect(new ListOnScreen({ b: 9000, c: 300 }, 'end', { reachesStart: false }).asked).toEqual([])
+})
+
+test('who follows an agent is led back to the newest words, also when the list was on its way to them', () => {
+  const list = new ListOnScreen({ a: 900, b: 900, c: 900 }, 'end', { busy: true })
+  list.displaysAtOnce = false
+  list.draw({}, { c: 1000 })
+  list.placement.showTurn('a', () => 500)
+  list.displayed()
+  list.placement.goBack()
+  list.displayed()
+  expect(list.y).toBe(list.end)
+})
+
+test.each(['jumps', 'writes'])('who %s after he was shown a line is not led back up', async how => {
+  const list = new ListOnScreen({ a: 900, b: 900, c: 900 })
+  list.pull(200)
+  list.placement.showTurn('b', () => 500)
+  if (how === 'jumps') list.placement.jumpToEnd()
+  else await list.say('pending:1')
+  list.placement.goBack()
+  expect(list.y).toBe(list.end)
 })

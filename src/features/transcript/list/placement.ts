@@ -138,6 +138,7 @@ export class Placement {
       isNewMessage(before, next) &&
       (followOf(this.now).following || !isOnComputer(next.anchor?.id ?? ''))
     if (isCalled) {
+      this.left = null
       this.anchored = !next.agent
       this.become(called(this.now))
     }
@@ -227,8 +228,12 @@ export class Placement {
     const isLong = !isMoving && Math.max(offset, below) > (KEPT + 1) * viewport
     if (side || isLong) {
       const kept = KEPT * viewport
+      const near = rowsBetween(layout, offset - kept, offset + viewport + kept)
+      const [first, last] = [list.turnIds[0], list.turnIds.at(-1)]
+      // What is far may belong to one tall row: asked to leave it out, the list would be drawn again without end.
+      const isLess = near.from !== first || (near.to ?? last) !== last
       const count = Math.ceil((STEP * list.turnIds.length) / layout.content)
-      this.view.slide(side, rowsBetween(layout, offset - kept, offset + viewport + kept), count)
+      if (side || isLess) this.view.slide(side, near, count)
     }
     if (list.reachesStart && offset <= viewport) this.view.nearStart()
   }
@@ -372,11 +377,14 @@ export class Placement {
   }
 
   /** To the newest words, as the button above the composer asks. */
-  readonly jumpToEnd = (): void => this.jump('end')
+  readonly jumpToEnd = (): void => {
+    this.left = null
+    this.jump('end')
+  }
 
   /** Brings a line of a turn into view, a little above the middle. */
   showTurn(turnId: string, down: () => number): void {
-    this.left ??= this.now.is === 'following' ? 'end' : this.place
+    this.left ??= followOf(this.now).following ? 'end' : this.place
     this.jump({ turnId, into: -0.35 * this.viewport, down })
   }
 
