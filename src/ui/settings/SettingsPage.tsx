@@ -126,7 +126,8 @@ export function SettingsRow({
           variant="secondary"
           tone="inkSecondary"
           numberOfLines={isWhole ? undefined : 1}
-          selectable={isWhole}
+          // Browsers would let nobody select it if this were false.
+          selectable={isWhole || undefined}
           style={[givesWay && styles.value, valueColor ? { color: valueColor } : null]}
         >
           {value}
