@@ -90,8 +90,11 @@ onPhones('phones draw diagrams and open them', async ({ phone }) => {
   await phone.sees('Expand diagram')
   // A reply that still grows carries its drawing along.
   await phone.seesNoMore('Stop')
-  // Its middle lies below the screen.
-  await phone.swipe([200, 700], [200, 700])
+  await expect(async () => {
+    // Its middle lies below the screen. A reply that just ended may be drawn anew under the finger.
+    await phone.swipe([200, 700], [200, 700])
+    await phone.app.see('Close', 2000)
+  }).toPass()
   await phone.tap('Close')
   await phone.seesNoMore('Close')
 })

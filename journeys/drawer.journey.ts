@@ -5,6 +5,12 @@ import type { DemoDesktop } from '@tarn/demo-desktop'
 import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
+/** A page that still begins may take a finger for one that rests, and open the menu of the text under it. */
+const BESIDE_TEXTS = [
+  [60, 150],
+  [300, 170],
+] as const
+
 /** So many new chats that the phone's list no longer holds the old ones. */
 async function buryChats(desktop: DemoDesktop): Promise<void> {
   const [like] = await desktop.threads()
@@ -65,8 +71,7 @@ test('a swipe opens the drawer also while it still closes', async ({ phone }) =>
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
   const close = page.getByRole('button', { name: 'Close sidebar' })
-  // Not on a text: a page that still begins may take a finger for one that rests, and open the text's menu.
-  await phone.swipe([60, 150], [300, 170])
+  await phone.swipe(...BESIDE_TEXTS)
   await expect(close).toBeAttached()
   const heading = page.getByText('Projects', { exact: true })
   // Once it stands still.
@@ -164,7 +169,7 @@ test('the chat on screen is deleted from the drawer, or at the computer under it
   await phone.pair()
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
-  await phone.swipe([60, 400], [300, 430])
+  await phone.swipe(...BESIDE_TEXTS)
   await page.getByRole('button', { name: /^Why does the lamp flicker/ }).click({ button: 'right' })
   await page.getByText('Delete', { exact: true }).click()
   await page.getByRole('button', { name: 'Delete', exact: true }).click()

@@ -60,7 +60,7 @@ test('photos that were sent are seen and can be opened, and so is what the agent
   const drawn = page.getByRole('button', { name: /sunset-\w+\.png/ })
   await expect(drawn).toBeVisible()
   expect(fetched.filter(path => path.startsWith('/attachments/'))).toEqual([])
-  expect(fetched).toContain('/api/local-image')
+  await expect.poll(() => fetched).toContain('/api/local-image')
   await drawn.click()
   const saving = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Save' }).click()
