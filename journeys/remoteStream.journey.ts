@@ -72,6 +72,9 @@ onPhones(
     await turned.open(`/remote-screen?mode=browser&threadId=${id}`)
     await turned.tap('Take over')
     await turned.tap('Keyboard')
+    // The bar rises with the phone's keyboard, which is there once it writes.
+    await turned.fill('Type text to send to your computer…', 'F')
+    await turned.app.rest()
     const [done] = await turned.app.reach('Done')
     expect(done).toBeLessThan(width - sides)
     await turned.tap('Done')
