@@ -433,6 +433,18 @@ test('on a phone, a chat whose first rows leave room on the screen asks for more
   expect(list.asked).toEqual(['older'])
 })
 
+test('on a phone that tells places a little rounded, a chat whose agent works in silence asks for more, too', () => {
+  const list = new ListOnScreen({ b: 900 }, 'end', { reachesStart: false, busy: true }, false)
+  list.glidesAtOnce = false
+  list.displayed()
+  list.draw({ turnIds: ['a', 'b'] }, { a: 300 })
+  list.scroll(list.end + 0.0001)
+  list.draw({ turnIds: ['z', 'a', 'b'] }, { z: 300 })
+  list.asked = []
+  list.displayed()
+  expect(list.asked).toEqual(['older'])
+})
+
 test('rows far from the reader go, and a tall reply that reaches there stays without being asked to go', () => {
   expect(new ListOnScreen({ a: 500, b: 9000, c: 300 }).asked).toContain('fewer')
   expect(new ListOnScreen({ b: 9000, c: 300 }, 'end', { reachesStart: false }).asked).toEqual([])

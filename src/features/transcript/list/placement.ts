@@ -285,8 +285,8 @@ export class Placement {
       this.revealedAt = Date.now()
       this.view.reveal()
     }
-    // A scroll view that stood there already tells nothing that would ask for more rows.
-    if (this.offset === y) this.fill(layout)
+    // A scroll view that stood there already, but for a rounding, tells nothing that would ask for more rows.
+    if (Math.abs(this.offset - y) < 1) this.fill(layout)
   }
 
   /** Less than 0 where the content is too short. */
