@@ -65,3 +65,26 @@ test('a stop outlives the app', async ({ phone, desktop }) => {
   await phone.open('/')
   await desktop.untilQuiet(id)
 })
+
+test('what waited at an emergency stop waits for the user also when the app is opened again', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  const id = await phone.openChat('lamp flicker')
+  const chat = new URL(page.url()).pathname
+  await setToWork(phone, desktop, chat)
+  await phone.say('And then?')
+  await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
+  await phone.tap('Emergency stop')
+  await phone.sees('Stopped')
+  await phone.open(chat)
+  const said = async () =>
+    (await desktop.thread(id))?.messages.flatMap(({ role, text }) => (role === 'user' ? text : [])).slice(-2)
+  // Time enough for it to leave.
+  await page.waitForTimeout(3000)
+  expect(await said()).not.toContain('And then?')
+  await phone.say('Thanks')
+  await expect.poll(said, { timeout: 30_000 }).toEqual(['And then?', 'Thanks'])
+})

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { isListScrolling, onScrollIdle } from '@/ui/activity/scrollActivity'
 import { thisPhone, turnCache } from '../connection/thisPhone'
 import { useConnectionSource } from '../connection/useConnection'
+import { recallKeptEmergencyStop } from './keptEmergencyStop'
 import { outgoing } from './outgoing'
 import { WorkspaceContext } from './useWorkspace'
 import type { WorkspaceFacilities } from './workspaceCore'
@@ -29,6 +30,9 @@ interface Props {
 export function WorkspaceProvider({ children, phone = ofThisPhone }: Props) {
   const connection = useConnectionSource()
   const [workspace] = useState(() => new WorkspaceStore(connection, phone))
-  useEffect(() => workspace.start(), [workspace])
+  useEffect(() => {
+    recallKeptEmergencyStop(connection.value().computer?.id ?? '')
+    return workspace.start()
+  }, [workspace, connection])
   return <WorkspaceContext value={workspace}>{children}</WorkspaceContext>
 }

@@ -19,6 +19,8 @@ async function openApp() {
   const { ConnectionContext } = await import('../connection/useConnection')
   const { useKeptStops } = await import('./useKeptStops')
   const stopping = await import('@/tarn/stopping/stopEverything')
+  const { recallKeptEmergencyStop } = await import('../sessions/keptEmergencyStop')
+  recallKeptEmergencyStop('desk')
   const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
   const source = { value: () => connection, subscribe: () => () => {} }
   const root = createRoot(document.createElement('div'))

@@ -3,14 +3,13 @@
 import { useEffect, useRef } from 'react'
 import { EVERYTHING, type PressedStop } from '@/tarn/adapter/stops'
 import { list, number, record, text } from '@/tarn/shapes/shapes'
-import { lastEmergencyStop, recallEmergencyStop, stopEverything } from '@/tarn/stopping/stopEverything'
+import { stopEverything } from '@/tarn/stopping/stopEverything'
 import { adapterFor, computerMemory } from '../connection/thisPhone'
 import { useConnection } from '../connection/useConnection'
+import { keepEmergencyStop } from '../sessions/keptEmergencyStop'
 
 const kept = list(record({ key: text, pressedAt: number }))
 const NAME = 'stops'
-/** Also one that is confirmed: what was written before it goes on waiting for the user. */
-const EMERGENCY = 'emergencyStop'
 /** Nobody waits for an older one. */
 const LONGEST_MS = 12 * 3_600_000
 /** What is said in a room since can't be told from what was meant. */
@@ -24,7 +23,6 @@ export function useKeptStops(stops: ReadonlyMap<string, PressedStop>): void {
     const memory = computerMemory.of(pairing.desktop.fingerprint)
     if (!isRestored.current) {
       isRestored.current = true
-      recallEmergencyStop(memory.read(EMERGENCY, number) ?? 0)
       for (const { key, pressedAt } of memory.read(NAME, kept) ?? []) {
         const [, kind, id = ''] = /^(\w+):(.*)$/.exec(key) ?? []
         const longest = kind === 'room' ? LONGEST_IN_ROOM_MS : LONGEST_MS
@@ -36,7 +34,8 @@ export function useKeptStops(stops: ReadonlyMap<string, PressedStop>): void {
       }
       return
     }
-    memory.keep(EMERGENCY, lastEmergencyStop())
+    // Also one that is confirmed.
+    keepEmergencyStop(pairing.desktop.fingerprint)
     memory.keep(
       NAME,
       [...stops].map(([key, { pressedAt }]) => ({ key, pressedAt })),
