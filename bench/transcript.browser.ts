@@ -24,6 +24,8 @@ export default async function measureTranscript(): Promise<boolean> {
   await addEmptyChat(desktop)
   await page.goto(await desktop.newPairingLink())
   await page.waitForURL(`${desktop.origin}/`)
+  // What a page from elsewhere led to is looked at before anything of it is pressed.
+  await page.waitForTimeout(1600)
 
   const held = [await measureOpening(page, slow), await measureScrolling(page), await measureStreaming(page)]
   await browser.close()
