@@ -1,9 +1,9 @@
 // Gives the screens the workspace of the paired computer. The shell mounts a new one for each pairing.
 import { type ReactNode, useEffect, useState } from 'react'
 import { isListScrolling, onScrollIdle } from '@/ui/activity/scrollActivity'
+import { recallKeptEmergencyStop } from '../connection/keptEmergencyStop'
 import { thisPhone, turnCache } from '../connection/thisPhone'
 import { useConnectionSource } from '../connection/useConnection'
-import { recallKeptEmergencyStop } from './keptEmergencyStop'
 import { outgoing } from './outgoing'
 import { WorkspaceContext } from './useWorkspace'
 import type { WorkspaceFacilities } from './workspaceCore'

@@ -19,7 +19,7 @@ async function openApp() {
   const { ConnectionContext } = await import('../connection/useConnection')
   const { useKeptStops } = await import('./useKeptStops')
   const stopping = await import('@/tarn/stopping/stopEverything')
-  const { recallKeptEmergencyStop } = await import('../sessions/keptEmergencyStop')
+  const { recallKeptEmergencyStop } = await import('../connection/keptEmergencyStop')
   recallKeptEmergencyStop('desk')
   const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
   const source = { value: () => connection, subscribe: () => () => {} }

@@ -4,9 +4,9 @@ import { useEffect, useRef } from 'react'
 import { EVERYTHING, type PressedStop } from '@/tarn/adapter/stops'
 import { list, number, record, text } from '@/tarn/shapes/shapes'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
+import { keepEmergencyStop } from '../connection/keptEmergencyStop'
 import { adapterFor, computerMemory } from '../connection/thisPhone'
 import { useConnection } from '../connection/useConnection'
-import { keepEmergencyStop } from '../sessions/keptEmergencyStop'
 
 const kept = list(record({ key: text, pressedAt: number }))
 const NAME = 'stops'

@@ -1,7 +1,7 @@
 // What was written before an emergency stop goes on waiting for the user also when the app is opened again.
 import { number } from '@/tarn/shapes/shapes'
 import { lastEmergencyStop, recallEmergencyStop } from '@/tarn/stopping/stopEverything'
-import { computerMemory } from '../connection/thisPhone'
+import { computerMemory } from './thisPhone'
 
 const NAME = 'emergencyStop'
 
