@@ -48,6 +48,8 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'Your computer isn’t answering. What you did last may still be done there.':
     '电脑没有响应。你刚才的操作可能稍后仍会执行。',
   'Not answering': '没有响应',
+  'Phones can’t reach this place. Move the window to the main display.':
+    '手机无法操作这个位置，请把窗口移到主显示器上。',
   'This picture is old. Wait for a new one.': '画面不是最新的，请等待更新。',
   'Stopping…': '正在停止…',
   '{left} It will be stopped as soon as your computer can be reached.': '{left}连上电脑后会立即停止。',

@@ -64,7 +64,7 @@ export class TestPhone {
     this.restart()
   }
 
-  show(state: 'active' | 'background'): void {
+  show(state: 'active' | 'inactive' | 'background'): void {
     this.appState = state
     for (const listener of [...this.appListeners]) listener(state)
   }

@@ -224,6 +224,18 @@ describe('the computer’s own screen', () => {
     expect(session.snapshot().activeModifiers).toEqual([])
   })
 
+  test('an iPhone that asks first whether the app may paste takes no control away', async () => {
+    await session.takeOver()
+    copied = '灯塔'
+    const pasting = session.pastePhoneClipboardToRemote()
+    phone.show('inactive')
+    await pasting
+    phone.show('active')
+    await desktop.untilReceived('computer.typeText')
+    phone.show('inactive')
+    expect(session.snapshot().leaseState.lastReleaseReason).toBe('background')
+  })
+
   test('what is turned on at the computer is noticed at once', async () => {
     await desktop.ask('server.updateSettings', { computerUse: { input: false } })
     await session.takeOver()

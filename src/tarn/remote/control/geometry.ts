@@ -160,6 +160,15 @@ export function mapDesktopPoint(point: { normX: number; normY: number }, capture
   return denormalizePoint(point, capture)
 }
 
+/** Large windows stand a few pixels over their display, and a touch there means its edge. */
+const OVERHANG = 16
+
+/** Left of the main display, or above it: the computer is told no such place, and would act at its edge instead. */
+export function isOffMainDisplay(point: { normX: number; normY: number }, { x, y, ...size }: CaptureRect) {
+  const within = denormalizePoint(point, size)
+  return x + within.x < -OVERHANG || y + within.y < -OVERHANG
+}
+
 /** What the computer tells of a captured picture: its size in pixels, and what it shows of the screen. */
 interface Capture {
   screenshot?: Size & { scale?: number; region?: Point & Size }

@@ -90,6 +90,8 @@ export class RemoteSession {
   private pages = 0
   /** Whoever has not paused since it came doesn't know yet that it is another one. */
   private typesBlindlyUntil = Number.NEGATIVE_INFINITY
+  /** iPhones ask first whether the clipboard may be read, and call the app inactive for as long as they do. */
+  private isReadingClipboard = false
   private isOver = false
   /** Null until it starts, and for a browser without a chat. */
   private surface: Surface | null = null
@@ -137,7 +139,7 @@ export class RemoteSession {
       connection.onChange(() => this.reach()),
       connection.onNewWay(() => this.surface?.newWay()),
       app.onChange(state => {
-        this.lease.handleAppStateChange(state)
+        if (state !== 'inactive' || !this.isReadingClipboard) this.lease.handleAppStateChange(state)
         // What was said while nobody looked is read now.
         if (state === 'active' && this.facts.toast) this.showToast(this.facts.toast)
         this.reach()
@@ -381,10 +383,12 @@ export class RemoteSession {
       return this.showToast(t('This browser lends its clipboard only to pages with a secure address.'))
     }
     const { pages } = this
+    this.isReadingClipboard = true
     const text = await clipboard.readText().catch(() => '')
+    this.isReadingClipboard = false
     if (!text) return this.showToast(t('Clipboard is empty'))
     this.resetLiveInput()
-    // The phone may ask first whether the clipboard may be read.
+    // The phone may have asked first.
     if (pages !== this.pages) this.typesBlindlyUntil = this.needs.clock.now() + UNSEEN_MS
     if (this.type({ backspaces: 0, text }, true)) this.showToast(t('Pasted to computer'))
   }

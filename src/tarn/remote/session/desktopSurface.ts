@@ -9,6 +9,7 @@ import type { Command } from '../../methods/vocabulary'
 import * as commands from '../computerCommands'
 import {
   DEFAULT_CAPTURE_RECT,
+  isOffMainDisplay,
   mapDesktopPoint,
   nextDesktopPollDelayMs,
   type RemotePoint,
@@ -229,6 +230,11 @@ export class DesktopSurface implements Surface {
 
   async dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<void> {
     if (event.kind === 'text') return this.type(event, isWanted)
+    const places = 'from' in event ? [event.from, event.to] : 'point' in event ? [event.point] : []
+    if (places.some(place => isOffMainDisplay(place, this.capture))) {
+      this.stage.showToast(t('Phones can’t reach this place. Move the window to the main display.'))
+      return
+    }
     const { durationMs = DEFAULT_DRAG_MS } = event.kind === 'drag' ? event : { durationMs: 0 }
     await this.inTime(this.send(event), durationMs)
   }

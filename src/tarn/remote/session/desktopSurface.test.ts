@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import type { Command } from '../../methods/vocabulary'
+import { ManualClock } from '../../testing/manualClock'
+import { normToRemotePoint } from '../control/geometry'
+import { DesktopSurface } from './desktopSurface'
+import { UNSEEN } from './remoteView'
+import type { Stage } from './surface'
+
+test('a window that reaches onto a display left of the main one is clicked where it was touched, or not at all', async () => {
+  const clicked: unknown[] = []
+  const told: string[] = []
+  const region = { x: -600, y: 40, width: 800, height: 600 }
+  const screenshot = { bytesBase64: 'AA', mimeType: 'image/png', width: 800, height: 600, region }
+  const status = { availability: { kind: 'available' }, health: { status: 'ready', captureAvailable: true } }
+  const command = (async (name: string, payload: unknown) => {
+    if (name === 'computer.input.click') clicked.push(payload)
+    return { ...status, capabilities: { input: true }, windows: [] }
+  }) as Command
+  const stage = {
+    facts: UNSEEN,
+    pulse: { follow: async () => true },
+    update: () => {},
+    showFrame: () => {},
+    showToast: (text: string) => told.push(text),
+  } as unknown as Stage
+  const clock = new ManualClock()
+  const ask = async () => ({ windows: [], screenshot }) as never
+  const surface = new DesktopSurface(stage, clock, command, () => ({ ask, wake() {}, close() {} }))
+  surface.setReach({ connected: true, inFront: true })
+  await clock.advance(1)
+
+  for (const share of [0.25, 0.9]) {
+    const point = normToRemotePoint(share, 0.5, region)
+    await surface.dispatch({ kind: 'click', point, button: 'left', modifiers: [], sentAtMs: 0 }, () => true)
+  }
+  expect(clicked).toMatchObject([{ x: 120, y: 340 }])
+  expect(told).toHaveLength(1)
+  surface.close()
+})
