@@ -53,6 +53,25 @@ test('a message that nobody took up before a stop says so, and one that was take
   expect(unread([...stopped.slice(0, -1), user(4, 'C'), ...stopped.slice(-1)], next)).toEqual([])
 })
 
+test('a turn that has yet to report works on what waited, not on what was answered last', () => {
+  const happened = [
+    user(0, 'A'),
+    did(1, 'turn.started'),
+    user(2, 'B', { startsNewTurn: true, dispatchMode: 'queue' }),
+    user(3, 'C', { startsNewTurn: false }),
+    user(4, 'D', { startsNewTurn: false }),
+    said(4, 'acd'),
+    did(5, 'turn.completed'),
+  ]
+  const next: Partial<Thread> = {
+    session: { status: 'starting', activeTurnId: null },
+    latestTurn: { turnId: 'next', state: 'requested', requestedAt: time(5) },
+  }
+  const { turns } = build(chat(happened, next), 6)
+  const live = turns.filter(({ items }) => items.some(item => item.type === 'header' && item.live))
+  expect(live.map(({ id }) => id)).toEqual(['user-2'])
+})
+
 test('turns are stamped after a pause and on a new day', () => {
   const midnight = new Date(2026, 0, 6).getTime()
   const minute = 60_000

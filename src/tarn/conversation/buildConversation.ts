@@ -90,7 +90,7 @@ export class ConversationBuilder {
     const busy = isThreadBusy(thread, now)
     const question = pendingQuestion(thread)
     const groups = this.grouping.update(thread)
-    const livePlace = busy ? livePlaceOf(thread, groups) : -1
+    const livePlace = busy ? livePlaceOf(thread, groups, this.grouping.next) : -1
     const last = groups.at(-1)
     const end =
       last && livePlace !== groups.length - 1 ? turnOutcome(thread, last.turnId, last.activities, now) : null
@@ -189,24 +189,20 @@ function isSameSetting(a: TurnSetting, b: TurnSetting): boolean {
   )
 }
 
-function livePlaceOf({ session, latestTurn }: Thread, groups: readonly TurnGroup[]): number {
+function livePlaceOf(
+  { session, latestTurn }: Thread,
+  groups: readonly TurnGroup[],
+  next: TurnGroup | undefined,
+): number {
   const isBegun = latestTurn && ['requested', 'running', 'starting'].includes(latestTurn.state)
   const turnId = session?.activeTurnId ?? (isBegun ? latestTurn.turnId : undefined)
   const active = turnId ? groups.findLastIndex(group => group.turnId === turnId) : -1
   if (active >= 0) return active
-  let next = groups.length - 1
-  while (next > 0 && isWaiting(groups[next - 1]!) && !isJoining(groups[next]!)) next--
-  return next
+  const begins = next ? groups.indexOf(next) : -1
+  return begins >= 0 ? begins : groups.length - 1
 }
 
 const isEmpty = ({ assistant, activities }: TurnGroup) => assistant.length + activities.length === 0
-
-/** The next turn may answer it. */
-const isWaiting = (group: TurnGroup) =>
-  group.turnId === null && group.passedOver !== 'surely' && isEmpty(group)
-
-/** It steers the turn that is about to begin. */
-const isJoining = ({ turnId, user }: TurnGroup) => turnId === null && user?.startsNewTurn === false
 
 function standingOf({ latestTurn }: Thread, { turnId }: TurnGroup): string | undefined {
   return latestTurn?.turnId === turnId ? `${latestTurn?.state} ${latestTurn?.completedAt}` : undefined

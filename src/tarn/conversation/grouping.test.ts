@@ -190,6 +190,44 @@ test('a background task that ended in silence leaves the next answer to the next
   ).toEqual(['A | turn.started runtime.warning task.completed', 'B | turn.started'])
 })
 
+test('what is written before a woken agent has told of itself waits for an answer of its own', () => {
+  const tasks = [{ task_id: 'shell' }]
+  const waiting = { dispatchMode: 'queue', startsNewTurn: true } as const
+  const rested = [
+    user(0, 'A'),
+    did(1, 'runtime.warning', { nativeEventType: 'background_tasks_changed', data: { tasks } }),
+    did(2, 'turn.completed'),
+  ]
+  const completed = did(60, 'task.completed', { taskId: 'shell' })
+  const answers = [said(65, 'The build is done', other), said(70, 'b', { turnId: 'V' })]
+  expect(groupsOf(...rested, completed, user(61, 'B', waiting), ...answers).slice(1)).toEqual([
+    '- | The build is done',
+    'B | b',
+  ])
+  // It answers a message that was there before, and a failed start is told there.
+  const failed = did(61, 'provider.turn.start.failed', {}, none)
+  expect(groupsOf(...rested, user(59, 'B'), completed, failed, user(64, 'C'), ...answers).slice(1)).toEqual([
+    'B | provider.turn.start.failed',
+    'C | The build is done b',
+  ])
+})
+
+test('a task of an earlier turn that goes on takes no message that steers another turn', () => {
+  const task = { taskId: 't' }
+  const happened = [
+    user(0, 'A'),
+    did(1, 'task.started', task),
+    did(2, 'turn.completed'),
+    user(10, 'B'),
+    did(11, 'turn.completed', {}, other),
+    user(20, 'C'),
+    did(21, 'task.progress', task),
+    user(22, 'D', { startsNewTurn: false }),
+    said(23, 'cd', { turnId: 'V' }),
+  ]
+  expect(groupsOf(...happened).slice(2)).toEqual(['C | ', 'D | cd'])
+})
+
 test('work is told where it began, also when it ends after a message or turns later', () => {
   const call = { data: { toolCallId: 'c' } }
   const happened = [

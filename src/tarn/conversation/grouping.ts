@@ -97,6 +97,12 @@ export class ThreadGrouping {
     return this.shown
   }
 
+  /** What a turn that has yet to report anything answers; none when nothing waits for one. */
+  get next(): TurnGroup | undefined {
+    const [next] = this.open
+    return next === undefined ? undefined : this.groups[this.lastJoining(next)]
+  }
+
   /** False when the change is more than a growth at the end. */
   private follow(messages: readonly ThreadMessage[], activities: readonly ThreadActivity[]): boolean {
     const changedMessages = changesWithin(this.messages, messages, saysTheSameOfItsTurn)
@@ -167,8 +173,10 @@ export class ThreadGrouping {
   }
 
   private addUserMessage(message: ThreadMessage, at: number, quietMs: number): void {
-    // A task that ended before woke nobody up: the next turn answers this message.
-    this.open = this.open.filter(open => !this.empty.has(open))
+    const [first] = this.open
+    const isAtWorkUnseen = message.dispatchMode && this.currentTurnId === this.endedTurnId
+    // Other tasks that ended before woke nobody up: the next turn answers this message.
+    this.open = this.open.filter(open => !this.empty.has(open) || (isAtWorkUnseen && open === first))
     if (quietMs > LONGEST_START_MS && this.currentTurnId === this.endedTurnId) this.passOver()
     if (!message.dispatchMode) this.leaveUnheard()
     const saidAgain = this.unheard.find(unheard => this.groups[unheard]?.user?.text === message.text)
@@ -204,11 +212,13 @@ export class ThreadGrouping {
 
   private addActivity(activity: ThreadActivity): void {
     const { kind, turnId } = activity
-    if (turnId) this.currentTurnId = turnId
-    else if (!ERROR_KINDS.has(kind)) return
+    if (!turnId && !ERROR_KINDS.has(kind)) return
     const work = workOf(activity)
     const begun = kind === 'task.started' ? undefined : this.begun.get(work)
-    // An error that names no turn is the answer to the last message that has none.
+    // Tasks of an earlier turn go on while the agent rests, or works on another one.
+    if (turnId && begun === undefined) this.currentTurnId = turnId
+    // An error that names no turn is the answer to the last message that has none, not to a task that ended.
+    if (!turnId) this.open = this.open.filter(open => !this.empty.has(open))
     const place =
       begun ??
       (turnId ? this.placeOfTurn(turnId) : this.lastJoining(this.open.pop() ?? this.groups.length - 1))
