@@ -53,12 +53,15 @@ test('a message joins no turn that waits for consent: the turn would end with it
   expect(computer.commands.at(-1)).not.toHaveProperty('dispatchMode')
 })
 
-test('a command carries the id that the caller gave, and the time', async () => {
-  await say('session.archive', {}, 'mine')
-  expect(computer.link.requests.at(-1)?.payload).toMatchObject({
-    commandId: 'mine',
-    createdAt: new Date(computer.clock.now()).toISOString(),
-  })
+test('a command carries the id that the caller gave, and the time that it is on the computer', async () => {
+  for (const ahead of [0, 180_000]) {
+    computer.adapter.phone.computerTime = time => time - ahead
+    await say('session.archive', {}, 'mine')
+    expect(computer.link.requests.at(-1)?.payload).toMatchObject({
+      commandId: 'mine',
+      createdAt: new Date(computer.clock.now() - ahead).toISOString(),
+    })
+  }
 })
 
 test.each(['projects.readFile', 'constructor', 'session.resumeUsageAtReset'])(

@@ -172,7 +172,9 @@ export class TarnAdapter implements Computer {
     commandId: string = this.phone.newId(),
     { once = false, ...options }: DispatchOptions = {},
   ): Promise<Done> {
-    const createdAt = new Date(this.phone.clock.now()).toISOString()
+    const { clock, computerTime = time => time } = this.phone
+    // A message dated by a clock that is ahead would stand below its own answer.
+    const createdAt = new Date(computerTime(clock.now())).toISOString()
     const payload = { ...command, commandId, createdAt }
     const send = (limits?: AskOptions) =>
       answerTo(this.link, 'orchestration.dispatchCommand', payload, done, { ...limits, ...options })
