@@ -480,6 +480,22 @@ describe('an agent’s browser', () => {
     ])
   })
 
+  test('what phones may do there is found out whenever somebody takes over or types', async () => {
+    const personDecides = (browser: boolean) =>
+      desktop.ask('server.updateSettings', { computerUse: { browser } })
+    await personDecides(false)
+    await session.takeOver()
+    expect(session.snapshot().toast).toContain('View-only mode')
+    await personDecides(true)
+    await session.takeOver()
+    expect(session.snapshot().canInteract).toBe(true)
+    await personDecides(false)
+    await look()
+    session.handleLiveTextChange('\u200bahoy')
+    await until(view => !view.leaseState.canSendInput)
+    expect(session.snapshot().toast).toContain('View-only mode')
+  })
+
   test('an open stream of a silent computer is no answer', async () => {
     await session.takeOver()
     await desktop.stall()

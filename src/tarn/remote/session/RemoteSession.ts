@@ -27,6 +27,7 @@ import {
   remoteView,
   shownPlace,
   UNSEEN,
+  viewOnly,
 } from './remoteView'
 import type { Reach, Stage, Surface } from './surface'
 
@@ -185,21 +186,18 @@ export class RemoteSession {
     this.update({ isTakingOver: false })
     if (this.isOver || this.lease.snapshot().mode === 'stopped') return
     if (isGiven && this.facts.connected && this.needs.app.state() === 'active') this.lease.takeOver()
+    else if (isHeard && !this.facts.canOperateBrowser) this.showToast(viewOnly())
     else if (!this.facts.toast) this.showToast(t('Your computer didn’t answer in time. Try again.'))
   }
 
   /** Otherwise the person is told why not. */
   private mayTakeOver(): boolean {
-    const { mode, canOperateBrowser, desktopBlockedText, connected, browserStatus, canInputToDesktop } =
-      this.facts
+    const { mode, desktopBlockedText, connected, browserStatus, canInputToDesktop } = this.facts
     if (!connected) this.showToast(t("Can't reach your computer right now."))
     else if (mode === 'browser' && browserStatus !== 'open') {
       this.showToast(t('Could not reach the browser stream. Try again.'))
-    } else if (mode === 'browser' ? !canOperateBrowser : !desktopBlockedText && !canInputToDesktop) {
-      this.showToast(
-        t('View-only mode. Turn on interactive control in Tarn on your computer to click or type.'),
-      )
     } else if (desktopBlockedText) this.showToast(desktopBlockedText)
+    else if (mode === 'desktop' && !canInputToDesktop) this.showToast(viewOnly())
     else return true
     return false
   }

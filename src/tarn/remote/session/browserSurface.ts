@@ -12,6 +12,7 @@ import { INPUT_FRESHNESS_MAX_MS, type ModifierId, type RemoteInputEvent } from '
 import { splitTextSafely } from '../control/typedText'
 import { ServerBrowserStreamClient, type ServerBrowserStreamStatus } from '../stream/serverBrowserStream'
 import { domKey } from './keys'
+import { viewOnly } from './remoteView'
 import type { Reach, Stage, Surface } from './surface'
 
 /** The agent may open its browser while somebody waits for it. */
@@ -22,8 +23,8 @@ export class BrowserSurface implements Surface {
   private readonly stage: Stage
   private readonly clock: Clock
   private readonly command: Command
-  /** Called once the computer has given control to this phone. */
-  private onGiven: () => void = () => {}
+  /** Called once the computer has given control to this phone, or said that phones get none. */
+  private onAnswer: (isGiven: boolean) => void = () => {}
   private stopLooking: Stop = () => {}
   private reach: Reach = { connected: false, inFront: true }
 
@@ -70,17 +71,14 @@ export class BrowserSurface implements Surface {
   }
 
   async takeControl(): Promise<boolean> {
-    const given = new Promise<void>(resolve => {
-      this.onGiven = resolve
+    const answer = new Promise<boolean>(resolve => {
+      this.onAnswer = resolve
     })
     this.stream.takeControl()
-    const isGiven = await inTime(this.clock, INPUT_FRESHNESS_MAX_MS, given, tooLate).then(
-      () => true,
-      () => false,
-    )
+    const isGiven = await inTime(this.clock, INPUT_FRESHNESS_MAX_MS, answer, tooLate).catch(() => null)
     // Or it would be given much later, to somebody who no longer expects it.
-    if (!isGiven) this.callBack()
-    return isGiven
+    if (isGiven === null) this.callBack()
+    return isGiven === true
   }
 
   /** What waits in a connection goes with it. */
@@ -196,11 +194,18 @@ export class BrowserSurface implements Surface {
         if (width > 0 && height > 0) stage.update({ remoteSize: { width, height } })
         break
       }
-      case 'control':
-        stage.update({ canOperateBrowser: message.canOperate })
+      case 'control': {
+        const { canOperate, controller } = message
+        stage.update({ canOperateBrowser: canOperate })
         stage.lease.syncServerControl(message)
-        if (message.controller === 'you') this.onGiven()
+        if (controller === 'you' || !canOperate) this.onAnswer(canOperate)
+        // Turned off at the computer: whatever the person did from now on would be lost.
+        if (!canOperate && stage.lease.snapshot().canSendInput) {
+          stage.lease.handBack()
+          stage.showToast(viewOnly())
+        }
         break
+      }
       case 'dialogOpen': {
         // Told again, it keeps what was typed for it.
         const isNew = stage.facts.dialog?.id !== message.id

@@ -17,6 +17,7 @@ import {
 } from '../control/geometry'
 import { INPUT_FRESHNESS_MAX_MS, type RemoteInputEvent } from '../control/inputEvents'
 import { sendDesktopText } from '../control/sendText'
+import { viewOnly } from './remoteView'
 import type { Reach, Stage, Surface } from './surface'
 
 /** Pictures are large: on a line of their own they hold up no chat, and no click. */
@@ -298,9 +299,6 @@ export class DesktopSurface implements Surface {
     await done
   }
 }
-
-const viewOnly = () =>
-  t('View-only mode. Turn on interactive control in Tarn on your computer to click or type.')
 
 function isWell({ availability, health }: ComputerStatus): boolean {
   return availability.kind === 'available' && health.status !== 'unavailable'

@@ -237,8 +237,11 @@ function isOperable({ mode, canOperateBrowser, canInputToDesktop }: RemoteFacts)
 function blockedText(facts: RemoteFacts): string {
   if (!facts.leaseState.canSendInput) return t('Take over first to click')
   if (facts.desktopStale) return t('This picture is old. Wait for a new one.')
-  return t('View-only mode. Turn on interactive control in Tarn on your computer to click or type.')
+  return viewOnly()
 }
+
+export const viewOnly = () =>
+  t('View-only mode. Turn on interactive control in Tarn on your computer to click or type.')
 
 function lateNotice({ mayComeLate }: RemoteFacts): string | null {
   return mayComeLate ? t('Your computer isn’t answering. What you did last may still be done there.') : null
