@@ -16,7 +16,7 @@ import type { Pairing } from '@/tarn/pairing/records'
 import { noteLosses } from '@/tarn/shapes/shapes'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/openProbe'
-import { computerNow, forgetHeard } from '@/ui/time/computerClock'
+import { dateThere, forgetHeard } from '@/ui/time/computerClock'
 import { confirmPairing } from './confirmPairing'
 import type { ConnectionFacilities } from './connection'
 import { phoneNetwork } from './phoneNetwork'
@@ -46,7 +46,7 @@ export const thisPhone: ConnectionFacilities = {
   adapters: new AdapterRegistry(
     {
       clock,
-      computerTime: computerNow,
+      computerTime: dateThere,
       newId: randomUuid,
       openLink(credentials) {
         forgetHeard()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { computerNow, forgetHeard, noteHeard } from './computerClock'
+import { computerNow, dateThere, forgetHeard, noteHeard } from './computerClock'
 
 test('a phone whose clock is minutes off counts as the computer does, and a slow message changes nothing', () => {
   expect(computerNow(1_000_000)).toBe(1_000_000)
@@ -15,4 +15,18 @@ test('the clock of the computer before says nothing of the next one', () => {
   forgetHeard()
   noteHeard(1_000_000, 1_000_100)
   expect(computerNow(1_000_200)).toBe(1_000_200)
+})
+
+test('what is sent is never dated later than it is on the computer', () => {
+  for (const [ahead, there] of [
+    [180_000, 820_000],
+    [1200, 998_800],
+    [-1200, 1_000_000],
+    [-180_000, 1_180_000],
+  ] as const) {
+    forgetHeard()
+    expect(dateThere(1_000_000)).toBe(1_000_000)
+    noteHeard(0, ahead)
+    expect(dateThere(1_000_000)).toBe(there)
+  }
 })

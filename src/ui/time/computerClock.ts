@@ -17,8 +17,14 @@ export function forgetHeard(): void {
   delays = []
 }
 
+// The quickest message tells most of the clocks, and least of the way.
+const difference = () => (delays.length > 0 ? Math.min(...delays) : 0)
+
 export function computerNow(now = Date.now()): number {
-  // The quickest message tells most of the clocks, and least of the way.
-  const difference = delays.length > 0 ? Math.min(...delays) : 0
-  return Math.abs(difference) > TOLERANCE_MS ? now - difference : now
+  return Math.abs(difference()) > TOLERANCE_MS ? now - difference() : now
+}
+
+/** Dates what is sent there. A message from a phone that is a second ahead would come after its own answer. */
+export function dateThere(now: number): number {
+  return Math.min(computerNow(now), now - difference())
 }
