@@ -78,6 +78,26 @@ test('after a limit or a failure the next one waits for the user, and one that w
   expect(phone.sent).toEqual(['one', 'three', 'two'])
 })
 
+test('whoever writes on after a failure while the computer is out of reach wants the chat to go on, too', async () => {
+  await turn('stuck')
+  await turn('unknown')
+  queue().enqueue('chat', 'four')
+  await turn('stuck')
+  expect([phone.sent, queued()]).toEqual([['one'], ['two', 'three', 'four']])
+})
+
+test('what waits behind the turn of the last one that was stuck waits for the user when that fails, too', async () => {
+  for (const { id } of queue().messages.of('chat').slice(1)) queue().removeQueued(id)
+  await turn('stuck')
+  await steer(queue().messages.of('chat')[0]?.id)
+  // A chat is followed only while messages wait there.
+  queue().messages.subscribe(() => void look())
+  standing = 'busy'
+  queue().enqueue('chat', 'next')
+  await turn('stuck')
+  expect([phone.sent, queued()]).toEqual([['one'], ['next']])
+})
+
 const steer = (id = '') =>
   queue().sendQueuedNow(
     id,

@@ -65,8 +65,8 @@ export class MessageQueue {
   private readonly handing = new Set<QueuedMessage>()
   private readonly settling = new Map<string, Settling>()
   private readonly chats = new Map<string, QueuedChat>()
-  /** Stuck chats whose next message the user wants to go all the same. */
-  private readonly released = new Set<string>()
+  /** Chats that were stuck when last heard of, and whether the user wants their next message to go all the same. */
+  private readonly stuck = new Map<string, boolean>()
   private readonly others: OtherWindows
   private readonly pauses: Pauses
   private readonly phone: QueueFacilities
@@ -97,7 +97,7 @@ export class MessageQueue {
     const id = this.phone.newId()
     const { own: window } = this.phone.windows
     // Whoever writes on wants the chat to go on.
-    if (this.isStuck(conversationId)) this.released.add(conversationId)
+    if (this.stuck.has(conversationId)) this.stuck.set(conversationId, true)
     this.messages.add({
       ...(owner !== null && { owner }),
       id,
@@ -122,15 +122,13 @@ export class MessageQueue {
   follow(chat: QueuedChat): void {
     const { conversationId, standing } = chat
     this.chats.set(conversationId, chat)
+    if (standing === 'stuck') this.stuck.set(conversationId, this.stuck.get(conversationId) ?? false)
+    else if (standing !== 'unknown') this.stuck.delete(conversationId)
     const settling = this.settling.get(conversationId)
     if (settling && standing === 'busy') settling.phase = 'running'
     const isOver = standing === 'free' || standing === 'stuck'
     if (settling?.phase === 'running' && isOver) this.settled(conversationId)
     else this.work(conversationId)
-  }
-
-  isStuck(conversationId: string): boolean {
-    return this.chats.get(conversationId)?.standing === 'stuck'
   }
 
   /** The message before the next one is on its way, or its turn has still to run. */
@@ -160,12 +158,12 @@ export class MessageQueue {
     const chat = this.chats.get(conversationId)
     const [message] = this.messages.of(conversationId)
     if (!chat || !message || !chat.online || this.pauses.isWaiting(conversationId)) return
-    if (chat.standing !== 'free' && !(chat.standing === 'stuck' && this.released.has(conversationId))) return
+    if (chat.standing !== 'free' && !(chat.standing === 'stuck' && this.stuck.get(conversationId))) return
     if (this.isHanding(conversationId)) return
     if (this.phone.isLeaving(conversationId)) return this.settle(conversationId)
     if (this.settling.has(conversationId)) return
     if (this.others.isElsewhere(message, true)) return
-    this.released.delete(conversationId)
+    this.stuck.delete(conversationId)
     const failure = await this.handOver(message, chat.send, chat.draftKey)
     if (!failure) {
       this.pauses.forget(conversationId)
