@@ -115,6 +115,8 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   const shown = ['', '']
   const write = async () => {
     const window = below(2)
+    // As long as a person needs to come to another window.
+    if (words.at(-1)?.window === 1 - window) await pause(500 * patience)
     const page = windows[window]!
     const chat = shown[window] && random() < 0.9 ? shown[window] : oneOf(chats)
     if (shown[window] !== chat) {
@@ -253,7 +255,10 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
       .flatMap(text => [...text.matchAll(/word(\d+)\./g)].map(([, n]) => Number(n)))
       .filter(wasSent)
     const late = order.find((n, place) => n < (order[place - 1] ?? 0))
-    if (late) faults.push(`word${late}. came late: ${order.join(' ')}`)
+    if (late)
+      faults.push(
+        `word${late}. came late: ${order.map(n => `${n} of window ${words[n - 1]?.window}`).join(', ')}`,
+      )
   }
   await context!.close()
   await desktop.close()
