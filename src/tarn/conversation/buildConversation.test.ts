@@ -72,6 +72,29 @@ test('a turn that has yet to report works on what waited, not on what was answer
   expect(live.map(({ id }) => id)).toEqual(['user-2'])
 })
 
+test('an agent that wakes up is at work from the start, and its last answer stays in sight', () => {
+  const tasks = [{ task_id: 'shell' }]
+  const rested = [
+    user(0, 'A'),
+    did(1, 'runtime.warning', { nativeEventType: 'background_tasks_changed', data: { tasks } }),
+    said(2, 'The build goes on'),
+    did(3, 'turn.completed'),
+    did(60, 'task.completed', { taskId: 'shell' }),
+  ]
+  const waiting = user(61, 'B', { dispatchMode: 'queue', startsNewTurn: true })
+  const woken: Partial<Thread> = {
+    session: { status: 'running', activeTurnId: 'next' },
+    latestTurn: { turnId: 'next', state: 'running', requestedAt: time(60) },
+  }
+  const shownOf = (happened: typeof rested, fields: Partial<Thread>) =>
+    build(chat(happened, fields), 62).turns.map(({ items }) =>
+      items.map(item => (item.type === 'header' && item.live ? 'at work' : item.type)).join(' '),
+    )
+  expect(shownOf(rested, ended('completed', 3))).toEqual(['user header text'])
+  expect(shownOf(rested, woken)).toEqual(['user header text', 'at work'])
+  expect(shownOf([...rested, waiting], woken)).toEqual(['user header text', 'at work', 'user'])
+})
+
 test('turns are stamped after a pause and on a new day', () => {
   const midnight = new Date(2026, 0, 6).getTime()
   const minute = 60_000

@@ -89,8 +89,10 @@ export class ConversationBuilder {
 
     const busy = isThreadBusy(thread, now)
     const question = pendingQuestion(thread)
-    const groups = this.grouping.update(thread)
-    const livePlace = busy ? livePlaceOf(thread, groups, this.grouping.next) : -1
+    const told = this.grouping.update(thread)
+    const atWork = busy ? groupAtWork(thread, told, this.grouping.next) : undefined
+    const groups = atWork ? withGroup(told, atWork) : told
+    const livePlace = atWork ? groups.indexOf(atWork) : -1
     const last = groups.at(-1)
     const end =
       last && livePlace !== groups.length - 1 ? turnOutcome(thread, last.turnId, last.activities, now) : null
@@ -189,17 +191,22 @@ function isSameSetting(a: TurnSetting, b: TurnSetting): boolean {
   )
 }
 
-function livePlaceOf(
+function groupAtWork(
   { session, latestTurn }: Thread,
   groups: readonly TurnGroup[],
   next: TurnGroup | undefined,
-): number {
+): TurnGroup | undefined {
   const isBegun = latestTurn && ['requested', 'running', 'starting'].includes(latestTurn.state)
   const turnId = session?.activeTurnId ?? (isBegun ? latestTurn.turnId : undefined)
-  const active = turnId ? groups.findLastIndex(group => group.turnId === turnId) : -1
-  if (active >= 0) return active
-  const begins = next ? groups.indexOf(next) : -1
-  return begins >= 0 ? begins : groups.length - 1
+  const active = turnId ? groups.findLast(group => group.turnId === turnId) : undefined
+  return active ?? next ?? groups.at(-1)
+}
+
+/** An agent that woke up shows before it reports anything. Its last answer would seem to be at work again instead. */
+function withGroup(groups: readonly TurnGroup[], atWork: TurnGroup): readonly TurnGroup[] {
+  if (groups.includes(atWork)) return groups
+  const place = groups.findLastIndex(({ startedAt }) => startedAt <= atWork.startedAt) + 1
+  return [...groups.slice(0, place), atWork, ...groups.slice(place)]
 }
 
 const isEmpty = ({ assistant, activities }: TurnGroup) => assistant.length + activities.length === 0
