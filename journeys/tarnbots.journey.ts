@@ -27,6 +27,20 @@ everywhere('a Tarnbot is found in the list, talked to, and answers', async ({ ph
   await phone.sees(/^Ada, /)
 })
 
+everywhere(
+  'notes for a Tarnbot stand on its page as soon as their writer is back there',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await phone.open('/tarnbot-profile/tarnbot-ada/memory')
+    await phone.tap('Edit')
+    await phone.fill('Notes for it', '- The lamp is lit at seven')
+    // Until then the page has only what was written here.
+    await desktop.misbehave('projectAgent.readDocument', { kind: 'late', ms: 120_000 })
+    await phone.tap('Back')
+    await phone.sees('The lamp is lit at seven')
+  },
+)
+
 test('a new Tarnbot whose making was refused at first is made once, and keeps what is said to it', async ({
   phone,
   desktop,

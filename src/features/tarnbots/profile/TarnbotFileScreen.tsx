@@ -6,6 +6,7 @@ import { ActivityIndicator, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useOffline, useWhyMissing } from '@/features/connection/useConnectionLine'
+import { useQuestion } from '@/features/connection/useRemote'
 import { EditedText, isOvertaken } from '@/features/sessions/editedText'
 import { keptVersion } from '@/features/sessions/keptForms'
 import { offerOvertaken } from '@/features/sessions/overtaken'
@@ -47,15 +48,21 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   const headerHeight = use(HeaderHeightContext) ?? 0
   const { title, placeholder } = WORDS.get(file) ?? OTHER
   const { command, connected } = useConnection()
-  const [edit] = useState(() => {
-    const place = { tarnbotId, file: file as TarnbotFile }
-    return new EditedText({
-      read: () => command('tarnbot.file', place),
-      write: async ({ text, hash }) =>
-        (await command('tarnbot.saveFile', { ...place, text, expectedHash: hash })).hash,
-      unsaved: keptVersion(tarnbotId, file),
-    })
-  })
+  const place = { tarnbotId, file: file as TarnbotFile }
+  // Whoever goes back saves on the way: the page below has read the old text by then.
+  const { set: showSaved } = useQuestion('tarnbot.file', place)
+  const [edit] = useState(
+    () =>
+      new EditedText({
+        read: () => command('tarnbot.file', place),
+        write: async ({ text, hash: expectedHash }) => {
+          const { hash } = await command('tarnbot.saveFile', { ...place, text, expectedHash })
+          showSaved({ text, hash })
+          return hash
+        },
+        unsaved: keptVersion(tarnbotId, file),
+      }),
+  )
   // What could not be saved the last time shows at once, and can be changed when the computer has been asked.
   const state = useSyncExternalStore(edit.subscribe, edit.snapshot, edit.snapshot)
   const [isUnsaved, setUnsaved] = useState(state.own !== null)
