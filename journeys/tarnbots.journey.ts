@@ -71,6 +71,30 @@ test('a new Tarnbot whose making was refused at first is made once, and keeps wh
   await expect(page.getByRole('button', { name: /^Wren, / })).toHaveCount(1)
 })
 
+test('what was made on a page that the browser had to load anew opens', async ({ phone }) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/tarnbots')
+  await page.getByRole('button', { name: 'New Tarnbot' }).click()
+  await page.getByText('New Tarnbot', { exact: true }).last().click()
+  await page.getByText('Skip intro').click()
+  await phone.fill('Name', 'Wren')
+  await page.reload()
+  await page.getByText('Skip intro').click()
+  for (const step of ['Next', 'Next', 'Create assistant', 'Start chatting'])
+    await page.getByRole('button', { name: step }).click()
+  await expect(page.getByText('Say hi to Wren')).toBeVisible()
+
+  await phone.open('/tarnbots')
+  await page.getByRole('button', { name: 'New Tarnbot' }).click()
+  await page.getByText('New group chat').click()
+  await phone.fill('Name this group chat', 'Harbour crew')
+  await page.reload()
+  await page.getByRole('button', { name: 'Ada', exact: true }).click()
+  await page.getByRole('button', { name: 'Create', exact: true }).click()
+  await expect(page.getByText('Ada answers unless you pick someone else.')).toBeVisible()
+})
+
 test('the members of a group chat answer, and it is gone when it is deleted', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()

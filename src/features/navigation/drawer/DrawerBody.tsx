@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import type { RecentChat } from '@/features/sessions/recentConversations'
 import { HEADER_GAP, HEADER_HEIGHT } from '@/features/shell/frame/layoutRules'
-import { openConversation } from '@/features/shell/navigate'
+import { openConversationFromPage } from '@/features/shell/navigate'
 import { onTarnbotCreated } from '@/features/tarnbots/tarnbotCreated'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { GradualFade } from '@/ui/navigation/GradualFade'
@@ -75,13 +75,13 @@ export const DrawerBody = memo(function DrawerBody({ open, path, ways, spacePage
   )
 })
 
-function useNewTarnbots({ leave, path }: DrawerWays): void {
+function useNewTarnbots({ visit }: DrawerWays): void {
   useEffect(
     () =>
       onTarnbotCreated(tarnbotId =>
-        leave(() => openConversation({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } }, path())),
+        visit(() => openConversationFromPage({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })),
       ),
-    [leave, path],
+    [visit],
   )
 }
 

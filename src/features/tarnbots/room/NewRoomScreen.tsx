@@ -94,10 +94,9 @@ export function NewRoomScreen() {
     takeSent(form)
     await refreshRooms()
     haptics.success()
-    goOn(() => {
-      leaveScreen()
-      openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId: made.roomId } })
-    })
+    goOn(() =>
+      openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId: made.roomId } }),
+    )
   }
   const save = async () => {
     if (!canSave) return

@@ -82,7 +82,6 @@ export function NewTarnbotScreen() {
   useWayBack(!isMaking && (place > 0 || isWritten), () => (place > 0 ? goTo(place - 1) : void close()))
   const start = () => {
     haptics.selection()
-    leaveScreen()
     if (creation.tarnbotId) tarnbotCreated(creation.tarnbotId)
   }
   // The last label is too long for half of what the dots leave: there they make room for it.
