@@ -1,6 +1,6 @@
 // The browser's Back closes what lies on top, and leaves a page only when nothing does.
 import { onPhones } from './everywhere'
-import { expect, test } from './phone'
+import { endCompositionInSafari, expect, test } from './phone'
 
 test('Back closes a menu and the drawer, and then goes back a page', async ({ phone, page }) => {
   await phone.pair()
@@ -51,6 +51,7 @@ test('a filled form asks before Back closes it, and what leads on from a menu le
   await phone.tap('Templates')
   await phone.tap('System health check')
   await phone.fill('Name', 'Read the gauge')
+  await endCompositionInSafari(page.getByLabel('Name', { exact: true }))
   await page.goBack()
   await phone.sees('Discard what you entered?')
   await page.goBack()
@@ -128,6 +129,10 @@ test('Back leaves an open folder of the Space before the Space itself', async ({
   const home = page.url()
   await phone.tap('Space')
   await phone.tap(/^Harbour, /)
+  await phone.openDrawer()
+  await phone.sees('Two hundred nights')
+  await page.keyboard.press('Escape')
+  await phone.seesNoMore('Close sidebar')
   await phone.tap(/^灯塔手册, /)
   await phone.sees('每晚')
   await page.goBack()
@@ -148,7 +153,7 @@ test('Back leaves an open folder of the Space before the Space itself', async ({
 })
 
 onPhones(
-  "a phone's own button leads back through a folder, a form and the making of a Tarnbot",
+  "a phone's own button leads back through a folder, a form, the making of a Tarnbot and its model",
   async ({ phone }) => {
     await phone.pair()
     const back = () => phone.app.pressBack()
@@ -170,6 +175,12 @@ onPhones(
     await phone.sees('What should it help you with most?')
     back()
     await phone.sees('Give it a name')
+
+    await phone.open('/tarnbot-profile/tarnbot-ada/model')
+    await phone.tap(/^Agent/)
+    await phone.seesNoMore('Models')
+    back()
+    await phone.sees('Models')
   },
   ['android'],
 )

@@ -1,6 +1,6 @@
 // A browser that is used with its keyboard alone.
 import type { Locator } from '@playwright/test'
-import { expect, test } from './phone'
+import { endCompositionInSafari, expect, test } from './phone'
 
 /** What has the focus lies under something else. */
 const isCovered = () => {
@@ -57,8 +57,19 @@ test("Escape closes a Tarnbot's profile, and what lies over it first", async ({ 
   expect(page.url()).toContain('/automations')
   await page.goBack()
   await page.waitForURL('**/tarnbot-profile/**')
+
+  await phone.tap('Edit')
+  await phone.tap(/Opus /)
+  await phone.tap(/^Agent/)
+  await phone.seesNoMore('Find a model')
   await page.keyboard.press('Escape')
-  await page.waitForURL('**/tarnbot/tarnbot-ada')
+  await endCompositionInSafari(page.getByLabel('Find a model', { exact: true }))
+  await page.waitForTimeout(500)
+  await phone.sees('Find a model')
+  for (const below of ['edit', 'tarnbot-ada', 'tarnbot/tarnbot-ada']) {
+    await page.keyboard.press('Escape')
+    await page.waitForURL(`**/${below}`)
+  }
 })
 
 test('an agent is asked, heard and answered with the keys alone', async ({ phone }) => {

@@ -1,6 +1,6 @@
 // A phone (a browser page of its size) and a desktop of its own for each journey.
 import path from 'node:path'
-import { test as base, type CDPSession, expect, type Page } from '@playwright/test'
+import { test as base, type CDPSession, expect, type Locator, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { buildSync } from 'esbuild'
 import { patience } from './patience'
@@ -256,5 +256,11 @@ export const test = base.extend<Fixtures>({
     { auto: true },
   ],
 })
+
+/** As it tells of the key that leaves a Chinese word: after the composition, by this number alone. */
+export const endCompositionInSafari = (field: Locator) =>
+  field.evaluate(input => {
+    input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', keyCode: 229, bubbles: true }))
+  })
 
 export { expect }

@@ -1,10 +1,11 @@
-import { onBack } from './browserBack'
+import { onBack, topLayer } from './browserBack'
 
 /** Escape does the same as the browser's own button. */
 export function onBackButton(listener: () => void): () => void {
   const onKey = (event: KeyboardEvent) => {
-    // A sheet or dialog above answers the key itself.
-    if (event.key === 'Escape' && !document.querySelector('[aria-modal="true"]')) listener()
+    if (event.key !== 'Escape' || topLayer() !== listener) return
+    // A sheet or dialog that this key has just closed is still leaving.
+    if (!document.querySelector('[aria-modal="true"]')) listener()
   }
   document.addEventListener('keydown', onKey)
   const stop = onBack(listener)

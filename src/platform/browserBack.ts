@@ -26,13 +26,15 @@ export function beginBack(): void {
 /** Until the result is called, Back belongs to the listener and to nobody before it. */
 export function onBack(listener: () => void): () => void {
   beginBack()
-  const close = () => listener()
-  layers.push(close)
+  layers.push(listener)
   layLids?.()
   return () => {
-    layers.splice(layers.indexOf(close), 1)
+    layers.splice(layers.indexOf(listener), 1)
   }
 }
+
+/** What Back would close, if anything lies over the page. */
+export const topLayer = (): (() => void) | undefined => layers.at(-1)
 
 export const lidsOnPage = (): number => placeIn(window.history.state)?.lid ?? 0
 

@@ -1,11 +1,16 @@
 // The browser's twin: its key is heard wherever the focus is, also in a field, and closes the topmost one.
 import { useEffect, useEffectEvent } from 'react'
 import type { ViewProps } from 'react-native'
+import { topLayer } from './browserBack'
 
 const listeners: (() => void)[] = []
 
+/** The key belongs to who writes Chinese, say. Safari ends the composition first, and tells of it by this number alone. */
+export const isComposing = (event: KeyboardEvent): boolean => event.isComposing || event.keyCode === 229
+
 function onKey(event: KeyboardEvent): void {
-  if (event.key === 'Escape' && !event.isComposing) listeners.at(-1)?.()
+  // What is open within it closes first, as with Back.
+  if (event.key === 'Escape' && !isComposing(event) && !topLayer()) listeners.at(-1)?.()
 }
 
 /** `inSight`: nothing lies over it that would take the key. */

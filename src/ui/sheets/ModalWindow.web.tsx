@@ -13,6 +13,7 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { onBack } from '@/platform/browserBack'
+import { isComposing } from '@/platform/escapeKey.web'
 import { WindowLayer } from '@/ui/consent/layers'
 import { useOverPages } from '@/ui/navigation/fromHere'
 import type { ModalWindowProps } from './ModalWindow'
@@ -105,7 +106,7 @@ const LEAVING: CSSProperties = { ...FILL, pointerEvents: 'none' }
 
 /** Heard on the way in, since text fields keep their keys to themselves. */
 function readKey(event: KeyboardEvent<HTMLElement>, onEscape: () => void): void {
-  if (open.at(-1)?.root !== event.currentTarget || event.nativeEvent.isComposing) return
+  if (open.at(-1)?.root !== event.currentTarget || isComposing(event.nativeEvent)) return
   if (event.key === 'Tab') goRound(event)
   if (event.key !== 'Escape') return
   event.stopPropagation()

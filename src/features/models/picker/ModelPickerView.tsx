@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
+import { useWayBack } from '@/features/shell/useWayBack'
 import { useLanguage, useT } from '@/i18n'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
@@ -49,6 +50,7 @@ export function ModelPickerView(props: ModelPickerViewProps) {
   const back = useStableCallback(() => setOpen('main'))
   const panel = panelToShow(open, picker)
   useReportedSubpage(panel, back, onSubpageChange)
+  useWayBack(panel !== 'main', back)
 
   const { catalog, choice, error, refresh } = picker
   if (!catalog || !choice) return <Waiting error={error} onRetry={refresh} />
