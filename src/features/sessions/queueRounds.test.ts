@@ -72,6 +72,30 @@ test('behind one message that waited, the next waits for its turn, also where no
   await desktop.close()
 }, 60_000)
 
+test('what waits in a chat that failed costs no reading, and goes on after whoever goes on there', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const { queue, outbox } = phone.outgoing
+  const threadId = await desktop.addHistory(10)
+  await clock.advance(2000)
+  await outbox.submitMessage({ conversationId: threadId, text: 'Please fail' })
+  queue.enqueue(threadId, 'next')
+  await clock.advance(600_000)
+  expect(queue.messages.of(threadId)).toHaveLength(1)
+  expect((await desktop.received('orchestration.subscribeThread')).length).toBeLessThan(3)
+  const message = { messageId: 'at the computer', role: 'user', text: 'Go on', attachments: [] }
+  void desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: 'go on',
+    threadId,
+    message,
+  })
+  await clock.advance(60_000)
+  expect(queue.messages.of(threadId)).toEqual([])
+  phone.close()
+  await desktop.close()
+}, 60_000)
+
 test('what was written to a Tarnbot stays with it in the archive, and comes back when it is deleted', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()

@@ -22,8 +22,8 @@ interface Answer {
   readonly about: string
   readonly standing: Standing
   readonly send?: SendQueued
-  /** The lists tell when it is open again. */
-  readonly isArchived?: boolean
+  /** The lists tell when that changes. */
+  readonly isListed?: boolean
 }
 
 type Asked = Omit<Answer, 'about'>
@@ -144,7 +144,7 @@ class QueueRounds {
     const held: Answer = { ...answer, about: question.about }
     this.answers.set(id, held)
     this.look()
-    if (held.isArchived || this.answers.get(id) !== held) return
+    if (held.isListed || this.answers.get(id) !== held) return
     // Where the message before is still on its way, a chat only seems free.
     if (held.standing === 'free' && !this.core.outgoing.queue.isGettingThrough(id)) return
     this.timers.get(id)?.()
@@ -158,11 +158,15 @@ class QueueRounds {
   private async askChat(conversationId: string): Promise<Asked> {
     const since = computerNow(this.lastWritten(conversationId))
     const { rest } = await this.core.command('projectHubs.restIn', { conversationId, since })
-    if (rest !== null) return { standing: 'stuck', isArchived: rest === 'archived' }
+    if (rest !== null) return { standing: 'stuck', isListed: rest === 'archived' }
     // The phone knows how it stands, and has looked.
     if (this.core.current.has(conversationId)) return { standing: 'free' }
     const read = await this.core.command('conversation.read', { conversationId })
-    return { standing: standingOf(read), isArchived: read.archived }
+    const standing = standingOf(read)
+    const session = this.core.connection.value().catalog.sessions.find(({ id }) => id === conversationId)
+    // Reading on, the phone would take the whole chat anew each minute.
+    const isListed = read.archived || (standing === 'stuck' && session !== undefined && !session.finished)
+    return { standing, isListed }
   }
 
   private async askRoom(roomId: string): Promise<Asked> {
