@@ -445,6 +445,17 @@ test('on a phone that tells places a little rounded, a chat whose agent works in
   expect(list.asked).toEqual(['older'])
 })
 
+test('on a phone, a chat that fits on the screen asks for the page before it as soon as there is one', () => {
+  const list = new ListOnScreen({ a: 300 }, 'end', {}, false)
+  list.glidesAtOnce = false
+  list.displayed()
+  vi.advanceTimersByTime(2000)
+  list.asked = []
+  list.draw({ standsAtBottom: true })
+  list.displayed()
+  expect(list.asked).toEqual(['page'])
+})
+
 test('rows far from the reader go, and a tall reply that reaches there stays without being asked to go', () => {
   expect(new ListOnScreen({ a: 500, b: 9000, c: 300 }).asked).toContain('fewer')
   expect(new ListOnScreen({ b: 9000, c: 300 }, 'end', { reachesStart: false }).asked).toEqual([])

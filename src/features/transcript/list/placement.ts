@@ -285,8 +285,9 @@ export class Placement {
       this.revealedAt = Date.now()
       this.view.reveal()
     }
-    // A scroll view that stood there already, but for a rounding, tells nothing that would ask for more rows.
-    if (Math.abs(this.offset - y) < 1) this.fill(layout)
+    // A scroll view that stood there already, but for a rounding, tells nothing that would ask for more rows, and
+    // neither does one that can't move.
+    if (this.end < 1 || Math.abs(this.offset - y) < 1) this.fill(layout)
   }
 
   /** Less than 0 where the content is too short. */
