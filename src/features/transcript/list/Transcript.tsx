@@ -63,16 +63,18 @@ export function Transcript({ turns, ...props }: TranscriptProps) {
   const deleted = useDeletedMessageIds(props.sessionId ?? '')
   const shown = withoutDeleted(turns, deleted)
   if (shown.length === 0) return null
+  // Kept turns show before the computer tells that others stand above them. The first of a whole chat has a stamp.
+  const isCut = deleted.size === 0 && shown[0]?.stampAt === undefined
   // Another conversation begins anew: nothing of one may reach the other.
-  return <OpenTranscript key={props.sessionId} {...props} turns={shown} />
+  return <OpenTranscript key={props.sessionId} {...props} turns={shown} isCut={isCut} />
 }
 
 /** Above the first turn, below the header. */
 const HEAD_ROOM = 36
 
-function OpenTranscript(props: TranscriptProps) {
+function OpenTranscript(props: TranscriptProps & { isCut: boolean }) {
   const { ref, sessionId, turns, agent, busy = false, extraTopPadding, onRetry } = props
-  const { hasOlder = false, loadOlder } = props
+  const { hasOlder = false, isCut, loadOlder } = props
   const older = useOlderPages(hasOlder, loadOlder)
   const circumstances = { busy, agent: agent !== undefined }
   const [opening] = useState(() => resolveOpenMode(rememberedScroll(sessionId), turns, circumstances))
@@ -87,7 +89,7 @@ function OpenTranscript(props: TranscriptProps) {
     anchor: agent ? last && { id: last.id, turnId: last.id, text: '' } : newestMessage(turns),
     newest: last,
     extraTopPadding,
-    hasOlder,
+    hasOlder: hasOlder || isCut,
     onNearStart: older.nearStart,
     onPull: older.pulled,
     onLeave(left) {
