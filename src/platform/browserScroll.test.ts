@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
-import { glideOn } from './browserScroll'
+import { glideOn, watchHand } from './browserScroll'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -18,4 +18,14 @@ test('a glide only leads towards its place, whenever its first frame began', () 
   expect(places).toEqual([...places].sort((a, b) => a - b))
   expect(places[0]).toBe(100)
   expect(places.at(-1)).toBeCloseTo(600)
+})
+
+test('who goes through a list by the Tab key moves it himself', () => {
+  const list = document.createElement('div')
+  const onTaken = vi.fn()
+  const nothing = () => {}
+  const stop = watchHand(list, { onTaken, onPressed: nothing, onScroll: nothing, onRested: nothing })
+  list.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab' }))
+  expect(onTaken).toHaveBeenCalledOnce()
+  stop()
 })

@@ -142,6 +142,8 @@ const SCROLL_KEYS: ReadonlySet<string> = new Set([
   'Home',
   'End',
   ' ',
+  // Brings what gets the focus into sight.
+  'Tab',
 ])
 
 export interface Hand {
