@@ -10,6 +10,8 @@ export const quietly = {
   EXPO_NO_TELEMETRY: '1',
   VITE_CONFIG_NATIVE_IGNORE_WARNING: 'true',
   NO_COLOR: '1',
+  // Each of the many processes of a run would compile the same modules again.
+  NODE_COMPILE_CACHE: path.join(root, '.cache/compiled'),
 }
 
 export interface Outcome {

@@ -64,7 +64,8 @@ test('a paired phone sees the workspace, is told of unknown requests, and is sti
 test('it serves the browser app at every address of the app, and no other file', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-web-'))
   const web = path.join(folder, 'web')
-  mkdirSync(web)
+  mkdirSync(path.join(web, '_expo/static'), { recursive: true })
+  writeFileSync(path.join(web, '_expo/static/start-1f.js'), 'built')
   writeFileSync(path.join(web, 'index.html'), 'the app')
   writeFileSync(path.join(web, 'app.js'), 'code')
   writeFileSync(path.join(folder, 'secret.txt'), 'secret')
@@ -75,6 +76,8 @@ test('it serves the browser app at every address of the app, and no other file',
   }
   const addresses = ['/', '/project/one/session/two', '/app.js', '/gone.js', '/..%2fsecret.txt', '/api/none']
   expect(await Promise.all(addresses.map(read))).toEqual(['the app', 'the app', 'code', 404, 404, 404])
+  expect(await read('/_expo/static/start-1f.js')).toBe('built')
+  expect(await read('/_expo/static/start-2e.js')).toBe(404)
 
   const preflight = (origin: string) =>
     fetch(`${desktop.origin}/api/auth/session`, { method: 'OPTIONS', headers: { origin } })

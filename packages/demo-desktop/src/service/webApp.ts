@@ -1,5 +1,5 @@
 // Serves the built browser app: its files as they are, and its first page for every address of the app.
-import { createReadStream, statSync } from 'node:fs'
+import { createReadStream, readFileSync, statSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import path from 'node:path'
 import { pipeline } from 'node:stream'
@@ -21,6 +21,9 @@ const kinds: ReadonlyMap<string, string> = new Map([
   ['.wasm', 'application/wasm'],
 ])
 
+/** Files that never change: each desktop of a process is asked for the same megabytes. */
+const built = new Map<string, Buffer>()
+
 export function webApp(folder: string) {
   const root = path.resolve(folder)
   return (url: URL, request: IncomingMessage, response: ServerResponse): void => {
@@ -30,6 +33,8 @@ export function webApp(folder: string) {
       response.writeHead(404).end()
       return
     }
+    // Built files carry their content's mark in their name; the first page must always be fresh.
+    const isBuilt = asked !== null && url.pathname.startsWith('/_expo/static/')
     const kind = kinds.get(path.extname(file)) ?? 'application/octet-stream'
     // Within one computer the way is shorter than the packing.
     const isNear = request.socket.remoteAddress === '127.0.0.1'
@@ -37,8 +42,7 @@ export function webApp(folder: string) {
     const zip = !isNear && takesZip && /text|json|svg|wasm/.test(kind)
     response.writeHead(200, {
       'content-type': kind,
-      // Built files carry their content's mark in their name; the first page must always be fresh.
-      'cache-control': url.pathname.startsWith('/_expo/static/') ? 'max-age=31536000, immutable' : 'no-cache',
+      'cache-control': isBuilt ? 'max-age=31536000, immutable' : 'no-cache',
       // The rest stands in the page itself.
       'content-security-policy': "frame-ancestors 'self'; script-src 'self' 'unsafe-inline'",
       'x-content-type-options': 'nosniff',
@@ -48,8 +52,15 @@ export function webApp(folder: string) {
     })
     const done = () => {}
     if (zip) pipeline(createReadStream(file), createGzip({ level: 5 }), response, done)
+    else if (isBuilt) response.end(builtFile(file))
     else pipeline(createReadStream(file), response, done)
   }
+}
+
+function builtFile(file: string): Buffer {
+  const bytes = built.get(file) ?? readFileSync(file)
+  built.set(file, bytes)
+  return bytes
 }
 
 function fileAt(root: string, address: string): string | null {
