@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
+import { recallEmergencyStop } from '@/tarn/stopping/stopEverything'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { startStorm } from './testing/storm'
 
@@ -147,6 +148,25 @@ test('whoever writes on to an agent that was told to rest meanwhile gets all don
   phone.outgoing.queue.enqueue(chat, 'last')
   await clock.advance(120_000)
   expect(await Promise.all(['first', 'second', 'last'].map(countOf))).toEqual([1, 1, 1])
+})
+
+test('what waits after a failure stays when agents are told to rest, though its user had written on in a tunnel', async () => {
+  for (const [projectId, rest] of [
+    ['', async () => recallEmergencyStop(clock.now())],
+    ['hub-season', () => desktop.ask('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })],
+  ] as const) {
+    if (projectId) chat = await coordinatorOf(projectId)
+    await say('Please fail')
+    phone.outgoing.queue.enqueue(chat, 'and deploy')
+    await clock.advance(10_000)
+    const writeOn = () => {
+      phone.outgoing.queue.enqueue(chat, 'go on')
+      return clock.advance(1000)
+    }
+    await inATunnel(writeOn, async () => void rest())
+    expect([projectId, await countOf('and deploy')]).toEqual([projectId, 0])
+    recallEmergencyStop(0)
+  }
 })
 
 test('all that is written to an agent after it was told to rest is done', async () => {

@@ -83,7 +83,7 @@ class QueueRounds {
       const isStopped = this.lastWritten(conversationId) < lastEmergencyStop()
       queue.follow({
         conversationId,
-        standing: standing === 'free' && isStopped ? 'stuck' : standing,
+        standing: isStopped && (standing === 'free' || standing === 'stuck') ? 'resting' : standing,
         online,
         send,
         onRefused: failure => this.courier.onRefused(failure, conversationId),
@@ -158,7 +158,8 @@ class QueueRounds {
   private async askChat(conversationId: string): Promise<Asked> {
     const since = computerNow(this.lastWritten(conversationId))
     const { rest } = await this.core.command('projectHubs.restIn', { conversationId, since })
-    if (rest !== null) return { standing: 'stuck', isListed: rest === 'archived' }
+    if (rest !== null)
+      return rest === 'paused' ? { standing: 'resting' } : { standing: 'stuck', isListed: true }
     // The phone knows how it stands, and has looked.
     if (this.core.current.has(conversationId)) return { standing: 'free' }
     const read = await this.core.command('conversation.read', { conversationId })

@@ -37,9 +37,10 @@ interface QueueFacilities {
 
 /**
  * How a chat stands, as far as its queue is concerned. "stuck": a limit or a failure ended its last turn, and the next
- * message would only fail too. It waits for the user.
+ * message would only fail too. It waits for the user. "resting": so does what he had written when its agent was told to
+ * rest.
  */
-export type Standing = 'unknown' | 'busy' | 'free' | 'stuck'
+export type Standing = 'unknown' | 'busy' | 'free' | 'stuck' | 'resting'
 
 interface QueuedChat {
   readonly conversationId: string
@@ -122,11 +123,12 @@ export class MessageQueue {
   follow(chat: QueuedChat): void {
     const { conversationId, standing } = chat
     this.chats.set(conversationId, chat)
-    if (standing === 'stuck') this.stuck.set(conversationId, this.stuck.get(conversationId) ?? false)
+    if (standing === 'resting') this.stuck.set(conversationId, false)
+    else if (standing === 'stuck') this.stuck.set(conversationId, this.stuck.get(conversationId) ?? false)
     else if (standing !== 'unknown') this.stuck.delete(conversationId)
     const settling = this.settling.get(conversationId)
     if (settling && standing === 'busy') settling.phase = 'running'
-    const isOver = standing === 'free' || standing === 'stuck'
+    const isOver = standing !== 'unknown' && standing !== 'busy'
     if (settling?.phase === 'running' && isOver) this.settled(conversationId)
     else this.work(conversationId)
   }
