@@ -96,6 +96,25 @@ test('what waits in a chat that failed costs no reading, and goes on after whoev
   await desktop.close()
 }, 60_000)
 
+test('whoever stops an agent that had met an error, and leaves its chat, gets done what waits there', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const { queue, outbox } = phone.outgoing
+  const workspace = phone.workspace.value()
+  const id = workspace.sessions.find(({ busy }) => !busy)?.id ?? ''
+  const leave = workspace.watch(id)
+  await clock.advance(2000)
+  void outbox.submitMessage({ conversationId: id, text: 'stumble' })
+  await clock.advance(1000)
+  queue.enqueue(id, 'next')
+  void workspace.stop(id)
+  leave()
+  await clock.advance(60_000)
+  expect(queue.messages.of(id)).toEqual([])
+  phone.close()
+  await desktop.close()
+}, 60_000)
+
 test('what was written to a Tarnbot stays with it in the archive, and comes back when it is deleted', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()

@@ -16,6 +16,8 @@ import type { WorkspaceCore } from './workspaceCore'
 /** After an answer that the lists would not correct: they don't tell of every chat. */
 const CHAT_AGAIN_MS = 5000
 const ROOM_AGAIN_MS = 1000
+/** Of a turn that ended later, the phone may know only half: it can seem to have failed. */
+const SETTLED_MS = 30_000
 
 interface Answer {
   /** What it was asked for: it is asked again when something of that changed. */
@@ -165,9 +167,10 @@ class QueueRounds {
     const read = await this.core.command('conversation.read', { conversationId })
     const standing = standingOf(read)
     const session = this.core.connection.value().catalog.sessions.find(({ id }) => id === conversationId)
+    if (!session || read.archived) return { standing, isListed: !session && read.archived }
     // Reading on, the phone would take the whole chat anew each minute.
-    const isListed = read.archived || (standing === 'stuck' && session !== undefined && !session.finished)
-    return { standing, isListed }
+    const isSettled = computerNow(this.core.clock.now()) - session.updatedAt > SETTLED_MS
+    return { standing, isListed: standing === 'stuck' && !session.finished && isSettled }
   }
 
   private async askRoom(roomId: string): Promise<Asked> {

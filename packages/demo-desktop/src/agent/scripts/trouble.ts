@@ -59,6 +59,15 @@ export const trouble: readonly Script[] = [
     },
   },
   {
+    words: ['stumble', '磕绊'],
+    shows: 'an agent that meets an error, and works on until it is stopped',
+    async run(turn) {
+      const message = 'The lamp did not answer.'
+      turn.activity('runtime.error', message, { message })
+      await turn.wait(2 ** 31 - 1)
+    },
+  },
+  {
     words: ['stall', 'hang', '卡住'],
     shows: 'an agent that says nothing more until it is stopped',
     async run(turn) {
