@@ -8,6 +8,11 @@ const tests = globSync('{src,packages,scripts,bench}/**/*.test.{ts,tsx}', { excl
 const ofProcesses = tests.filter(file =>
   /startDemoDesktop|[sS]torm'|estPhone'|child_process|env\.TZ/.test(readFileSync(file, 'utf8')),
 )
+const ofThreads = tests.filter(file => !ofProcesses.includes(file))
+/** All that these packages keep between two calls are the types of diagrams, and the tests that change those say so. */
+const ofPlainFunctions = ofThreads.filter(
+  file => /^packages\/(kiva|shared)\//.test(file) && !/register\(/.test(readFileSync(file, 'utf8')),
+)
 
 export default defineConfig({
   resolve: {
@@ -30,16 +35,21 @@ export default defineConfig({
     sequence: { sequencer: LongestFirst },
     // A busy machine loads a screen's modules slowly; a hanging test still ends.
     testTimeout: 120_000,
-    // Each file has all its modules for itself, either way. A thread starts in half the time of a process.
+    // A thread starts in half the time of a process. Each file has all its modules for itself, except where these
+    // keep nothing that another file could meet: to load them takes longer than most tests.
     projects: [
       { extends: true, test: { name: 'processes', include: ofProcesses } },
       {
         extends: true,
         test: {
           name: 'threads',
-          include: tests.filter(file => !ofProcesses.includes(file)),
+          include: ofThreads.filter(file => !ofPlainFunctions.includes(file)),
           pool: 'threads',
         },
+      },
+      {
+        extends: true,
+        test: { name: 'functions', include: ofPlainFunctions, pool: 'threads', isolate: false },
       },
     ],
     // The type checker runs as it is: a test asks it for the texts of the source.
