@@ -496,6 +496,25 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().toast).toContain('View-only mode')
   })
 
+  test('what a page asks is still asked where the computer refused the answer', async () => {
+    await session.takeOver()
+    session.navigateBrowser('harbour.example/ferries')
+    await until(view => view.activeTab?.url.endsWith('/ferries'))
+    await look()
+    tap(690, 235)
+    await until(view => view.dialog)
+    session.setDialogPrompt('Ada')
+    await desktop.ask('server.updateSettings', { computerUse: { browser: false } })
+    session.answerDialog(true)
+    await until(view => !view.leaseState.canSendInput)
+    expect(session.snapshot()).toMatchObject({ dialog: { kind: 'prompt' }, dialogPrompt: 'Ada' })
+    await desktop.ask('server.updateSettings', { computerUse: { browser: true } })
+    await session.takeOver()
+    session.answerDialog(true)
+    await until(view => view.activeTab?.url.includes('/booked'))
+    expect(session.snapshot().dialog).toBeNull()
+  })
+
   test('an open stream of a silent computer is no answer', async () => {
     await session.takeOver()
     await desktop.stall()

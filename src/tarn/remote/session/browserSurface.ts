@@ -12,7 +12,7 @@ import { INPUT_FRESHNESS_MAX_MS, type ModifierId, type RemoteInputEvent } from '
 import { splitTextSafely } from '../control/typedText'
 import { ServerBrowserStreamClient, type ServerBrowserStreamStatus } from '../stream/serverBrowserStream'
 import { domKey } from './keys'
-import { viewOnly } from './remoteView'
+import { type RemoteFacts, viewOnly } from './remoteView'
 import type { Reach, Stage, Surface } from './surface'
 
 /** The agent may open its browser while somebody waits for it. */
@@ -26,6 +26,8 @@ export class BrowserSurface implements Surface {
   /** Called once the computer has given control to this phone, or said that phones get none. */
   private onAnswer: (isGiven: boolean) => void = () => {}
   private stopLooking: Stop = () => {}
+  /** What a page waits for, answered by the person or not. A new connection tells it again. */
+  private asked: RemoteFacts['dialog'] = null
   private reach: Reach = { connected: false, inFront: true }
 
   constructor(
@@ -161,6 +163,7 @@ export class BrowserSurface implements Surface {
   private follow(browserStatus: ServerBrowserStreamStatus): void {
     const { stage } = this
     this.stopLooking()
+    this.asked = null
     if (browserStatus === 'unavailable') {
       this.stopLooking = this.clock.after(LOOK_AGAIN_MS, () => {
         if (this.reach.connected && this.reach.inFront) this.retry()
@@ -203,16 +206,20 @@ export class BrowserSurface implements Surface {
         if (!canOperate && stage.lease.snapshot().canSendInput) {
           stage.lease.handBack()
           stage.showToast(viewOnly())
+          // It may have been the answer that was refused.
+          stage.update({ dialog: stage.facts.dialog ?? this.asked })
         }
         break
       }
       case 'dialogOpen': {
         // Told again, it keeps what was typed for it.
         const isNew = stage.facts.dialog?.id !== message.id
+        this.asked = message
         stage.update({ dialog: message, ...(isNew && { dialogPrompt: message.defaultPrompt }) })
         break
       }
       case 'dialogClosed':
+        if (this.asked?.id === message.id) this.asked = null
         if (stage.facts.dialog?.id === message.id) stage.update({ dialog: null })
         break
       case 'clipboard':
