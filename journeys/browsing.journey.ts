@@ -1,8 +1,8 @@
-import { createServer } from 'node:http'
+import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { everywhere } from './everywhere'
-import { expect, test } from './phone'
+import { expect, type Phone, test } from './phone'
 
 /** What stands in a web frame: it has a frame of its own inside of ours. */
 const framed = (page: Page) => page.frameLocator('iframe').frameLocator('iframe')
@@ -122,19 +122,46 @@ test('a server of the computer is shown from a chat, and found again after it wa
   expect(await desktop.received('POST /api/local-preview/session')).toEqual(asked)
 })
 
+/** Opens the page of a server that runs on the computer. */
+async function openSite(phone: Phone, answer: RequestListener): Promise<Server> {
+  const site = createServer(answer)
+  await new Promise<void>(listens => site.listen(0, '127.0.0.1', listens))
+  const { port } = site.address() as AddressInfo
+  await phone.wasPaired()
+  await phone.open(`/preview?url=${encodeURIComponent(`http://localhost:${port}/`)}`)
+  await phone.page.getByRole('button', { name: 'Open', exact: true }).click()
+  return site
+}
+
+test('a page that its server builds only now is seen to be coming, and leads on whoever logs in', async ({
+  phone,
+}) => {
+  const { page } = phone
+  const login = '<form action="/login" method="post"><button>Log in</button></form>'
+  let build: (() => void) | undefined
+  const site = await openSite(phone, ({ method, url }, answer) => {
+    if (method === 'POST') return answer.writeHead(303, { location: '/lamp' }).end()
+    answer.setHeader('content-type', 'text/html')
+    if (method === 'HEAD' || url === '/lamp') answer.end('The lamp is lit.')
+    else build = () => answer.end(login)
+  })
+  await expect.poll(() => build).toBeDefined()
+  await expect(page.getByRole('progressbar')).toBeVisible()
+  build?.()
+  await framed(page).getByRole('button', { name: 'Log in' }).click()
+  await expect(framed(page).getByText('The lamp is lit.')).toBeVisible()
+  await expect(page.getByRole('progressbar')).toHaveCount(0)
+  site.close()
+})
+
 test('a link of a page that was open for over an hour leads back to the page, not to nothing', async ({
   phone,
   desktop,
 }) => {
   const { page } = phone
-  const site = createServer((_, answer) =>
+  const site = await openSite(phone, (_, answer) =>
     answer.setHeader('content-type', 'text/html').end('<a href="/next">Next room</a>'),
   )
-  await new Promise<void>(listens => site.listen(0, '127.0.0.1', listens))
-  const { port } = site.address() as AddressInfo
-  await phone.wasPaired()
-  await phone.open(`/preview?url=${encodeURIComponent(`http://localhost:${port}/`)}`)
-  await page.getByRole('button', { name: 'Open', exact: true }).click()
   const link = framed(page).getByRole('link', { name: 'Next room' })
   await expect(link).toBeVisible()
   await page.route('**/api/local-preview/*/next', route => route.fulfill({ status: 404 }))

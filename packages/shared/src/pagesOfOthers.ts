@@ -18,7 +18,12 @@ export function headersOfOthers({ libraries = false } = {}): Record<string, stri
   const hosts = libraries
     ? [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES, FONT_FILES].map(host => ` "${host}"`)
     : []
-  return { 'connection-allowlist': `(response-origin${hosts.join('')})`, 'x-dns-prefetch-control': 'off' }
+  // Libraries lead on to their newest version, and the computer's servers to the page after a form.
+  const redirects = libraries ? ';redirects=allow' : ''
+  return {
+    'connection-allowlist': `(response-origin${hosts.join('')})${redirects}`,
+    'x-dns-prefetch-control': 'off',
+  }
 }
 
 /**

@@ -25,14 +25,16 @@ export function DocumentView({ page, title, top = 0, enableScripts = false }: Do
         whileTyping={<PageIsAway />}
         onLoad={() => setLoaded(true)}
       />
-      {!loaded && (
-        // Not in the way of what is there already.
-        <ActivityIndicator
-          // Between the colours of pages, which are mostly white, and of the app.
-          color="#8a8a86"
-          style={{ position: 'absolute', top: top + 24, alignSelf: 'center' }}
-        />
-      )}
+      {!loaded && <PageIsComing top={top} />}
     </View>
   )
 }
+
+/** Not in the way of what is there already. */
+export const PageIsComing = ({ top = 0 }: { top?: number }) => (
+  <ActivityIndicator
+    // Between the colours of pages, which are mostly white, and of the app.
+    color="#8a8a86"
+    style={{ position: 'absolute', top: top + 24, alignSelf: 'center' }}
+  />
+)

@@ -29,6 +29,7 @@ import {
   useScheme,
 } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { PageIsComing } from '../DocumentView'
 import { fallbackOriginLabel } from './originLabel'
 
 export function LocalPreviewRoute() {
@@ -49,6 +50,8 @@ export function LocalPreviewRoute() {
     retry,
   } = useMediaCommand('media.localPreviewSession', isLocal && isAgreed ? { url } : null)
   const [reloads, setReloads] = useState(0)
+  /** Which of them is there. */
+  const [loaded, setLoaded] = useState(-1)
   const [broken, setBroken] = useState(false)
   const failed = !isLocal || error !== null || broken
   const origin = session?.originLabel || fallbackOriginLabel(url)
@@ -97,11 +100,16 @@ export function LocalPreviewRoute() {
               title={title || origin}
               scripts
               whileTyping={<PageIsAway />}
-              // Also where a link has just led nowhere.
-              onLoad={renew}
+              onLoad={() => {
+                setLoaded(reloads)
+                // Also where a link has just led nowhere.
+                renew()
+              }}
               onError={() => setBroken(true)}
             />
             {!session && isAgreed && <Opening />}
+            {/* Many a server builds a page only once somebody asks for it. */}
+            {session && loaded !== reloads && <PageIsComing />}
           </>
         )}
       </Stage>
