@@ -1,4 +1,4 @@
-// The other end of startElsewhere: a process that is one demo desktop and nothing else.
+// The other end of startElsewhere: a process that is one demo desktop at a time and nothing else.
 import type { DemoDesktop } from './demoDesktop.ts'
 import type { Call, Reply } from './startElsewhere.ts'
 import { startHere } from './startHere.ts'
@@ -11,7 +11,9 @@ async function pull({ lever, given }: Call): Promise<unknown> {
     return { origin: desktop.origin, port: desktop.port }
   }
   const levers = desktop as unknown as Record<string, (...given: unknown[]) => Promise<unknown>>
-  return levers[lever]!(...given)
+  const value = await levers[lever]!(...given)
+  if (lever === 'close') desktop = null
+  return value
 }
 
 process.on('message', (call: Call) => {

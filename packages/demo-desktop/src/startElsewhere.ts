@@ -1,5 +1,5 @@
 // Runs a demo desktop in a process of its own and steers it from here.
-import { fork } from 'node:child_process'
+import { type ChildProcess, fork } from 'node:child_process'
 import path from 'node:path'
 import type { DemoDesktop, DemoDesktopOptions } from './demoDesktop.ts'
 
@@ -16,11 +16,17 @@ export interface Reply {
   failed?: string
 }
 
+/** Their desktop was closed, and the next one starts there: a new process spends a second on loading its modules. */
+const free: ChildProcess[] = []
+
+function newProcess(): ChildProcess {
+  return fork(path.join(import.meta.dirname, 'ownProcess.ts'), { serialization: 'advanced', execArgv: [] })
+}
+
 export async function startElsewhere(options: DemoDesktopOptions): Promise<DemoDesktop> {
-  const child = fork(path.join(import.meta.dirname, 'ownProcess.ts'), {
-    serialization: 'advanced',
-    execArgv: [],
-  })
+  const child = free.pop() ?? newProcess()
+  child.ref()
+  child.channel?.ref()
   const calls = new Map<number, (reply: Reply) => void>()
   let nextId = 0
   child.on('message', (reply: Reply) => {
@@ -49,8 +55,11 @@ export async function startElsewhere(options: DemoDesktopOptions): Promise<DemoD
   })
   const close = async () => {
     await call('close', [])
-    child.disconnect()
-    await ended
+    child.removeAllListeners('message').removeAllListeners('exit')
+    // It ends with this process, and doesn't keep it.
+    child.unref()
+    child.channel?.unref()
+    free.push(child)
   }
   const kill = async () => {
     child.kill('SIGKILL')
