@@ -17,11 +17,11 @@ test('the clock of the computer before says nothing of the next one', () => {
   expect(computerNow(1_000_200)).toBe(1_000_200)
 })
 
-test('what is sent is never dated later than it is on the computer', () => {
+test('what is sent is dated as late as it surely is on the computer, also by a phone that is only seconds off', () => {
   for (const [ahead, there] of [
     [180_000, 820_000],
     [1200, 998_800],
-    [-1200, 1_000_000],
+    [-1200, 1_001_200],
     [-180_000, 1_180_000],
   ] as const) {
     forgetHeard()

@@ -24,7 +24,8 @@ export function computerNow(now = Date.now()): number {
   return Math.abs(difference()) > TOLERANCE_MS ? now - difference() : now
 }
 
-/** Dates what is sent there. A message from a phone that is a second ahead would come after its own answer. */
-export function dateThere(now: number): number {
-  return Math.min(computerNow(now), now - difference())
-}
+/**
+ * Dates what is sent there. A message from a phone that is a second ahead would come after its own answer, one from a
+ * phone that is a second behind before what its writer had read.
+ */
+export const dateThere = (now: number): number => now - difference()
