@@ -51,6 +51,17 @@ test('a message is answered in deltas that add up to the final text, with the se
   expect(events.map(each => each.sequence)).toEqual(events.map((_, index) => events[0].sequence + index))
 })
 
+test('a message is as old as its sender says, and one that names no time there is refused', async () => {
+  await start()
+  const createdAt = '2026-01-05T09:00:00.000Z'
+  const id = await send('which model is this?', { createdAt })
+  await expect(send('which model is this?', { createdAt: 'soon' })).rejects.toThrow('createdAt')
+  expect((await thread()).messages.filter(({ role }) => role === 'user').at(-1)).toMatchObject({
+    id,
+    createdAt,
+  })
+})
+
 test('an approval waits in the thread and its answer decides what the agent does', async () => {
   await start()
   for (const [decision, outcome] of [

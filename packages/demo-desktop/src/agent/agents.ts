@@ -48,13 +48,13 @@ export class Agents {
   /** Takes a user message. While a turn runs it steers that turn, or waits for its end. */
   send(
     kept: KeptThread,
-    message: Pick<ThreadMessage, 'id' | 'text' | 'attachments' | 'mentions' | 'dispatchOrigin'>,
+    message: Pick<ThreadMessage, 'id' | 'text' | 'attachments' | 'mentions' | 'dispatchOrigin'> &
+      Partial<Pick<ThreadMessage, 'createdAt'>>,
     steer: boolean,
     more: Pick<Prompt, 'script' | 'runsWith'> = {},
   ): void {
     const agent = this.agentOf(kept.now.id)
-    const at = this.workspace.at()
-    const { id: messageId, ...content } = message
+    const { id: messageId, createdAt = this.workspace.at(), ...content } = message
     kept.record({
       type: 'thread.message-sent',
       payload: {
@@ -64,8 +64,8 @@ export class Agents {
         turnId: null,
         streaming: false,
         ...(agent.turn && { dispatchMode: steer ? 'steer' : 'queue', startsNewTurn: !steer }),
-        createdAt: at,
-        updatedAt: at,
+        createdAt,
+        updatedAt: createdAt,
       },
     })
     const { text, attachments, mentions } = message

@@ -37,6 +37,12 @@ export function threadCommands(
     if (!kept) throw new Refusal(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
     return kept
   }
+  /** By the sender's clock, which may be another one. */
+  const sentAt = (command: Fields): string => {
+    const createdAt = optionalText(command, 'createdAt') ?? workspace.at()
+    if (Number.isNaN(Date.parse(createdAt))) throw new Refusal('"createdAt" must be a time.')
+    return createdAt
+  }
   const update = (kept: KeptThread, change: Partial<ThreadSummary>) => {
     if (
       Object.entries(change).every(([name, value]) =>
@@ -56,7 +62,7 @@ export function threadCommands(
       projectId: project.id,
       title: text(command, 'title'),
       modelSelection: modelOf(command),
-      at: workspace.at(),
+      at: sentAt(command),
     }),
     ...settings(command),
     branch: optionalText(command, 'branch') ?? null,
@@ -157,6 +163,7 @@ export function threadCommands(
             id,
             text: text(message, 'text'),
             attachments,
+            createdAt: sentAt(command),
             ...(mentions.length && { mentions }),
           },
           command.dispatchMode === 'steer',
@@ -172,7 +179,8 @@ export function threadCommands(
         kept.record({ type: 'thread.rewound', payload: { toMessageId: messageId, at: workspace.at() } })
         update(kept, settings(command, kept.now))
         const { attachments } = edited
-        agents.send(kept, { id: randomUUID(), text: text(command, 'text'), attachments }, false)
+        const again = { id: randomUUID(), text: text(command, 'text'), attachments }
+        agents.send(kept, { ...again, createdAt: sentAt(command) }, false)
       },
       'thread.turn.interrupt': command => agents.interrupt(threadOf(command).now.id),
       'thread.task.stop': command => agents.stopTask(threadOf(command).now.id, text(command, 'taskId')),
