@@ -19,7 +19,7 @@ function List() {
 test('rows that are due around one place are not cut from another that the reader was led to meanwhile', async () => {
   vi.useFakeTimers()
   await read(<List />)
-  await act(async () => list.slide(undefined, { from: 'turn-4', to: 'turn-12' }, 1))
+  await act(async () => list.slide(undefined, { from: 'turn-4', to: 'turn-12' }, 1, 0))
   await act(async () => list.draw({ turnId: 'turn-3', into: 0 }))
   await act(async () => list.drawMore('newer'))
   await act(async () => vi.advanceTimersByTime(1000))

@@ -14,6 +14,8 @@ class ListOnScreen {
   y = 0
   shown = false
   asked: string[] = []
+  /** How long the rows that were asked for last are left for later. */
+  delay = 0
   jumpOffered = false
   /** Where it glides to: it is there after `land`, as on a display, unless `glidesAtOnce`. */
   way: number | null = null
@@ -69,7 +71,10 @@ class ListOnScreen {
           this.shown = true
         },
         drawMore: side => this.asked.push(side),
-        slide: side => this.asked.push(side ?? 'fewer'),
+        slide: (side, _near, _count, delay) => {
+          this.asked.push(side ?? 'fewer')
+          this.delay = delay
+        },
         drawAround: to => {
           this.shown = false
           this.asked.push(JSON.stringify(to))
@@ -454,6 +459,12 @@ test('on a phone, a chat that fits on the screen asks for the page before it as 
   list.draw({ standsAtBottom: true })
   list.displayed()
   expect(list.asked).toEqual(['page'])
+})
+
+test('only rows out of sight wait until the list has appeared: bare room above the first ones is filled at once', () => {
+  const more = { reachesStart: false, standsAtBottom: true }
+  expect(new ListOnScreen({ a: 500, b: 300 }, 'end', more).delay).toBe(320)
+  expect(new ListOnScreen({ a: 100, b: 100 }, 'end', more).delay).toBe(0)
 })
 
 test('rows far from the reader go, and a tall reply that reaches there stays without being asked to go', () => {

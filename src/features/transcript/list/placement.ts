@@ -46,8 +46,8 @@ export interface PlacementView {
   reveal(): void
   /** The rows don't fill the screen yet. */
   drawMore(side: Side): void
-  /** So many rows more on the side that the reader nears, if any, and none outside of `near`. */
-  slide(side: Side | undefined, near: DrawnTurns, count: number): void
+  /** After `delay`, so many rows more on the side that the reader nears, if any, and none outside of `near`. */
+  slide(side: Side | undefined, near: DrawnTurns, count: number, delay: number): void
   /** Other rows in place of all that are drawn; hidden until the next `reveal`. */
   drawAround(to: Destination): void
   /** The reader comes near the first turn that there is. */
@@ -60,6 +60,8 @@ const ANCHOR_OFFSET = 36
 /** How long the place is held while the composer grows or the app comes back. */
 const PLACE_HOLD_MS = 400
 const SETTLING_MS = 1500
+/** From the list's first sight to the first rows out of sight, so that they don't hold it up. */
+const FIRST_DELAY_MS = 320
 /** What grows so soon after a press was unfolded by it. */
 const UNFOLDING_MS = 600
 /** A jump that takes longer is finished at once. */
@@ -233,7 +235,9 @@ export class Placement {
       // What is far may belong to one tall row: asked to leave it out, the list would be drawn again without end.
       const isLess = near.from !== first || (near.to ?? last) !== last
       const count = Math.ceil((STEP * list.turnIds.length) / layout.content)
-      if (side || isLess) this.view.slide(side, near, count)
+      // A list that can't move yet has bare room above its rows.
+      const delay = this.end < 1 ? 0 : this.revealedAt + FIRST_DELAY_MS - Date.now()
+      if (side || isLess) this.view.slide(side, near, count, delay)
     }
     if (list.reachesStart && offset <= viewport) this.view.nearStart()
   }

@@ -2,9 +2,7 @@
 import { startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { Destination, DrawnTurns, Side } from './openWindow'
 
-/** From the list's first sight to the first older turns, so that they don't hold it up. */
-const REVEAL_FIRST_DELAY_MS = 320
-const REVEAL_STEP_MS = 16
+const STEP_MS = 16
 
 /** Indices of turns; `end` is the first that isn't in it. */
 export interface TurnRange {
@@ -29,15 +27,14 @@ export function useDrawnTurns(
   })
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
-  const revealedAt = useRef(Number.POSITIVE_INFINITY)
 
   return {
     range: rangeOf(turns, drawn),
     drawMore: (side: Side) => setDrawn(now => now && slid(latest.current.turns, now, side)),
     /** Rows that the reader doesn't see yet are drawn a few at a time, in the gaps between frames. */
-    slide(side: Side | undefined, near: DrawnTurns, count: number) {
+    slide(side: Side | undefined, near: DrawnTurns, count: number, delay: number) {
       if (timer.current !== undefined) return
-      const wait = Math.max(REVEAL_STEP_MS, revealedAt.current + REVEAL_FIRST_DELAY_MS - Date.now())
+      const wait = Math.max(STEP_MS, delay)
       timer.current = setTimeout(() => {
         timer.current = undefined
         startTransition(() => setDrawn(now => now && slid(latest.current.turns, now, side, near, count)))
@@ -48,9 +45,6 @@ export function useDrawnTurns(
       clearTimeout(timer.current)
       timer.current = undefined
       setDrawn(latest.current.drawnFirst(to))
-    },
-    revealed() {
-      revealedAt.current = Date.now()
     },
   }
 }

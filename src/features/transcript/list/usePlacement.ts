@@ -59,10 +59,7 @@ export function usePlacement(input: PlacementInput) {
       scrollTo: (y, animated) => scroll.current?.scrollTo(y, animated),
       setSlack: points => slack.set(Math.max(0, points)),
       whenLaidOut,
-      reveal() {
-        latest.current.drawn.revealed()
-        appearing.reveal()
-      },
+      reveal: appearing.reveal,
       drawMore: side => latest.current.drawn.drawMore(side),
       slide: (...step) => latest.current.drawn.slide(...step),
       drawAround(to) {
