@@ -1,7 +1,7 @@
 // Gives the screens the workspace of the paired computer. The shell mounts a new one for each pairing.
 import { type ReactNode, useEffect, useState } from 'react'
 import { isListScrolling, onScrollIdle } from '@/ui/activity/scrollActivity'
-import { recallKeptEmergencyStop } from '../connection/keptEmergencyStop'
+import { followKeptEmergencyStop } from '../connection/keptEmergencyStop'
 import { thisPhone, turnCache } from '../connection/thisPhone'
 import { useConnectionSource } from '../connection/useConnection'
 import { outgoing } from './outgoing'
@@ -31,8 +31,12 @@ export function WorkspaceProvider({ children, phone = ofThisPhone }: Props) {
   const connection = useConnectionSource()
   const [workspace] = useState(() => new WorkspaceStore(connection, phone))
   useEffect(() => {
-    recallKeptEmergencyStop(connection.value().computer?.id ?? '')
-    return workspace.start()
+    const unfollow = followKeptEmergencyStop(connection.value().computer?.id ?? '')
+    const stop = workspace.start()
+    return () => {
+      unfollow()
+      stop()
+    }
   }, [workspace, connection])
   return <WorkspaceContext value={workspace}>{children}</WorkspaceContext>
 }

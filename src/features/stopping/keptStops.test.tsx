@@ -19,8 +19,8 @@ async function openApp() {
   const { ConnectionContext } = await import('../connection/useConnection')
   const { useKeptStops } = await import('./useKeptStops')
   const stopping = await import('@/tarn/stopping/stopEverything')
-  const { recallKeptEmergencyStop } = await import('../connection/keptEmergencyStop')
-  recallKeptEmergencyStop('desk')
+  const { followKeptEmergencyStop } = await import('../connection/keptEmergencyStop')
+  followKeptEmergencyStop('desk')
   const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
   const source = { value: () => connection, subscribe: () => () => {} }
   const root = createRoot(document.createElement('div'))
@@ -36,10 +36,12 @@ async function openApp() {
   return { ...stopping, show }
 }
 
-test('what was written before an emergency stop is known by it also when the app is opened again', async () => {
+test('what was written before an emergency stop is known by it also in another window, and when the app is opened again', async () => {
+  const beside = await openApp()
   const app = await openApp()
   app.recallEmergencyStop(5000)
   await app.show(new Map([[EVERYTHING, { state: 'stopping', left: null, pressedAt: 5000 }]]))
   await app.show(new Map())
-  expect((await openApp()).lastEmergencyStop()).toBe(5000)
+  window.dispatchEvent(new Event('storage'))
+  expect([beside, await openApp()].map(each => each.lastEmergencyStop())).toEqual([5000, 5000])
 })
