@@ -34,16 +34,22 @@ function windowLayer(): HTMLElement {
   if (layer?.isConnected) return layer
   layer = document.body.appendChild(document.createElement('div'))
   document.addEventListener('focusin', keepFocus)
-  document.addEventListener('keydown', findFocus)
+  document.addEventListener('keydown', findFocus, true)
   return layer
 }
 
-/** The row that had it is gone when a press led to another page of its sheet. */
+/**
+ * The row that had it is gone when a press led to another page of its sheet. Heard on the way in: a window that the page
+ * below opens by the same key isn't closed by it.
+ */
 function findFocus(event: globalThis.KeyboardEvent): void {
   const top = open.at(-1)
   if (!top || event.target !== document.body) return
   top.root.focus({ preventScroll: true })
-  if (event.key === 'Escape') top.root.dispatchEvent(new KeyboardEvent('keydown', event))
+  if (event.key !== 'Escape') return
+  // Heard below as well, it would ask again what it has just closed.
+  event.stopImmediatePropagation()
+  top.root.dispatchEvent(new KeyboardEvent('keydown', event))
 }
 
 function keepFocus({ target }: FocusEvent): void {
