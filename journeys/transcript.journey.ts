@@ -64,6 +64,26 @@ test('a long chat opens at its end, pages back, and is found again at the line w
   expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
 })
 
+test('whoever turns the phone while he writes still reads where he did', async ({ phone, page }) => {
+  await phone.wasPaired()
+  await phone.openChat(HISTORY)
+  await expect(page.getByText('Night 200.')).toBeInViewport()
+  const line = await scrollUpTo(page, 'Night 188.')
+  const before = await top(line)
+  await phone.write('one\ntwo\nthree\nfour\nfive\nsix')
+  await page.waitForTimeout(1000)
+  await phone.write('')
+  await page.waitForTimeout(1000)
+  for (const [width, height] of [
+    [844, 390],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    await page.waitForTimeout(1000)
+  }
+  expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
+})
+
 test('old turns stand still while the agent writes below, and one press leads to the newest words', async ({
   phone,
 }) => {

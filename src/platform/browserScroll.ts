@@ -43,7 +43,11 @@ export function tellHeightsNow(elements: Iterable<Element>): void {
  * Puts the row at the top back where it was, after every layout: all the time in browsers that don't, and at the
  * very top of the list, where none does.
  */
-export function holdPlace(list: HTMLElement, rows: HTMLElement): () => void {
+export function holdPlace(
+  list: HTMLElement,
+  rows: HTMLElement,
+  onHeight: (height: number) => void,
+): () => void {
   let row: Element | undefined
   let place = 0
   const placeOf = (element: Element) => element.getBoundingClientRect().top
@@ -58,7 +62,7 @@ export function holdPlace(list: HTMLElement, rows: HTMLElement): () => void {
     if (row?.isConnected) list.scrollTop += placeOf(row) - place
     note()
   }
-  const stopWatching = watchHeight(rows, () => {})
+  const stopWatching = watchHeight(rows, onHeight)
   holds.add(hold)
   list.addEventListener('scroll', note, { passive: true })
   return () => {

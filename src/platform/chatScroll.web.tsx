@@ -25,13 +25,26 @@ export function ChatScrollView(props: ChatScrollProps) {
 
   useLayoutEffect(() => {
     const list = scroller.current
-    if (!list || !rows.current) return
+    const content = rows.current
+    if (!list || !content) return
     const gliding = glideOn(list)
     glide.current = gliding
-    const stopHolding = holdPlace(list, rows.current)
+    // Where something had the page laid out since the last frame, the list tells its new place before its rows tell the
+    // heights that led there: both would be counted.
+    let height = 0
+    let isEarly = false
+    const tellPlace = () => latest.current.onScroll(list.scrollTop)
+    const stopHolding = holdPlace(list, content, told => {
+      height = told
+      if (isEarly) queueMicrotask(tellPlace)
+      isEarly = false
+    })
     const stopMeasuring = watchHeight(list, viewport => latest.current.onMeasure({ viewport }))
     const stopHand = watchHand(list, {
-      onScroll: y => latest.current.onScroll(y),
+      onScroll() {
+        isEarly = Math.abs(content.offsetHeight - height) >= 1
+        if (!isEarly) tellPlace()
+      },
       onRested: () => latest.current.onRested(),
       onPressed: () => latest.current.onPressed(),
       onTaken() {
@@ -39,7 +52,7 @@ export function ChatScrollView(props: ChatScrollProps) {
         latest.current.onTaken()
       },
     })
-    tellHeightsNow([...rows.current.children, list])
+    tellHeightsNow([...content.children, list])
     return () => {
       gliding.stop()
       stopHolding()
