@@ -118,6 +118,26 @@ test('no other host hears of a page that tries every way out', async () => {
   outside.close()
 })
 
+test('a harmless one draws its chart with a public library, as an app in the space and as a file', async ({
+  page,
+}) => {
+  const folder = newFolder()
+  const desktop = await startDemoDesktop({ web, folder })
+  const phone = new Phone(page, desktop)
+  await page.route('https://cdn.jsdelivr.net/npm/chart', route =>
+    route.fulfill({ contentType: 'text/javascript', body: "const chart = 'Ships by night'" }),
+  )
+  const html = `<p></p><script src="https://cdn.jsdelivr.net/npm/chart"></script>
+    <script>document.querySelector('p').textContent = new Function('return chart')()</script>`
+  writeFileSync(path.join(folder, 'home/lighthouse/chart.html'), html)
+  await phone.wasPaired()
+  for (const address of [await newApp(desktop, html), '/file?projectId=project-lighthouse&path=chart.html']) {
+    await phone.open(address)
+    await expect(page.frameLocator('iframe').frameLocator('iframe').locator('p')).toHaveText('Ships by night')
+  }
+  await desktop.close()
+})
+
 test('a page that grabs the focus gets nothing of what is typed into the app', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.pair()

@@ -9,15 +9,15 @@ export const PAGE_APP_LIBRARY_HOSTS = [
 ] as const
 export const FONT_STYLES = 'https://fonts.googleapis.com'
 export const FONT_FILES = 'https://fonts.gstatic.com'
+/** All that such a page may use from elsewhere. */
+export const LIBRARIES = [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES, FONT_FILES]
 
 /**
  * Whoever serves such a page sends these with it. Browsers that know the first one let the page, its frames and its
  * workers reach nothing else, by any way; in the others the guard below holds the ways that it can.
  */
 export function headersOfOthers({ libraries = false } = {}): Record<string, string> {
-  const hosts = libraries
-    ? [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES, FONT_FILES].map(host => ` "${host}"`)
-    : []
+  const hosts = libraries ? LIBRARIES.map(host => ` "${host}"`) : []
   // Libraries lead on to their newest version, and the computer's servers to the page after a form.
   const redirects = libraries ? ';redirects=allow' : ''
   return {

@@ -1,13 +1,7 @@
 // Shows phones the servers that run on this machine: their pages under an address of the desktop's own, with every
 // address in them led the same way.
 import { randomUUID } from 'node:crypto'
-import {
-  FONT_FILES,
-  FONT_STYLES,
-  guardedPage,
-  headersOfOthers,
-  PAGE_APP_LIBRARY_HOSTS,
-} from '@tarn/shared/pagesOfOthers'
+import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import type { Clock } from '../clock.ts'
 import type { Websites } from '../machine/websites.ts'
 import type { Area, HttpAnswer, HttpQuestion } from '../service/area.ts'
@@ -25,9 +19,8 @@ const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
  * "Clear-Site-Data", could be about the app.
  */
 const PASSED = ['content-type', 'content-language', 'content-disposition', 'location']
-const LIBRARIES = [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES, FONT_FILES].join(' ')
 /** A page of a server may do what it likes with that server, use public libraries, and tell nobody. */
-const PAGE_POLICY = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${LIBRARIES}; connect-src 'self' data: blob:; frame-src 'self'; object-src 'none'; form-action 'self'`
+const PAGE_POLICY = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${LIBRARIES.join(' ')}; connect-src 'self' data: blob:; frame-src 'self'; object-src 'none'; form-action 'self'`
 
 interface Session {
   deviceId: string

@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
-import { guardedPage } from '@tarn/shared/pagesOfOthers'
+import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import { readApart } from '../documents/readApart.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
 import type { Area, HttpAnswer } from '../service/area.ts'
@@ -14,10 +14,12 @@ const HTML = '/api/local-html/'
 const PDF = '/api/local-pdf-viewer/'
 const PDF_LIBRARY = '/api/local-pdf-library/'
 
-/** A page of a project may use what lies beside it, and tell nobody. */
+const FROM = `'self' ${LIBRARIES.join(' ')}`
+/** A page of a project may use what lies beside it and public libraries, and tell nobody. */
 const PAGE_POLICY =
-  "default-src 'none'; script-src 'self' 'unsafe-inline' 'unsafe-eval' blob:; style-src 'self' 'unsafe-inline'; " +
-  "font-src 'self' data:; img-src 'self' data: blob:; media-src 'self' data: blob:; worker-src blob:; form-action 'none'"
+  `default-src 'none'; script-src ${FROM} 'unsafe-inline' 'unsafe-eval' blob:; style-src ${FROM} 'unsafe-inline'; ` +
+  `font-src ${FROM} data:; ` +
+  "img-src 'self' data: blob:; media-src 'self' data: blob:; worker-src blob:; form-action 'none'"
 
 export function previewsArea(workspace: Workspace, open: OpenFiles): Area {
   const { disk } = workspace
@@ -44,6 +46,7 @@ export function previewsArea(workspace: Workspace, open: OpenFiles): Area {
           const bytes = disk.bytes(file)
           const isPage = mimeTypeOf(file).startsWith('text/html')
           return shown(isPage ? guardedPage(bytes.toString('utf8')) : bytes, file, {
+            ...headersOfOthers({ libraries: true }),
             'content-security-policy': PAGE_POLICY,
           })
         },

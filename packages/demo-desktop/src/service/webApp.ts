@@ -4,7 +4,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import path from 'node:path'
 import { pipeline } from 'node:stream'
 import { createGzip } from 'node:zlib'
-import { headersOfOthers } from '@tarn/shared/pagesOfOthers'
+import { headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 
 const kinds: ReadonlyMap<string, string> = new Map([
   ['.html', 'text/html; charset=utf-8'],
@@ -20,6 +20,9 @@ const kinds: ReadonlyMap<string, string> = new Map([
   ['.woff2', 'font/woff2'],
   ['.wasm', 'application/wasm'],
 ])
+
+/** Where scripts of a page that an agent wrote may come from, too. */
+const OF_TEXTS = ` 'unsafe-eval' blob: ${LIBRARIES.join(' ')}`
 
 /** Files that never change: each desktop of a process is asked for the same megabytes. */
 const built = new Map<string, Buffer>()
@@ -40,14 +43,15 @@ export function webApp(folder: string) {
     const isNear = request.socket.remoteAddress === '127.0.0.1'
     const takesZip = /\bgzip\b/.test(String(request.headers['accept-encoding']))
     const zip = !isNear && takesZip && /text|json|svg|wasm/.test(kind)
+    /** The page in which texts of others stand; they take over what holds it. */
+    const holdsText = url.pathname === '/frame.html' && url.search === '?text'
     response.writeHead(200, {
       'content-type': kind,
       'cache-control': isBuilt ? 'max-age=31536000, immutable' : 'no-cache',
       // The rest stands in the page itself.
-      'content-security-policy': "frame-ancestors 'self'; script-src 'self' 'unsafe-inline'",
+      'content-security-policy': `frame-ancestors 'self'; script-src 'self' 'unsafe-inline'${holdsText ? OF_TEXTS : ''}`,
       'x-content-type-options': 'nosniff',
-      // The page in which texts of others stand; they take over what holds it.
-      ...(url.pathname === '/frame.html' && url.search === '?text' && headersOfOthers({ libraries: true })),
+      ...(holdsText && headersOfOthers({ libraries: true })),
       ...(zip && { 'content-encoding': 'gzip' }),
     })
     const done = () => {}
