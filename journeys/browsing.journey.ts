@@ -154,6 +154,23 @@ test('a page that its server builds only now is seen to be coming, and leads on 
   site.close()
 })
 
+test('a page can be used all over while its last picture is still to come', async ({ phone }) => {
+  const { page } = phone
+  const site = await openSite(phone, ({ url }, answer) => {
+    if (url === '/late.png') return
+    answer.setHeader('content-type', 'text/html')
+    answer.end(
+      '<button style="width:100%;height:300px" onclick="textContent = 1">0</button><img src="/late.png">',
+    )
+  })
+  await expect(framed(page).getByRole('button', { name: '0' })).toBeVisible()
+  const sign = (await page.getByRole('progressbar').boundingBox())!
+  await page.mouse.click(sign.x + sign.width / 2, sign.y + sign.height / 2)
+  await expect(framed(page).getByRole('button', { name: '1' })).toBeVisible()
+  site.closeAllConnections()
+  site.close()
+})
+
 test('a link of a page that was open for over an hour leads back to the page, not to nothing', async ({
   phone,
   desktop,

@@ -35,6 +35,7 @@ export const PageIsComing = ({ top = 0 }: { top?: number }) => (
   <ActivityIndicator
     // Between the colours of pages, which are mostly white, and of the app.
     color="#8a8a86"
-    style={{ position: 'absolute', top: top + 24, alignSelf: 'center' }}
+    // A page may be in use long before its last picture or font has come.
+    style={{ position: 'absolute', top: top + 24, alignSelf: 'center', pointerEvents: 'none' }}
   />
 )
