@@ -151,20 +151,24 @@ test('whoever writes on to an agent that was told to rest meanwhile gets all don
 })
 
 test('what waits after a failure stays when agents are told to rest, though its user had written on in a tunnel', async () => {
-  for (const [projectId, rest] of [
-    ['', async () => recallEmergencyStop(clock.now())],
-    ['hub-season', () => desktop.ask('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })],
+  const pause = (projectId: string) => async () =>
+    void desktop.ask('projectAgent.pause', { projectId, requestId: projectId })
+  for (const [id, isOpen, rest] of [
+    [chat, false, async () => recallEmergencyStop(clock.now())],
+    [await coordinatorOf('hub-season'), false, pause('hub-season')],
+    ['tarnbot:tarnbot-ada', true, pause('tarnbot-ada')],
   ] as const) {
-    if (projectId) chat = await coordinatorOf(projectId)
+    chat = id
+    if (isOpen) workspace().watch(chat)
     await say('Please fail')
-    phone.outgoing.queue.enqueue(chat, 'and deploy')
+    phone.outgoing.queue.enqueue(chat, 'next')
     await clock.advance(10_000)
     const writeOn = () => {
       phone.outgoing.queue.enqueue(chat, 'go on')
       return clock.advance(1000)
     }
-    await inATunnel(writeOn, async () => void rest())
-    expect([projectId, await countOf('and deploy')]).toEqual([projectId, 0])
+    await inATunnel(writeOn, rest)
+    expect([id, phone.outgoing.queue.messages.of(id).length]).toEqual([id, 2])
     recallEmergencyStop(0)
   }
 })

@@ -105,26 +105,31 @@ class QueueRounds {
   }
 
   private answerOf(id: string): Asked {
-    const { conversations, watches, current, outgoing } = this.core
+    const { watches, current, outgoing } = this.core
     if (this.isRemoved(id)) return STUCK
     const listed = this.listed(id)
     const isOpen = current.has(id)
     if (!isOpen && watches.has(id)) return UNKNOWN
-    const { turns, ...state } = conversations.get(id)
-    const standing = isOpen ? standingOf({ ...state, turns: turns ?? [] }) : listed?.isBusy ? 'busy' : 'free'
-    if (standing !== 'free') {
+    const standing = isOpen ? this.shown(id) : listed?.isBusy ? 'busy' : 'free'
+    if (standing === 'busy') {
       // Its agent may be told to rest until the turn is over.
       this.answers.delete(id)
       return { standing }
     }
     const waiting = outgoing.queue.messages.of(id).map(message => message.id)
-    const about = JSON.stringify([waiting, isOpen, listed])
+    const about = JSON.stringify([waiting, isOpen && standing, listed])
     const answer = this.answers.get(id)
     if (answer?.about === about) return answer
-    const asked: Answer = { about, standing: 'unknown' }
+    // Whoever writes on before the answer has seen that it is stuck.
+    const asked: Answer = { about, standing: standing === 'stuck' ? 'resting' : 'unknown' }
     this.answers.set(id, asked)
     void this.ask(id, asked)
-    return UNKNOWN
+    return asked
+  }
+
+  private shown(id: string): Standing {
+    const { turns, ...state } = this.core.conversations.get(id)
+    return standingOf({ ...state, turns: turns ?? [] })
   }
 
   /** As the lists tell of it; undefined for one that is in none, as archived chats and rooms are. */
@@ -162,8 +167,11 @@ class QueueRounds {
     const { rest } = await this.core.command('projectHubs.restIn', { conversationId, since })
     if (rest !== null)
       return rest === 'paused' ? { standing: 'resting' } : { standing: 'stuck', isListed: true }
-    // The phone knows how it stands, and has looked.
-    if (this.core.current.has(conversationId)) return { standing: 'free' }
+    // The phone knows how it stands, and looks whenever that changes.
+    if (this.core.current.has(conversationId)) {
+      const standing = this.shown(conversationId)
+      return { standing, isListed: standing === 'stuck' }
+    }
     const read = await this.core.command('conversation.read', { conversationId })
     const standing = standingOf(read)
     const session = this.core.connection.value().catalog.sessions.find(({ id }) => id === conversationId)

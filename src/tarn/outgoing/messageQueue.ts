@@ -123,9 +123,8 @@ export class MessageQueue {
   follow(chat: QueuedChat): void {
     const { conversationId, standing } = chat
     this.chats.set(conversationId, chat)
-    if (standing === 'resting') this.stuck.set(conversationId, false)
-    else if (standing === 'stuck') this.stuck.set(conversationId, this.stuck.get(conversationId) ?? false)
-    else if (standing !== 'unknown') this.stuck.delete(conversationId)
+    if (standing === 'free' || standing === 'busy') this.stuck.delete(conversationId)
+    else if (standing !== 'unknown') this.stuck.set(conversationId, this.stuck.get(conversationId) ?? false)
     const settling = this.settling.get(conversationId)
     if (settling && standing === 'busy') settling.phase = 'running'
     const isOver = standing !== 'unknown' && standing !== 'busy'
