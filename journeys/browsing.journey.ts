@@ -154,6 +154,30 @@ test('a page that its server builds only now is seen to be coming, and leads on 
   site.close()
 })
 
+test('what a script draws on a page has its pictures, and its links lead on', async ({ phone }) => {
+  const { page } = phone
+  const draw = `const lamp = { src: '/lamp.svg', alt: 'The lamp' }
+    document.body.append(Object.assign(new Image(), lamp))
+    const [link, next] = [document.createElement('a'), '/next']
+    link.setAttribute('href', next)
+    link.append('Next room')
+    document.body.append(link)`
+  const files = new Map([
+    ['/', ['text/html', '<body><script type="module" src="/draw.js"></script>']],
+    ['/draw.js', ['text/javascript', draw]],
+    ['/lamp.svg', ['image/svg+xml', '<svg xmlns="http://www.w3.org/2000/svg" width="70" height="70"/>']],
+    ['/next', ['text/html', 'The next room']],
+  ])
+  const site = await openSite(phone, ({ url = '' }, answer) => {
+    const [kind = '', text] = files.get(url) ?? []
+    answer.setHeader('content-type', kind).end(text)
+  })
+  await expect(framed(page).getByAltText('The lamp')).toHaveJSProperty('naturalWidth', 70)
+  await framed(page).getByRole('link', { name: 'Next room' }).click()
+  await expect(framed(page).getByText('The next room')).toBeVisible()
+  site.close()
+})
+
 test('a page can be used all over while its last picture is still to come', async ({ phone }) => {
   const { page } = phone
   const site = await openSite(phone, ({ url }, answer) => {

@@ -131,13 +131,24 @@ const ledScript = (script: string, prefix: string) =>
 const ledStyle = (style: string, prefix: string) =>
   style.replace(/(url\(\s*["']?|@import\s+["'])\/(?!\/)/g, `$1${prefix}/`)
 
-/** Runs in the page before its own scripts: what they ask for by themselves, and a memory for as long as it is open. */
+/** Runs in the page before its own scripts: what they ask for and draw, and a memory for as long as it is open. */
 const inPage = `prefix => {
   const led = url => (typeof url === 'string' && /^\\/(?!\\/)/.test(url) && !url.startsWith(prefix) ? prefix + url : url)
   const { fetch } = window
   window.fetch = (url, ...rest) => fetch(led(url), ...rest)
   const { open } = XMLHttpRequest.prototype
   XMLHttpRequest.prototype.open = function (method, url, ...rest) { return open.call(this, method, led(url), ...rest) }
+  const addresses = ['src', 'href', 'action', 'poster']
+  const { setAttribute } = Element.prototype
+  Element.prototype.setAttribute = function (name, value) {
+    setAttribute.call(this, name, addresses.includes(name) ? led(value) : value)
+  }
+  for (const kind of Object.getOwnPropertyNames(window).filter(name => /^HTML.*Element$/.test(name)))
+    for (const name of addresses) {
+      const own = Object.getOwnPropertyDescriptor(window[kind].prototype, name)
+      const set = function (value) { own.set.call(this, led(value)) }
+      if (own) Object.defineProperty(window[kind].prototype, name, { ...own, set })
+    }
   for (const name of ['localStorage', 'sessionStorage']) {
     const held = new Map()
     const value = {
