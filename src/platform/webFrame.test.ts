@@ -1,10 +1,21 @@
+// @vitest-environment happy-dom
+import { act, createElement, useEffect } from 'react'
+import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 
-vi.mock('react-native-webview', () => ({ WebView: () => null }))
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+const phone = { begun: 0, tell: {} as Record<string, () => void> }
+vi.mock('react-native-webview', () => ({
+  WebView(props: typeof phone.tell) {
+    phone.tell = props
+    useEffect(() => void phone.begun++, [])
+    return null
+  },
+}))
 vi.mock('react-native', () => ({
   StyleSheet: { create: (styles: object) => styles },
 }))
-const { staysOn } = await import('./webFrame.tsx')
+const { staysOn, WebFrame } = await import('./webFrame.tsx')
 
 const served = { uri: 'http://desk:4310/api/local-preview/a/' }
 const text = { html: '<p>x</p>' }
@@ -24,4 +35,16 @@ test.each([
   [text, 'http://desk:4310/', false],
 ])('%j may go to %s: %s', (page, url, may) => {
   expect(staysOn(page, url)).toBe(may)
+})
+
+test('a page that the system ended in the background begins anew, but not for ever', async () => {
+  const frame = createElement(WebFrame, { page: served, title: 'Lamp' })
+  await act(async () => createRoot(document.createElement('div')).render(frame))
+  for (const ended of ['onContentProcessDidTerminate', 'onRenderProcessGone']) {
+    const before = phone.begun
+    await act(async () => phone.tell[ended]?.())
+    expect(phone.begun).toBe(before + 1)
+  }
+  for (let ends = 0; ends < 50; ends++) await act(async () => phone.tell.onRenderProcessGone?.())
+  expect(phone.begun).toBeLessThan(10)
 })

@@ -1,7 +1,7 @@
 // A page that somebody else made: by an agent, of a project, or served by the computer. It runs in a view of its own,
 // keeps nothing, and can neither leave for another site nor open another app.
 import { PAGE_GUARD, pageAround } from '@tarn/shared/pagesOfOthers'
-import { type ReactNode, useMemo } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native'
 import { WebView } from 'react-native-webview'
 
@@ -26,16 +26,24 @@ export interface WebFrameProps {
 
 /** From here on it is not the page's own server that answers. */
 const BAD_GATEWAY = 502
+/** So often it begins anew: it may be the page's own fault. */
+const MOST_ENDS = 5
 
 export function WebFrame({ page, title, scripts = false, style, onLoad, onError }: WebFrameProps) {
   const source = useMemo(
     () => (page && 'html' in page && scripts ? { html: pageAround(page.html, title) } : page),
     [page, title, scripts],
   )
+  /** How often the system has ended the page to make room, as it does in the background. That leaves an empty view. */
+  const [ends, setEnds] = useState(0)
+  const beginAnew = () => setEnds(Math.min(ends + 1, MOST_ENDS))
   if (!page || !source) return null
   return (
     <WebView
+      key={ends}
       source={source}
+      onContentProcessDidTerminate={beginAnew}
+      onRenderProcessGone={beginAnew}
       accessibilityLabel={title}
       // What this list leaves out is handed to other apps, so everything passes it and is judged below.
       originWhitelist={EVERYTHING}
