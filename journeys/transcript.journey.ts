@@ -84,6 +84,18 @@ test('whoever turns the phone while he writes still reads where he did', async (
   expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
 })
 
+test('whoever has the search bar open still comes to older turns', async ({ phone, page }) => {
+  await phone.wasPaired()
+  await phone.openChat(HISTORY)
+  await expect(page.getByText('Night 200.')).toBeInViewport()
+  await page.getByRole('button', { name: 'Chat options' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Search in chat' }).click()
+  await expect(page.getByRole('textbox', { name: 'Search in chat' })).toBeVisible()
+  await page.waitForTimeout(1000)
+  await scrollUpTo(page, 'Night 160.')
+  await expect(page.getByRole('button', { name: /^Jump to latest/ })).toBeVisible()
+})
+
 test('old turns stand still while the agent writes below, and one press leads to the newest words', async ({
   phone,
 }) => {

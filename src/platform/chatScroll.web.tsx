@@ -29,21 +29,17 @@ export function ChatScrollView(props: ChatScrollProps) {
     if (!list || !content) return
     const gliding = glideOn(list)
     glide.current = gliding
-    // Where something had the page laid out since the last frame, the list tells its new place before its rows tell the
-    // heights that led there: both would be counted.
     let height = 0
-    let isEarly = false
-    const tellPlace = () => latest.current.onScroll(list.scrollTop)
     const stopHolding = holdPlace(list, content, told => {
       height = told
-      if (isEarly) queueMicrotask(tellPlace)
-      isEarly = false
     })
     const stopMeasuring = watchHeight(list, viewport => latest.current.onMeasure({ viewport }))
     const stopHand = watchHand(list, {
       onScroll() {
-        isEarly = Math.abs(content.offsetHeight - height) >= 1
-        if (!isEarly) tellPlace()
+        // Where something had the page laid out since the last frame, the list has moved with rows that haven't told
+        // their heights yet: told after the new place, they would be counted twice.
+        if (Math.abs(content.offsetHeight - height) >= 1) tellHeightsNow([...content.children, list, content])
+        latest.current.onScroll(list.scrollTop)
       },
       onRested: () => latest.current.onRested(),
       onPressed: () => latest.current.onPressed(),
