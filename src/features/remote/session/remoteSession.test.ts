@@ -364,6 +364,8 @@ describe('an agent’s browser', () => {
     await until(view => view.activeTab?.url === 'https://lights.example')
     expect(session.snapshot().leaseState.mode).toBe('controlling')
 
+    session.navigateBrowser('localhost:5173/lamp')
+    await until(view => view.activeTab?.url === 'http://localhost:5173/lamp')
     session.navigateBrowser('pay.bank.example')
     await until(view => view.toast?.includes('pay.bank.example'))
     session.navigateBrowser('harbour.example/ferries')

@@ -3,6 +3,7 @@
 import { type TextKey, t } from '@/i18n'
 import type { PressedStop } from '../../adapter/stops'
 import type { Clock, Stop } from '../../clock'
+import { isLoopbackUrl } from '../../files/loopback'
 import { Listeners } from '../../listeners'
 import { type ReleaseReason, RemoteControlLease } from '../control/controlLease'
 import type { RemotePoint } from '../control/geometry'
@@ -416,7 +417,9 @@ export class RemoteSession {
     this.operate(t('Take over first to click'), ({ stream }) => {
       const address = typed.trim()
       const isWhole = /^(?:[a-z]+:\/\/|about:)/i.test(address)
-      return stream.navigate(isWhole || !address ? address : `https://${address}`)
+      // Servers of the computer itself have no certificate.
+      const scheme = isLoopbackUrl(`http://${address}`) ? 'http' : 'https'
+      return stream.navigate(isWhole || !address ? address : `${scheme}://${address}`)
     })
 
   readonly browserHistory = (delta: -1 | 1): void => {
