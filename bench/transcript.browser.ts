@@ -161,7 +161,7 @@ async function thumbOn(page: Page): Promise<() => Promise<number[]>> {
 /** The time between frames, from the first that moves the chat until it stands still. */
 function watchMovingFrames(page: Page): Promise<number[]> {
   return page.evaluate(async () => {
-    const row = () => document.querySelector('[data-testid=transcript-turn]:last-child')
+    const row = () => [...document.querySelectorAll('[data-testid=transcript-turn]')].at(-1)
     const place = () => row()?.getBoundingClientRect().top
     const frame = () => new Promise<number>(requestAnimationFrame)
     const start = place()

@@ -70,18 +70,21 @@ test('whoever turns the phone while he writes still reads where he did', async (
   await expect(page.getByText('Night 200.')).toBeInViewport()
   const line = await scrollUpTo(page, 'Night 188.')
   const before = await top(line)
-  await phone.write('one\ntwo\nthree\nfour\nfive\nsix')
-  await page.waitForTimeout(1000)
-  await phone.write('')
-  await page.waitForTimeout(1000)
-  for (const [width, height] of [
-    [844, 390],
-    [390, 844],
-  ] as const) {
-    await page.setViewportSize({ width, height })
+  const lines = 'one\ntwo\nthree\nfour\nfive\nsix'
+  for (const kept of ['', lines]) {
+    await phone.write(lines)
     await page.waitForTimeout(1000)
+    await phone.write(kept)
+    await page.waitForTimeout(1000)
+    for (const [width, height] of [
+      [844, 390],
+      [390, 844],
+    ] as const) {
+      await page.setViewportSize({ width, height })
+      await page.waitForTimeout(1000)
+    }
+    expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
   }
-  expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
 })
 
 test('whoever has the search bar open still comes to older turns', async ({ phone, page }) => {

@@ -99,8 +99,10 @@ export function ChatScrollView(props: ChatScrollProps) {
       <div ref={scroller} style={SCROLLER}>
         <div style={stands ? AT_BOTTOM : AT_TOP}>
           {/* A plain block: in a flexible one, a row more lays out all the others again. */}
-          <div ref={rows} style={{ position: 'relative', paddingTop, paddingBottom }}>
+          <div ref={rows} style={{ position: 'relative', paddingTop }}>
             <StaysAtEnd value={props.staysAtEnd}>{children}</StaysAtEnd>
+            {/* No padding: browsers don't hold the place in a frame in which one changes around the rows. */}
+            <div style={{ height: paddingBottom }} />
           </div>
         </div>
         <div ref={room} style={ROOM} />
