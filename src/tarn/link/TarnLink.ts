@@ -110,7 +110,7 @@ export class TarnLink implements DesktopLink {
     tag: string,
     payload: unknown = {},
     timeoutMs: number = REQUEST_LIMIT_MS,
-    { priority = 'foreground', atOnce = false, leavesWithinMs }: RequestOptions = {},
+    { priority = 'foreground', atOnce = false, leavesWithinMs, isWanted }: RequestOptions = {},
   ): Promise<unknown> {
     const question = questionOf(tag, payload)
     const { clock } = this.network
@@ -119,6 +119,7 @@ export class TarnLink implements DesktopLink {
     const waitMs = leavesWithinMs ?? timeoutMs
     const attempt = async () => {
       await (leavesWithinMs === undefined ? this.ready(waitMs) : this.readyBefore(latest))
+      if (isWanted?.() === false) throw unreachable()
       return ask(this.exchanges, clock, question, timeoutMs)
     }
     return withRetries(

@@ -27,6 +27,8 @@ export interface RequestOptions {
   atOnce?: boolean
   /** How long it may wait for a free place and for the link, when that is less than it may wait for its answer. */
   leavesWithinMs?: number
+  /** Asked when it could leave: whoever pressed may have taken it back while it waited, and then it never leaves. */
+  isWanted?(): boolean
 }
 
 /** What a long action hands over to be told its end. */

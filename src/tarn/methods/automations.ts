@@ -11,7 +11,7 @@ import type { FeatureModule } from '../adapter/featureModule'
 import { modelName } from '../adapter/rows'
 import { stopKey, stopsOf } from '../adapter/stops'
 import { harnessOf, providerOf } from '../agentProviders'
-import { type Done, done, doneIf } from '../link/ask'
+import { type AskOptions, type Done, done, doneIf } from '../link/ask'
 import { deliveryAfter, ifUnsupported, ProjectGone } from '../link/failures'
 import { automationRun, automationTask, todo } from '../live/taskShapes'
 import { isRunActive, type TarnbotScope } from '../live/tasks'
@@ -124,12 +124,14 @@ async function expectTask(computer: Computer, seen: AutomationTask | undefined):
   expectAsSeen(orderOf(seen), orderOf(definitions.find(({ id }) => id === seen.id)))
 }
 
-const changeTask = (computer: Computer, changes: { id: string } & Partial<AutomationTask>) =>
-  showTask(computer, () =>
-    computer.set('automation.update', changes, automationTask, () =>
-      taskThat(computer, changes.id, task => holds(asItCame(task), asItCame(changes))),
-    ),
-  )
+const changeTask = (
+  computer: Computer,
+  changes: { id: string } & Partial<AutomationTask>,
+  options?: AskOptions,
+) => {
+  const look = () => taskThat(computer, changes.id, task => holds(asItCame(task), asItCame(changes)))
+  return showTask(computer, () => computer.set('automation.update', changes, automationTask, look, options))
+}
 
 /** A run that is marked, put away or stopped. `look` is null for whoever looks himself. */
 function changeRun(
@@ -238,7 +240,7 @@ export const automationsModule = {
     /** The same command id makes the same new task. */
     async 'automations.save'(
       computer: Computer,
-      { id: taskId, model, seen, ...input }: TaskSaveInput,
+      { id: taskId, model, seen, isWanted, ...input }: TaskSaveInput & Pick<AskOptions, 'isWanted'>,
       commandId: string,
     ): Promise<AutomationTask> {
       const { prompt, projectId } = input
@@ -261,7 +263,8 @@ export const automationsModule = {
       if (taskId) {
         // It gets other rights only with the order that the user agreed to.
         await expectTask(computer, seen)
-        return changeTask(computer, { id: taskId, ...fields, ...(model && (await choice())) })
+        const changes = { id: taskId, ...fields, ...(model && (await choice())) }
+        return changeTask(computer, changes, { isWanted })
       }
       const wanted = {
         ...fields,
@@ -270,7 +273,9 @@ export const automationsModule = {
         mode: 'standalone',
         requestId: commandId,
       }
-      return showTask(computer, () => computer.make('automation.create', wanted, automationTask))
+      return showTask(computer, () =>
+        computer.make('automation.create', wanted, automationTask, { isWanted }),
+      )
     },
 
     async 'automations.setEnabled'(

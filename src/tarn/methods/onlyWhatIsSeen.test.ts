@@ -110,3 +110,15 @@ test.each<[string, CommandName, () => Promise<object>, () => Promise<unknown>, s
   await expect(adapter.request(word, params, crypto.randomUUID())).rejects.toThrow('This has changed')
   expect(await desktop.received(tag)).toHaveLength(before)
 })
+
+const saved = { ...task, worktreeMode: 'auto', acknowledgedRisks: ['local-checkout'] }
+
+test.each([
+  ['A new task', saved, 'automation.create'],
+  ['Another name of a task', { id: 'task-papers', name: 'Ashes' }, 'automation.update'],
+])('%s that was taken back before it could leave never does', async (_, wanted, tag) => {
+  const before = (await desktop.received(tag)).length
+  const params = { ...wanted, isWanted: () => false }
+  await expect(adapter.request('automations.save', params)).rejects.toThrow("Can't reach")
+  expect(await desktop.received(tag)).toHaveLength(before)
+})

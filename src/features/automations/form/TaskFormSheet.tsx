@@ -5,6 +5,7 @@ import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { untilChosen } from '@/features/sessions/overtaken'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
+import { discard } from '@/ui/forms/discard'
 import { TypedField } from '@/ui/forms/FormField'
 import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -107,7 +108,14 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
       style={{ height: '90%' }}
       headerLeft={
         view.at === 'main' ? (
-          <PillButton look="link" label={t('Cancel')} onPress={onClose} />
+          <PillButton
+            look="link"
+            label={t('Cancel')}
+            onPress={() => {
+              discard()
+              onClose()
+            }}
+          />
         ) : (
           <LeaveButton back onPress={() => setView(view.at === 'pick' ? view.from : MAIN)} />
         )

@@ -5,9 +5,10 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
-import { dropped } from '@/tarn/link/failures'
+import { dropped, unreachable } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
-import { clearDialogs } from '@/ui/dialogs/dialogQueue'
+import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { discard } from '@/ui/forms/discard'
 import { formFromTask } from './taskForm'
 import { useSaveTask } from './useSaveTask'
 
@@ -34,7 +35,7 @@ function Saver({ task }: { task?: AutomationTask }) {
 }
 
 const sent: TaskSaveInput[] = []
-let answer: (input: TaskSaveInput) => object
+let answer: (input: TaskSaveInput & { isWanted?: () => boolean }) => object
 const root = createRoot(document.createElement('div'))
 const command = async (_: string, input: TaskSaveInput) => {
   sent.push(input)
@@ -100,4 +101,19 @@ test('a task gets other rights with the order that stood there when its form ope
   // What the user writes himself takes the place of whatever is there.
   await save({ worktreeMode: 'worktree', prompt: 'Clean the lamp' })
   expect(sent.at(-1)?.seen?.prompt).toBe('Burn the lamp')
+})
+
+test('a form that is discarded while it waits for the link takes its task back, and nobody hears of a failure', async () => {
+  const wanted: unknown[] = []
+  answer = ({ isWanted }) => {
+    wanted.push(isWanted?.())
+    discard()
+    wanted.push(isWanted?.())
+    throw unreachable()
+  }
+  await show()
+  const form = { ...formFromTask(null, 'harbour'), prompt: 'Light the lamp' }
+  await act(() => saving.save(form, form))
+  expect(wanted).toEqual([true, false])
+  expect(getActiveDialog()).toBeNull()
 })

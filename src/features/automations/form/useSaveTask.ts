@@ -9,6 +9,7 @@ import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { useAsShown } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { untilDiscarded } from '@/ui/forms/discard'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { changesOf, formProblem, newRisks, type TaskRisk } from './savedTask'
@@ -44,13 +45,13 @@ export function useSaveTask(failureTitle: string, onSaved: () => void, task?: Au
   const [refusals, setRefusals] = useState(0)
   const read = useAsShown(task ?? null, String(refusals))
 
-  const send = async (input: TaskSaveInput) => {
+  const send = async (input: TaskSaveInput, isWanted: () => boolean) => {
     const first = tried.current ?? input
     tried.current = null
     try {
-      const { id } = await command('automations.save', first)
+      const { id } = await command('automations.save', { ...first, isWanted })
       made.current = id
-      if (!structuralEqual(first, input)) await command('automations.save', { ...input, id })
+      if (!structuralEqual(first, input)) await command('automations.save', { ...input, id, isWanted })
     } catch (failure) {
       if (!input.id && deliveryAfter(failure) === 'unsure') tried.current = first
       throw failure
@@ -68,8 +69,10 @@ export function useSaveTask(failureTitle: string, onSaved: () => void, task?: Au
     const problem = formProblem(form)
     if (problem) return tell(problem)
     const goOn = fromHere()
+    const isWanted = untilDiscarded()
     await run(
       failure => {
+        if (!isWanted() && deliveryAfter(failure) === 'not sent') return
         if (failure instanceof ChangedSince) setRefusals(refusals + 1)
         tell(failureTitle, failure)
       },
@@ -77,8 +80,8 @@ export function useSaveTask(failureTitle: string, onSaved: () => void, task?: Au
         if (!(await userAgrees(form))) return
         const input = changesOf(form, fresh)
         const seen = input?.id ? seenFor(input) : null
-        if (input?.id) await send({ ...input, ...(seen && { seen }) })
-        else if (input) await send(made.current ? { ...input, id: made.current } : input)
+        if (input?.id) await send({ ...input, ...(seen && { seen }) }, isWanted)
+        else if (input) await send(made.current ? { ...input, id: made.current } : input, isWanted)
         goOn(onSaved)
       },
     )
