@@ -139,10 +139,12 @@ test('a page that its server builds only now is seen to be coming, and leads on 
   const { page } = phone
   const login = '<form action="/login" method="post"><button>Log in</button></form>'
   let build: (() => void) | undefined
-  const site = await openSite(phone, ({ method, url }, answer) => {
-    if (method === 'POST') return answer.writeHead(303, { location: '/lamp' }).end()
+  const site = await openSite(phone, ({ method, url, headers }, answer) => {
+    if (method === 'POST')
+      return answer.writeHead(303, { location: '/lamp', 'set-cookie': 'key=7; HttpOnly' }).end()
     answer.setHeader('content-type', 'text/html')
-    if (method === 'HEAD' || url === '/lamp') answer.end('The lamp is lit.')
+    if (method === 'HEAD') answer.end()
+    else if (url === '/lamp') answer.end(headers.cookie === 'key=7' ? 'The lamp is lit.' : login)
     else build = () => answer.end(login)
   })
   await expect.poll(() => build).toBeDefined()

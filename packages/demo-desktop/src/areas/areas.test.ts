@@ -1,5 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, rmSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -211,9 +213,40 @@ test('a page of a server may ask before it sends more than a form, and others ma
     const reply = await fetch(desktop.origin + address, { method: 'OPTIONS', headers })
     return [reply.status, reply.headers.get('access-control-allow-headers')]
   }
-  expect(await preflight('/api/local-preview/some/lamp')).toEqual([204, '*'])
+  expect(await preflight('/api/local-preview/some/lamp')).toEqual([204, '*, authorization'])
   expect(await preflight('/api/local-preview/session')).toEqual([403, null])
   expect(await preflight('/api/attachments/upload')).toEqual([403, null])
+})
+
+test('whoever logs in on a page of a server is known there until he logs out, also after a refresh', async () => {
+  const given: Record<string, string[]> = {
+    '/in': ['key=7; Path=/; HttpOnly', 'mood=calm; Max-Age=600'],
+    '/out': ['key=; Path=/; Expires=Thu, 01 Jan 1970 00:00:00 GMT'],
+  }
+  const server = createServer(({ url = '', headers }, answer) => {
+    answer.setHeader('set-cookie', given[url] ?? [])
+    answer.end([headers.cookie, headers.authorization, headers.origin].join('|'))
+  })
+  await new Promise<void>(listens => server.listen(0, '127.0.0.1', listens))
+  const refresh = async () => {
+    const headers = { authorization: `Bearer ${phone.bearer}` }
+    const body = JSON.stringify({ url: `http://localhost:${(server.address() as AddressInfo).port}` })
+    const reply = await fetch(`${desktop.origin}/api/local-preview/session`, {
+      method: 'POST',
+      headers,
+      body,
+    })
+    return (await reply.json()).previewPath
+  }
+  const heard = async (top: string, name: string) => {
+    const headers = { origin: 'null', authorization: 'Bearer lamp' }
+    return (await fetch(desktop.origin + top + name, { headers })).text()
+  }
+  const top = await refresh()
+  expect(await heard(top, 'in')).toBe('|Bearer lamp|')
+  expect(await heard(await refresh(), 'out')).toBe('key=7; mood=calm|Bearer lamp|')
+  expect(await heard(top, '')).toBe('mood=calm|Bearer lamp|')
+  server.close()
 })
 
 test('the library does what it is told, and refuses what it could not do', async () => {

@@ -19,6 +19,10 @@ const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
  * "Clear-Site-Data", could be about the app.
  */
 const PASSED = ['content-type', 'content-language', 'content-disposition', 'location']
+/** What is about the way here, or about a page without an origin. All else is between the page and its server. */
+const OF_THE_WAY =
+  /^(?:host|origin|referer|cookie|connection|content-length|accept-encoding|range|sec-.*|.*forwarded.*)$/
+const MOST_COOKIES = 50
 /** A page of a server may do what it likes with that server, use public libraries, and tell nobody. */
 const PAGE_POLICY = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${LIBRARIES.join(' ')}; connect-src 'self' data: blob:; frame-src 'self'; object-src 'none'; form-action 'self'`
 
@@ -26,6 +30,8 @@ interface Session {
   deviceId: string
   origin: string
   expiresAt: number
+  /** The server's, by name: browsers keep none for a page without an origin. */
+  cookies: Map<string, string>
 }
 
 export function devServersArea(websites: Websites, clock: Clock, pairing: Pairing): Area {
@@ -41,14 +47,16 @@ export function devServersArea(websites: Websites, clock: Clock, pairing: Pairin
     const prefix = `${AT}${token}`
     const method = request.method ?? 'GET'
     const hasBody = method !== 'GET' && method !== 'HEAD'
-    const type = request.headers['content-type']
+    const asked = Object.entries(request.headers).filter(([name]) => !OF_THE_WAY.test(name))
+    const cookie = [...session.cookies].map(pair => pair.join('=')).join('; ')
     try {
       const reply = await fetch(session.origin + url.pathname.slice(prefix.length) + url.search, {
         method,
         redirect: 'manual',
-        headers: { accept: request.headers.accept ?? '*/*', ...(type && { 'content-type': type }) },
+        headers: { ...Object.fromEntries(asked), ...(cookie && { cookie }) } as Record<string, string>,
         ...(hasBody && { body: new Uint8Array(await body(10_000_000)) }),
       })
+      keep(session.cookies, reply.headers.getSetCookie())
       const headers: Record<string, string> = {
         ...headersOfOthers({ libraries: true }),
         'content-security-policy': PAGE_POLICY,
@@ -87,7 +95,11 @@ export function devServersArea(websites: Websites, clock: Clock, pairing: Pairin
           }
           const token = randomUUID()
           const expiresAt = clock.now() + LIFE_MS
-          sessions.set(token, { deviceId: caller!.deviceId, origin: url.origin, expiresAt })
+          const { deviceId } = caller!
+          const { origin } = url
+          // Whoever refreshes a page is still logged in there.
+          const before = sessions.values().find(each => each.deviceId === deviceId && each.origin === origin)
+          sessions.set(token, { deviceId, origin, expiresAt, cookies: before?.cookies ?? new Map() })
           const previewPath = `${AT}${token}${url.pathname}${url.search}${url.hash}`
           return {
             body: { token, previewPath, originLabel: url.host, expiresAt: new Date(expiresAt).toISOString() },
@@ -99,6 +111,18 @@ export function devServersArea(websites: Websites, clock: Clock, pairing: Pairin
       ),
     ],
     close: () => websites.close(),
+  }
+}
+
+function keep(cookies: Session['cookies'], given: string[]): void {
+  for (const cookie of given) {
+    const [, name, value = ''] = /^([^=;]+)=([^;]*)/.exec(cookie) ?? []
+    if (!name) continue
+    const [, age] = /;\s*max-age=([^;]*)/i.exec(cookie) ?? []
+    const [, end = ''] = /;\s*expires=([^;]*)/i.exec(cookie) ?? []
+    cookies.delete(name)
+    if (age === undefined ? !(Date.parse(end) <= Date.now()) : Number(age) > 0) cookies.set(name, value)
+    if (cookies.size > MOST_COOKIES) cookies.delete([...cookies.keys()][0]!)
   }
 }
 
@@ -149,6 +173,7 @@ const inPage = `prefix => {
       const set = function (value) { own.set.call(this, led(value)) }
       if (own) Object.defineProperty(window[kind].prototype, name, { ...own, set })
     }
+  Object.defineProperty(document, 'cookie', { value: '', writable: true })
   for (const name of ['localStorage', 'sessionStorage']) {
     const held = new Map()
     const value = {

@@ -58,7 +58,8 @@ async function answer(side: Inside, request: IncomingMessage, response: ServerRe
     route?.framed && request.headers.origin === 'null'
       ? {
           'access-control-allow-origin': '*',
-          'access-control-allow-headers': '*',
+          // The star leaves that one out.
+          'access-control-allow-headers': '*, authorization',
           'access-control-allow-methods': '*',
         }
       : headersForOrigin(request, side.keeper.isOurApp)
