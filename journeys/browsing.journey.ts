@@ -156,27 +156,34 @@ test('a page that its server builds only now is seen to be coming, and leads on 
   site.close()
 })
 
-test('what a script draws on a page has its pictures, and its links lead on', async ({ phone }) => {
+test('what a page and its scripts draw has its pictures, and every way leads on', async ({ phone }) => {
   const { page } = phone
-  const draw = `const lamp = { src: '/lamp.svg', alt: 'The lamp' }
-    document.body.append(Object.assign(new Image(), lamp))
-    const [link, next] = [document.createElement('a'), '/next']
-    link.setAttribute('href', next)
-    link.append('Next room')
+  const lamps = `document.body.append(Object.assign(new Image(), { src: '/lamp.svg', alt: 'Set' }))
+    const text = '<img alt="Written" src="/lamp.svg"><img alt="Sharp" srcset="/lamp.svg 1x, /lamp.svg 3x">'
+    document.body.append(document.createRange().createContextualFragment(text))
+    const link = document.createElement('a')
+    link.setAttribute('href', '/hall')
+    link.append('Hall')
     document.body.append(link)`
-  const files = new Map([
-    ['/', ['text/html', '<body><script type="module" src="/draw.js"></script>']],
-    ['/draw.js', ['text/javascript', draw]],
-    ['/lamp.svg', ['image/svg+xml', '<svg xmlns="http://www.w3.org/2000/svg" width="70" height="70"/>']],
-    ['/next', ['text/html', 'The next room']],
-  ])
-  const site = await openSite(phone, ({ url = '' }, answer) => {
-    const [kind = '', text] = files.get(url) ?? []
-    answer.setHeader('content-type', kind).end(text)
+  const rooms = (origin: string) => ({
+    '/': '<body><script type="module" src="/draw.js"></script>',
+    '/hall': `<a href="${origin}/stairs" target="_blank">Stairs</a>`,
+    '/stairs': `<button onclick="location.href='/top'">Top</button>`,
+    '/top': `<p>The top</p>`,
   })
-  await expect(framed(page).getByAltText('The lamp')).toHaveJSProperty('naturalWidth', 70)
-  await framed(page).getByRole('link', { name: 'Next room' }).click()
-  await expect(framed(page).getByText('The next room')).toBeVisible()
+  const site = await openSite(phone, ({ url = '', headers }, answer) => {
+    const [kind, text] =
+      url === '/draw.js'
+        ? ['text/javascript', lamps]
+        : url === '/lamp.svg'
+          ? ['image/svg+xml', '<svg xmlns="http://www.w3.org/2000/svg" width="70" height="70"/>']
+          : ['text/html', Object.entries(rooms(`http://${headers.host}`)).find(([room]) => room === url)?.[1]]
+    answer.setHeader('content-type', kind!).end(text)
+  })
+  for (const lamp of ['Set', 'Written', 'Sharp'])
+    await expect(framed(page).getByAltText(lamp)).toHaveJSProperty('naturalWidth', 70)
+  for (const way of ['Hall', 'Stairs', 'Top']) await framed(page).getByText(way, { exact: true }).click()
+  await expect(framed(page).getByText('The top')).toBeVisible()
   site.close()
 })
 

@@ -69,7 +69,11 @@ export function devServersArea(websites: Websites, clock: Clock, pairing: Pairin
         headers.location = prefix + next.pathname + next.search + next.hash
       }
       const bytes = Buffer.from(await reply.arrayBuffer())
-      return { status: reply.status, headers, body: led(bytes, headers['content-type'] ?? '', prefix) }
+      return {
+        status: reply.status,
+        headers,
+        body: led(bytes, headers['content-type'] ?? '', session.origin, prefix),
+      }
     } catch {
       return {
         status: UNREACHED,
@@ -127,52 +131,76 @@ function keep(cookies: Session['cookies'], given: string[]): void {
 }
 
 /** Addresses that begin at the server's top have to begin at the preview's. */
-function led(bytes: Buffer, type: string, prefix: string): Buffer | string {
+function led(bytes: Buffer, type: string, origin: string, prefix: string): Buffer | string {
   if (/javascript/.test(type)) return ledScript(bytes.toString('utf8'), prefix)
   if (/css/.test(type)) return ledStyle(bytes.toString('utf8'), prefix)
   if (!/html/.test(type)) return bytes
-  const page = bytes
-    .toString('utf8')
-    .replace(/(<[a-z][^>]*?\s(?:src|href|action|poster)\s*=\s*["']?)\/(?!\/)/gi, `$1${prefix}/`)
+  const address = `(<[a-z][^>]*?\\s(?:src|href|action|poster)\\s*=\\s*["']?)(?:${RegExp.escape(origin)})?/(?!/)`
+  const page = ledStyle(bytes.toString('utf8'), prefix)
+    .replace(new RegExp(address, 'gi'), `$1${prefix}/`)
     .replace(
       /(<script\b[^>]*>)([\s\S]*?)(<\/script>)/gi,
       (_, start, script, end) => start + ledScript(script, prefix) + end,
     )
-    .replace(
-      /(<style\b[^>]*>)([\s\S]*?)(<\/style>)/gi,
-      (_, start, style, end) => start + ledStyle(style, prefix) + end,
-    )
+    .replace(/\son[a-z]+\s*=\s*(?:"[^"]*"|'[^']*')/gi, handler => ledScript(handler, prefix))
   const head = /<head[^>]*>/i.exec(page) ?? /<!doctype[^>]*>/i.exec(page)
   const at = head ? head.index + head[0].length : 0
   return guardedPage(
-    `${page.slice(0, at)}<script>(${inPage})(${JSON.stringify(prefix)})</script>${page.slice(at)}`,
+    `${page.slice(0, at)}<script>(${inPage})(${JSON.stringify(prefix)},${JSON.stringify(origin)})</script>${page.slice(at)}`,
   )
 }
 
+/** Styles stand in scripts, too. Where a script leads its page is nothing that could be changed in the page itself. */
 const ledScript = (script: string, prefix: string) =>
-  script.replace(/(\bfrom\s*|\bimport\s*\(?\s*)(["'])\/(?!\/)/g, `$1$2${prefix}/`)
+  ledStyle(script, prefix).replace(
+    /(\bfrom\s*|\bimport\s*\(?\s*|(?:\blocation\.href|\b(?:window|document)\.location)\s*=\s*|\blocation\.(?:assign|replace)\(\s*)(["'`])\/(?!\/|api\/local-preview\/)/g,
+    `$1$2${prefix}/`,
+  )
 
 const ledStyle = (style: string, prefix: string) =>
-  style.replace(/(url\(\s*["']?|@import\s+["'])\/(?!\/)/g, `$1${prefix}/`)
+  style.replace(
+    /(url\(\s*(?:\\?["']|&#?\w+;)?|@import\s+["'])\/(?!api\/local-preview\/)(?=[\w@%.-])/g,
+    `$1${prefix}/`,
+  )
 
 /** Runs in the page before its own scripts: what they ask for and draw, and a memory for as long as it is open. */
-const inPage = `prefix => {
-  const led = url => (typeof url === 'string' && /^\\/(?!\\/)/.test(url) && !url.startsWith(prefix) ? prefix + url : url)
+const inPage = `(prefix, origin) => {
+  const led = url => {
+    const text = String(url)
+    const place = text === origin ? '/' : text.startsWith(origin + '/') ? text.slice(origin.length) : text
+    return /^\\/(?!\\/)/.test(place) && !place.startsWith(prefix) ? prefix + place : url
+  }
   const { fetch } = window
   window.fetch = (url, ...rest) => fetch(led(url), ...rest)
   const { open } = XMLHttpRequest.prototype
   XMLHttpRequest.prototype.open = function (method, url, ...rest) { return open.call(this, method, led(url), ...rest) }
-  const addresses = ['src', 'href', 'action', 'poster']
+  const addresses = ['src', 'srcset', 'href', 'action', 'poster']
+  const ledIn = (name, value) => (name === 'srcset' ? String(value).replace(/\\S+/g, led) : led(value))
   const { setAttribute } = Element.prototype
   Element.prototype.setAttribute = function (name, value) {
-    setAttribute.call(this, name, addresses.includes(name) ? led(value) : value)
+    setAttribute.call(this, name, addresses.includes(name) ? ledIn(name, value) : value)
   }
   for (const kind of Object.getOwnPropertyNames(window).filter(name => /^HTML.*Element$/.test(name)))
     for (const name of addresses) {
       const own = Object.getOwnPropertyDescriptor(window[kind].prototype, name)
-      const set = function (value) { own.set.call(this, led(value)) }
+      const set = function (value) { own.set.call(this, ledIn(name, value)) }
       if (own) Object.defineProperty(window[kind].prototype, name, { ...own, set })
     }
+  // What is drawn as text passes none of these.
+  const unled = addresses.map(name => '[' + name + '^="/"]:not([' + name + '^="' + prefix + '"]),[' + name + '^="' + origin + '"]')
+  new MutationObserver(changes => {
+    const drawn = changes.flatMap(({ addedNodes }) => [...addedNodes]).filter(node => node.getAttribute)
+    for (const element of drawn.flatMap(node => [node, ...node.querySelectorAll(unled)]))
+      for (const name of addresses) {
+        const value = element.getAttribute(name)
+        if (value !== null && ledIn(name, value) !== value) element.setAttribute(name, value)
+      }
+  }).observe(document, { childList: true, subtree: true })
+  // No other window can be opened here.
+  addEventListener('click', ({ target }) => {
+    const link = target.closest?.('a[target^="_"]')
+    if (link?.href.startsWith?.(location.origin + prefix)) link.removeAttribute('target')
+  }, true)
   Object.defineProperty(document, 'cookie', { value: '', writable: true })
   for (const name of ['localStorage', 'sessionStorage']) {
     const held = new Map()
