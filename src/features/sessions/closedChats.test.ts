@@ -192,6 +192,20 @@ test('all that is written to an agent after it was told to rest is done', async 
   }
 })
 
+test('whoever writes on to the coordinator of an archived project gets all done that waits there', async () => {
+  chat = await coordinatorOf('hub-season')
+  await say('slowly')
+  await clock.advance(300)
+  phone.outgoing.queue.enqueue(chat, 'first')
+  const archive = async () =>
+    void desktop.ask('projectAgent.archive', { projectId: 'hub-season', requestId: 'archive' })
+  await inATunnel(() => clock.advance(5000), archive)
+  expect(await countOf('first')).toBe(0)
+  phone.outgoing.queue.enqueue(chat, 'last')
+  await clock.advance(120_000)
+  expect(await Promise.all(['first', 'last'].map(countOf))).toEqual([1, 1])
+})
+
 test('what comes too late for a chat is offered again, by the name of the chat', async () => {
   for (const [type, end] of [
     ['thread.archive', 'archived'],

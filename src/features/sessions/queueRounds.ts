@@ -8,7 +8,6 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 import type { SendQueued, Standing } from '@/tarn/outgoing/messageQueue'
 import { queuedRoomOf, roomConversationId, wordsInRoom } from '@/tarn/outgoing/roomMessages'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
-import { lastEmergencyStop } from '@/tarn/stopping/stopEverything'
 import { computerNow } from '@/ui/time/computerClock'
 import { tarnbotConversationId } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
@@ -82,22 +81,15 @@ class QueueRounds {
         ? this.answerOf(conversationId)
         : UNKNOWN
       const fingerprint = fingerprintOf(currentPairingScope())
-      const isStopped = this.lastWritten(conversationId) < lastEmergencyStop()
       queue.follow({
         conversationId,
-        standing: isStopped && (standing === 'free' || standing === 'stuck') ? 'resting' : standing,
+        standing,
         online,
         send,
         onRefused: failure => this.courier.onRefused(failure, conversationId),
         ...(roomId !== null && { draftKey: draftKey(fingerprint, roomConversationId(roomId)) }),
       })
     }
-  }
-
-  /** Whoever writes on wants all that waits there to go on. */
-  private lastWritten(conversationId: string): number {
-    const times = this.core.outgoing.queue.messages.of(conversationId).map(({ createdAt }) => createdAt)
-    return times.length > 0 ? Math.max(...times) : this.core.clock.now()
   }
 
   private chats(): Set<string> {
@@ -163,7 +155,7 @@ class QueueRounds {
   }
 
   private async askChat(conversationId: string): Promise<Asked> {
-    const since = computerNow(this.lastWritten(conversationId))
+    const since = computerNow(this.core.outgoing.queue.lastWritten(conversationId))
     const { rest } = await this.core.command('projectHubs.restIn', { conversationId, since })
     if (rest !== null)
       return rest === 'paused' ? { standing: 'resting' } : { standing: 'stuck', isListed: true }

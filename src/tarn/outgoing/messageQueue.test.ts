@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { TarnRpcError, unreachable } from '../link/failures'
+import { recallEmergencyStop } from '../stopping/stopEverything'
 import { settle } from '../testing/manualClock'
 import { FINGERPRINT, OutgoingPhone } from '../testing/outgoingPhone'
 import { draftKey } from './drafts'
@@ -51,6 +52,18 @@ test('each turn takes one message, in order, and a turn that never begins holds 
   expect(phone.sent).toEqual(['one', 'two'])
   await phone.clock.advance(1)
   expect(phone.sent).toEqual(['one', 'two', 'three'])
+})
+
+test('an emergency stop holds the next one, also when nothing more is heard of the chat, until its user writes on', async () => {
+  await turn('free')
+  await phone.clock.advance(1000)
+  recallEmergencyStop(phone.clock.now())
+  await phone.clock.advance(SETTLE_FALLBACK_MS)
+  expect(phone.sent).toEqual(['one'])
+  queue().enqueue('chat', 'four')
+  await settle()
+  recallEmergencyStop(0)
+  expect(phone.sent).toEqual(['one', 'two'])
 })
 
 test('a queue survives the app and rests until it is known how its chat stands', async () => {

@@ -4,6 +4,7 @@ import type { AppMention } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { deliveryAfter } from '../link/failures'
 import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
+import { lastEmergencyStop } from '../stopping/stopEverything'
 import type { Attachment } from './attachments'
 import { type Drafts, draftKey } from './drafts'
 import { type KeptFiles, letGoOf } from './keptFiles'
@@ -132,6 +133,12 @@ export class MessageQueue {
     else this.work(conversationId)
   }
 
+  /** Whoever writes on wants all that waits there to go on. */
+  lastWritten(conversationId: string): number {
+    const times = this.messages.of(conversationId).map(({ createdAt }) => createdAt)
+    return times.length > 0 ? Math.max(...times) : this.phone.clock.now()
+  }
+
   /** The message before the next one is on its way, or its turn has still to run. */
   isGettingThrough(conversationId: string): boolean {
     return this.isHanding(conversationId) || this.settling.has(conversationId)
@@ -159,13 +166,16 @@ export class MessageQueue {
     const chat = this.chats.get(conversationId)
     const [message] = this.messages.of(conversationId)
     if (!chat || !message || !chat.online || this.pauses.isWaiting(conversationId)) return
+    const createdAt = this.lastWritten(conversationId)
+    if (createdAt < lastEmergencyStop()) return
     if (chat.standing !== 'free' && !(chat.standing === 'stuck' && this.stuck.get(conversationId))) return
     if (this.isHanding(conversationId)) return
     if (this.phone.isLeaving(conversationId)) return this.settle(conversationId)
     if (this.settling.has(conversationId)) return
     if (this.others.isElsewhere(message, true)) return
     this.stuck.delete(conversationId)
-    const failure = await this.handOver(message, chat.send, chat.draftKey)
+    const send: SendQueued = words => chat.send({ ...words, createdAt })
+    const failure = await this.handOver(message, send, chat.draftKey)
     if (!failure) {
       this.pauses.forget(conversationId)
       this.settle(conversationId)
