@@ -173,6 +173,23 @@ test('what waits after a failure stays when agents are told to rest, though its 
   }
 })
 
+test('what was written in a tunnel before an emergency stop there begins no work, and is offered again', async () => {
+  const { id = '', title } = workspace().sessions.find(({ busy }) => !busy) ?? {}
+  await inATunnel(async () => {
+    await say('and deploy')
+    await say('begin', { conversationId: 'new', start: { projectId: null, choice: {} } })
+    await clock.advance(1000)
+    recallEmergencyStop(clock.now())
+    chat = 'tarnbot:tarnbot-ada'
+    await clock.advance(1000)
+    await say('hello')
+  })
+  recallEmergencyStop(0)
+  expect(await Promise.all(['and deploy', 'begin', 'hello'].map(countOf))).toEqual([0, 0, 1])
+  expect([draft(id), draft()]).toEqual(['and deploy', 'begin'])
+  expect(getActiveDialog()?.title).toBe(`Couldn’t send to “${title}”`)
+})
+
 test('all that is written to an agent after it was told to rest is done', async () => {
   const season = await coordinatorOf('hub-season')
   for (const [rest, projectId, id] of [

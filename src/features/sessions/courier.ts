@@ -15,6 +15,7 @@ import type { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { roomOf } from '@/tarn/outgoing/roomMessages'
 import type { UploadWay } from '@/tarn/outgoing/uploads'
+import { lastEmergencyStop } from '@/tarn/stopping/stopEverything'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { computerNow } from '@/ui/time/computerClock'
 import { showOwnCopies } from './ownCopies'
@@ -57,6 +58,7 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
     send(message, retry, mayLeave) {
       const { id, conversationId, text, attachments, appMention, start, steer } = message
       if (conversationId === NEW_TODO) return addTodo(connection.value().command, message, mayLeave)
+      if (!retry) expectNotStopped(core, message)
       showOwnCopies(connection.value().deviceKey, attachments, outgoing.files)
       const roomId = roomOf(conversationId)
       if (roomId !== null) return sayInRoom(connection.value().command, roomId, message, mayLeave)
@@ -116,6 +118,14 @@ async function expectNotArchived(core: WorkspaceCore, { id, conversationId, crea
   const listed = core.connection.value().catalogIsCurrent
   const asked = { threadId: conversationId, since: computerNow(createdAt), messageId: id, listed }
   if (await core.command('projectHubs.wasChatArchived', asked)) throw new ChatArchived()
+}
+
+/** Whoever has stopped everything since wants no agent to begin. */
+function expectNotStopped({ clock }: WorkspaceCore, { createdAt }: OutgoingMessage): void {
+  const stoppedAt = lastEmergencyStop()
+  // On a clock that was set back, nothing could be sent until it has caught up.
+  if (createdAt < stoppedAt && stoppedAt <= clock.now())
+    throw new OwnFailure(t('You pressed “Emergency stop” after writing this. It is back where you wrote it.'))
 }
 
 /** The user may be in another chat by then. */
