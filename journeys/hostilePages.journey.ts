@@ -118,7 +118,7 @@ test('no other host hears of a page that tries every way out', async () => {
   outside.close()
 })
 
-test('a harmless one draws its chart with a public library, as an app in the space and as a file', async ({
+test('a harmless one draws its chart with a public library and remembers it, as an app in the space and as a file', async ({
   page,
 }) => {
   const folder = newFolder()
@@ -128,7 +128,10 @@ test('a harmless one draws its chart with a public library, as an app in the spa
     route.fulfill({ contentType: 'text/javascript', body: "const chart = 'Ships by night'" }),
   )
   const html = `<p></p><script src="https://cdn.jsdelivr.net/npm/chart"></script>
-    <script>document.querySelector('p').textContent = new Function('return chart')()</script>`
+    <script>
+      localStorage.setItem('drawn', new Function('return chart')())
+      document.querySelector('p').textContent = localStorage.getItem('drawn')
+    </script>`
   writeFileSync(path.join(folder, 'home/lighthouse/chart.html'), html)
   await phone.wasPaired()
   for (const address of [await newApp(desktop, html), '/file?projectId=project-lighthouse&path=chart.html']) {

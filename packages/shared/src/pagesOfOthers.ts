@@ -67,6 +67,20 @@ export const PAGE_GUARD = `(() => {
   }
 })()`
 
+/** In a sandbox there is no storage, and a script that asks for it would stop there. This one lasts as long as the page. */
+const MEMORY = `{
+  Object.defineProperty(document, 'cookie', { value: '', writable: true })
+  for (const name of ['localStorage', 'sessionStorage']) {
+    const held = new Map()
+    const value = {
+      getItem: key => held.get(String(key)) ?? null, setItem: (key, text) => void held.set(String(key), String(text)),
+      removeItem: key => void held.delete(String(key)), clear: () => held.clear(),
+      key: place => [...held.keys()][place] ?? null, get length() { return held.size },
+    }
+    Object.defineProperty(window, name, { value })
+  }
+}`
+
 /** Names that would make a frame, or hide one, before the guard could see it. With another letter they mean nothing. */
 const HIDING = /srcdoc|shadowrootmode/gi
 
@@ -74,7 +88,7 @@ const HIDING = /srcdoc|shadowrootmode/gi
 export function guardedPage(html: string, more = ''): string {
   // Without this mark pages are drawn as they were before there was one; behind the guard it wouldn't count.
   const mark = /<!doctype/i.test(html.slice(0, 1000)) ? '<!doctype html>' : ''
-  return `${mark}<script>${PAGE_GUARD}\n${more}</script>${html.replace(HIDING, '$&_')}`
+  return `${mark}<script>${PAGE_GUARD}\n${MEMORY}\n${more}</script>${html.replace(HIDING, '$&_')}`
 }
 
 /** The same for a page without an address, whose links lead nowhere but to its own places. */

@@ -163,7 +163,7 @@ const ledStyle = (style: string, prefix: string) =>
     `$1${prefix}/`,
   )
 
-/** Runs in the page before its own scripts: what they ask for and draw, and a memory for as long as it is open. */
+/** Runs in the page before its own scripts, for what they ask for and draw. */
 const inPage = `(prefix, origin) => {
   const led = url => {
     const text = String(url)
@@ -201,14 +201,4 @@ const inPage = `(prefix, origin) => {
     const link = target.closest?.('a[target^="_"]')
     if (link?.href.startsWith?.(location.origin + prefix)) link.removeAttribute('target')
   }, true)
-  Object.defineProperty(document, 'cookie', { value: '', writable: true })
-  for (const name of ['localStorage', 'sessionStorage']) {
-    const held = new Map()
-    const value = {
-      getItem: key => held.get(String(key)) ?? null, setItem: (key, text) => void held.set(String(key), String(text)),
-      removeItem: key => void held.delete(String(key)), clear: () => held.clear(),
-      key: place => [...held.keys()][place] ?? null, get length() { return held.size },
-    }
-    Object.defineProperty(window, name, { value })
-  }
 }`
