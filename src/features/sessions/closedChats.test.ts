@@ -174,7 +174,7 @@ test('what waits after a failure stays when agents are told to rest, though its 
 })
 
 test('what was written in a tunnel before an emergency stop there begins no work, and is offered again', async () => {
-  const { id = '', title } = workspace().sessions.find(({ busy }) => !busy) ?? {}
+  const id = chat
   await inATunnel(async () => {
     await say('and deploy')
     await say('begin', { conversationId: 'new', start: { projectId: null, choice: {} } })
@@ -187,7 +187,27 @@ test('what was written in a tunnel before an emergency stop there begins no work
   recallEmergencyStop(0)
   expect(await Promise.all(['and deploy', 'begin', 'hello'].map(countOf))).toEqual([0, 0, 1])
   expect([draft(id), draft()]).toEqual(['and deploy', 'begin'])
-  expect(getActiveDialog()?.title).toBe(`Couldn’t send to “${title}”`)
+  expect(getActiveDialog()?.message).toContain('You pressed “Emergency stop”')
+})
+
+test('what was on its way when everything was stopped sets no agent to work later, and what had arrived is not offered again', async () => {
+  const free = workspace().sessions.filter(({ busy }) => !busy)
+  const chats = [free[0]?.id ?? '', free[1]?.id ?? '', 'tarnbot:tarnbot-ada']
+  for (const [kind, times] of [
+    ['unheard', 0],
+    ['unanswered', 1],
+  ] as const)
+    for (const id of chats) {
+      chat = id
+      const text = `${kind} in ${id}`
+      await desktop.misbehave('orchestration.dispatchCommand', { kind }, 1)
+      void say(text)
+      await clock.advance(100)
+      await inATunnel(async () => recallEmergencyStop(clock.now()))
+      expect([text, await countOf(text), draft(id)]).toEqual([text, times, times ? '' : text])
+      recallEmergencyStop(0)
+      phone.outgoing.drafts.clearDraft(draftKey(fingerprintOf(currentPairingScope()), id))
+    }
 })
 
 test('all that is written to an agent after it was told to rest is done', async () => {

@@ -55,10 +55,10 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
         : roomUploads(command, roomId, outgoing)
     },
     cancelUpload: ({ id }) => core.command('attachment.cancel', { attachmentId: id }),
-    send(message, retry, mayLeave) {
+    send(message, retry, isNext) {
       const { id, conversationId, text, attachments, appMention, start, steer } = message
-      if (conversationId === NEW_TODO) return addTodo(connection.value().command, message, mayLeave)
-      if (!retry) expectNotStopped(core, message)
+      if (conversationId === NEW_TODO) return addTodo(connection.value().command, message, isNext)
+      const mayLeave = () => isNext().then(() => expectNotStopped(core, message, retry))
       showOwnCopies(connection.value().deviceKey, attachments, outgoing.files)
       const roomId = roomOf(conversationId)
       if (roomId !== null) return sayInRoom(connection.value().command, roomId, message, mayLeave)
@@ -121,11 +121,18 @@ async function expectNotArchived(core: WorkspaceCore, { id, conversationId, crea
 }
 
 /** Whoever has stopped everything since wants no agent to begin. */
-function expectNotStopped({ clock }: WorkspaceCore, { createdAt }: OutgoingMessage): void {
+async function expectNotStopped(
+  core: WorkspaceCore,
+  { id, conversationId, createdAt }: OutgoingMessage,
+  retry: boolean,
+) {
   const stoppedAt = lastEmergencyStop()
   // On a clock that was set back, nothing could be sent until it has caught up.
-  if (createdAt < stoppedAt && stoppedAt <= clock.now())
-    throw new OwnFailure(t('You pressed “Emergency stop” after writing this. It is back where you wrote it.'))
+  if (createdAt >= stoppedAt || stoppedAt > core.clock.now()) return
+  const asked = { conversationId, messageId: id }
+  // Of a message in a group chat nobody can tell.
+  if (retry && (roomOf(conversationId) || (await core.command('conversation.isThere', asked)))) return
+  throw new OwnFailure(t('You pressed “Emergency stop” after writing this. It is back where you wrote it.'))
 }
 
 /** The user may be in another chat by then. */

@@ -47,9 +47,14 @@ const CORE = {
     { conversationId, before = '', limit = 20 }: InConversation & { before?: string; limit?: number },
   ) => olderTurns(computer, conversationId, before, Math.max(1, limit)),
 
-  /** Also true for one that was archived. */
-  'conversation.isThere': async (computer: Computer, { conversationId }: InConversation) =>
-    (await earlierAttempt(computer, conversationId, '')) !== null,
+  /** Also true for one that was archived. With `messageId`, whether that message is there. */
+  'conversation.isThere': async (
+    computer: Computer,
+    { conversationId, messageId }: InConversation & { messageId?: string },
+  ) => {
+    const known = await earlierAttempt(computer, conversationId, messageId ?? '')
+    return known !== null && (messageId === undefined || known.hasMessage)
+  },
 
   // ---- Saying something
   'conversation.send': (
