@@ -118,7 +118,7 @@ test('no other host hears of a page that tries every way out', async () => {
   outside.close()
 })
 
-test('a harmless one draws its chart with a public library and remembers it, as an app in the space and as a file', async ({
+test('a harmless one draws its chart with a public library, remembers it and shows another view, as an app in the space and as a file', async ({
   page,
 }) => {
   const folder = newFolder()
@@ -127,16 +127,20 @@ test('a harmless one draws its chart with a public library and remembers it, as 
   await page.route('https://cdn.jsdelivr.net/npm/chart', route =>
     route.fulfill({ contentType: 'text/javascript', body: "const chart = 'Ships by night'" }),
   )
-  const html = `<p></p><script src="https://cdn.jsdelivr.net/npm/chart"></script>
+  const html = `<p></p><a href="#/day">By day</a><script src="https://cdn.jsdelivr.net/npm/chart"></script>
     <script>
       localStorage.setItem('drawn', new Function('return chart')())
       document.querySelector('p').textContent = localStorage.getItem('drawn')
+      addEventListener('hashchange', () => { document.querySelector('p').textContent = location.hash })
     </script>`
   writeFileSync(path.join(folder, 'home/lighthouse/chart.html'), html)
   await phone.wasPaired()
   for (const address of [await newApp(desktop, html), '/file?projectId=project-lighthouse&path=chart.html']) {
     await phone.open(address)
-    await expect(page.frameLocator('iframe').frameLocator('iframe').locator('p')).toHaveText('Ships by night')
+    const app = page.frameLocator('iframe').frameLocator('iframe')
+    await expect(app.locator('p')).toHaveText('Ships by night')
+    await app.getByRole('link').click()
+    await expect(app.locator('p')).toHaveText('#/day')
   }
   await desktop.close()
 })

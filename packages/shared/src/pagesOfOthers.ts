@@ -99,7 +99,10 @@ const FOLLOW_LINKS = `addEventListener('click', event => {
   if (!link || event.defaultPrevented) return
   event.preventDefault()
   const [start, id] = link.getAttribute('href').split('#')
-  if (start === '' && id) document.getElementById(decodeURIComponent(id))?.scrollIntoView()
+  if (start !== '' || id === undefined) return
+  // Many an app shows another of its views then. Back leads out of it all the same.
+  location.replace('about:srcdoc#' + id)
+  document.getElementById(decodeURIComponent(id))?.scrollIntoView()
 })`
 
 /**
