@@ -87,6 +87,27 @@ test('whoever turns the phone while he writes still reads where he did', async (
   }
 })
 
+test('in a browser that leaves it to the page, too, a turned phone shows what was read', async ({
+  phone,
+  page,
+}) => {
+  await page.addInitScript(() => {
+    CSS.supports = () => false
+  })
+  await phone.wasPaired()
+  await phone.openChat(HISTORY)
+  await page.addStyleTag({ content: '* { overflow-anchor: none !important }' })
+  await expect(page.getByText('Night 200.')).toBeInViewport()
+  const line = await scrollUpTo(page, 'Night 198.')
+  const before = await top(line)
+  await page.setViewportSize({ width: 844, height: 390 })
+  await page.waitForTimeout(1000)
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.waitForTimeout(1000)
+  // A row that began above the display may have lost or gained a line there.
+  expect(Math.abs((await top(line)) - before)).toBeLessThan(100)
+})
+
 test('whoever has the search bar open still comes to older turns', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.openChat(HISTORY)

@@ -7,11 +7,15 @@ const holdsPlace = typeof CSS !== 'undefined' && CSS.supports('overflow-anchor',
 
 const heights = new Map<Element, (height: number) => void>()
 const holds = new Set<() => void>()
+/** After a layout this comes before anything that moves a list or asks where it stands. */
+const holdPlaces = () => {
+  for (const hold of holds) hold()
+}
 const observer =
   typeof ResizeObserver === 'undefined'
     ? null
     : new ResizeObserver(entries => {
-        for (const hold of holds) hold()
+        holdPlaces()
         for (const { target, borderBoxSize } of entries) {
           const [size] = borderBoxSize
           // What is hidden behind another screen has no size, and keeps the one it had.
@@ -40,8 +44,8 @@ export function tellHeightsNow(elements: Iterable<Element>): void {
 // ---- Holding the place
 
 /**
- * Puts the row at the top back where it was, after every layout: all the time in browsers that don't, and at the
- * very top of the list, where none does.
+ * Whatever comes, goes or changes above the row at the top moves the list with it: all the time in browsers that don't
+ * see to that, and at the very top of the list, where none does.
  */
 export function holdPlace(
   list: HTMLElement,
@@ -49,26 +53,40 @@ export function holdPlace(
   onHeight: (height: number) => void,
 ): () => void {
   let row: Element | undefined
-  let place = 0
-  const placeOf = (element: Element) => element.getBoundingClientRect().top
+  let above = 0
+  let y = 0
+  const topOf = (element: Element) => element.getBoundingClientRect().top
+  /** Without the padding, with which the list moves already. */
+  const heightAbove = (element: Element) =>
+    topOf(element) - topOf(rows.parentElement ?? rows) - Number.parseFloat(rows.style.paddingTop)
+  const endOf = () => list.scrollHeight - list.clientHeight
+  const isHeld = () => holdsPlace && list.scrollTop >= 1
   const note = () => {
     row = undefined
-    if (holdsPlace && list.scrollTop >= 1) return
-    const top = placeOf(list)
+    if (isHeld()) return
+    const top = topOf(list)
     row = [...rows.children].find(child => child.getBoundingClientRect().bottom > top)
-    place = row ? placeOf(row) : 0
+    above = row ? heightAbove(row) : 0
+    // Pulled past its end, it comes back by itself.
+    y = Math.min(list.scrollTop, endOf())
   }
   const hold = () => {
-    if (row?.isConnected) list.scrollTop += placeOf(row) - place
+    if (row?.isConnected && !isHeld()) {
+      // Content that has grown shorter has taken the list along.
+      const from = list.scrollTop > endOf() - 1 ? Math.max(y, list.scrollTop) : list.scrollTop
+      const next = from + heightAbove(row) - above
+      // Told where it stands anyway, a list would end a fling.
+      if (Math.abs(next - list.scrollTop) >= 1) list.scrollTop = next
+    }
     note()
   }
   const stopWatching = watchHeight(rows, onHeight)
   holds.add(hold)
-  list.addEventListener('scroll', note, { passive: true })
+  list.addEventListener('scroll', hold, { passive: true })
   return () => {
     stopWatching()
     holds.delete(hold)
-    list.removeEventListener('scroll', note)
+    list.removeEventListener('scroll', hold)
   }
 }
 
@@ -118,6 +136,7 @@ export function glideOn(list: HTMLElement): Glide {
   return {
     stop,
     to(next, animated) {
+      holdPlaces()
       if (!animated || matchMedia('(prefers-reduced-motion: reduce)').matches) {
         stop()
         list.scrollTop = next
