@@ -91,8 +91,9 @@ onPhones('phones draw diagrams and open them', async ({ phone }) => {
   // A reply that still grows carries its drawing along.
   await phone.seesNoMore('Stop')
   await expect(async () => {
-    // Its middle lies below the screen. A reply that just ended may be drawn anew under the finger.
-    await phone.swipe([200, 700], [200, 700])
+    // Its middle lies below the screen. A reply that just ended may be drawn anew under the finger; a diagram that
+    // opened late has nothing there.
+    await phone.swipe([200, 700], [200, 700]).catch(() => {})
     await phone.app.see('Close', 2000)
   }).toPass()
   await phone.tap('Close')

@@ -67,9 +67,13 @@ test('a first word that is tapped twice is sent once', async ({ phone, desktop }
   })
   await phone.sees(/^Based on the project goal/)
   await phone.seesNoMore('Use my tools')
+  const sent = async () => {
+    const { messages = [] } = (await desktop.thread('thread-hub-visitors')) ?? {}
+    return messages.filter(({ role }) => role === 'user').length
+  }
+  await expect.poll(sent).toBe(1)
   await desktop.untilQuiet('thread-hub-visitors')
-  const { messages } = (await desktop.thread('thread-hub-visitors')) ?? {}
-  expect(messages?.filter(({ role }) => role === 'user')).toHaveLength(1)
+  expect(await sent()).toBe(1)
 })
 
 test('a hub that cannot be read says why; what is done to it at the computer shows in its chat', async ({

@@ -233,11 +233,21 @@ interface Fixtures {
   complaints: string[]
 }
 
+/** The desktops of one worker follow each other at the same address: a browser that knows its scripts starts sooner. */
+const port = 20_000 + (process.pid % 10_000)
+
 export const test = base.extend<Fixtures>({
   gallery: [false, { option: true }],
   speed: [5, { option: true }],
+  // All else that a journey leaves in its browser is taken away for the next one.
+  page: async ({ page }, use) => {
+    const history = await page.context().newCDPSession(page)
+    await history.send('Page.resetNavigationHistory')
+    await history.detach()
+    await use(page)
+  },
   desktop: async ({ gallery, speed }, use) => {
-    const desktop = await startDemoDesktop({ web: gallery ? withGallery : web, speed })
+    const desktop = await startDemoDesktop({ web: gallery ? withGallery : web, speed, port })
     await use(desktop)
     await desktop.close()
   },

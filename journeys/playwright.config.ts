@@ -19,6 +19,8 @@ export default defineConfig({
     // Painting four times as many pixels shows no journey more.
     deviceScaleFactor: 1,
     hasTouch: true,
+    // A browser is emptied between two journeys, not started anew: that takes a fifteenth of their processor time.
+    reuseContext: true,
     locale: 'en-US',
     trace: { mode: 'retain-on-failure', screenshots: false },
     screenshot: 'only-on-failure',
