@@ -1,6 +1,7 @@
 // What the computer was asked to make, until its answer is known. Asked for again with the same wishes, it is the same
 // request, which the computer does only once: after a second tap, from another page, and when the app began anew.
 import type { Remembered } from '../computerMemory'
+import type { RequestOptions } from '../link/desktopLink'
 import { deliveryAfter } from '../link/failures'
 import { hashCacheKey } from '../media/hashCacheKey'
 import { entries, id, list, number, or, record, text } from '../shapes/shapes'
@@ -103,8 +104,12 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
 
 type OpenRequest = { id: string; at: number }
 
+interface Running extends Pick<RequestOptions, 'isWanted'> {
+  answer: Promise<unknown>
+}
+
 export class OpenRequests {
-  private readonly running = new Map<string, Promise<unknown>>()
+  private readonly running = new Map<string, Running>()
   private readonly memory: Pick<Remembered, 'read' | 'keep'>
   private readonly computer: Computer
 
@@ -114,14 +119,21 @@ export class OpenRequests {
   }
 
   /** `ask` gets the id of the request. What doesn't make anything has a new one each time. */
-  under(name: string, params: object, ask: (id: string) => Promise<unknown>): Promise<unknown> {
+  under(
+    name: string,
+    params: Pick<RequestOptions, 'isWanted'>,
+    ask: (id: string) => Promise<unknown>,
+  ): Promise<unknown> {
     this.opened(Object.values(params))
     const making = MAKING.get(name)
     if (!making) return ask(this.computer.phone.newId())
     const wishes = hashCacheKey(name + JSON.stringify(params, making.fields ?? null))
-    const running = this.running.get(wishes) ?? this.make(making, wishes, params, ask)
-    this.running.set(wishes, running)
-    return running
+    const running = this.running.get(wishes)
+    // One that was taken back never leaves: whoever asks for the same again doesn't wait for it.
+    if (running && running.isWanted?.() !== false) return running.answer
+    const answer = this.make(making, wishes, params, ask)
+    this.running.set(wishes, { answer, isWanted: params.isWanted })
+    return answer
   }
 
   private async make(

@@ -122,3 +122,17 @@ test.each([
   await expect(adapter.request('automations.save', params)).rejects.toThrow("Can't reach")
   expect(await desktop.received(tag)).toHaveLength(before)
 })
+
+test('A new task that was taken back, and is wanted again before the link returns, is made once', async () => {
+  const lamp = { ...saved, name: 'Lamp at dusk' }
+  await desktop.goAway()
+  let isWanted = true
+  const first = adapter.request('automations.save', { ...lamp, isWanted: () => isWanted })
+  isWanted = false
+  const second = adapter.request('automations.save', { ...lamp, isWanted: () => true })
+  await desktop.comeBack()
+  await expect(first).rejects.toThrow("Can't reach")
+  expect(await second).toMatchObject({ name: 'Lamp at dusk' })
+  const { tasks } = await adapter.live.tasks.read()
+  expect(tasks.filter(({ name }) => name === 'Lamp at dusk')).toHaveLength(1)
+})
