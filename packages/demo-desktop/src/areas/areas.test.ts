@@ -240,12 +240,16 @@ test('whoever logs in on a page of a server is known there until he logs out, al
   }
   const heard = async (top: string, name: string) => {
     const headers = { origin: 'null', authorization: 'Bearer lamp' }
-    return (await fetch(desktop.origin + top + name, { headers })).text()
+    // A stream comes in pieces, as it also may through a tunnel.
+    const body = new Blob(['lamp']).stream()
+    const how = { method: 'POST', headers, body, duplex: 'half' } as RequestInit
+    return (await fetch(desktop.origin + top + name, how)).text()
   }
   const top = await refresh()
-  expect(await heard(top, 'in')).toBe('|Bearer lamp|')
-  expect(await heard(await refresh(), 'out')).toBe('key=7; mood=calm|Bearer lamp|')
-  expect(await heard(top, '')).toBe('mood=calm|Bearer lamp|')
+  const rest = `|Bearer lamp|http://localhost:${(server.address() as AddressInfo).port}`
+  expect(await heard(top, 'in')).toBe(rest)
+  expect(await heard(await refresh(), 'out')).toBe(`key=7; mood=calm${rest}`)
+  expect(await heard(top, '')).toBe(`mood=calm${rest}`)
   server.close()
 })
 

@@ -21,7 +21,7 @@ const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
 const PASSED = ['content-type', 'content-language', 'content-disposition', 'location']
 /** What is about the way here, or about a page without an origin. All else is between the page and its server. */
 const OF_THE_WAY =
-  /^(?:host|origin|referer|cookie|connection|content-length|accept-encoding|range|sec-.*|.*forwarded.*)$/
+  /^(?:host|origin|referer|cookie|connection|keep-alive|upgrade|expect|transfer-encoding|content-length|accept-encoding|range|sec-.*|.*forwarded.*)$/
 const MOST_COOKIES = 50
 /** A page of a server may do what it likes with that server, use public libraries, and tell nobody. */
 const PAGE_POLICY = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${LIBRARIES.join(' ')}; connect-src 'self' data: blob:; frame-src 'self'; object-src 'none'; form-action 'self'`
@@ -53,7 +53,12 @@ export function devServersArea(websites: Websites, clock: Clock, pairing: Pairin
       const reply = await fetch(session.origin + url.pathname.slice(prefix.length) + url.search, {
         method,
         redirect: 'manual',
-        headers: { ...Object.fromEntries(asked), ...(cookie && { cookie }) } as Record<string, string>,
+        headers: {
+          ...Object.fromEntries(asked),
+          ...(cookie && { cookie }),
+          // Many a server takes a form from its own pages only.
+          ...(request.headers.origin && { origin: session.origin }),
+        } as Record<string, string>,
         ...(hasBody && { body: new Uint8Array(await body(10_000_000)) }),
       })
       keep(session.cookies, reply.headers.getSetCookie())
