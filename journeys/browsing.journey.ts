@@ -164,14 +164,20 @@ test('what a page and its scripts draw has its pictures, and every way leads on'
     const link = document.createElement('a')
     link.setAttribute('href', '/hall')
     link.append('Hall')
-    document.body.append(link)`
+    document.body.append(link)
+    const style = document.createElement('style')
+    style.append('body { background: url(/wall.svg) }')
+    const sample = '<p>Write <b>' + style.textContent + '</b></p>'
+    document.body.append(style, document.createRange().createContextualFragment(sample))`
   const rooms = (origin: string) => ({
     '/': '<body><script type="module" src="/draw.js"></script>',
-    '/hall': `<a href="${origin}/stairs" target="_blank">Stairs</a>`,
+    '/hall': `<a href="${origin}/stairs" target="_blank">Stairs</a><p>url(/a) onclick="location.href='/b'"</p>`,
     '/stairs': `<button onclick="location.href='/top'">Top</button>`,
     '/top': `<p>The top</p>`,
   })
+  const asked: string[] = []
   const site = await openSite(phone, ({ url = '', headers }, answer) => {
+    asked.push(url)
     const [kind, text] =
       url === '/draw.js'
         ? ['text/javascript', lamps]
@@ -182,7 +188,12 @@ test('what a page and its scripts draw has its pictures, and every way leads on'
   })
   for (const lamp of ['Set', 'Written', 'Sharp'])
     await expect(framed(page).getByAltText(lamp)).toHaveJSProperty('naturalWidth', 70)
-  for (const way of ['Hall', 'Stairs', 'Top']) await framed(page).getByText(way, { exact: true }).click()
+  await expect.poll(() => asked).toContain('/wall.svg')
+  // What is only read stays as it was written.
+  await expect(framed(page).getByText('body { background: url(/wall.svg) }')).toBeVisible()
+  await framed(page).getByText('Hall', { exact: true }).click()
+  await expect(framed(page).getByText(`url(/a) onclick="location.href='/b'"`)).toBeVisible()
+  for (const way of ['Stairs', 'Top']) await framed(page).getByText(way, { exact: true }).click()
   await expect(framed(page).getByText('The top')).toBeVisible()
   site.close()
 })

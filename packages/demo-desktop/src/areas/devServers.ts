@@ -141,13 +141,16 @@ function led(bytes: Buffer, type: string, origin: string, prefix: string): Buffe
   if (/css/.test(type)) return ledStyle(bytes.toString('utf8'), prefix)
   if (!/html/.test(type)) return bytes
   const address = `(<[a-z][^>]*?\\s(?:src|href|action|poster)\\s*=\\s*["']?)(?:${RegExp.escape(origin)})?/(?!/)`
-  const page = ledStyle(bytes.toString('utf8'), prefix)
+  const page = bytes
+    .toString('utf8')
     .replace(new RegExp(address, 'gi'), `$1${prefix}/`)
     .replace(
       /(<script\b[^>]*>)([\s\S]*?)(<\/script>)/gi,
       (_, start, script, end) => start + ledScript(script, prefix) + end,
     )
-    .replace(/\son[a-z]+\s*=\s*(?:"[^"]*"|'[^']*')/gi, handler => ledScript(handler, prefix))
+    .replace(/<style\b[^>]*>[\s\S]*?<\/style>/gi, style => ledStyle(style, prefix))
+    // Only in a tag: samples of code are shown as they were written.
+    .replace(/\son[a-z]+(?<=<[a-z][^<>]*)\s*=\s*(?:"[^"]*"|'[^']*')/gi, handler => ledScript(handler, prefix))
   const head = /<head[^>]*>/i.exec(page) ?? /<!doctype[^>]*>/i.exec(page)
   const at = head ? head.index + head[0].length : 0
   return guardedPage(
@@ -155,18 +158,15 @@ function led(bytes: Buffer, type: string, origin: string, prefix: string): Buffe
   )
 }
 
-/** Styles stand in scripts, too. Where a script leads its page is nothing that could be changed in the page itself. */
+/** Where a script leads its page is nothing that could be changed in the page itself. */
 const ledScript = (script: string, prefix: string) =>
-  ledStyle(script, prefix).replace(
-    /(\bfrom\s*|\bimport\s*\(?\s*|(?:\blocation\.href|\b(?:window|document)\.location)\s*=\s*|\blocation\.(?:assign|replace)\(\s*)(["'`])\/(?!\/|api\/local-preview\/)/g,
+  script.replace(
+    /(\bfrom\s*|(?<!@)\bimport\s*\(?\s*|(?:\blocation\.href|\b(?:window|document)\.location)\s*=\s*|\blocation\.(?:assign|replace)\(\s*)(["'`])\/(?!\/|api\/local-preview\/)/g,
     `$1$2${prefix}/`,
   )
 
 const ledStyle = (style: string, prefix: string) =>
-  style.replace(
-    /(url\(\s*(?:\\?["']|&#?\w+;)?|@import\s+["'])\/(?!api\/local-preview\/)(?=[\w@%.-])/g,
-    `$1${prefix}/`,
-  )
+  style.replace(/(url\(\s*["']?|@import\s+["'])\/(?!\/)/g, `$1${prefix}/`)
 
 /** Runs in the page before its own scripts, for what they ask for and draw. */
 const inPage = `(prefix, origin) => {
@@ -179,8 +179,10 @@ const inPage = `(prefix, origin) => {
   window.fetch = (url, ...rest) => fetch(led(url), ...rest)
   const { open } = XMLHttpRequest.prototype
   XMLHttpRequest.prototype.open = function (method, url, ...rest) { return open.call(this, method, led(url), ...rest) }
-  const addresses = ['src', 'srcset', 'href', 'action', 'poster']
-  const ledIn = (name, value) => (name === 'srcset' ? String(value).replace(/\\S+/g, led) : led(value))
+  const addresses = ['src', 'srcset', 'href', 'action', 'poster', 'style']
+  const ledStyle = text => String(text).replace(/(url\\(\\s*["']?|@import\\s+["'])([^"')]+)/g, (_, start, url) => start + led(url))
+  const ledIn = (name, value) =>
+    name === 'style' ? ledStyle(value) : name === 'srcset' ? String(value).replace(/\\S+/g, led) : led(value)
   const { setAttribute } = Element.prototype
   Element.prototype.setAttribute = function (name, value) {
     setAttribute.call(this, name, addresses.includes(name) ? ledIn(name, value) : value)
@@ -192,14 +194,17 @@ const inPage = `(prefix, origin) => {
       if (own) Object.defineProperty(window[kind].prototype, name, { ...own, set })
     }
   // What is drawn as text passes none of these.
-  const unled = addresses.map(name => '[' + name + '^="/"]:not([' + name + '^="' + prefix + '"]),[' + name + '^="' + origin + '"]')
+  const unled = ['style,[style*="url("]', ...addresses.map(name => '[' + name + '^="/"]:not([' + name + '^="' + prefix + '"]),[' + name + '^="' + origin + '"]')]
   new MutationObserver(changes => {
     const drawn = changes.flatMap(({ addedNodes }) => [...addedNodes]).filter(node => node.getAttribute)
-    for (const element of drawn.flatMap(node => [node, ...node.querySelectorAll(unled)]))
+    for (const element of drawn.flatMap(node => [node, ...node.querySelectorAll(unled)])) {
+      const style = element.localName === 'style' ? element.textContent : ''
+      if (ledStyle(style) !== style) element.textContent = ledStyle(style)
       for (const name of addresses) {
         const value = element.getAttribute(name)
         if (value !== null && ledIn(name, value) !== value) element.setAttribute(name, value)
       }
+    }
   }).observe(document, { childList: true, subtree: true })
   // No other window can be opened here.
   addEventListener('click', ({ target }) => {
