@@ -129,8 +129,8 @@ test('a harmless one draws its chart with a public library, remembers it and sho
   )
   const html = `<p></p><a href="#/day">By day</a><script src="https://cdn.jsdelivr.net/npm/chart"></script>
     <script>
-      localStorage.setItem('drawn', new Function('return chart')())
-      document.querySelector('p').textContent = localStorage.getItem('drawn')
+      localStorage.drawn = new Function('return chart')()
+      for (const key of Object.keys(localStorage)) document.querySelector('p').textContent = localStorage.getItem(key)
       addEventListener('hashchange', () => { document.querySelector('p').textContent = location.hash })
     </script>`
   writeFileSync(path.join(folder, 'home/lighthouse/chart.html'), html)

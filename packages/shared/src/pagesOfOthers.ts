@@ -70,15 +70,17 @@ export const PAGE_GUARD = `(() => {
 /** In a sandbox there is no storage, and a script that asks for it would stop there. This one lasts as long as the page. */
 const MEMORY = `{
   Object.defineProperty(document, 'cookie', { value: '', writable: true })
-  for (const name of ['localStorage', 'sessionStorage']) {
-    const held = new Map()
-    const value = {
-      getItem: key => held.get(String(key)) ?? null, setItem: (key, text) => void held.set(String(key), String(text)),
-      removeItem: key => void held.delete(String(key)), clear: () => held.clear(),
-      key: place => [...held.keys()][place] ?? null, get length() { return held.size },
-    }
-    Object.defineProperty(window, name, { value })
+  class Memory {
+    getItem(key) { return Object.hasOwn(this, key) ? this[key] : null }
+    setItem(key, text) { this[key] = text }
+    removeItem(key) { delete this[key] }
+    clear() { for (const key of Object.keys(this)) delete this[key] }
+    key(place) { return Object.keys(this)[place] ?? null }
+    get length() { return Object.keys(this).length }
   }
+  const set = (held, key, value) => Reflect.set(held, key, String(value))
+  for (const name of ['localStorage', 'sessionStorage'])
+    Object.defineProperty(window, name, { value: new Proxy(new Memory(), { set }) })
 }`
 
 /** Names that would make a frame, or hide one, before the guard could see it. With another letter they mean nothing. */
