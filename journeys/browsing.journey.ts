@@ -159,6 +159,7 @@ test('a page that its server builds only now is seen to be coming, and leads on 
 test('what a page and its scripts draw has its pictures, and every way leads on', async ({ phone }) => {
   const { page } = phone
   const lamps = `document.body.append(Object.assign(new Image(), { src: '/lamp.svg', alt: 'Set' }))
+    document.body.append(Object.assign(new Image(), { src: new URL('/lamp.svg', location.href), alt: 'Whole' }))
     const text = '<img alt="Written" src="/lamp.svg"><img alt="Sharp" srcset="/lamp.svg 1x, /lamp.svg 3x">'
     document.body.append(document.createRange().createContextualFragment(text))
     const link = document.createElement('a')
@@ -186,7 +187,7 @@ test('what a page and its scripts draw has its pictures, and every way leads on'
           : ['text/html', Object.entries(rooms(`http://${headers.host}`)).find(([room]) => room === url)?.[1]]
     answer.setHeader('content-type', kind!).end(text)
   })
-  for (const lamp of ['Set', 'Written', 'Sharp'])
+  for (const lamp of ['Set', 'Whole', 'Written', 'Sharp'])
     await expect(framed(page).getByAltText(lamp)).toHaveJSProperty('naturalWidth', 70)
   await expect.poll(() => asked).toContain('/wall.svg')
   // What is only read stays as it was written.

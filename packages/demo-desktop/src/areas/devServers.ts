@@ -172,7 +172,8 @@ const ledStyle = (style: string, prefix: string) =>
 const inPage = `(prefix, origin) => {
   const led = url => {
     const text = String(url)
-    const place = text === origin ? '/' : text.startsWith(origin + '/') ? text.slice(origin.length) : text
+    const top = [origin, location.origin].find(top => text === top || text.startsWith(top + '/'))
+    const place = top ? text.slice(top.length) || '/' : text
     return /^\\/(?!\\/)/.test(place) && !place.startsWith(prefix) ? prefix + place : url
   }
   const { fetch } = window
