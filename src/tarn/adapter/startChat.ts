@@ -15,6 +15,7 @@ import type { Computer } from './computer'
 import { expectOffered } from './expectOffered'
 import { gitStatus } from './gitStatus'
 import { earlierAttempt, type OutgoingText, userMessage } from './sending'
+import { afterStops } from './stops'
 import { uploadAll } from './uploads'
 
 export interface StartRequest extends Omit<OutgoingText, 'dispatchMode'>, ModelPick {
@@ -76,6 +77,7 @@ export async function startSession(
   }
   const files = await uploadAll(computer, threadId, request.attachments)
   const message = userMessage(messageId, text, files, request.appMention)
+  await afterStops(computer)
   await computer.dispatch({ type: 'thread.turn.start', threadId, message, ...settings }, commandId, { once })
   return started
 }

@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import type { TarnbotRoom } from '../adapter/records'
-import { stopKey, stopsOf } from '../adapter/stops'
+import { afterStops, stopKey, stopsOf } from '../adapter/stops'
 import { uploadAll, type WireAttachment } from '../adapter/uploads'
 import { inTime } from '../clock'
 import { buildConversation } from '../conversation/buildConversation'
@@ -128,6 +128,7 @@ export const tarnbotRoomsModule = {
         ...(picked.length > 0 && { picked }),
         ...(files.length > 0 && { attachments: files }),
       }
+      await afterStops(computer)
       return computer.make('tarnbotRoom.send', message, done)
     },
 

@@ -95,20 +95,30 @@ test('a lost answer and a refusal are no confirmation', async () => {
   expect(shown()).toBeUndefined()
 })
 
-test('a message that is sent after a stop reaches the agent after it', async () => {
+test('whatever is said after a stop reaches the agents after it', async () => {
+  computer.link.answer('tarnbotRoom.send', () => ({}))
   let answer = () => {}
   computer.link.answer(
     'orchestration.dispatchCommand',
-    () => new Promise<string>(done => (answer = () => done('taken'))),
+    payload =>
+      new Promise<string>(done => {
+        if (JSON.stringify(payload).includes('thread.turn.interrupt')) answer = () => done('taken')
+        else done('taken')
+      }),
   )
+  const said = () =>
+    computer.link.requests.filter(({ payload }) => JSON.stringify(payload).includes('"text":"Again"'))
   void stopLamp()
   await settle()
-  void computer.adapter.request('conversation.send', { conversationId: 'lamp', text: 'Again' })
+  const text = 'Again'
+  void computer.adapter.request('conversation.send', { conversationId: 'lamp', text })
+  void computer.adapter.request('session.start', { projectId: 'shop', text })
+  void computer.adapter.request('tarnbot.room.send', { roomId: 'room', text })
   await settle()
-  expect(computer.commands).toHaveLength(1)
+  expect(said()).toHaveLength(0)
   answer()
   await settle()
-  expect(computer.commands).toMatchObject([{ type: 'thread.turn.interrupt' }, { type: 'thread.turn.start' }])
+  expect(said()).toHaveLength(3)
 })
 
 test('what waits behind a turn does not begin after the stop of everything', async () => {
