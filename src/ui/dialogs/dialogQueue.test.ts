@@ -46,6 +46,16 @@ test('two quick presses of what deletes something ask once', async () => {
   expect(await Promise.all(answers)).toEqual([true, false, false])
 })
 
+test('what stands there to be read is not told again', () => {
+  const chats = ['Lamp', 'Lamp', 'Ferry']
+  for (const chat of chats) tell(`Couldn’t send to ${chat}`, 'It is back where you wrote it.')
+  press('OK')
+  expect(getActiveDialog()?.title).toBe('Couldn’t send to Ferry')
+  press('OK')
+  tell('Couldn’t send to Lamp')
+  expect(getActiveDialog()?.title).toBe('Couldn’t send to Lamp')
+})
+
 test('emptying the queue leaves nobody waiting', async () => {
   const answers = [ask({ title: 'One?', confirm: 'Yes' }), ask({ title: 'Two?', confirm: 'Yes' })]
   clearDialogs()

@@ -133,12 +133,13 @@ const asItIs: Titled = title => title
 
 export function tell(title: string, message?: unknown, titled = asItIs): void {
   const words = message instanceof Error ? wordsOf(message) : (message ?? undefined)
-  presentDialog({
+  const told = {
     title: titled(titleAfter(message, title)),
     ...(words !== undefined && { message: String(words) }),
-    actions: [okay()],
-    onDismiss: nothing,
-  })
+  }
+  // Several messages may come back for the same reason.
+  if (queue.some(each => each.title === told.title && each.message === told.message)) return
+  presentDialog({ ...told, actions: [okay()], onDismiss: nothing })
 }
 
 export interface Choice {
