@@ -228,8 +228,8 @@ test('whoever logs in on a page of a server is known there until he logs out, al
     answer.end([headers.cookie, headers.authorization, headers.origin].join('|'))
   })
   await new Promise<void>(listens => server.listen(0, '127.0.0.1', listens))
-  const refresh = async () => {
-    const headers = { authorization: `Bearer ${phone.bearer}` }
+  const refresh = async ({ bearer } = phone) => {
+    const headers = { authorization: `Bearer ${bearer}` }
     const body = JSON.stringify({ url: `http://localhost:${(server.address() as AddressInfo).port}` })
     const reply = await fetch(`${desktop.origin}/api/local-preview/session`, {
       method: 'POST',
@@ -248,6 +248,7 @@ test('whoever logs in on a page of a server is known there until he logs out, al
   const top = await refresh()
   const rest = `|Bearer lamp|http://localhost:${(server.address() as AddressInfo).port}`
   expect(await heard(top, 'in')).toBe(rest)
+  expect(await heard(await refresh(await TestPhone.pair(desktop)), '')).toBe(rest)
   expect(await heard(await refresh(), 'out')).toBe(`key=7; mood=calm${rest}`)
   expect(await heard(top, '')).toBe(`mood=calm${rest}`)
   server.close()

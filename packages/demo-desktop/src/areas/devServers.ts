@@ -140,7 +140,7 @@ function led(bytes: Buffer, type: string, origin: string, prefix: string): Buffe
   if (/javascript/.test(type)) return ledScript(bytes.toString('utf8'), prefix)
   if (/css/.test(type)) return ledStyle(bytes.toString('utf8'), prefix)
   if (!/html/.test(type)) return bytes
-  const address = `(<[a-z][^>]*?\\s(?:src|href|action|poster)\\s*=\\s*["']?)(?:${RegExp.escape(origin)})?/(?!/)`
+  const address = `(<[a-z][^<>]*?\\s(?:src|href|action|poster)\\s*=\\s*["']?)(?:${RegExp.escape(origin)})?/(?!/)`
   const page = bytes
     .toString('utf8')
     .replace(new RegExp(address, 'gi'), `$1${prefix}/`)
@@ -150,7 +150,7 @@ function led(bytes: Buffer, type: string, origin: string, prefix: string): Buffe
     )
     .replace(/<style\b[^>]*>[\s\S]*?<\/style>/gi, style => ledStyle(style, prefix))
     // Only in a tag: samples of code are shown as they were written.
-    .replace(/\son[a-z]+(?<=<[a-z][^<>]*)\s*=\s*(?:"[^"]*"|'[^']*')/gi, handler => ledScript(handler, prefix))
+    .replace(/\son[a-z]+\s*=(?<=<[a-z][^<>]*)\s*(?:"[^"]*"|'[^']*')/gi, handler => ledScript(handler, prefix))
   const head = /<head[^>]*>/i.exec(page) ?? /<!doctype[^>]*>/i.exec(page)
   const at = head ? head.index + head[0].length : 0
   return guardedPage(
