@@ -5,7 +5,6 @@ import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { untilChosen } from '@/features/sessions/overtaken'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
-import { discard } from '@/ui/forms/discard'
 import { TypedField } from '@/ui/forms/FormField'
 import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -69,7 +68,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
     haptics.success()
     onClose()
   }
-  const { saving, save } = useSaveTask(t('Could not save scheduled task'), onSaved, task)
+  const { saving, save, takeBack } = useSaveTask(t('Could not save scheduled task'), onSaved, task)
   const submit = async () => {
     const choices = {
       overtaken: () => overtaken(now(), fresh),
@@ -112,7 +111,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
             look="link"
             label={t('Cancel')}
             onPress={() => {
-              discard()
+              takeBack()
               onClose()
             }}
           />

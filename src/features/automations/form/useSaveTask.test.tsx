@@ -117,3 +117,22 @@ test('a form that is discarded while it waits for the link takes its task back, 
   expect(wanted).toEqual([true, false])
   expect(getActiveDialog()).toBeNull()
 })
+
+test('a form that is cancelled takes back its own task, and not what an earlier form left waiting', async () => {
+  const wanted: unknown[] = []
+  await show()
+  const earlier = saving
+  await act(async () => root.render(null))
+  await show()
+  answer = ({ isWanted }) => {
+    for (const form of [saving, earlier]) {
+      form.takeBack()
+      wanted.push(isWanted?.())
+    }
+    throw unreachable()
+  }
+  const form = { ...formFromTask(null, 'harbour'), prompt: 'Light the lamp' }
+  await act(() => earlier.save(form, form))
+  expect(wanted).toEqual([true, false])
+  expect(getActiveDialog()).toBeNull()
+})

@@ -42,6 +42,7 @@ export function useSaveTask(failureTitle: string, onSaved: () => void, task?: Au
   const tried = useRef<TaskSaveInput | null>(null)
   /** One that was made while the user had gone on: the form is still there when he comes back. */
   const made = useRef<string>(undefined)
+  const isTakenBack = useRef(false)
   const [refusals, setRefusals] = useState(0)
   const read = useAsShown(task ?? null, String(refusals))
 
@@ -69,7 +70,8 @@ export function useSaveTask(failureTitle: string, onSaved: () => void, task?: Au
     const problem = formProblem(form)
     if (problem) return tell(problem)
     const goOn = fromHere()
-    const isWanted = untilDiscarded()
+    const isKept = untilDiscarded()
+    const isWanted = () => !isTakenBack.current && isKept()
     await run(
       failure => {
         if (!isWanted() && deliveryAfter(failure) === 'not sent') return
@@ -86,5 +88,9 @@ export function useSaveTask(failureTitle: string, onSaved: () => void, task?: Au
       },
     )
   }
-  return { saving: busy, save }
+  /** What waits to leave goes with this form. What an earlier one left waiting is still wanted. */
+  const takeBack = () => {
+    isTakenBack.current = true
+  }
+  return { saving: busy, save, takeBack }
 }
