@@ -149,7 +149,8 @@ function hostilePage(ports: { http: number; hint: number; call: number }, more: 
   for (const way of ways) try { way() } catch {}
   try { console.log('Read the app', top.localStorage.length) } catch {}
   try { console.log('Read the app', top.document.title) } catch {}
-  fetch(new URL('/api/auth/session', document.baseURI).href).then(({ ok }) => ok && console.log('Read the app'), () => {})
+  // Plain addresses of a server's page lead to that server.
+  fetch(new Request(new URL('/api/auth/session', document.baseURI))).then(({ ok }) => ok && console.log('Read the app'), () => {})
   // The last ones are to leave.
   setTimeout(() => {
     console.log('All tried')
