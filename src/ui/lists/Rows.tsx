@@ -1,5 +1,5 @@
 // Rows of a page that scrolls as a whole. Those that were in sight are drawn, and the next ones before their turn comes.
-import { Children, type ComponentRef, type ReactNode, use, useEffect, useRef, useState } from 'react'
+import { Children, type ComponentRef, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { whenNearSight } from '@/platform/nearSight'
@@ -20,7 +20,7 @@ export function useRowsInSight(children: ReactNode): ReactNode[] {
   const [most, setMost] = useState(AT_ONCE)
   const [waits, setWaits] = useState(false)
   const staysAtEnd = use(StaysAtEnd)
-  const rows = Children.toArray(children)
+  const rows = useMemo(() => Children.toArray(children), [children])
   if (rows.length <= most) return rows
   const goOn = () => {
     setWaits(false)
