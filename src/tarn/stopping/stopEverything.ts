@@ -12,6 +12,8 @@ import { desktopRoomInShort, phoneRoom } from '../tarnbots/rooms'
 
 /** Stands for the computer where no chat is concerned. */
 const WHOLE_COMPUTER = 'desktop'
+/** Whoever waited for an agent that was stopped has begun by then. Later turns are wanted, also if one never rests. */
+const WOKEN_MS = 60_000
 
 export function busyThreads({ live, phone }: Pick<Computer, 'live' | 'phone'>): Thread[] {
   const now = phone.clock.now()
@@ -37,7 +39,7 @@ export function recallEmergencyStop(pressedAt: number): void {
 
 export function stopEverything(computer: Computer, { conversationId, pressedAt }: Press = {}): Promise<Done> {
   const { link, phone } = computer
-  const leavesAtOnce = link.currentState === 'open' && pressedAt === undefined
+  let leavesAtOnce = link.currentState === 'open' && pressedAt === undefined
   const at = pressedAt ?? phone.clock.now()
   lastPressedAt = at
   let isControlOff = false
@@ -51,22 +53,22 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
       isControlOff = true
     }
     /** Turns that began while the stop waited for a way. */
-    let spared: ReadonlySet<string | undefined> | null = leavesAtOnce ? new Set() : null
+    let spared: ReadonlySet<string> | null = leavesAtOnce ? new Set() : null
+    leavesAtOnce = false
+    const wokenUntil = phone.clock.now() + WOKEN_MS
+    const told = new Set<string>()
     const working = () => {
       const busy = busyThreads(computer)
-      if (attempt.isTold()) {
-        spared ??= new Set(
-          busy.filter(each => beganAfter(at, each, phone)).map(each => each.latestTurn?.turnId),
-        )
-      }
-      return busy.filter(({ latestTurn }) => !latestTurn || !spared?.has(latestTurn.turnId))
+      if (attempt.isTold()) spared ??= new Set(busy.filter(each => beganAfter(at, each, phone)).map(turnOf))
+      const isMeant = (turn: string) =>
+        !spared?.has(turn) && (told.has(turn) || phone.clock.now() < wokenUntil)
+      return busy.filter(each => isMeant(turnOf(each)))
     }
     const tellLeft = () => attempt.tellLeft({ control: !isControlOff, chats: working().length })
     tellLeft()
-    const told = new Set<string>()
     /** Once for each turn: what waited in the same chat begins as soon as the one before it is stopped. */
     const interrupt = (id: string) => {
-      const turn = `${id}\n${computer.live.threads.get(id)?.latestTurn?.turnId}`
+      const turn = turnOf(computer.live.threads.get(id) ?? { id })
       if (told.has(turn)) return Promise.resolve()
       told.add(turn)
       return computer.dispatch(
@@ -95,6 +97,8 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
     })
   })
 }
+
+const turnOf = ({ id, latestTurn }: Pick<Thread, 'id' | 'latestTurn'>) => `${id}\n${latestTurn?.turnId}`
 
 /** Whoever waited for an agent that was stopped may begin anew, and is stopped as well. */
 function untilNobodyWorks(

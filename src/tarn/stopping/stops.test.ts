@@ -162,3 +162,17 @@ test('everything stands still only when nobody works any more, also not who was 
   await settle()
   expect([stops.snapshot().size, isOver]).toEqual([0, true])
 })
+
+test('who begins minutes after a stop of everything works on, also while another agent never comes to rest', async () => {
+  works({ lamp: 'one' })
+  void stopEverything(computer.adapter)
+  await computer.clock.advance(120_000)
+  works({ lamp: 'one', ada: 'new' }, at())
+  await computer.clock.advance(2000)
+  expect(interrupted()).toEqual(['lamp'])
+  expect(stops.snapshot().get(EVERYTHING)?.left?.chats).toBe(1)
+  // The stop goes out again.
+  computer.link.newWays.tell()
+  await settle()
+  expect(interrupted()).not.toContain('ada')
+})
