@@ -29,6 +29,31 @@ test('a turned phone keeps the chat and what is being written, with the drawer b
   await expect(page.getByText('Half a thought', { exact: true })).toBeVisible()
 })
 
+test('whoever has begun to write still reads the same line of a long reply once he has turned the phone', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  const id = await phone.openChat('lamp flicker')
+  await phone.say('Tell me a long story')
+  await desktop.untilQuiet(id)
+  const line = page.getByText(/^At the keeper’s kitchen/).last()
+  await line.hover()
+  await page.mouse.wheel(0, -800)
+  await phone.field.focus()
+  await page.waitForTimeout(1000)
+  const before = (await line.boundingBox())!.y
+  for (const [width, height] of [
+    [844, 390],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    await page.waitForTimeout(1000)
+  }
+  expect(Math.abs((await line.boundingBox())!.y - before)).toBeLessThan(2)
+})
+
 test('beside the drawer, a written form goes only with a word', async ({ phone }) => {
   const { page } = phone
   await page.setViewportSize({ width: 844, height: 390 })

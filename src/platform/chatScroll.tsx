@@ -132,3 +132,5 @@ export function whenLaidOut(run: () => void): () => void {
   })
   return () => cancelAnimationFrame(frame)
 }
+
+export const keepsWords = false

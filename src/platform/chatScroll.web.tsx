@@ -159,3 +159,6 @@ export function whenLaidOut(run: () => void): () => void {
   run()
   return () => {}
 }
+
+/** Also inside a row whose lines break anew, where no offset would find them. */
+export const keepsWords = true

@@ -7,6 +7,7 @@ import { Transcript } from './Transcript'
 vi.mock('expo-router', () => ({ useIsFocused: () => true, useRouter: () => ({}) }))
 const list = vi.hoisted(() => ({ standsAtBottom: false }))
 vi.mock('@/platform/chatScroll', () => ({
+  keepsWords: false,
   whenLaidOut: () => () => {},
   ChatScrollView(props: typeof list) {
     list.standsAtBottom = props.standsAtBottom

@@ -43,6 +43,8 @@ export interface PlacementView {
   setSlack(points: number): void
   /** Calls back once the measures that were just told are on the display, which may be at once. */
   whenLaidOut(run: () => void): () => void
+  /** Nothing but a hand or the placement leads it away from the words that are read. */
+  readonly keepsWords?: boolean
   reveal(): void
   /** The rows don't fill the screen yet. */
   drawMore(side: Side): void
@@ -410,7 +412,7 @@ export class Placement {
 
   readonly holdOpen = (): void => {
     clearTimeout(this.holdTimer)
-    if (this.now.is === 'reading') this.become({ ...this.now, held: true })
+    if (this.now.is === 'reading' && !this.view.keepsWords) this.become({ ...this.now, held: true })
   }
 
   private readonly releasePlace = (): void => {

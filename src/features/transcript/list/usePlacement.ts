@@ -4,7 +4,7 @@ import { useIsFocused } from 'expo-router'
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { showJump, useJumpTarget, useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
 import { GrowthContext, useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import { type ChatScrollHandle, whenLaidOut } from '@/platform/chatScroll'
+import { type ChatScrollHandle, keepsWords, whenLaidOut } from '@/platform/chatScroll'
 import { useSharedValue } from '@/platform/motion'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
@@ -59,6 +59,7 @@ export function usePlacement(input: PlacementInput) {
       scrollTo: (y, animated) => scroll.current?.scrollTo(y, animated),
       setSlack: points => slack.set(Math.max(0, points)),
       whenLaidOut,
+      keepsWords,
       reveal: appearing.reveal,
       drawMore: side => latest.current.drawn.drawMore(side),
       slide: (...step) => latest.current.drawn.slide(...step),
