@@ -247,7 +247,13 @@ export const test = base.extend<Fixtures>({
     await use(page)
   },
   desktop: async ({ gallery, speed }, use) => {
-    const desktop = await startDemoDesktop({ web: gallery ? withGallery : web, speed, port })
+    const desktop = await startDemoDesktop({
+      web: gallery ? withGallery : web,
+      speed,
+      port,
+      // It starts git all the time, for which a process as big as this one takes much longer.
+      ownProcess: true,
+    })
     await use(desktop)
     await desktop.close()
   },
