@@ -2,6 +2,7 @@
 // window. A new field gets its line here.
 import type { Page } from '@playwright/test'
 import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
+import { patience } from './patience'
 import { expect, test } from './phone'
 
 interface Field {
@@ -267,7 +268,8 @@ test('a wish that could not be fulfilled is there to be said better', async ({ p
   await tap(page, 'The lighthouse at dusk')
   await phone.fill('Describe what to change…', 'This shall fail')
   await page.getByRole('button', { name: 'Send', exact: true }).click()
-  await phone.sees('The picture could not be made.')
+  // The picture goes to the computer first, and then the phone asks every three seconds.
+  await expect(page.getByText('The picture could not be made.')).toBeVisible({ timeout: 30_000 * patience })
   await expect(page.getByLabel('Describe what to change…')).toHaveValue('This shall fail')
   await phone.fill('Describe what to change…', 'Paint the lighthouse green')
   await page.getByRole('button', { name: 'Send', exact: true }).click()
