@@ -116,6 +116,7 @@ for (let first = 0; first < FIELDS.length; first += AT_ONCE) {
   const some = FIELDS.slice(first, first + AT_ONCE)
   test(`what is written stays until it has arrived, from ${some[0]!.name} to ${some.at(-1)!.name}`, async ({
     phone,
+    desktop,
   }) => {
     // Each field's page is opened three times.
     test.slow()
@@ -126,7 +127,7 @@ for (let first = 0; first < FIELDS.length; first += AT_ONCE) {
         /** As after a reload: nothing of the page before is left. */
         const open = async (window: Page) => {
           // From within the app: what a stranger's link opens isn't pressed at once.
-          await window.goto(new URL(address, page.url()).href, { referer: page.url() })
+          await window.goto(desktop.origin + address, { referer: `${desktop.origin}/` })
           await way(window)
           return window.getByRole('textbox', { name: label, exact: true }).filter({ visible: true }).last()
         }
