@@ -57,7 +57,7 @@ async function sendInto(
   if (retry && messageId && (await earlierAttempt(computer, threadId, messageId))?.hasMessage) return {}
   const settings = runSettings(computer, thread)
   const files = await uploadAll(computer, threadId, attachments)
-  await afterStops(computer)
+  await afterStops(computer, threadId)
   // Joining a turn that waits for consent would refuse it and end the turn: the message waits behind it.
   const joins = dispatchMode === 'steer' && !computer.live.threads.get(threadId)?.hasPendingApprovals
   await computer.dispatch(
@@ -150,6 +150,7 @@ export async function editAndResend(
   const words = text.trim()
   if (!thread || !words) throw unavailable()
   const settings = runSettings(computer, thread)
+  await afterStops(computer, threadId)
   return computer.dispatch(
     { type: 'thread.message.edit-and-resend', threadId, messageId, text: words, ...settings },
     commandId,

@@ -77,7 +77,7 @@ export async function startSession(
   }
   const files = await uploadAll(computer, threadId, request.attachments)
   const message = userMessage(messageId, text, files, request.appMention)
-  await afterStops(computer)
+  await afterStops(computer, threadId)
   await computer.dispatch({ type: 'thread.turn.start', threadId, message, ...settings }, commandId, { once })
   return started
 }

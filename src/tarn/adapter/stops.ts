@@ -65,6 +65,8 @@ export class Stops {
   /** How often the computer had told everything when the link was last lost. */
   private toldBeforeLoss: number
   private readonly endings: Stop[]
+  /** When the user last said something in a chat, while a stop was held. */
+  private readonly spokenAt = new Map<string, number>()
 
   constructor(computer: Computer) {
     this.computer = computer
@@ -108,11 +110,18 @@ export class Stops {
   }
 
   /** Resolves once each has been sent and answered, or that takes too long. */
-  async goFirst(): Promise<void> {
+  async goFirst(threadId: string): Promise<void> {
     if (this.held.size === 0) return
+    const now = this.computer.phone.clock.now()
     for (const [key, held] of this.held) if (!held.underWay) this.send(key, held)
     const sent = Promise.all([...this.held.values()].map(({ underWay }) => underWay))
     await inTime(this.computer.phone.clock, FIRST_MS, sent, tooLate).catch(() => {})
+    this.spokenAt.set(threadId, now)
+  }
+
+  /** What begins there is wanted. */
+  hasSpokenIn(threadId: string, since: number): boolean {
+    return (this.spokenAt.get(threadId) ?? 0) >= since
   }
 
   private hold(key: string): Held {
@@ -200,8 +209,8 @@ export function stopsOf(computer: Computer): Stops {
 }
 
 /** For what is said after a stop was pressed: it must not reach the agent first, and be stopped with the rest. */
-export const afterStops = (computer: Computer): Promise<void> | undefined =>
-  ofComputers.get(computer)?.goFirst()
+export const afterStops = (computer: Computer, threadId = ''): Promise<void> | undefined =>
+  ofComputers.get(computer)?.goFirst(threadId)
 
 export function forgetStops(computer: Computer): void {
   ofComputers.get(computer)?.dispose()
@@ -220,8 +229,12 @@ export const isAfter = (
   { computerTime = time => time }: Phone,
 ): boolean => timeOf(wantedAt) > computerTime(pressedAt) + CLOCKS_MS
 
-export const beganAfter = (pressedAt: number, { latestTurn }: Thread, phone: Phone): boolean =>
-  isAfter(pressedAt, latestTurn?.requestedAt, phone)
+export function beganAfter(pressedAt: number, thread: Thread, phone: Phone): boolean {
+  const { latestTurn, latestUserMessageAt } = thread
+  // A message counts as work before its turn begins.
+  const isWaiting = !latestTurn || latestTurn.completedAt
+  return isAfter(pressedAt, isWaiting ? latestUserMessageAt : latestTurn.requestedAt, phone)
+}
 
 export const EVERYTHING = 'everything'
 /** A chat by its id as screens have it, a group chat of Tarnbots, or one run of a scheduled task. */

@@ -12,8 +12,6 @@ import { desktopRoomInShort, phoneRoom } from '../tarnbots/rooms'
 
 /** Stands for the computer where no chat is concerned. */
 const WHOLE_COMPUTER = 'desktop'
-/** Whoever waited for an agent that was stopped has begun by then. Later turns are wanted, also if one never rests. */
-const WOKEN_MS = 60_000
 
 export function busyThreads({ live, phone }: Pick<Computer, 'live' | 'phone'>): Thread[] {
   const now = phone.clock.now()
@@ -38,12 +36,18 @@ export function recallEmergencyStop(pressedAt: number): void {
 }
 
 export function stopEverything(computer: Computer, { conversationId, pressedAt }: Press = {}): Promise<Done> {
-  const { link, phone } = computer
-  let leavesAtOnce = link.currentState === 'open' && pressedAt === undefined
+  const { phone } = computer
   const at = pressedAt ?? phone.clock.now()
   lastPressedAt = at
+  const stops = stopsOf(computer)
+  let shown = conversationId
   let isControlOff = false
-  return stopsOf(computer).press(EVERYTHING, at, async attempt => {
+  let isNothingWaiting = false
+  let reachedAt: number | null = null
+  const seen = pressedAt === undefined ? busyThreads(computer) : []
+  /** The turns that run, and whether each is to end. That is settled when it is first seen. */
+  let turns: ReadonlyMap<string, boolean> = new Map(seen.map(each => [turnOf(each), true]))
+  return stops.press(EVERYTHING, at, async attempt => {
     const switchOffControl = async (threadId: string) => {
       if (isControlOff) return
       await unless(
@@ -52,20 +56,23 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
       )
       isControlOff = true
     }
-    /** Turns that began while the stop waited for a way. */
-    let spared: ReadonlySet<string> | null = leavesAtOnce ? new Set() : null
-    leavesAtOnce = false
-    const wokenUntil = phone.clock.now() + WOKEN_MS
-    const told = new Set<string>()
+    /** Once only: what waits there later is wanted. */
+    const stopWhatWaits = async () => {
+      if (!isNothingWaiting) await Promise.all([stopRooms(computer), stopRuns(computer, at)])
+      isNothingWaiting = true
+    }
     const working = () => {
       const busy = busyThreads(computer)
-      if (attempt.isTold()) spared ??= new Set(busy.filter(each => beganAfter(at, each, phone)).map(turnOf))
-      const isMeant = (turn: string) =>
-        !spared?.has(turn) && (told.has(turn) || phone.clock.now() < wokenUntil)
-      return busy.filter(each => isMeant(turnOf(each)))
+      // Whoever waited for an agent that was stopped begins soon after that, and is stopped as well.
+      const isWanted = (thread: Thread) =>
+        beganAfter(reachedAt ?? at, thread, phone) || stops.hasSpokenIn(thread.id, at)
+      turns = new Map(busy.map(each => [turnOf(each), turns.get(turnOf(each)) ?? !isWanted(each)]))
+      if (attempt.isTold()) reachedAt ??= phone.clock.now()
+      return busy.filter(each => turns.get(turnOf(each)))
     }
     const tellLeft = () => attempt.tellLeft({ control: !isControlOff, chats: working().length })
     tellLeft()
+    const told = new Set<string>()
     /** Once for each turn: what waited in the same chat begins as soon as the one before it is stopped. */
     const interrupt = (id: string) => {
       const turn = turnOf(computer.live.threads.get(id) ?? { id })
@@ -79,12 +86,14 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
       )
     }
     const ids = working().map(({ id }) => id)
-    if (conversationId) ids.unshift(await computer.threadIdFor(conversationId).catch(() => conversationId))
+    const chat = shown
+    // It may have begun a moment ago. Later on the phone knows whether it works.
+    shown = undefined
+    if (chat) ids.unshift(await computer.threadIdFor(chat).catch(() => chat))
     // All of it leaves at once: none of the stops waits for another, and none is left out for another's failure.
     const ends = await Promise.allSettled([
       switchOffControl(ids[0] ?? WHOLE_COMPUTER),
-      stopRooms(computer),
-      stopRuns(computer, at),
+      stopWhatWaits(),
       ...ids.map(interrupt),
     ])
     tellLeft()

@@ -15,11 +15,12 @@ let running: Map<string, string>
 const at = (ms = 0) => new Date(computer.clock.now() + ms).toISOString()
 
 /** Each chat is at work on the turn of that name. */
-function works(turns: Record<string, string>, requestedAt = at(-60_000)): void {
+function works(turns: Record<string, string>, requestedAt = at(-60_000), spokenTo = ''): void {
   running = new Map(Object.entries(turns))
   const threads = ['lamp', 'ada', 'worker'].map((id): Thread => {
     const turnId = running.get(id)
-    if (!turnId) return sampleThread({ id, projectId: 'shop' })
+    const latestUserMessageAt = id === spokenTo ? requestedAt : null
+    if (!turnId) return sampleThread({ id, projectId: 'shop', latestUserMessageAt })
     const latestTurn = { turnId, state: 'running', requestedAt, startedAt: requestedAt, completedAt: null }
     const session = { status: 'running', activeTurnId: turnId }
     return sampleThread({ id, projectId: 'shop', latestTurn, session })
@@ -163,16 +164,26 @@ test('everything stands still only when nobody works any more, also not who was 
   expect([stops.snapshot().size, isOver]).toEqual([0, true])
 })
 
-test('who begins minutes after a stop of everything works on, also while another agent never comes to rest', async () => {
+test('who begins minutes after a stop of everything, or is spoken to since, works on, though another agent never comes to rest', async () => {
   works({ lamp: 'one' })
-  void stopEverything(computer.adapter)
+  void stopEverything(computer.adapter, { conversationId: 'ada' })
+  await computer.clock.advance(1000)
+  void computer.adapter.request('conversation.send', { conversationId: 'ada', text: 'Do this instead' })
+  await computer.clock.advance(10_000)
+  works({ lamp: 'one', ada: 'two' }, at())
   await computer.clock.advance(120_000)
-  works({ lamp: 'one', ada: 'new' }, at())
-  await computer.clock.advance(2000)
-  expect(interrupted()).toEqual(['lamp'])
-  expect(stops.snapshot().get(EVERYTHING)?.left?.chats).toBe(1)
+  const deliveries = [{ memberId: 'moth', state: 'running' }]
+  computer.link.answer('tarnbotRoom.list', () => [{ id: 'room', deliveries }])
+  const before = computer.link.requests.length
   // The stop goes out again.
   computer.link.newWays.tell()
   await settle()
-  expect(interrupted()).not.toContain('ada')
+  works({ lamp: 'one', ada: 'two' }, at(), 'worker')
+  await computer.clock.advance(2000)
+  works({ lamp: 'one', ada: 'two', worker: 'three' }, at())
+  await computer.clock.advance(2000)
+  expect(computer.link.requests.slice(before).map(({ payload }) => payload)).toMatchObject([
+    { type: 'thread.turn.interrupt', threadId: 'lamp' },
+  ])
+  expect(stops.snapshot().get(EVERYTHING)?.left?.chats).toBe(1)
 })
