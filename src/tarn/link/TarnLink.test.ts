@@ -101,6 +101,26 @@ describe('reaching the computer', () => {
     expect(desktop.sockets).toHaveLength(2)
   })
 
+  test('an answer that was short the last time, and is long by now, arrives over a slow network', async () => {
+    const { link } = await desktop.openLink()
+    const tag = 'git.readWorkingTreeDiff'
+    const ask = async () => {
+      await desktop.liveOn(10_000)
+      const answer = link.request(tag)
+      await settle()
+      return { answer }
+    }
+    await ask()
+    desktop.socket.succeed(tag)
+    const first = expect((await ask()).answer).rejects.toEqual(dropped())
+    await desktop.clock.advance(15_000)
+    await first
+    const { answer } = await ask()
+    await desktop.clock.advance(20_000)
+    desktop.socket.succeed(tag, 'all that an agent has made')
+    expect(await answer).toBe('all that an agent has made')
+  })
+
   test('it is left within 35 seconds when a chat was just being opened, also by a phone whose time was set back', async () => {
     const { link, states } = await desktop.openLink()
     for (let death = 1; death <= 3; death++) {

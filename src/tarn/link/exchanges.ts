@@ -115,7 +115,10 @@ export class Exchanges {
   private fail(exchanges: Map<string, Exchange>, failure: () => TarnRpcError, tag?: string): void {
     for (const [id, exchange] of [...exchanges]) {
       if (tag !== undefined && exchange.tag !== tag) continue
-      if (exchanges.delete(id)) exchange.answers.fail(failure(), id)
+      if (!exchanges.delete(id)) continue
+      // Its answer may have grown too long for the time that it got.
+      this.brief.delete(exchange.question)
+      exchange.answers.fail(failure(), id)
     }
   }
 
