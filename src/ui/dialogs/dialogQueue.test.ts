@@ -54,6 +54,10 @@ test('what stands there to be read is not told again', () => {
   press('OK')
   tell('Couldn’t send to Lamp')
   expect(getActiveDialog()?.title).toBe('Couldn’t send to Lamp')
+  press('OK')
+  for (const _ of chats) reportFailure('Not ticked', new Error('Can’t reach the harbour'))
+  press('OK')
+  expect(getActiveDialog()).toBeNull()
 })
 
 test('emptying the queue leaves nobody waiting', async () => {

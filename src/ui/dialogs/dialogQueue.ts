@@ -133,13 +133,18 @@ const asItIs: Titled = title => title
 
 export function tell(title: string, message?: unknown, titled = asItIs): void {
   const words = message instanceof Error ? wordsOf(message) : (message ?? undefined)
-  const told = {
+  presentNotice({
     title: titled(titleAfter(message, title)),
     ...(words !== undefined && { message: String(words) }),
-  }
-  // Several messages may come back for the same reason.
-  if (queue.some(each => each.title === told.title && each.message === told.message)) return
-  presentDialog({ ...told, actions: [okay()], onDismiss: nothing })
+    actions: [okay()],
+  })
+}
+
+/** What was sent or ticked in a tunnel comes back for the same reason. */
+function presentNotice(notice: Pick<Dialog, 'title' | 'message' | 'actions'>): void {
+  const { title, message } = notice
+  if (!queue.some(each => each.title === title && each.message === message))
+    presentDialog({ ...notice, onDismiss: nothing })
 }
 
 export interface Choice {
@@ -171,11 +176,10 @@ export function reportFailure(title: string, failure: unknown, titled = asItIs):
     tone: 'default',
     onPress: () => tell(t('Details'), raw),
   }
-  presentDialog({
+  presentNotice({
     title: titled(titleAfter(failure, title)),
     message,
     // What is said above already is no detail.
     actions: raw && raw !== message && !isNetworkFailure(raw) ? [details, okay()] : [okay()],
-    onDismiss: nothing,
   })
 }
