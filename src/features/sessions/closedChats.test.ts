@@ -173,21 +173,39 @@ test('what waits after a failure stays when agents are told to rest, though its 
   }
 })
 
-test('what was written in a tunnel before an emergency stop there begins no work, and is offered again', async () => {
+test('what was written in a tunnel before an emergency stop there begins no work, and is offered again, unless its user wrote on', async () => {
   const id = chat
   await inATunnel(async () => {
     await say('and deploy')
     await say('begin', { conversationId: 'new', start: { projectId: null, choice: {} } })
+    chat = 'tarnbot:tarnbot-ada'
+    await say('hello')
     await clock.advance(1000)
     recallEmergencyStop(clock.now())
-    chat = 'tarnbot:tarnbot-ada'
     await clock.advance(1000)
-    await say('hello')
+    await say('and good night')
   })
   recallEmergencyStop(0)
-  expect(await Promise.all(['and deploy', 'begin', 'hello'].map(countOf))).toEqual([0, 0, 1])
+  const texts = ['and deploy', 'begin', 'hello', 'and good night']
+  expect(await Promise.all(texts.map(countOf))).toEqual([0, 0, 1, 1])
   expect([draft(id), draft()]).toEqual(['and deploy', 'begin'])
   expect(getActiveDialog()?.message).toContain('You pressed “Emergency stop”')
+})
+
+test('what was written in a tunnel before its agent was told to rest begins no work, and is offered again', async () => {
+  for (const [projectId, id] of [
+    ['tarnbot-ada', 'tarnbot:tarnbot-ada'],
+    ['hub-season', await coordinatorOf('hub-season')],
+  ] as const) {
+    chat = id
+    await inATunnel(
+      () => say(`to ${id}`).then(() => clock.advance(3000)),
+      async () => void desktop.ask('projectAgent.pause', { projectId, requestId: id }),
+    )
+    expect([await countOf(`to ${id}`), draft(id)]).toEqual([0, `to ${id}`])
+    expect(getActiveDialog()?.message).toContain('The agent was paused')
+    clearDialogs()
+  }
 })
 
 test('what was on its way when everything was stopped sets no agent to work later, and what had arrived is not offered again', async () => {

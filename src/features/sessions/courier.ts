@@ -24,7 +24,7 @@ import type { WorkspaceCore } from './workspaceCore'
 
 type Sending = Pick<ConversationOperations, 'sendMessage' | 'startSession'>
 
-/** Whatever left the phone later may come into a chat that was archived meanwhile. */
+/** Whatever left the phone later may come to an agent that was told to rest meanwhile. */
 const FRESH_MS = 2000
 
 export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Sending): Courier {
@@ -58,7 +58,7 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
     send(message, retry, isNext) {
       const { id, conversationId, text, attachments, appMention, start, steer } = message
       if (conversationId === NEW_TODO) return addTodo(connection.value().command, message, isNext)
-      const mayLeave = () => isNext().then(() => expectNotStopped(core, message, retry))
+      const mayLeave = () => isNext().then(() => expectWanted(core, message, retry))
       showOwnCopies(connection.value().deviceKey, attachments, outgoing.files)
       const roomId = roomOf(conversationId)
       if (roomId !== null) return sayInRoom(connection.value().command, roomId, message, mayLeave)
@@ -120,19 +120,27 @@ async function expectNotArchived(core: WorkspaceCore, { id, conversationId, crea
   if (await core.command('projectHubs.wasChatArchived', asked)) throw new ChatArchived()
 }
 
-/** Whoever has stopped everything since wants no agent to begin. */
-async function expectNotStopped(
-  core: WorkspaceCore,
-  { id, conversationId, createdAt }: OutgoingMessage,
-  retry: boolean,
-) {
-  const stoppedAt = lastEmergencyStop()
-  // On a clock that was set back, nothing could be sent until it has caught up.
-  if (createdAt >= stoppedAt || stoppedAt > core.clock.now()) return
+/** Whoever has told agents to rest since wants none to begin, unless he has written on there. */
+async function expectWanted(core: WorkspaceCore, message: OutgoingMessage, retry: boolean) {
+  const { id, conversationId, createdAt } = message
+  const written = core.outgoing.outbox.messages.of(conversationId).map(each => each.createdAt)
+  const reason = await whyAtRest(core, message, Math.max(createdAt, ...written))
+  if (!reason) return
   const asked = { conversationId, messageId: id }
   // Of a message in a group chat nobody can tell.
   if (retry && (roomOf(conversationId) || (await core.command('conversation.isThere', asked)))) return
-  throw new OwnFailure(t('You pressed “Emergency stop” after writing this. It is back where you wrote it.'))
+  throw new OwnFailure(reason)
+}
+
+async function whyAtRest(core: WorkspaceCore, { conversationId, start }: OutgoingMessage, since: number) {
+  const now = core.clock.now()
+  const stoppedAt = lastEmergencyStop()
+  // On a clock that was set back, nothing could be sent until it has caught up.
+  if (since < stoppedAt && stoppedAt <= now)
+    return t('You pressed “Emergency stop” after writing this. It is back where you wrote it.')
+  if (start || roomOf(conversationId) || now - since < FRESH_MS) return null
+  const { rest } = await core.command('projectHubs.restIn', { conversationId, since: computerNow(since) })
+  return rest === 'paused' && t('The agent was paused after you wrote this. It is back where you wrote it.')
 }
 
 /** The user may be in another chat by then. */

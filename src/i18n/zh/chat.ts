@@ -187,6 +187,8 @@ export const zh_chat: Readonly<Record<string, string>> = {
     '消息发出之前，这个对话已被归档。你写的内容在“新建对话”里。',
   'You pressed “Emergency stop” after writing this. It is back where you wrote it.':
     '你写下这条消息后按了“紧急停止”，内容已放回原处。',
+  'The agent was paused after you wrote this. It is back where you wrote it.':
+    '你写下这条消息后，智能体被暂停了，内容已放回原处。',
   'This chat runs in a project the computer no longer lists.': '这个对话所在的文件夹已不在电脑的列表中。',
   'Open chat {title}, {status}': '打开对话 {title}，{status}',
   'A chart or page': '图表或网页',
