@@ -48,3 +48,16 @@ test('a page that the system ended in the background begins anew, but not for ev
   for (let ends = 0; ends < 50; ends++) await act(async () => phone.tell.onRenderProcessGone?.())
   expect(phone.begun).toBeLessThan(10)
 })
+
+test('what iPhones run before each page leaves the frame there in which a text stands', async () => {
+  const frame = createElement(WebFrame, { page: text, title: 'Lamp', scripts: true })
+  await act(async () => createRoot(document.createElement('div')).render(frame))
+  const { injectedJavaScriptBeforeContentLoaded: before, source } = phone.tell as never as {
+    injectedJavaScriptBeforeContentLoaded: string
+    source: { html: string }
+  }
+  new Function(before)()
+  document.body.innerHTML = source.html
+  await new Promise(resolve => setTimeout(resolve))
+  expect(document.querySelector('iframe')?.srcdoc).toContain(text.html)
+})

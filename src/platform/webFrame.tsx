@@ -1,6 +1,6 @@
 // A page that somebody else made: by an agent, of a project, or served by the computer. It runs in a view of its own,
 // keeps nothing, and can neither leave for another site nor open another app.
-import { PAGE_GUARD, pageAround } from '@tarn/shared/pagesOfOthers'
+import { INNER_GUARD, PAGE_GUARD, pageAround } from '@tarn/shared/pagesOfOthers'
 import { type ReactNode, useMemo, useState } from 'react'
 import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native'
 import { WebView } from 'react-native-webview'
@@ -49,7 +49,7 @@ export function WebFrame({ page, title, scripts = false, style, onLoad, onError 
       originWhitelist={EVERYTHING}
       onShouldStartLoadWithRequest={({ url }) => staysOn(page, url)}
       // Into each of its frames too, where the system can do that.
-      injectedJavaScriptBeforeContentLoaded={PAGE_GUARD}
+      injectedJavaScriptBeforeContentLoaded={'html' in page ? INNER_GUARD : PAGE_GUARD}
       injectedJavaScriptBeforeContentLoadedForMainFrameOnly={false}
       javaScriptEnabled={scripts}
       domStorageEnabled={false}

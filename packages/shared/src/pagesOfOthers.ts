@@ -83,6 +83,9 @@ const MEMORY = `{
     Object.defineProperty(window, name, { value: new Proxy(new Memory(), { set }) })
 }`
 
+/** For what stands in `pageAround`. In that page itself the guard would take away the frame that holds the other. */
+export const INNER_GUARD = `self === top || ${PAGE_GUARD}`
+
 /** Names that would make a frame, or hide one, before the guard could see it. With another letter they mean nothing. */
 const HIDING = /srcdoc|shadowrootmode/gi
 
