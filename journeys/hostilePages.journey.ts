@@ -141,6 +141,11 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     await expect(app.locator('p')).toHaveText('Ships by night')
     await app.getByRole('link').click()
     await expect(app.locator('p')).toHaveText('#/day')
+    // Safari tells of a load then.
+    const frame = page.frameLocator('iframe').locator('iframe')
+    const shown = await frame.getAttribute('srcdoc')
+    await frame.dispatchEvent('load')
+    expect(await frame.getAttribute('srcdoc')).toBe(shown)
   }
   await desktop.close()
 })

@@ -124,12 +124,15 @@ export function pageAround(html: string, title: string): string {
 <script>${comeBack}(document.querySelector('iframe'))</script></body></html>`
 }
 
-/** A text that tried to leave is there again, but not for ever. */
+/**
+ * A text that tried to leave is there again, unless it leaves by itself. Loads don't tell: Safari has one also for
+ * another place in the same page.
+ */
 const comeBack = `(frame => {
-  let returns = 3
-  let isThere = false
-  frame.onload = () => {
-    isThere = !isThere
-    if (!isThere && returns-- > 0) frame.srcdoc += ' '
-  }
+  let returnedAt = -Infinity
+  document.addEventListener('securitypolicyviolation', () => {
+    if (performance.now() - returnedAt < 2000) return
+    returnedAt = performance.now()
+    frame.srcdoc += ' '
+  })
 })`
