@@ -191,7 +191,9 @@ test('a page, a PDF and a document are shown to who has a grant, and nothing bes
   const page = await phone.request('projects.createLocalFilePreviewGrant', { path: `${cwd}/site/index.html` })
   const fetched = (address: string) => fetch(desktop.origin + address, { headers: { origin: 'null' } })
   const html = await fetched(`/api/local-html/${page.grant}/index.html`)
-  expect(html.headers.get('content-security-policy')).toContain("default-src 'none'")
+  expect(html.headers.get('content-security-policy')).toContain(
+    `default-src 'none'; script-src 'self' ${desktop.origin}`,
+  )
   expect(await html.text()).toContain('Light the lamp')
   expect((await fetched(`/api/local-html/${page.grant}/style.css`)).headers.get('content-type')).toContain(
     'css',

@@ -99,7 +99,9 @@ async function answer(side: Inside, request: IncomingMessage, response: ServerRe
     response.destroy()
     return
   }
-  const given = route.framed ? { ...result, headers: sandboxed(result.headers) } : result
+  const given = route.framed
+    ? { ...result, headers: sandboxed(result.headers, request.headers.host) }
+    : result
   const how = {
     cut: fault?.kind === 'cut',
     headOnly: request.method === 'HEAD',
@@ -112,8 +114,9 @@ async function answer(side: Inside, request: IncomingMessage, response: ServerRe
  * A page that somebody else made has no part of the app's origin, in a tab of its own either, and reaches no other
  * host. Only what was given its guard has scripts: a drawing, say, is a page too.
  */
-function sandboxed(headers: Record<string, string> = {}): Record<string, string> {
-  const own = headers['content-security-policy']
+function sandboxed(headers: Record<string, string> = {}, host = ''): Record<string, string> {
+  // To Safari, a page without an origin has nothing of its own.
+  const own = headers['content-security-policy']?.replaceAll("'self'", `'self' http://${host}`)
   const isPage = /^text\/html\b/i.test(headers['content-type'] ?? '')
   const sandbox = isPage ? 'sandbox allow-scripts allow-forms' : 'sandbox'
   return {
