@@ -14,7 +14,7 @@ import type { Computer } from './computer'
 export const STOP_TOLD_MS = 5000
 /** After a refusal, and when no answer came though there is a link. */
 const AGAIN_MS = 5000
-/** So long a message waits for a stop that was pressed before it. */
+/** So long a stop goes before whatever is said after it. */
 const FIRST_MS = 5000
 
 export interface PressedStop {
@@ -47,6 +47,7 @@ interface Held {
   send: SendStop
   shown: PressedStop
   tries: number
+  sentAt: number
   /** The last try. */
   underWay: Promise<void> | null
   stopTelling: Stop
@@ -112,10 +113,13 @@ export class Stops {
   /** Resolves once each has been sent and answered, or that takes too long. */
   async goFirst(threadId: string): Promise<void> {
     if (this.held.size === 0) return
-    const now = this.computer.phone.clock.now()
+    const { clock } = this.computer.phone
+    const now = clock.now()
     for (const [key, held] of this.held) if (!held.underWay) this.send(key, held)
-    const sent = Promise.all([...this.held.values()].map(({ underWay }) => underWay))
-    await inTime(this.computer.phone.clock, FIRST_MS, sent, tooLate).catch(() => {})
+    const stops = [...this.held.values()]
+    const last = Math.max(...stops.map(({ sentAt }) => sentAt))
+    const sent = Promise.all(stops.map(({ underWay }) => underWay))
+    await inTime(clock, last + FIRST_MS - now, sent, tooLate).catch(() => {})
     this.spokenAt.set(threadId, now)
   }
 
@@ -133,6 +137,7 @@ export class Stops {
       send: async () => {},
       shown: { state: 'stopping', left: null, pressedAt: 0 },
       tries: 0,
+      sentAt: 0,
       underWay: null,
       stopTelling: NOT_YET,
       stopAgain: NOT_YET,
@@ -151,6 +156,7 @@ export class Stops {
     if (this.computer.link.currentState !== 'open') return
     held.stopAgain()
     const attempt = ++held.tries
+    held.sentAt = this.computer.phone.clock.now()
     const underWay = this.attempt(key, held, attempt).finally(() => {
       if (held.underWay === underWay) held.underWay = null
     })

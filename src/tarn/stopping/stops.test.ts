@@ -168,10 +168,16 @@ test('who begins minutes after a stop of everything, or is spoken to since, work
   works({ lamp: 'one' })
   void stopEverything(computer.adapter, { conversationId: 'ada' })
   await computer.clock.advance(1000)
-  void computer.adapter.request('conversation.send', { conversationId: 'ada', text: 'Do this instead' })
+  const say = (text: string) =>
+    void computer.adapter.request('conversation.send', { conversationId: 'ada', text })
+  say('Do this instead')
   await computer.clock.advance(10_000)
   works({ lamp: 'one', ada: 'two' }, at())
   await computer.clock.advance(120_000)
+  say('And this')
+  // The stop has left long ago.
+  await computer.clock.advance(10)
+  expect(computer.commands.at(-1)).toMatchObject({ message: { text: 'And this' } })
   const deliveries = [{ memberId: 'moth', state: 'running' }]
   computer.link.answer('tarnbotRoom.list', () => [{ id: 'room', deliveries }])
   const before = computer.link.requests.length
