@@ -40,7 +40,9 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
   [
     'automations.save',
     {
-      isNew: async ({ live }, made: { id: string }, { name }: { name: string }) =>
+      // What changes one that is there names it.
+      isNew: async ({ live }, made: { id: string }, { id, name }: { id?: string; name?: string }) =>
+        id !== undefined ||
         (await live.tasks.read()).tasks.some(task => task.id === made.id && task.name === name),
     },
   ],
@@ -59,8 +61,10 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
       isNew: (
         _,
         { page }: { page: { title: string; trashedAt: string | null } },
-        wishes: { title?: string },
-      ) => page.trashedAt === null && (wishes.title === undefined || page.title === wishes.title.trim()),
+        { op, title }: { op: string; title?: string },
+      ) =>
+        (page.trashedAt !== null) === (op === 'trash') &&
+        (title === undefined || page.title === title.trim()),
     },
   ],
   ['pages.textCommentMutate', {}],

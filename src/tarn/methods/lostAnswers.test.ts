@@ -290,3 +290,23 @@ test('a commit is named as made when the link breaks in the middle of it', async
   const after = (await phone.request('project.changes', { projectId })) as { files: object[] }
   expect([files.length > 0, after.files]).toEqual([true, []])
 })
+
+test.each([
+  [
+    'automations.save',
+    'automation.update',
+    async () => {
+      const { tasks } = await phone.live.tasks.read()
+      const seen = tasks.find(({ id }) => id === 'task-lamp')
+      return { id: 'task-lamp', seen, schedule: { type: 'manual' } }
+    },
+  ],
+  ['pages.mutate', 'pages.mutate', () => current({ op: 'trash', ...evening, expectedRevision: 0 })],
+])('"%s" of what is there is done at the second try, and not refused as another change', async (...row) => {
+  const [word, lost, look] = row
+  const params = await look()
+  await desktop.misbehave(lost, { kind: 'unheard' }, 3)
+  await expect(phone.request(word, params)).rejects.toThrow()
+  await desktop.behave()
+  await phone.request(word, params)
+})
