@@ -23,6 +23,25 @@ everywhere('a task is made of a template with a few words and taps', async ({ ph
   await phone.sees(/^Weekdays at 06:47/)
 })
 
+test('a task that waits for the link asks before its form is closed, and is made once the computer is back', async ({
+  phone,
+  desktop,
+}) => {
+  await phone.wasPaired()
+  await phone.open('/automations')
+  await phone.tap('Templates')
+  await phone.tap('System health check')
+  await desktop.goAway()
+  await phone.tap('Create')
+  await phone.page.goBack()
+  await phone.sees('Discard what you entered?')
+  await phone.tap('Cancel')
+  await desktop.comeBack()
+  await phone.seesNoMore('New scheduled task')
+  await phone.tap(/^Yours/)
+  await phone.sees('System health check')
+})
+
 test('a cron line shows its words and next runs, and becomes a task', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()

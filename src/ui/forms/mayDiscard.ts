@@ -2,7 +2,6 @@ import { usePathname } from 'expo-router'
 import { useEffect, useEffectEvent } from 'react'
 import { t } from '@/i18n'
 import { ask } from '../dialogs/dialogQueue'
-import { discard } from './discard'
 
 /** Each form's place, whose pages go together. */
 const written = new Map<object, string | undefined>()
@@ -33,12 +32,7 @@ export async function unwind(leadHome: () => void): Promise<void> {
 
 /** Before a form goes: what the user wrote in it only goes with his word. Without an answer, of every open form. */
 export async function mayDiscard(isWritten: boolean = written.size > 0): Promise<boolean> {
-  if (!isWritten) return true
-  const isSure = await ask({
-    title: t('Discard what you entered?'),
-    confirm: t('Discard'),
-    destructive: true,
-  })
-  if (isSure) discard()
-  return isSure
+  return (
+    !isWritten || ask({ title: t('Discard what you entered?'), confirm: t('Discard'), destructive: true })
+  )
 }

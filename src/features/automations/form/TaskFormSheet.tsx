@@ -68,7 +68,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
     haptics.success()
     onClose()
   }
-  const { saving, save, takeBack } = useSaveTask(t('Could not save scheduled task'), onSaved, task)
+  const { saving, save } = useSaveTask(t('Could not save scheduled task'), onSaved, task, open)
   const submit = async () => {
     const choices = {
       overtaken: () => overtaken(now(), fresh),
@@ -78,10 +78,11 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
     await save({ ...fresh, ...now().touched }, fresh)
   }
   // While it closes, it shows what is gone.
-  useWritten(open && edits !== null)
+  const isWritten = open && (edits !== null || saving)
+  useWritten(isWritten)
   /** A touch beside the sheet must not cost what was written; "Cancel" says it plainly. */
   const leave = async () => {
-    if (await mayDiscard(edits !== null)) onClose()
+    if (await mayDiscard(isWritten)) onClose()
   }
   const title =
     view.at === 'pick'
@@ -107,14 +108,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
       style={{ height: '90%' }}
       headerLeft={
         view.at === 'main' ? (
-          <PillButton
-            look="link"
-            label={t('Cancel')}
-            onPress={() => {
-              takeBack()
-              onClose()
-            }}
-          />
+          <PillButton look="link" label={t('Cancel')} onPress={onClose} />
         ) : (
           <LeaveButton back onPress={() => setView(view.at === 'pick' ? view.from : MAIN)} />
         )

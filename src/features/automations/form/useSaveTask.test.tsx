@@ -8,7 +8,6 @@ import { ChangedSince } from '@/tarn/adapter/asSeen'
 import { dropped, unreachable } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { discard } from '@/ui/forms/discard'
 import { formFromTask } from './taskForm'
 import { useSaveTask } from './useSaveTask'
 
@@ -29,13 +28,13 @@ const TASK: AutomationTask = {
 let saving: ReturnType<typeof useSaveTask>
 const onSaved = vi.fn()
 
-function Saver({ task }: { task?: AutomationTask }) {
-  saving = useSaveTask('Not saved', onSaved, task)
+function Saver({ task, isOpen }: { task?: AutomationTask; isOpen: boolean }) {
+  saving = useSaveTask('Not saved', onSaved, task, isOpen)
   return null
 }
 
-const sent: TaskSaveInput[] = []
-let answer: (input: TaskSaveInput & { isWanted?: () => boolean }) => object
+const sent: (TaskSaveInput & { isWanted?: () => boolean })[] = []
+let answer: (input: TaskSaveInput) => object
 const root = createRoot(document.createElement('div'))
 const command = async (_: string, input: TaskSaveInput) => {
   sent.push(input)
@@ -43,11 +42,11 @@ const command = async (_: string, input: TaskSaveInput) => {
 }
 const connection = { command } as unknown as ConnectionValue
 const source = { subscribe: () => () => {}, value: () => connection }
-const show = (task?: AutomationTask) =>
+const show = (task?: AutomationTask, isOpen = true) =>
   act(async () =>
     root.render(
       <ConnectionContext value={source}>
-        <Saver task={task} />
+        <Saver task={task} isOpen={isOpen} />
       </ConnectionContext>,
     ),
   )
@@ -103,36 +102,22 @@ test('a task gets other rights with the order that stood there when its form ope
   expect(sent.at(-1)?.seen?.prompt).toBe('Burn the lamp')
 })
 
-test('a form that is discarded while it waits for the link takes its task back, and nobody hears of a failure', async () => {
-  const wanted: unknown[] = []
-  answer = ({ isWanted }) => {
-    wanted.push(isWanted?.())
-    discard()
-    wanted.push(isWanted?.())
-    throw unreachable()
-  }
+test.each([
+  ['is closed', () => show(undefined, false)],
+  ['goes with its page', () => act(async () => root.render(null))],
+])('a form that %s takes back what waits for the link, and nobody hears of a failure', async (_, leave) => {
+  const link = Promise.withResolvers<object>()
+  answer = () => link.promise
   await show()
   const form = { ...formFromTask(null, 'harbour'), prompt: 'Light the lamp' }
-  await act(() => saving.save(form, form))
-  expect(wanted).toEqual([true, false])
-  expect(getActiveDialog()).toBeNull()
-})
-
-test('a form that is cancelled takes back its own task, and not what an earlier form left waiting', async () => {
-  const wanted: unknown[] = []
-  await show()
-  const earlier = saving
-  await act(async () => root.render(null))
-  await show()
-  answer = ({ isWanted }) => {
-    for (const form of [saving, earlier]) {
-      form.takeBack()
-      wanted.push(isWanted?.())
-    }
-    throw unreachable()
-  }
-  const form = { ...formFromTask(null, 'harbour'), prompt: 'Light the lamp' }
-  await act(() => earlier.save(form, form))
-  expect(wanted).toEqual([true, false])
+  let end: Promise<void> | undefined
+  await act(async () => {
+    end = saving.save(form, form)
+  })
+  expect(sent[0]?.isWanted?.()).toBe(true)
+  await leave()
+  expect(sent[0]?.isWanted?.()).toBe(false)
+  link.reject(unreachable())
+  await act(async () => end)
   expect(getActiveDialog()).toBeNull()
 })

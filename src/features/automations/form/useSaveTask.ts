@@ -1,6 +1,6 @@
 // Saves a form, after the user agreed to what is risky about it.
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { type TextKey, t } from '@/i18n'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
@@ -9,7 +9,6 @@ import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { useAsShown } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
-import { untilDiscarded } from '@/ui/forms/discard'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { changesOf, formProblem, newRisks, type TaskRisk } from './savedTask'
@@ -34,19 +33,31 @@ export async function userAgrees(form: TaskForm): Promise<boolean> {
   return true
 }
 
-/** `task` is the one whose form it is. Absent for a new one. */
-export function useSaveTask(failureTitle: string, onSaved: () => void, task?: AutomationTask | null) {
+/** `task` is the one whose form it is. Absent for a new one. What waits to leave goes with the form. */
+export function useSaveTask(
+  failureTitle: string,
+  onSaved: () => void,
+  task?: AutomationTask | null,
+  isOpen = true,
+) {
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
   /** A new task that the computer may have made: changed meanwhile, it is still the same task. */
   const tried = useRef<TaskSaveInput | null>(null)
   /** One that was made while the user had gone on: the form is still there when he comes back. */
   const made = useRef<string>(undefined)
-  const isTakenBack = useRef(false)
+  const isThere = useRef(isOpen)
+  useEffect(() => {
+    isThere.current = isOpen
+    return () => {
+      isThere.current = false
+    }
+  }, [isOpen])
+  const isWanted = () => isThere.current
   const [refusals, setRefusals] = useState(0)
   const read = useAsShown(task ?? null, String(refusals))
 
-  const send = async (input: TaskSaveInput, isWanted: () => boolean) => {
+  const send = async (input: TaskSaveInput) => {
     const first = tried.current ?? input
     tried.current = null
     try {
@@ -70,8 +81,6 @@ export function useSaveTask(failureTitle: string, onSaved: () => void, task?: Au
     const problem = formProblem(form)
     if (problem) return tell(problem)
     const goOn = fromHere()
-    const isKept = untilDiscarded()
-    const isWanted = () => !isTakenBack.current && isKept()
     await run(
       failure => {
         if (!isWanted() && deliveryAfter(failure) === 'not sent') return
@@ -82,15 +91,11 @@ export function useSaveTask(failureTitle: string, onSaved: () => void, task?: Au
         if (!(await userAgrees(form))) return
         const input = changesOf(form, fresh)
         const seen = input?.id ? seenFor(input) : null
-        if (input?.id) await send({ ...input, ...(seen && { seen }) }, isWanted)
-        else if (input) await send(made.current ? { ...input, id: made.current } : input, isWanted)
+        if (input?.id) await send({ ...input, ...(seen && { seen }) })
+        else if (input) await send(made.current ? { ...input, id: made.current } : input)
         goOn(onSaved)
       },
     )
   }
-  /** What waits to leave goes with this form. What an earlier one left waiting is still wanted. */
-  const takeBack = () => {
-    isTakenBack.current = true
-  }
-  return { saving: busy, save, takeBack }
+  return { saving: busy, save }
 }
