@@ -72,6 +72,17 @@ test('a table, a page, a Word file, a workbook, a deck and a PDF open as what th
   await expect(framed(page).getByRole('img', { name: /Every skipper who ties up here/ })).toBeVisible()
 })
 
+test('a page of a file that was lost on its way is loaded again', async ({ phone }) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await page.route('**/api/local-html/**', route => route.abort())
+  await phone.open(fileAt('site/index.html'))
+  await phone.sees("Couldn't load preview.")
+  await page.unrouteAll()
+  await phone.tap('Try again')
+  await expect(framed(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
+})
+
 test('a page that is opened in a tab of its own has no part in the app', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()

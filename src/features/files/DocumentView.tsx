@@ -1,8 +1,10 @@
 // A page, given as text or by its address on the computer, in the room below a header.
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import { useT } from '@/i18n'
 import { WebFrame, type WebPage } from '@/platform/webFrame'
 import { PageIsAway } from '@/ui/PageIsAway'
+import { FileNotice } from './previews/FileNotice'
 
 interface DocumentViewProps {
   page: WebPage
@@ -14,7 +16,10 @@ interface DocumentViewProps {
 }
 
 export function DocumentView({ page, title, top = 0, enableScripts = false }: DocumentViewProps) {
+  const t = useT()
   const [loaded, setLoaded] = useState(false)
+  const [failed, setFailed] = useState(false)
+  if (failed) return <FileNotice message={t("Couldn't load preview.")} onRetry={() => setFailed(false)} />
   return (
     // A header's fade would lie over the page as a shadow.
     <View style={{ flex: 1, paddingTop: top, zIndex: 1, pointerEvents: 'box-none' }}>
@@ -24,6 +29,7 @@ export function DocumentView({ page, title, top = 0, enableScripts = false }: Do
         scripts={enableScripts}
         whileTyping={<PageIsAway />}
         onLoad={() => setLoaded(true)}
+        onError={() => setFailed(true)}
       />
       {!loaded && <PageIsComing top={top} />}
     </View>
