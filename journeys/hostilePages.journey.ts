@@ -129,7 +129,8 @@ test('a harmless one draws its chart with a public library, remembers it and sho
   )
   const html = `<p></p><a href="#/day">By day</a><script src="https://cdn.jsdelivr.net/npm/chart"></script>
     <script>
-      localStorage.drawn = new Function('return chart')()
+      history.replaceState(null, '', '#/night')
+      localStorage.drawn = new Function('return chart')() + location.hash
       for (const key of Object.keys(localStorage)) document.querySelector('p').textContent = localStorage.getItem(key)
       addEventListener('hashchange', () => { document.querySelector('p').textContent = location.hash })
     </script>`
@@ -138,7 +139,7 @@ test('a harmless one draws its chart with a public library, remembers it and sho
   for (const address of [await newApp(desktop, html), '/file?projectId=project-lighthouse&path=chart.html']) {
     await phone.open(address)
     const app = page.frameLocator('iframe').frameLocator('iframe')
-    await expect(app.locator('p')).toHaveText('Ships by night')
+    await expect(app.locator('p')).toHaveText('Ships by night#/night')
     await app.getByRole('link').click()
     await expect(app.locator('p')).toHaveText('#/day')
     // Safari tells of a load then.

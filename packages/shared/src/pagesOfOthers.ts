@@ -99,7 +99,13 @@ export function guardedPage(html: string, more = ''): string {
 /** The same for a page without an address, whose links lead nowhere but to its own places. */
 export const guardedText = (html: string) => guardedPage(html, FOLLOW_LINKS)
 
-const FOLLOW_LINKS = `addEventListener('click', event => {
+const FOLLOW_LINKS = `// Any other address is refused, and the script would end there.
+for (const name of ['pushState', 'replaceState']) {
+  const write = history[name]
+  history[name] = (state, title, url) =>
+    write.call(history, state, title, String(url ?? location.hash).replace(/^[^#]*/, 'about:srcdoc'))
+}
+addEventListener('click', event => {
   const link = event.target.closest?.('a[href]')
   if (!link || event.defaultPrevented) return
   event.preventDefault()
