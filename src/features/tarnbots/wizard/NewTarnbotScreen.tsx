@@ -54,12 +54,12 @@ export function NewTarnbotScreen() {
   const skipsIntro = skipIntro === '1' || skipIntro === 'true'
   const [place, setPlace] = useState(skipsIntro ? FIRST_QUESTION : 0)
   const [first] = useState(() => firstWishes(templateId, skipsIntro))
-  const [wishes, setWishes, forgetWishes] = useKeptWishes(first, templateId)
+  const { wishes, change, forget, bringBack } = useKeptWishes(first, templateId)
   const [revealed, setRevealed] = useState(0)
   const reveal = useCallback((rows: number) => setRevealed(rows), [])
   // Without it the computer chooses.
   const { data: catalog } = useRemote('models.list', { projectId: '' })
-  const creation = useCreation(wishes, forgetWishes)
+  const creation = useCreation(wishes, forget, bringBack)
 
   const step = WIZARD_STEPS[place] ?? 'meet'
   const goTo = (next: number) => {
@@ -86,7 +86,7 @@ export function NewTarnbotScreen() {
   }
   // The last label is too long for half of what the dots leave: there they make room for it.
   const side = { flexGrow: 1, flexBasis: step === 'model' ? 'auto' : 0 } as const
-  const answers = { wishes, onChange: setWishes }
+  const answers = { wishes, onChange: change }
   const scenes: Readonly<Record<WizardStep, () => React.ReactElement>> = {
     meet: () => <MeetScene wishes={wishes} />,
     work: () => <WorkScene revealed={revealed} onReveal={reveal} />,

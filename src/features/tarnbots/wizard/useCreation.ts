@@ -2,8 +2,12 @@
 
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { ofChat } from '@/features/sessions/aboutChat'
+import { t } from '@/i18n'
 import { saidFailure } from '@/i18n/failures/saidFailure'
+import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
+import { fromHere, isStillHere } from '@/ui/navigation/fromHere'
 import { areInstructionsValid, instructionsOf, isNameValid, type Wishes } from './wishes'
 
 export interface Creation {
@@ -14,7 +18,8 @@ export interface Creation {
   run: () => void
 }
 
-export function useCreation(wishes: Wishes, onMade: () => void): Creation {
+/** `onLeft` is for wishes that failed when their page had been closed. */
+export function useCreation(wishes: Wishes, onMade: () => void, onLeft: () => void): Creation {
   const { command, refresh } = useConnection()
   const [busy, setBusy] = useState(false)
   const [made, setMade] = useState<string | null>(null)
@@ -22,6 +27,7 @@ export function useCreation(wishes: Wishes, onMade: () => void): Creation {
 
   const run = async () => {
     if (busy || !isNameValid(wishes) || !areInstructionsValid(wishes)) return
+    const goOn = fromHere()
     setBusy(true)
     setFailure(null)
     const { name, face, color, model } = wishes
@@ -40,6 +46,10 @@ export function useCreation(wishes: Wishes, onMade: () => void): Creation {
       onMade()
     } catch (reason) {
       setFailure(saidFailure(reason))
+      if (!isStillHere(goOn)) {
+        onLeft()
+        tell(t('Setup didn’t finish'), reason, ofChat(name.trim()))
+      }
     }
     setBusy(false)
   }

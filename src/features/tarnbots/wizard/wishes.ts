@@ -27,19 +27,29 @@ const keptShape = record({
   model: optional(record({ id: text, harness: text, name: text })),
 })
 
-/**
- * Kept as long as the wizard is open, for each `start` that leads to it. The third part is for when the Tarnbot is made.
- */
-export function useKeptWishes(first: Wishes, start = ''): [Wishes, (wishes: Wishes) => void, () => void] {
+interface KeptWishes {
+  wishes: Wishes
+  change: (wishes: Wishes) => void
+  /** For when the Tarnbot is made. */
+  forget: () => void
+  /** After the wizard was closed: they are there again in the next one, unless something else was written in it. */
+  bringBack: () => void
+}
+
+/** Kept as long as the wizard is open, for each `start` that leads to it. */
+export function useKeptWishes(first: Wishes, start = ''): KeptWishes {
   const [isOpen, setOpen] = useState(true)
   const [kept, field] = useKeptWhileOpen(`new tarnbot:${start}`, keptShape, isOpen)
   const { templateId, ...wishes } = kept ?? {}
   const template = TARNBOT_TEMPLATES.find(({ id }) => id === templateId)
-  return [
-    template ? { ...first, ...wishes, template } : first,
-    ({ template: { id: templateId }, ...wishes }) => field.write({ templateId, ...wishes }),
-    () => setOpen(false),
-  ]
+  return {
+    wishes: template ? { ...first, ...wishes, template } : first,
+    change: ({ template: { id: templateId }, ...wishes }) => field.write({ templateId, ...wishes }),
+    forget: () => setOpen(false),
+    bringBack() {
+      if (!field.read()) field.write(kept)
+    },
+  }
 }
 
 /** What the user changed stays; what still is the earlier template's own follows. */
