@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
 import type { AppDetail, AppRef, AppsListing } from '../apps/records'
 import { TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
@@ -373,4 +373,12 @@ test.each([
   const before = computer.link.requests.length
   await expect(say(name, params)).rejects.toThrow(message)
   expect(computer.link.requests).toHaveLength(before)
+})
+
+test('an app whose code a browser has yet to load from a computer that is away was never asked for', async () => {
+  vi.doMock('../apps/marketplaces', () => {
+    throw new Error('Loading module http://desk/marketplaces.js failed.')
+  })
+  await expect(say('apps.upgradeMarketplace', {})).rejects.toMatchObject({ delivery: 'not sent' })
+  vi.doUnmock('../apps/marketplaces')
 })

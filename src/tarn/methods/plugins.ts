@@ -15,6 +15,7 @@ import type {
 } from '../apps/records'
 import type { QrSignIn, ServicePluginAuthStatus, StartedQrSignIn } from '../apps/shapes'
 import type { Done } from '../link/ask'
+import { unreachable } from '../link/failures'
 
 interface InProject {
   projectId?: string
@@ -25,26 +26,31 @@ interface OfProvider extends InProject {
   provider?: string
 }
 
-const changes = () => import('../apps/changes')
-const marketplaces = () => import('../apps/marketplaces')
-const qrSignIns = () => import('../apps/qrSignIns')
+/** A browser has it from the computer: nothing was asked when that is away. */
+const coming = <Code>(code: Promise<Code>): Promise<Code> =>
+  code.catch(() => {
+    throw unreachable()
+  })
+const changes = () => coming(import('../apps/changes'))
+const marketplaces = () => coming(import('../apps/marketplaces'))
+const qrSignIns = () => coming(import('../apps/qrSignIns'))
 
 export const pluginsModule = {
   methods: {
     'apps.list': async (
       computer: Computer,
       params: { source: AppSource } & InProject,
-    ): Promise<AppsListing> => (await import('../apps/listings')).listing(computer, params),
+    ): Promise<AppsListing> => (await coming(import('../apps/listings'))).listing(computer, params),
 
     'apps.detail': async (
       computer: Computer,
       params: { ref: AppRef; signIn?: AppSignIn; connected?: boolean } & InProject,
-    ): Promise<AppDetail> => (await import('../apps/detail')).detail(computer, params),
+    ): Promise<AppDetail> => (await coming(import('../apps/detail'))).detail(computer, params),
 
     // ---- Connecting
 
     'apps.connectorSetup': async (computer: Computer): Promise<ConnectorSetup> =>
-      (await import('../apps/lookups')).connectorSetup(computer),
+      (await coming(import('../apps/lookups'))).connectorSetup(computer),
 
     'apps.addConnector': async (
       computer: Computer,
