@@ -279,4 +279,13 @@ export const endCompositionInSafari = (field: Locator) =>
     input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', keyCode: 229, bubbles: true }))
   })
 
+/** Safari leaves it to the page that words stay where they are read when something changes above them. */
+export const holdNoPlaces = (page: Page) =>
+  page.addInitScript(() => {
+    CSS.supports = () => false
+    const sheet = new CSSStyleSheet()
+    sheet.replaceSync('* { overflow-anchor: none !important }')
+    document.adoptedStyleSheets.push(sheet)
+  })
+
 export { expect }

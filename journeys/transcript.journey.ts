@@ -1,7 +1,7 @@
 // Reading a long chat: it stands still under its reader, whatever comes above or below, and is found again where it
 // was left.
 import type { Locator, Page } from '@playwright/test'
-import { expect, test } from './phone'
+import { expect, holdNoPlaces, test } from './phone'
 
 /** Somebody reads above while an answer is still being written. */
 test.use({ speed: 1 })
@@ -91,12 +91,9 @@ test('in a browser that leaves it to the page, too, a turned phone shows what wa
   phone,
   page,
 }) => {
-  await page.addInitScript(() => {
-    CSS.supports = () => false
-  })
+  await holdNoPlaces(page)
   await phone.wasPaired()
   await phone.openChat(HISTORY)
-  await page.addStyleTag({ content: '* { overflow-anchor: none !important }' })
   await expect(page.getByText('Night 200.')).toBeInViewport()
   const line = await scrollUpTo(page, 'Night 198.')
   const before = await top(line)
@@ -104,7 +101,7 @@ test('in a browser that leaves it to the page, too, a turned phone shows what wa
   await page.waitForTimeout(1000)
   await page.setViewportSize({ width: 390, height: 844 })
   await page.waitForTimeout(1000)
-  // A row that began above the display may have lost or gained a line there.
+  // What began above the display may have lost or gained a line there.
   expect(Math.abs((await top(line)) - before)).toBeLessThan(100)
 })
 

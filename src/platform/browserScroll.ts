@@ -43,8 +43,11 @@ export function tellHeightsNow(elements: Iterable<Element>): void {
 
 // ---- Holding the place
 
+/** What begins less far above the display is held as a whole. */
+const LINES = 48
+
 /**
- * Whatever comes, goes or changes above the row at the top moves the list with it: all the time in browsers that don't
+ * Whatever comes, goes or changes above the words at the top moves the list with it: all the time in browsers that don't
  * see to that, and at the very top of the list, where none does.
  */
 export function holdPlace(
@@ -52,9 +55,10 @@ export function holdPlace(
   rows: HTMLElement,
   onHeight: (height: number) => void,
 ): () => void {
-  let row: Element | undefined
-  let above = 0
+  /** From the row at the top to the paragraph in it: the innermost may be drawn anew. */
+  let marks: { element: Element; above: number }[] = []
   let y = 0
+  let width = 0
   const topOf = (element: Element) => element.getBoundingClientRect().top
   /** Without the padding, with which the list moves already. */
   const heightAbove = (element: Element) =>
@@ -62,19 +66,26 @@ export function holdPlace(
   const endOf = () => list.scrollHeight - list.clientHeight
   const isHeld = () => holdsPlace && list.scrollTop >= 1
   const note = () => {
-    row = undefined
+    marks = []
     if (isHeld()) return
     const top = topOf(list)
-    row = [...rows.children].find(child => child.getBoundingClientRect().bottom > top)
-    above = row ? heightAbove(row) : 0
+    let box: Element | undefined = rows
+    do {
+      box = [...box.children].find(child => child.getBoundingClientRect().bottom > top)
+      if (box) marks.push({ element: box, above: heightAbove(box) })
+      // A drawing has thousands of pieces, and a line may have something that turns.
+    } while (box instanceof HTMLElement && topOf(box) < top - LINES)
     // Pulled past its end, it comes back by itself.
     y = Math.min(list.scrollTop, endOf())
+    width = list.clientWidth
   }
   const hold = () => {
-    if (row?.isConnected && !isHeld()) {
-      // Content that has grown shorter has taken the list along.
-      const from = list.scrollTop > endOf() - 1 ? Math.max(y, list.scrollTop) : list.scrollTop
-      const next = from + heightAbove(row) - above
+    const mark = marks.findLast(({ element }) => element.isConnected)
+    if (mark && !isHeld()) {
+      // Content that has grown shorter has taken the list along. One whose lines break anew may have been so for a moment.
+      const isTaken = list.clientWidth !== width || list.scrollTop > endOf() - 1
+      const from = isTaken ? Math.max(y, list.scrollTop) : list.scrollTop
+      const next = from + heightAbove(mark.element) - mark.above
       // Told where it stands anyway, a list would end a fling.
       if (Math.abs(next - list.scrollTop) >= 1) list.scrollTop = next
     }
