@@ -64,15 +64,20 @@ onPhones(
   },
 )
 
-onPhones('a notification leads to the chat that waits, past the open drawer', async ({ phone, desktop }) => {
-  await phone.pair()
-  await phone.openDrawer()
-  await phone.sees('Why does the lamp flicker?')
-  await needApproval(phone, desktop)
-  await phone.tap('Allow once')
-  await desktop.untilQuiet('thread-welcome')
-  await phone.sees(/^Deployed/)
-})
+onPhones(
+  'a notification leads to the chat that waits, past the open drawer and the menu of another chat',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    await phone.openDrawer()
+    await phone.sees('Why does the lamp flicker?')
+    await phone.app.hold('Paint the tower')
+    await phone.sees('Archive')
+    await needApproval(phone, desktop)
+    await phone.tap('Allow once')
+    await desktop.untilQuiet('thread-welcome')
+    await phone.sees(/^Deployed/)
+  },
+)
 
 onPhones(
   'Back from the chat of a notification opens no sheet that stood on the home',

@@ -4,6 +4,7 @@ import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import type { RecentChat } from '@/features/sessions/recentConversations'
 import { HEADER_GAP, HEADER_HEIGHT } from '@/features/shell/frame/layoutRules'
+import { ledAway } from '@/features/shell/ledAway'
 import { openConversationFromPage } from '@/features/shell/navigate'
 import { onTarnbotCreated } from '@/features/tarnbots/tarnbotCreated'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
@@ -38,6 +39,14 @@ export const DrawerBody = memo(function DrawerBody({ open, path, ways, spacePage
   const [menuRow, showChatMenu] = useState<RecentChat | null>(null)
   const [menuProject, showProjectMenu] = useState<DrawerProject | null>(null)
   useNewTarnbots(ways)
+  useEffect(
+    () =>
+      ledAway.subscribe(() => {
+        showChatMenu(null)
+        showProjectMenu(null)
+      }),
+    [],
+  )
 
   const top = insets.top + HEADER_GAP
   const listTop = top + HEADER_HEIGHT + space.md
