@@ -12,6 +12,8 @@ import { desktopRoomInShort, phoneRoom } from '../tarnbots/rooms'
 
 /** Stands for the computer where no chat is concerned. */
 const WHOLE_COMPUTER = 'desktop'
+/** Whoever waited for an agent that was stopped has begun by then, and is stopped as well. */
+const WOKEN_MS = 60_000
 
 export function busyThreads({ live, phone }: Pick<Computer, 'live' | 'phone'>): Thread[] {
   const now = phone.clock.now()
@@ -42,8 +44,9 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
   const stops = stopsOf(computer)
   let shown = conversationId
   let isControlOff = false
-  let isNothingWaiting = false
-  let reachedAt: number | null = null
+  /** The last time that it went out before the computer had answered. */
+  let leftAt = at
+  let isAnswered = false
   const seen = pressedAt === undefined ? busyThreads(computer) : []
   /** The turns that run, and whether each is to end. That is settled when it is first seen. */
   let turns: ReadonlyMap<string, boolean> = new Map(seen.map(each => [turnOf(each), true]))
@@ -56,18 +59,14 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
       )
       isControlOff = true
     }
-    /** Once only: what waits there later is wanted. */
-    const stopWhatWaits = async () => {
-      if (!isNothingWaiting) await Promise.all([stopRooms(computer), stopRuns(computer, at)])
-      isNothingWaiting = true
-    }
+    if (!isAnswered) leftAt = phone.clock.now()
+    const isLater = (thread: Thread, time = at) => beganAfter(time, thread, phone)
     const working = () => {
       const busy = busyThreads(computer)
-      // Whoever waited for an agent that was stopped begins soon after that, and is stopped as well.
+      const isWoken = (thread: Thread) => isLater(thread, leftAt - WOKEN_MS) && !isLater(thread, leftAt)
       const isWanted = (thread: Thread) =>
-        beganAfter(reachedAt ?? at, thread, phone) || stops.hasSpokenIn(thread.id, at)
+        stops.hasSpokenIn(thread.id, at) || (isLater(thread) && !isWoken(thread))
       turns = new Map(busy.map(each => [turnOf(each), turns.get(turnOf(each)) ?? !isWanted(each)]))
-      if (attempt.isTold()) reachedAt ??= phone.clock.now()
       return busy.filter(each => turns.get(turnOf(each)))
     }
     const tellLeft = () => attempt.tellLeft({ control: !isControlOff, chats: working().length })
@@ -85,17 +84,19 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
         { once: true },
       )
     }
+    const stopWork = async (ids: readonly string[]) => {
+      // What waits later is wanted.
+      const others = isAnswered ? [] : [stopRooms(computer), stopRuns(computer, at)]
+      await Promise.all([...others, ...ids.map(interrupt)])
+      isAnswered = true
+    }
     const ids = working().map(({ id }) => id)
     const chat = shown
     // It may have begun a moment ago. Later on the phone knows whether it works.
     shown = undefined
     if (chat) ids.unshift(await computer.threadIdFor(chat).catch(() => chat))
     // All of it leaves at once: none of the stops waits for another, and none is left out for another's failure.
-    const ends = await Promise.allSettled([
-      switchOffControl(ids[0] ?? WHOLE_COMPUTER),
-      stopWhatWaits(),
-      ...ids.map(interrupt),
-    ])
+    const ends = await Promise.allSettled([switchOffControl(ids[0] ?? WHOLE_COMPUTER), stopWork(ids)])
     tellLeft()
     const failed = ends.find(end => end.status === 'rejected')
     if (failed) throw failed.reason

@@ -164,6 +164,30 @@ test('everything stands still only when nobody works any more, also not who was 
   expect([stops.snapshot().size, isOver]).toEqual([0, true])
 })
 
+test('who is waked by a stop of everything is stopped as well, also when that took minutes to get there', async () => {
+  for (const link of ['offline', 'silent']) {
+    computer.link.answer('orchestration.dispatchCommand', () =>
+      link === 'silent' ? new Promise<string>(() => {}) : 'taken',
+    )
+    if (link === 'offline') computer.link.become('offline')
+    works({ lamp: link })
+    void stopEverything(computer.adapter)
+    await computer.clock.advance(600_000)
+    computer.link.answer('orchestration.dispatchCommand', () => 'taken')
+    if (link === 'offline') computer.link.become('open')
+    else computer.link.newWays.tell()
+    works({ lamp: link })
+    await settle()
+    await computer.clock.advance(1000)
+    works({ worker: link }, at())
+    await settle()
+    expect([link, interrupted().at(-1)]).toEqual([link, 'worker'])
+    works({})
+    await settle()
+    expect(stops.snapshot().size).toBe(0)
+  }
+})
+
 test('who begins minutes after a stop of everything, or is spoken to since, works on, though another agent never comes to rest', async () => {
   works({ lamp: 'one' })
   void stopEverything(computer.adapter, { conversationId: 'ada' })
