@@ -237,9 +237,9 @@ export const isAfter = (
 
 export function beganAfter(pressedAt: number, thread: Thread, phone: Phone): boolean {
   const { latestTurn, latestUserMessageAt } = thread
+  const turn = latestTurn?.completedAt ? null : latestTurn
   // A message counts as work before its turn begins.
-  const isWaiting = !latestTurn || latestTurn.completedAt
-  return isAfter(pressedAt, isWaiting ? latestUserMessageAt : latestTurn.requestedAt, phone)
+  return isAfter(pressedAt, turn?.requestedAt ?? turn?.startedAt ?? latestUserMessageAt, phone)
 }
 
 export const EVERYTHING = 'everything'

@@ -21,7 +21,10 @@ function works(turns: Record<string, string>, requestedAt = at(-60_000), spokenT
     const turnId = running.get(id)
     const latestUserMessageAt = id === spokenTo ? requestedAt : null
     if (!turnId) return sampleThread({ id, projectId: 'shop', latestUserMessageAt })
-    const latestTurn = { turnId, state: 'running', requestedAt, startedAt: requestedAt, completedAt: null }
+    // Some tell only when it began.
+    const asked = id === 'worker' ? null : requestedAt
+    const startedAt = requestedAt
+    const latestTurn = { turnId, state: 'running', requestedAt: asked, startedAt, completedAt: null }
     const session = { status: 'running', activeTurnId: turnId }
     return sampleThread({ id, projectId: 'shop', latestTurn, session })
   })
