@@ -8,7 +8,7 @@ import { deliveryAfter, isUnsupported } from '../link/failures'
 import type { Thread } from '../live/records'
 import { isRunActive } from '../live/tasks'
 import { list } from '../shapes/shapes'
-import { desktopRoomInShort, phoneRoom } from '../tarnbots/rooms'
+import { type DesktopRoom, desktopRoom, phoneRoom } from '../tarnbots/rooms'
 
 /** Stands for the computer where no chat is concerned. */
 const WHOLE_COMPUTER = 'desktop'
@@ -84,10 +84,9 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
         { once: true },
       )
     }
-    const stopWork = async (ids: readonly string[]) => {
-      // What waits later is wanted.
-      const others = isAnswered ? [] : [stopRooms(computer), stopRuns(computer, at)]
-      await Promise.all([...others, ...ids.map(interrupt)])
+    /** Once only: what waits later is wanted. */
+    const stopWhatWaits = async () => {
+      if (!isAnswered) await Promise.all([stopRooms(computer, at), stopRuns(computer, at)])
       isAnswered = true
     }
     const ids = working().map(({ id }) => id)
@@ -96,7 +95,11 @@ export function stopEverything(computer: Computer, { conversationId, pressedAt }
     shown = undefined
     if (chat) ids.unshift(await computer.threadIdFor(chat).catch(() => chat))
     // All of it leaves at once: none of the stops waits for another, and none is left out for another's failure.
-    const ends = await Promise.allSettled([switchOffControl(ids[0] ?? WHOLE_COMPUTER), stopWork(ids)])
+    const ends = await Promise.allSettled([
+      switchOffControl(ids[0] ?? WHOLE_COMPUTER),
+      stopWhatWaits(),
+      ...ids.map(interrupt),
+    ])
     tellLeft()
     const failed = ends.find(end => end.status === 'rejected')
     if (failed) throw failed.reason
@@ -137,10 +140,12 @@ function untilNobodyWorks(
 }
 
 /** Otherwise the next Tarnbot would speak as soon as the one before it is stopped. */
-async function stopRooms(computer: Computer): Promise<void> {
-  const rooms = await unless(isUnsupported, computer.ask('tarnbotRoom.list', {}, list(desktopRoomInShort)))
-  const working = (rooms ?? []).map(phoneRoom).filter(room => room.working)
-  await Promise.all(working.map(({ id }) => cancelRoom(computer, id)))
+async function stopRooms(computer: Computer, pressedAt: number): Promise<void> {
+  const rooms = await unless(isUnsupported, computer.ask('tarnbotRoom.list', {}, list(desktopRoom)))
+  const isMeant = (room: DesktopRoom) =>
+    phoneRoom(room).working &&
+    !room.lines.some(each => !each.senderId && isAfter(pressedAt, each.createdAt, computer.phone))
+  await Promise.all((rooms ?? []).filter(isMeant).map(({ id }) => cancelRoom(computer, id)))
 }
 
 /** A task that is about to begin, or waits for its Tarnbot, would set an agent to work after the stop. */

@@ -169,14 +169,15 @@ test('everything stands still only when nobody works any more, also not who was 
 
 test('who is waked by a stop of everything is stopped as well, also when that took minutes to get there', async () => {
   for (const link of ['offline', 'silent']) {
-    computer.link.answer('orchestration.dispatchCommand', () =>
-      link === 'silent' ? new Promise<string>(() => {}) : 'taken',
-    )
+    if (link === 'silent')
+      for (const tag of ['orchestration.dispatchCommand', 'tarnbotRoom.list'])
+        computer.link.answer(tag, () => new Promise(() => {}))
     if (link === 'offline') computer.link.become('offline')
     works({ lamp: link })
     void stopEverything(computer.adapter)
     await computer.clock.advance(600_000)
     computer.link.answer('orchestration.dispatchCommand', () => 'taken')
+    computer.link.answer('tarnbotRoom.list', () => [])
     if (link === 'offline') computer.link.become('open')
     else computer.link.newWays.tell()
     works({ lamp: link })
@@ -219,4 +220,35 @@ test('who begins minutes after a stop of everything, or is spoken to since, work
     { type: 'thread.turn.interrupt', threadId: 'lamp' },
   ])
   expect(stops.snapshot().get(EVERYTHING)?.left?.chats).toBe(1)
+})
+
+test('what the user begins minutes after a stop of everything goes on, also while a chat refuses to stop, or when the app is opened again', async () => {
+  const spoken = (id: string, ms: number) => {
+    const lines = [
+      { id: 'mine', createdAt: at(ms) },
+      { id: 'theirs', senderId: 'moth', createdAt: at() },
+    ]
+    return { id, lines, deliveries: [{ memberId: 'moth', state: 'running' }] }
+  }
+  const ended: unknown[] = []
+  computer.link.answer('tarnbotRoom.cancel', payload => {
+    ended.push(payload)
+    return {}
+  })
+  computer.link.answer('orchestration.dispatchCommand', payload => {
+    if (JSON.stringify(payload).includes('"lamp"')) throw new Error('Nothing runs there.')
+    ended.push(payload)
+    return 'taken'
+  })
+  const pressedAt = computer.clock.now()
+  void stopEverything(computer.adapter)
+  await computer.clock.advance(123_000)
+  computer.link.answer('tarnbotRoom.list', () => [spoken('new', -1000)])
+  works({ lamp: 'one', ada: 'new' }, at(-1000))
+  await computer.clock.advance(20_000)
+  expect(ended).toEqual([])
+  computer.link.answer('tarnbotRoom.list', () => [spoken('new', -1000), spoken('old', -600_000)])
+  void stopEverything(computer.adapter, { pressedAt })
+  await settle()
+  expect(ended).toEqual([{ roomId: 'old' }])
 })

@@ -72,7 +72,7 @@ const roomFields = {
   held: or(list(text), []),
 }
 
-const desktopRoom = record({ ...roomFields, lines: or(list(line), []) })
+export const desktopRoom = record({ ...roomFields, lines: or(list(line), []) })
 /** With its last line alone. */
 export const desktopRoomInShort = record({ ...roomFields, lines: or(lastLine, []) })
 export type DesktopRoom = Shaped<typeof desktopRoom>
