@@ -202,6 +202,28 @@ test('of a turn with a thousand replies those around the reader are drawn, and e
   await expect(page.getByTestId('in-chat-match-active')).toBeInViewport()
 })
 
+test('who reads further up still reads there when what he wrote in a tunnel leaves', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const id = await desktop.addHistory(20)
+  await phone.wasPaired()
+  await phone.openChat('20 nights')
+  await expect(page.getByText('Night 20.')).toBeInViewport()
+  await desktop.goAway()
+  await phone.say('Is it late?')
+  const line = await scrollUpTo(page, 'Night 10.')
+  // Until then it may be what he has just said.
+  await page.waitForTimeout(5000)
+  const before = await top(line)
+  await desktop.comeBack()
+  await desktop.untilReceived('Is it late?')
+  await desktop.untilQuiet(id)
+  await expect(page.getByRole('button', { name: /^Stop/ })).toHaveCount(0)
+  expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
+})
+
 test.describe('in a chat of two thousand turns', () => {
   test.use({ gallery: true, viewport: { width: 390, height: 1300 } })
 

@@ -180,7 +180,11 @@ class QueueRounds {
     const isBusy = question ? deliveries.some(({ state }) => state === 'running') : working
     return {
       standing: isBusy ? 'busy' : 'free',
-      send: message => this.core.outgoing.outbox.submitMessage(wordsInRoom(room, message)),
+      send: message =>
+        this.core.outgoing.outbox.submitMessage({
+          ...wordsInRoom(room, message),
+          createdAt: message.createdAt,
+        }),
     }
   }
 }

@@ -21,6 +21,8 @@ export const OUTBOX_KEY = 'tarn.mobile.outbox'
 
 /** A disk that writes nothing keeps no message back for longer. A slow one does: another window may have sent it. */
 const LONGEST_WRITE_MS = 5000
+/** So soon after he has written, its writer looks where a message goes. */
+const JUST_WRITTEN_MS = 5000
 
 /** Takes something away from where it lies, and gives it; false when it isn't there any more. */
 export type Taking = () => Written | false
@@ -115,6 +117,13 @@ export class Outbox {
       ? message
       : this.messages.replace(message, { attachments: await this.keepAll(attachments) })
     if (safe && courier) await this.deliver(safe, false, courier, notSent)
+  }
+
+  /** It was written in this window, and has waited for nothing. */
+  isJustWritten(id: string): boolean {
+    const { clock, windows } = this.phone
+    const { window = windows.own, createdAt = 0 } = this.messages.find(id) ?? {}
+    return window === windows.own && clock.now() - createdAt < JUST_WRITTEN_MS
   }
 
   /** Those that wait for another computer, without the user's knowledge. */

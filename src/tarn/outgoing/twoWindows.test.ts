@@ -48,6 +48,17 @@ test('what waits in two windows is sent once and in order, each message by the w
   expect([one.sent, other.sent, waitingIn(one), waitingIn(other)]).toEqual([['first'], ['second'], [], []])
 })
 
+test('only where a message was just written its reader is led to it, and not when it leaves later', async () => {
+  one.online = false
+  say(one, 'first')
+  await settle()
+  const [{ id = '' } = {}] = one.outgoing.outbox.messages.own()
+  const isJustWritten = () => [one, other].map(({ outgoing }) => outgoing.outbox.isJustWritten(id))
+  expect(isJustWritten()).toEqual([true, false])
+  await one.clock.advance(10_000)
+  expect(isJustWritten()).toEqual([false, false])
+})
+
 test('what two windows send in the same moment arrives in the order in which it was written', async () => {
   let arrived = () => {}
   one.answer = () =>

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { isOnComputer } from '../menus/messageRules'
 import type { Destination } from './openWindow'
 import { type DrawnList, Placement } from './placement'
 
@@ -16,6 +17,8 @@ class ListOnScreen {
   asked: string[] = []
   /** How long the rows that were asked for last are left for later. */
   delay = 0
+  /** All that is said on this phone waits before it leaves. */
+  waits = false
   jumpOffered = false
   /** Where it glides to: it is there after `land`, as on a display, unless `glidesAtOnce`. */
   way: number | null = null
@@ -67,6 +70,7 @@ class ListOnScreen {
             this.displayed = () => {}
           }
         },
+        hasJustWritten: id => !isOnComputer(id) && !this.waits,
         reveal: () => {
           this.shown = true
         },
@@ -211,15 +215,19 @@ test('who scrolls away is left alone while the agent writes, and is offered the 
   expect(list.jumpOffered).toBe(false)
 })
 
-test('a message of somebody else pulls only those along who are at the end', async () => {
-  const list = new ListOnScreen({ a: 600, b: 700 })
-  list.pull(200)
-  await list.say('from-the-desktop')
-  expect(list.y).toBe(200)
-  list.pull(list.end)
-  await list.say('another')
-  expect(list.topOf('another')).toBe(TOP - 36)
-})
+test.each(['from-the-desktop', 'pending:1'])(
+  'a message of somebody else, or one that waited (%s), pulls only those along who are at the end',
+  async message => {
+    const list = new ListOnScreen({ a: 600, b: 700 })
+    list.waits = true
+    list.pull(200)
+    await list.say(message)
+    expect(list.y).toBe(200)
+    list.pull(list.end)
+    await list.say(`${message}2`)
+    expect(list.topOf(`${message}2`)).toBe(TOP - 36)
+  },
+)
 
 test('nothing moves the list while a hand is on it, and what came meanwhile is followed then', async () => {
   const list = new ListOnScreen({ a: 600, b: 1700 }, 'end', { busy: true })

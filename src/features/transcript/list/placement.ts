@@ -45,6 +45,8 @@ export interface PlacementView {
   whenLaidOut(run: () => void): () => void
   /** Nothing but a hand or the placement leads it away from the words that are read. */
   readonly keepsWords?: boolean
+  /** The reader has written this message himself, and just now. */
+  hasJustWritten(messageId: string): boolean
   reveal(): void
   /** The rows don't fill the screen yet. */
   drawMore(side: Side): void
@@ -136,11 +138,11 @@ export class Placement {
     // Rows that have gone are measured anew when they come back.
     const ids = new Set(next.turnIds)
     for (const id of this.heights.keys()) if (!ids.has(id)) this.heights.delete(id)
-    // What others say in the chat pulls nobody away who reads further up.
+    // What others say in the chat pulls nobody away who reads further up, nor does what waited and leaves by itself.
     const isCalled =
       before !== null &&
       isNewMessage(before, next) &&
-      (followOf(this.now).following || !isOnComputer(next.anchor?.id ?? ''))
+      (followOf(this.now).following || this.view.hasJustWritten(next.anchor?.id ?? ''))
     if (isCalled) {
       this.left = null
       this.anchored = !next.agent

@@ -2,12 +2,14 @@
 
 import { useIsFocused } from 'expo-router'
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { outgoing } from '@/features/sessions/outgoing'
 import { showJump, useJumpTarget, useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
 import { GrowthContext, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { type ChatScrollHandle, keepsWords, whenLaidOut } from '@/platform/chatScroll'
 import { useSharedValue } from '@/platform/motion'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
+import { isOnComputer } from '../menus/messageRules'
 import type { Anchor, Circumstances, Destination, DrawnTurns, RememberedScroll } from './openWindow'
 import { Placement, type PlacementView } from './placement'
 import { useAppearing } from './useAppearing'
@@ -60,6 +62,7 @@ export function usePlacement(input: PlacementInput) {
       setSlack: points => slack.set(Math.max(0, points)),
       whenLaidOut,
       keepsWords,
+      hasJustWritten: id => !isOnComputer(id) && outgoing.outbox.isJustWritten(id.split(':')[1] ?? ''),
       reveal: appearing.reveal,
       drawMore: side => latest.current.drawn.drawMore(side),
       slide: (...step) => latest.current.drawn.slide(...step),
