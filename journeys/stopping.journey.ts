@@ -88,3 +88,23 @@ test('what waited at an emergency stop waits for the user also when the app is o
   await phone.say('Thanks')
   await expect.poll(said, { timeout: 30_000 }).toEqual(['And then?', 'Thanks'])
 })
+
+test('what waited in a group chat at an emergency stop is offered to be sent, not to steer anybody', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const room = '/tarnbot-room/room-watch'
+  await phone.wasPaired()
+  await setToWork(phone, desktop, room)
+  await phone.say('And then?')
+  const sendNow = page.getByRole('button', { name: 'Send now: And then?' })
+  await expect(sendNow).toHaveText('Steer')
+  await phone.open('/remote-screen')
+  await phone.tap('Emergency stop')
+  await phone.sees('Stopped')
+  await phone.open(room)
+  await expect(sendNow).toHaveText('Send')
+  await sendNow.click()
+  await desktop.untilReceived('tarnbotRoom.send', 2)
+})

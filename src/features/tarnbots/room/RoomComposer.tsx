@@ -74,6 +74,7 @@ export function RoomComposer({ view, active, chosen, onChoose, onSend, onStop }:
       {!picksBelow && chips}
       <QueueStrip
         queued={queued}
+        rests={!holdsMessages}
         onSendNow={connected ? sendNow : null}
         onRemove={id => outgoing.queue.removeQueued(id)}
       />
