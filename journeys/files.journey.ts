@@ -10,7 +10,7 @@ test('a file that the agent names, and every line that changed in it', async ({ 
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
-  await page.getByText('src/dimmer.ts').last().click()
+  await page.getByRole('link', { name: 'src/dimmer.ts' }).click()
   await expect(page.getByText('almanac.localHour(now)')).toBeVisible()
   await page.getByRole('button', { name: 'Close' }).click()
   // What the phone kept of the chat is drawn before the computer can say which names are files.
