@@ -72,7 +72,7 @@ export class Stops {
   constructor(computer: Computer) {
     this.computer = computer
     const { link, live } = computer
-    this.toldBeforeLoss = link.currentState === 'open' ? -1 : live.timesToldWhole
+    this.toldBeforeLoss = link.currentState === 'open' ? 0 : live.timesToldWhole
     this.endings = [
       link.onState(state => {
         if (state === 'open') this.sendAll()

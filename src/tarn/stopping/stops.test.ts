@@ -36,11 +36,16 @@ const interrupted = () =>
 const stopLamp = () => computer.adapter.request('session.cancel', { conversationId: 'lamp' })
 const shown = (key = stopKey('chat', 'lamp')) => stops.snapshot().get(key)?.state
 
+function newComputer(): ScriptedComputer {
+  const fresh = new ScriptedComputer(FEATURE_MODULES)
+  fresh.link.answer('computer.setControlEnabled', () => null)
+  fresh.link.answer('tarnbotRoom.list', () => [])
+  fresh.link.answer('automation.list', () => ({ definitions: [], runs: [] }))
+  return fresh
+}
+
 beforeEach(() => {
-  computer = new ScriptedComputer(FEATURE_MODULES)
-  computer.link.answer('computer.setControlEnabled', () => null)
-  computer.link.answer('tarnbotRoom.list', () => [])
-  computer.link.answer('automation.list', () => ({ definitions: [], runs: [] }))
+  computer = newComputer()
   stops = stopsOf(computer.adapter)
   works({ lamp: 'one' })
 })
@@ -251,4 +256,15 @@ test('what the user begins minutes after a stop of everything goes on, also whil
   void stopEverything(computer.adapter, { pressedAt })
   await settle()
   expect(ended).toEqual([{ roomId: 'old' }])
+})
+
+test('nothing counts as stopped before the computer has told what works, also when the app was opened a moment ago', async () => {
+  computer = newComputer()
+  const pressedAt = computer.clock.now() - 1000
+  void stopEverything(computer.adapter, { pressedAt })
+  void computer.adapter.request('session.cancel', { conversationId: 'lamp', pressedAt })
+  await computer.clock.advance(2000)
+  works({ lamp: 'one' })
+  await settle()
+  expect(interrupted()).toEqual(['lamp', 'lamp'])
 })
