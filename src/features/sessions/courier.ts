@@ -3,6 +3,7 @@
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { plainFailure } from '@/i18n/failures/plainFailure'
+import { stoppedSince } from '@/tarn/adapter/stops'
 import { ChatArchived, ChatGone, TarnbotGone } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { toWire } from '@/tarn/outgoing/attachments'
@@ -136,8 +137,7 @@ async function whyAtRest(core: WorkspaceCore, { conversationId, start }: Outgoin
   const now = core.clock.now()
   const stoppedAt = lastEmergencyStop()
   // On a clock that was set back, nothing could be sent until it has caught up.
-  if (since < stoppedAt && stoppedAt <= now)
-    return t('You pressed “Emergency stop” after writing this. It is back where you wrote it.')
+  if (since < stoppedAt && stoppedAt <= now) return stoppedSince()
   if (start || roomOf(conversationId) || now - since < FRESH_MS) return null
   const { rest } = await core.command('projectHubs.restIn', { conversationId, since: computerNow(since) })
   return rest === 'paused' && t('The agent was paused after you wrote this. It is back where you wrote it.')

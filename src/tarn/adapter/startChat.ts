@@ -44,6 +44,7 @@ export async function startSession(
   request: StartRequest,
   commandId: string,
 ): Promise<StartedSession> {
+  const wantedAt = computer.phone.clock.now()
   await computer.live.whenShellReady()
   const projectId = request.projectId || (await computer.places.chatHome())
   const project = computer.live.projects.get(projectId)
@@ -77,7 +78,7 @@ export async function startSession(
   }
   const files = await uploadAll(computer, threadId, request.attachments)
   const message = userMessage(messageId, text, files, request.appMention)
-  await afterStops(computer, threadId)
+  await afterStops(computer, threadId, wantedAt)
   await computer.dispatch({ type: 'thread.turn.start', threadId, message, ...settings }, commandId, { once })
   return started
 }

@@ -2,6 +2,8 @@
 // screen: it goes out as soon as there is a way, also when nobody looks at what it ends any more, and whatever shows
 // that work reads here how its stop fares.
 
+import { t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { inTime, type Stop } from '../clock'
 import type { Done } from '../link/ask'
 import { deliveryAfter, tooLate } from '../link/failures'
@@ -68,6 +70,7 @@ export class Stops {
   private readonly endings: Stop[]
   /** When the user last said something in a chat, while a stop was held. */
   private readonly spokenAt = new Map<string, number>()
+  private everythingAt = 0
 
   constructor(computer: Computer) {
     this.computer = computer
@@ -99,6 +102,7 @@ export class Stops {
 
   /** Resolves once the computer has confirmed it, however long that takes. Pressed again, it is sent again at once. */
   press(key: string, pressedAt: number, send: SendStop): Promise<Done> {
+    if (key === EVERYTHING) this.everythingAt = pressedAt
     const held = this.held.get(key) ?? this.hold(key)
     held.send = send
     held.stopTelling()
@@ -111,7 +115,7 @@ export class Stops {
   }
 
   /** Resolves once each has been sent and answered, or that takes too long. */
-  async goFirst(threadId: string): Promise<void> {
+  async goFirst(threadId: string, wantedAt: number): Promise<void> {
     if (this.held.size === 0) return
     const { clock } = this.computer.phone
     const now = clock.now()
@@ -120,7 +124,12 @@ export class Stops {
     const last = Math.max(...stops.map(({ sentAt }) => sentAt))
     const sent = Promise.all(stops.map(({ underWay }) => underWay))
     await inTime(clock, last + FIRST_MS - now, sent, tooLate).catch(() => {})
-    this.spokenAt.set(threadId, now)
+    this.spokenAt.set(threadId, wantedAt)
+  }
+
+  /** On a clock that was set back, nothing could be said until it has caught up. */
+  isStoppedSince(wantedAt: number): boolean {
+    return wantedAt < this.everythingAt && this.everythingAt <= this.computer.phone.clock.now()
   }
 
   /** What begins there is wanted. */
@@ -214,9 +223,22 @@ export function stopsOf(computer: Computer): Stops {
   return stops
 }
 
-/** For what is said after a stop was pressed: it must not reach the agent first, and be stopped with the rest. */
-export const afterStops = (computer: Computer, threadId = ''): Promise<void> | undefined =>
-  ofComputers.get(computer)?.goFirst(threadId)
+/**
+ * For what is said after a stop was pressed: it must not reach the agent first, and be stopped with the rest. Fails for
+ * what was on its way when everything was stopped: making a copy of a project may take minutes.
+ */
+export async function afterStops(
+  computer: Computer,
+  threadId = '',
+  wantedAt = computer.phone.clock.now(),
+): Promise<void> {
+  const stops = ofComputers.get(computer)
+  await stops?.goFirst(threadId, wantedAt)
+  if (stops?.isStoppedSince(wantedAt)) throw new OwnFailure(stoppedSince())
+}
+
+export const stoppedSince = () =>
+  t('You pressed “Emergency stop” after writing this. It is back where you wrote it.')
 
 export function forgetStops(computer: Computer): void {
   ofComputers.get(computer)?.dispose()

@@ -268,3 +268,21 @@ test('nothing counts as stopped before the computer has told what works, also wh
   await settle()
   expect(interrupted()).toEqual(['lamp', 'lamp'])
 })
+
+test('a chat that waited for its copy of the project doesn’t begin after a stop of everything', async () => {
+  const made = Promise.withResolvers<unknown>()
+  computer.link.answer('git.createDetachedWorktree', () => made.promise)
+  const begin = () =>
+    computer.adapter.request('session.start', { projectId: 'shop', workspaceMode: 'worktree', text: 'Begin' })
+  const begun = begin().catch(String)
+  await computer.clock.advance(1000)
+  void stopEverything(computer.adapter)
+  works({})
+  await computer.clock.advance(60_000)
+  made.resolve({ worktree: { path: '/copy', branch: 'copy' } })
+  expect(await begun).toContain('You pressed “Emergency stop”')
+  const began = () => JSON.stringify(computer.commands).includes('"text":"Begin"')
+  expect(began()).toBe(false)
+  await begin()
+  expect(began()).toBe(true)
+})
