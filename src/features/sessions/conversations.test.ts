@@ -356,3 +356,18 @@ test('what waits behind a turn waits for the user after an emergency stop', asyn
   await settle()
   expect(sent()).toHaveLength(1)
 })
+
+test('what took a while reaches a paused agent of which nobody knows since when it rests', async () => {
+  const { computer, outgoing, clock } = phone
+  const hub = { projectId: 'hub', agentKind: 'project', configured: true, coordinatorStatus: 'paused' }
+  const summaries = [{ ...hub, coordinatorThreadId: 'chat', memberThreadIds: ['chat'] }]
+  computer.link.answer('projectAgent.listSummaries', () => ({ summaries }))
+  void outgoing.outbox.submitMessage({
+    conversationId: 'chat',
+    text: 'A photo',
+    createdAt: clock.now() - 10_000,
+  })
+  await clock.advance(1000)
+  await settle()
+  expect(computer.commands).toMatchObject([{ type: 'thread.turn.start' }])
+})

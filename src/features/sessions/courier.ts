@@ -139,8 +139,9 @@ async function whyAtRest(core: WorkspaceCore, { conversationId, start }: Outgoin
   // On a clock that was set back, nothing could be sent until it has caught up.
   if (since < stoppedAt && stoppedAt <= now) return stoppedSince()
   if (start || roomOf(conversationId) || now - since < FRESH_MS) return null
-  const { rest } = await core.command('projectHubs.restIn', { conversationId, since: computerNow(since) })
-  return rest === 'paused' && t('The agent was paused after you wrote this. It is back where you wrote it.')
+  const asked = { conversationId, since: computerNow(since) }
+  const { isDated } = await core.command('projectHubs.restIn', asked)
+  return isDated && t('The agent was paused after you wrote this. It is back where you wrote it.')
 }
 
 /** The user may be in another chat by then. */

@@ -291,19 +291,20 @@ export const projectHubsModule = {
     },
     /**
      * How the agent of that chat rests, if it was told to after the message came, `since` then: that would set it to work
-     * again. Who writes to one that rests wants just that.
+     * again. Who writes to one that rests wants just that. Not every computer says since when it does (`isDated`).
      */
     'projectHubs.restIn': async (
       computer: Computer,
       { conversationId, since }: { conversationId: string; since: number },
-    ): Promise<{ rest: 'archived' | 'paused' | null }> => {
+    ): Promise<{ rest: 'archived' | 'paused' | null; isDated?: boolean }> => {
       const tarnbotId = tarnbotIdOf(conversationId)
       const agent = await stateOf(computer).agents.agentIn(tarnbotId ?? conversationId)
       if (!agent) return { rest: null }
       const { archivedAt, pausedAt } = agent
       // A Tarnbot in the archive can't be told anything.
       if (archivedAt && (tarnbotId !== null || timeOf(archivedAt) >= since)) return { rest: 'archived' }
-      return { rest: isPaused(agent) && (!pausedAt || timeOf(pausedAt) >= since) ? 'paused' : null }
+      const isLate = isPaused(agent) && (!pausedAt || timeOf(pausedAt) >= since)
+      return isLate ? { rest: 'paused', isDated: !!pausedAt } : { rest: null }
     },
     /**
      * The chat, or the project whose chat it is, before the message came. `listed`: the phone's lists are the computer's
