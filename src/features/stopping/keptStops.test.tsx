@@ -2,6 +2,8 @@
 import { expect, test, vi } from 'vitest'
 import { EVERYTHING, type PressedStop } from '@/tarn/adapter/stops'
 
+vi.mock('@/tarn/stopping/stopEverything', { spy: true })
+vi.mock('../connection/thisPhone', { spy: true })
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
 type Pressed = ReadonlyMap<string, PressedStop>
@@ -19,6 +21,9 @@ async function openApp() {
   const { ConnectionContext } = await import('../connection/useConnection')
   const { useKeptStops } = await import('./useKeptStops')
   const stopping = await import('@/tarn/stopping/stopEverything')
+  const { adapterFor } = await import('../connection/thisPhone')
+  vi.mocked(adapterFor).mockReturnValue({} as never)
+  const pressedAgain = vi.mocked(stopping.stopEverything).mockResolvedValue({})
   const { followKeptEmergencyStop } = await import('../connection/keptEmergencyStop')
   followKeptEmergencyStop('desk')
   const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
@@ -33,7 +38,7 @@ async function openApp() {
       ),
     )
   await show(new Map())
-  return { ...stopping, show }
+  return { ...stopping, pressedAgain, show }
 }
 
 test('what was written before an emergency stop is known by it also in another window, and when the app is opened again', async () => {
@@ -44,4 +49,14 @@ test('what was written before an emergency stop is known by it also in another w
   await app.show(new Map())
   window.dispatchEvent(new Event('storage'))
   expect([beside, await openApp()].map(each => each.lastEmergencyStop())).toEqual([5000, 5000])
+})
+
+test('a stop that an agent never obeyed is known to have got there when the app is opened again', async () => {
+  const pressedAt = Date.now()
+  for (const control of [true, false]) {
+    const app = await openApp()
+    await app.show(new Map([[EVERYTHING, { state: 'unconfirmed', left: { control, chats: 1 }, pressedAt }]]))
+    const { pressedAgain } = await openApp()
+    expect(pressedAgain.mock.lastCall?.[1]).toEqual({ pressedAt, isAnswered: !control })
+  }
 })

@@ -2,13 +2,13 @@
 // that was meant, and none that began since.
 import { useEffect, useRef } from 'react'
 import { EVERYTHING, type PressedStop } from '@/tarn/adapter/stops'
-import { list, number, record, text } from '@/tarn/shapes/shapes'
+import { flag, list, number, or, record, text } from '@/tarn/shapes/shapes'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
 import { keepEmergencyStop } from '../connection/keptEmergencyStop'
 import { adapterFor, computerMemory } from '../connection/thisPhone'
 import { useConnection } from '../connection/useConnection'
 
-const kept = list(record({ key: text, pressedAt: number }))
+const kept = list(record({ key: text, pressedAt: number, isAnswered: or(flag, false) }))
 const NAME = 'stops'
 /** Nobody waits for an older one. */
 const LONGEST_MS = 12 * 3_600_000
@@ -23,11 +23,11 @@ export function useKeptStops(stops: ReadonlyMap<string, PressedStop>): void {
     const memory = computerMemory.of(pairing.desktop.fingerprint)
     if (!isRestored.current) {
       isRestored.current = true
-      for (const { key, pressedAt } of memory.read(NAME, kept) ?? []) {
+      for (const { key, pressedAt, isAnswered } of memory.read(NAME, kept) ?? []) {
         const [, kind, id = ''] = /^(\w+):(.*)$/.exec(key) ?? []
         const longest = kind === 'room' ? LONGEST_IN_ROOM_MS : LONGEST_MS
         if (stops.has(key) || Math.abs(Date.now() - pressedAt) > longest) continue
-        if (key === EVERYTHING) void stopEverything(adapterFor(pairing), { pressedAt })
+        if (key === EVERYTHING) void stopEverything(adapterFor(pairing), { pressedAt, isAnswered })
         else if (kind === 'chat') void command('session.cancel', { conversationId: id, pressedAt })
         else if (kind === 'room') void command('tarnbot.room.cancel', { roomId: id })
         else if (kind === 'run') void command('automations.cancelRun', { runId: id })
@@ -38,7 +38,11 @@ export function useKeptStops(stops: ReadonlyMap<string, PressedStop>): void {
     keepEmergencyStop(pairing.desktop.fingerprint)
     memory.keep(
       NAME,
-      [...stops].map(([key, { pressedAt }]) => ({ key, pressedAt })),
+      [...stops].map(([key, { pressedAt, left }]) => ({
+        key,
+        pressedAt,
+        isAnswered: left?.control === false,
+      })),
     )
   }, [stops, pairing, command])
 }

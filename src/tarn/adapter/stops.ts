@@ -109,7 +109,7 @@ export class Stops {
     held.stopTelling = this.computer.phone.clock.after(STOP_TOLD_MS, () =>
       this.show(held, { state: 'unconfirmed' }),
     )
-    this.show(held, { state: 'stopping', pressedAt })
+    this.show(held, { state: 'stopping', pressedAt, left: null })
     this.send(key, held)
     return held.confirmed
   }

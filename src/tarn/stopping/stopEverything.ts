@@ -25,6 +25,8 @@ interface Press {
   conversationId?: string
   /** Given for a stop that outlived the app. */
   pressedAt?: number
+  /** It got there before. Only who never came to rest is told again. */
+  isAnswered?: boolean
 }
 
 let lastPressedAt = 0
@@ -37,16 +39,18 @@ export function recallEmergencyStop(pressedAt: number): void {
   lastPressedAt = pressedAt
 }
 
-export function stopEverything(computer: Computer, { conversationId, pressedAt }: Press = {}): Promise<Done> {
+export function stopEverything(
+  computer: Computer,
+  { conversationId, pressedAt, isAnswered = false }: Press = {},
+): Promise<Done> {
   const { phone } = computer
   const at = pressedAt ?? phone.clock.now()
   lastPressedAt = at
   const stops = stopsOf(computer)
   let shown = conversationId
-  let isControlOff = false
+  let isControlOff = isAnswered
   /** The last time that it went out before the computer had answered. */
   let leftAt = at
-  let isAnswered = false
   const seen = pressedAt === undefined ? busyThreads(computer) : []
   /** The turns that run, and whether each is to end. That is settled when it is first seen. */
   let turns: ReadonlyMap<string, boolean> = new Map(seen.map(each => [turnOf(each), true]))

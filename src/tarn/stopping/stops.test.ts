@@ -224,7 +224,11 @@ test('who begins minutes after a stop of everything, or is spoken to since, work
   expect(computer.link.requests.slice(before).map(({ payload }) => payload)).toMatchObject([
     { type: 'thread.turn.interrupt', threadId: 'lamp' },
   ])
-  expect(stops.snapshot().get(EVERYTHING)?.left?.chats).toBe(1)
+  expect(stops.snapshot().get(EVERYTHING)?.left).toEqual({ control: false, chats: 1 })
+  computer.link.become('offline')
+  void stopEverything(computer.adapter)
+  // Agents may control the computer again.
+  expect(stops.snapshot().get(EVERYTHING)?.left).toBeNull()
 })
 
 test('what the user begins minutes after a stop of everything goes on, also while a chat refuses to stop, or when the app is opened again', async () => {
@@ -256,6 +260,12 @@ test('what the user begins minutes after a stop of everything goes on, also whil
   void stopEverything(computer.adapter, { pressedAt })
   await settle()
   expect(ended).toEqual([{ roomId: 'old' }])
+  const before = computer.link.requests.length
+  void stopEverything(computer.adapter, { pressedAt, isAnswered: true })
+  await settle()
+  works({ lamp: 'one', ada: 'new', worker: 'newer' }, at(1000))
+  await settle()
+  expect(computer.link.requests.slice(before)).toEqual([])
 })
 
 test('nothing counts as stopped before the computer has told what works, also when the app was opened a moment ago', async () => {
