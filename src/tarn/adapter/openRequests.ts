@@ -3,6 +3,7 @@
 import type { Remembered } from '../computerMemory'
 import type { RequestOptions } from '../link/desktopLink'
 import { deliveryAfter } from '../link/failures'
+import { shellSnapshot } from '../live/shapes'
 import { hashCacheKey } from '../media/hashCacheKey'
 import { entries, id, list, number, or, record, text } from '../shapes/shapes'
 import { timeOf } from '../tools/payload'
@@ -31,6 +32,14 @@ interface Named {
 /** Without a name the computer gives it one. */
 const isNamed = (made: { title: string } | undefined, { name }: Named) =>
   made !== undefined && (!name.trim() || made.title === name.trim())
+
+/** For what the phone's own lists don't have: they may tell of it later than the answer. */
+const shellOf = (computer: Computer) => computer.ask('orchestration.getShellSnapshot', {}, shellSnapshot)
+
+async function isProjectNamed(computer: Computer, projectId: string, wishes: Named): Promise<boolean> {
+  const known = computer.live.projects.get(projectId)
+  return isNamed(known ?? (await shellOf(computer)).projects.find(({ id }) => id === projectId), wishes)
+}
 
 const rooms = list(record({ id, name: or(text, '') }))
 const folders = record({ folders: or(list(record({ title: or(text, '') })), []) })
@@ -72,16 +81,17 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
     'projectHubs.create',
     {
       fields: ['name', 'instructions'],
-      isNew: ({ live }, { hubId }: { hubId: string }, wishes: Named) =>
-        isNamed(live.projects.get(hubId), wishes),
+      isNew: (computer, { hubId }: { hubId: string }, wishes: Named) =>
+        isProjectNamed(computer, hubId, wishes),
     },
   ],
   ['projectHubs.writeDocument', {}],
   [
     'session.fork',
     {
-      isNew({ live }, { sessionId }: { sessionId: string }) {
-        const copy = live.threads.get(sessionId)
+      async isNew(computer, { sessionId }: { sessionId: string }) {
+        const known = computer.live.threads.get(sessionId)
+        const copy = known ?? (await shellOf(computer)).threads.find(({ id }) => id === sessionId)
         return copy !== undefined && timeOf(copy.latestUserMessageAt) <= timeOf(copy.createdAt)
       },
     },
@@ -89,8 +99,8 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
   [
     'tarnbot.create',
     {
-      isNew: ({ live }, { tarnbotId }: { tarnbotId: string }, wishes: Named) =>
-        isNamed(live.projects.get(tarnbotId), wishes),
+      isNew: (computer, { tarnbotId }: { tarnbotId: string }, wishes: Named) =>
+        isProjectNamed(computer, tarnbotId, wishes),
     },
   ],
   [

@@ -228,6 +228,20 @@ test.each(MADE)('"%s" %j is made once by an app that began anew before it knew',
   expect(await count(tag, payload, trace)).toBe(before + 1)
 })
 
+test.each(MADE.filter(([, , lost]) => lost === DISPATCH))(
+  '"%s" %j is made once at the second try, also while the lists that tell of it are late',
+  async (...row) => {
+    const [word, params, lost, [tag, payload], trace] = row
+    const before = await count(tag, payload, trace)
+    await desktop.misbehave('orchestration.subscribeShell', { kind: 'late', ms: 60_000 }, 9)
+    await desktop.misbehave(lost, { kind: 'unheard' }, 3)
+    await expect(phone.request(word, params)).rejects.toThrow(Unconfirmed)
+    await phone.request(word, params)
+    await desktop.behave()
+    expect(await count(tag, payload, trace)).toBe(before + 1)
+  },
+)
+
 const tell = (command: object) => desktop.ask(DISPATCH, { ...command, commandId: crypto.randomUUID() })
 
 /** What was made without the phone's knowing goes on at the computer. */
