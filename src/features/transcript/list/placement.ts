@@ -148,7 +148,10 @@ export class Placement {
       this.anchored = !next.agent
       this.become(called(this.now))
     }
-    this.update(before?.frameSize !== next.frameSize)
+    const isReframed = before?.frameSize !== next.frameSize
+    // What was pressed has led to another page, and unfolds nothing.
+    if (isReframed) this.pressedAt = 0
+    this.update(isReframed)
   }
 
   readonly measured = ({ viewport = this.viewport, inset = this.inset }: Measures): void => {
