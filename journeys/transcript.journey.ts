@@ -22,7 +22,7 @@ const top = (line: Locator) =>
 
 /** Pulls until the line stands between the header and the composer. */
 async function scrollUpTo(page: Page, text: string): Promise<Locator> {
-  await page.mouse.move(195, 700)
+  await page.mouse.move(195, 300)
   const line = page.getByText(text)
   for (let pull = 0; pull < 300; pull++) {
     if ((await line.count()) > 0 && (await top(line)) > (await top(page.getByTestId('transcript'))) + 100)
@@ -87,7 +87,7 @@ test('whoever turns the phone while he writes still reads where he did', async (
   }
 })
 
-test('in a browser that leaves it to the page, too, a turned phone shows what was read', async ({
+test('in a browser that leaves it to the page, too, a turned phone shows what was read while a question waits', async ({
   phone,
   page,
 }) => {
@@ -95,14 +95,15 @@ test('in a browser that leaves it to the page, too, a turned phone shows what wa
   await phone.wasPaired()
   await phone.openChat(HISTORY)
   await expect(page.getByText('Night 200.')).toBeInViewport()
-  const line = await scrollUpTo(page, 'Night 198.')
+  await phone.say('Please deploy it')
+  const line = await scrollUpTo(page, 'Night 197.')
+  await phone.sees('Allow once')
   const before = await top(line)
   await page.setViewportSize({ width: 844, height: 390 })
   await page.waitForTimeout(1000)
   await page.setViewportSize({ width: 390, height: 844 })
   await page.waitForTimeout(1000)
-  // What began above the display may have lost or gained a line there.
-  expect(Math.abs((await top(line)) - before)).toBeLessThan(100)
+  expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
 })
 
 test('whoever has the search bar open still comes to older turns', async ({ phone, page }) => {
@@ -115,6 +116,28 @@ test('whoever has the search bar open still comes to older turns', async ({ phon
   await page.waitForTimeout(1000)
   await scrollUpTo(page, 'Night 160.')
   await expect(page.getByRole('button', { name: /^Jump to latest/ })).toBeVisible()
+})
+
+test('whoever went to the newest words himself still sees all of them when he closes the search', async ({
+  phone,
+  page,
+}) => {
+  await phone.wasPaired()
+  await phone.openChat(HISTORY)
+  const last = page.getByText(/^Night 200 brought/)
+  await expect(last).toBeInViewport()
+  await page.mouse.move(195, 400)
+  for (const way of [-100, 200]) {
+    await page.mouse.wheel(0, way)
+    await page.waitForTimeout(500)
+  }
+  const before = await top(last)
+  await page.getByRole('button', { name: 'Chat options' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Search in chat' }).click()
+  await page.waitForTimeout(500)
+  await page.getByTestId('in-chat-search-close').click()
+  await page.waitForTimeout(1000)
+  expect(Math.abs((await top(last)) - before)).toBeLessThan(2)
 })
 
 test('old turns stand still while the agent writes below, and one press leads to the newest words', async ({

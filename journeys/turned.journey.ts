@@ -29,11 +29,7 @@ test('a turned phone keeps the chat and what is being written, with the drawer b
   await expect(page.getByText('Half a thought', { exact: true })).toBeVisible()
 })
 
-/** In Safari what began above the display may have lost or gained a line there. */
-for (const [browser, most] of [
-  ['Chromium', 2],
-  ['Safari', 100],
-] as const)
+for (const browser of ['Chromium', 'Safari'])
   test(`in ${browser}, whoever has begun to write still reads in a long reply once he has turned the phone`, async ({
     phone,
     desktop,
@@ -57,7 +53,7 @@ for (const [browser, most] of [
       await page.setViewportSize({ width, height })
       await page.waitForTimeout(1000)
     }
-    expect(Math.abs((await line.boundingBox())!.y - before)).toBeLessThan(most)
+    expect(Math.abs((await line.boundingBox())!.y - before)).toBeLessThan(2)
   })
 
 test('beside the drawer, a written form goes only with a word', async ({ phone }) => {

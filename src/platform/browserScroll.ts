@@ -8,7 +8,7 @@ const holdsPlace = typeof CSS !== 'undefined' && CSS.supports('overflow-anchor',
 const heights = new Map<Element, (height: number) => void>()
 const holds = new Set<() => void>()
 /** After a layout this comes before anything that moves a list or asks where it stands. */
-const holdPlaces = () => {
+export const holdPlaces = () => {
   for (const hold of holds) hold()
 }
 const observer =
@@ -56,40 +56,46 @@ export function holdPlace(
   onHeight: (height: number) => void,
 ): () => void {
   /** From the row at the top to the paragraph in it: the innermost may be drawn anew. */
-  let marks: { element: Element; above: number }[] = []
+  let marks: Element[] = []
+  let above: number[] = []
   let y = 0
   let width = 0
   const topOf = (element: Element) => element.getBoundingClientRect().top
+  const isDrawn = (element?: Element) => element !== undefined && element.getBoundingClientRect().height > 0
   /** Without the padding, with which the list moves already. */
   const heightAbove = (element: Element) =>
     topOf(element) - topOf(rows.parentElement ?? rows) - Number.parseFloat(rows.style.paddingTop)
   const endOf = () => list.scrollHeight - list.clientHeight
   const isHeld = () => holdsPlace && list.scrollTop >= 1
-  const note = () => {
+  const mark = () => {
     marks = []
     if (isHeld()) return
     const top = topOf(list)
     let box: Element | undefined = rows
     do {
       box = [...box.children].find(child => child.getBoundingClientRect().bottom > top)
-      if (box) marks.push({ element: box, above: heightAbove(box) })
+      if (box) marks.push(box)
       // A drawing has thousands of pieces, and a line may have something that turns.
     } while (box instanceof HTMLElement && topOf(box) < top - LINES)
-    // Pulled past its end, it comes back by itself.
-    y = Math.min(list.scrollTop, endOf())
-    width = list.clientWidth
   }
   const hold = () => {
-    const mark = marks.findLast(({ element }) => element.isConnected)
-    if (mark && !isHeld()) {
+    let isStill = false
+    const place = marks.findLastIndex(isDrawn)
+    if (place >= 0 && !isHeld()) {
       // Content that has grown shorter has taken the list along. One whose lines break anew may have been so for a moment.
       const isTaken = list.clientWidth !== width || list.scrollTop > endOf() - 1
       const from = isTaken ? Math.max(y, list.scrollTop) : list.scrollTop
-      const next = from + heightAbove(mark.element) - mark.above
+      const next = from + heightAbove(marks[place]!) - above[place]!
       // Told where it stands anyway, a list would end a fling.
       if (Math.abs(next - list.scrollTop) >= 1) list.scrollTop = next
+      isStill = Math.abs(from - y) < 1 && Math.abs(next - list.scrollTop) < 1
     }
-    note()
+    // With the same ones, a phone that is turned back shows what it did before.
+    if (!isStill || !isDrawn(marks.at(-1))) mark()
+    above = marks.map(heightAbove)
+    // Pulled past its end, it comes back by itself.
+    y = Math.min(list.scrollTop, endOf())
+    width = list.clientWidth
   }
   const stopWatching = watchHeight(rows, onHeight)
   holds.add(hold)

@@ -1,6 +1,14 @@
 // The browser's twin.
 import { useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
-import { type Glide, glideOn, holdPlace, tellHeightsNow, watchHand, watchHeight } from './browserScroll'
+import {
+  type Glide,
+  glideOn,
+  holdPlace,
+  holdPlaces,
+  tellHeightsNow,
+  watchHand,
+  watchHeight,
+} from './browserScroll'
 import type { ChatRowProps, ChatScrollHandle, ChatScrollProps } from './chatScroll'
 import { makeMutable, useAnimatedReaction } from './motion'
 import { UP_AND_DOWN } from './scrollers.web'
@@ -9,6 +17,7 @@ import { StaysAtEnd } from './staysAtEnd'
 export type { ChatRowProps, ChatScrollHandle, ChatScrollProps }
 
 const NONE = makeMutable(0)
+const isAtEnd = (list: Element) => list.scrollHeight - list.scrollTop - list.clientHeight < 1
 
 export function ChatScrollView(props: ChatScrollProps) {
   const { ref, children, paddingTop, paddingBottom, standsAtBottom, slack, growth = NONE, onMeasure } = props
@@ -57,12 +66,17 @@ export function ChatScrollView(props: ChatScrollProps) {
     }
   }, [])
 
-  // Browsers hold the place when rows change above it, not when the room over all of them does.
+  // Browsers hold the place when rows change above it, not when the room over all of them does. At its end, a list has
+  // gone along already.
   const above = useRef(paddingTop)
   useLayoutEffect(() => {
+    const list = scroller.current
     const grown = paddingTop - above.current
     above.current = paddingTop
-    if (scroller.current && scroller.current.scrollTop >= 1) scroller.current.scrollTop += grown
+    if (!list || grown === 0) return
+    holdPlaces()
+    if (list.scrollTop >= 1 && !isAtEnd(list)) list.scrollTop += grown
+    holdPlaces()
   }, [paddingTop])
 
   useAnimatedReaction(
@@ -72,10 +86,10 @@ export function ChatScrollView(props: ChatScrollProps) {
       if (!room.current || !list) return
       // A list that has just come has no such room yet, and shouldn't be laid out to learn it.
       if (inset === 0 && !room.current.style.height) return onMeasure({ inset })
-      const isAtEnd = list.scrollHeight - list.scrollTop - list.clientHeight < 1
+      const wasAtEnd = isAtEnd(list)
       room.current.style.height = `${inset}px`
       // What the growing composer would cover moves up with it.
-      if (isAtEnd && growth.get() > slack.get()) list.scrollTop = list.scrollHeight
+      if (wasAtEnd && growth.get() > slack.get()) list.scrollTop = list.scrollHeight
       onMeasure({ inset })
     },
   )
