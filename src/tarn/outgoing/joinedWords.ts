@@ -18,16 +18,17 @@ export function joinedTexts(here: string, before: string, now: string): string {
   const tail = known.slice(Math.max(first.end, last.end)) + blanks
   if (first.end < last.start) return head + first.put + known.slice(first.end, last.start) + last.put + tail
   // One may have put paragraphs around others that the second has taken away.
-  const gone = [last, first].map(({ start, end }) => known.slice(start, end).split('\n\n'))
-  const [one = '', other] = edits
-    .map(({ put }, place) =>
+  const [passage = [], other = []] = edits.map(({ start, end }) => known.slice(start, end).split('\n\n'))
+  const gone = passage.filter(each => each && other.includes(each))
+  const [one = '', two] = edits
+    .map(({ put }) =>
       put
         .split('\n\n')
-        .filter(each => !each || !gone[place]?.includes(each))
+        .filter(each => !gone.includes(each))
         .join('\n\n'),
     )
     .filter(put => put.trim())
-  const both = other === undefined ? one : `${one.trimEnd()}\n\n${other.trimStart()}`
+  const both = two === undefined ? one : `${one.trimEnd()}\n\n${two.trimStart()}`
   const isOneWord = /\S$/.test(head) && /^\S/.test(both)
   const [gap = ' '] = /^\s+/.exec(known.slice(head.length)) ?? []
   return (head + (isOneWord ? gap : '') + both + tail).trimStart()

@@ -21,6 +21,8 @@ export class SharedWords implements WordStore {
   private readonly lastWrites = new Map<string, number>()
   /** What isn't on the disk yet. */
   private readonly underWay = new Set<Write>()
+  /** What the page before had begun to write is on the disk, and is known here. */
+  private finished: Promise<unknown> = Promise.resolve()
   /** Without another one, the later of two writes wins. */
   private join: Join = (_, { own }) => own
 
@@ -29,7 +31,7 @@ export class SharedWords implements WordStore {
     this.shelf = shelf
     const begin = (found: WordChanges) => {
       this.take(found)
-      void this.finishLeft().catch(() => {})
+      this.finished = this.finishLeft().catch(() => {})
     }
     if (shelf.found) begin(shelf.found)
     else shelf.begun.then(begin, () => begin(NOTHING))
@@ -62,6 +64,7 @@ export class SharedWords implements WordStore {
       const news = await this.bring({ changes: known, claims: [...claims] })
       for (const key of changes.keys()) this.unwritten.delete(key)
       this.take(news, write)
+      await this.finished
     } catch (failure) {
       for (const key of changes.keys()) this.unwritten.set(key, before(key))
       throw failure

@@ -119,6 +119,11 @@ test('what both windows write at the same time is kept, and nothing returns that
   await settle()
   await settle()
   expect([draftIn(one), draftIn(other)]).toEqual(['third', 'third'])
+  write(one, 'third\n\nthird\n\nfourth')
+  other.outgoing.drafts.clearDraft(key)
+  await settle()
+  await settle()
+  expect([draftIn(one), draftIn(other)]).toEqual(['third\n\nfourth', 'third\n\nfourth'])
 })
 
 test.each([
@@ -196,6 +201,24 @@ test('what a reload interrupts is written by the next page of that window', asyn
       '',
       'Harbour',
     ])
+})
+
+test('what comes back to a page that has just begun is joined with what the page before it had written', async () => {
+  const write = ({ outgoing: { drafts } }: OutgoingPhone, text: string) => {
+    drafts.writeDraft(key, text)
+    drafts.flushDrafts()
+  }
+  write(one, 'first')
+  await settle()
+  browser.pause = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
+  write(other, 'first\n\nsecond')
+  write(one, 'third\n\nfirst')
+  browser.close(one.window)
+  const { outgoing } = new OutgoingPhone(browser, one.clock, one.window)
+  outgoing.store.set('message', 'back')
+  const known = outgoing.store.isKept().then(() => outgoing.drafts.readDraft(key))
+  await one.clock.advance(2000)
+  expect(await known).toBe('third\n\nfirst\n\nsecond')
 })
 
 test('a page that died right behind "Send" offers nothing again when it is loaded', async () => {

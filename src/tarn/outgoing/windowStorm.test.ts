@@ -28,7 +28,15 @@ async function storm(seed: number): Promise<string[]> {
   const arrived = new Map<string, OutgoingMessage>()
   let chats = ['a', 'b', 'c']
   let mood: 'well' | 'away' | 'silent' | 'refuses' = 'well'
-  const answer = async (message: OutgoingMessage) => {
+  const attempts = new Map<string, Promise<void>>()
+  /** Whoever asks again is answered after the first time, also where the window that asked is gone. */
+  const answer = (message: OutgoingMessage) => {
+    const earlier = attempts.get(message.id)?.catch(() => {})
+    const attempt = Promise.resolve(earlier).then(() => take(message))
+    attempts.set(message.id, attempt)
+    return attempt
+  }
+  const take = async (message: OutgoingMessage) => {
     const { id, start, conversationId } = message
     const now = mood
     if (now === 'away') throw unreachable()
