@@ -18,6 +18,8 @@ export const STOP_TOLD_MS = 5000
 const AGAIN_MS = 5000
 /** So long a stop goes before whatever is said after it. */
 const FIRST_MS = 5000
+/** So long a new link may take to tell what runs now. */
+const NEWS_MS = 3000
 
 export interface PressedStop {
   readonly pressedAt: number
@@ -40,6 +42,10 @@ type SendStop = (attempt: Attempt) => Promise<unknown>
 export interface Attempt {
   /** The computer has told what runs since the link was last lost. Before that nothing is sure. */
   isTold(): boolean
+  /** Resolves then, or when that takes too long. */
+  untilTold(): Promise<unknown>
+  /** Newer work may run by now in place of what was to end. */
+  readonly isLate: boolean
   /** No later try has begun. */
   isLast(): boolean
   tellLeft(left: StillGoing): void
@@ -175,9 +181,13 @@ export class Stops {
   private async attempt(key: string, held: Held, attempt: number): Promise<void> {
     const isHeld = () => this.held.get(key) === held
     const isLast = () => attempt === held.tries && isHeld()
-    const isTold = () => this.computer.live.timesToldWhole > this.toldBeforeLoss
+    const { live, phone } = this.computer
+    const isTold = () => live.timesToldWhole > this.toldBeforeLoss
+    const untilTold = () => inTime(phone.clock, NEWS_MS, untilShell(live, isTold), tooLate).catch(() => {})
+    const isLate = phone.clock.now() - held.shown.pressedAt > CLOCKS_MS
+    const tellLeft = (left: StillGoing) => isLast() && this.show(held, { left })
     try {
-      await held.send({ isTold, isLast, tellLeft: left => isLast() && this.show(held, { left }) })
+      await held.send({ isTold, untilTold, isLate, isLast, tellLeft })
       // Also from an earlier try: what it ended has ended.
       if (isHeld()) this.confirm(key, held)
     } catch (failure) {
@@ -211,6 +221,18 @@ export class Stops {
     this.shown = new Map([...this.held].map(([key, { shown }]) => [key, shown]))
     this.listeners.tell()
   }
+}
+
+function untilShell(live: Computer['live'], isSo: () => boolean): Promise<void> {
+  return new Promise(resolve => {
+    const look = () => {
+      if (!isSo()) return
+      stop()
+      resolve()
+    }
+    const stop = live.onShell(look)
+    look()
+  })
 }
 
 const ofComputers = new WeakMap<Computer, Stops>()

@@ -93,6 +93,10 @@ export function stopEverything(
       if (!isAnswered) await Promise.all([stopRooms(computer, at), stopRuns(computer, at)])
       isAnswered = true
     }
+    if (attempt.isLate) {
+      await attempt.untilTold()
+      shown = undefined
+    }
     const ids = working().map(({ id }) => id)
     const chat = shown
     // It may have begun a moment ago. Later on the phone knows whether it works.

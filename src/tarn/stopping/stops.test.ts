@@ -62,14 +62,25 @@ test('a stop without a link is told, leaves as soon as there is one, and ends co
   expect([shown(), interrupted()]).toEqual([undefined, ['lamp']])
 })
 
-test('it ends no work that somebody began since', async () => {
-  computer.link.become('offline')
-  const stopped = stopLamp()
-  await computer.clock.advance(600_000)
-  computer.link.become('open')
-  works({ lamp: 'two' })
-  await stopped
-  expect(interrupted()).toEqual([])
+test('it ends no work that somebody began since, also where the link broke as it was pressed', async () => {
+  const stopAll = () => stopEverything(computer.adapter, { conversationId: 'lamp' })
+  for (const stop of [stopLamp, stopAll])
+    for (const link of ['offline', 'silent']) {
+      works({ lamp: 'one' })
+      if (link === 'offline') computer.link.become('offline')
+      computer.link.answer('orchestration.dispatchCommand', () => new Promise(() => {}))
+      const stopped = stop()
+      await computer.clock.advance(1000)
+      const before = interrupted().length
+      computer.link.become('offline')
+      await computer.clock.advance(600_000)
+      computer.link.answer('orchestration.dispatchCommand', () => 'taken')
+      computer.link.become('open')
+      await settle()
+      works({ lamp: 'two' })
+      await stopped
+      expect(interrupted().slice(before)).toEqual([])
+    }
 })
 
 test('what ran when it was pressed is stopped, however far behind the phone’s clock is', async () => {
