@@ -22,7 +22,8 @@ const top = (line: Locator) =>
 
 /** Pulls until the line stands between the header and the composer. */
 async function scrollUpTo(page: Page, text: string): Promise<Locator> {
-  await page.mouse.move(195, 300)
+  const list = (await page.getByTestId('transcript').boundingBox())!
+  await page.mouse.move(195, list.y + list.height / 3)
   const line = page.getByText(text)
   for (let pull = 0; pull < 300; pull++) {
     if ((await line.count()) > 0 && (await top(line)) > (await top(page.getByTestId('transcript'))) + 100)
