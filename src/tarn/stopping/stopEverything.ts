@@ -81,12 +81,15 @@ export function stopEverything(
       const turn = turnOf(computer.live.threads.get(id) ?? { id })
       if (told.has(turn)) return Promise.resolve()
       told.add(turn)
-      return computer.dispatch(
+      const interrupted = computer.dispatch(
         { type: 'thread.turn.interrupt', threadId: id, requestedBy: 'user' },
         undefined,
         // Whoever holds the stop looks what still works before it is pressed again.
         { once: true },
       )
+      const isOver = (failure: unknown) =>
+        deliveryAfter(failure) === 'refused' && !working().some(each => each.id === id)
+      return unless(isOver, interrupted)
     }
     /** Once only: what waits later is wanted. */
     const stopWhatWaits = async () => {

@@ -183,6 +183,20 @@ test('everything stands still only when nobody works any more, also not who was 
   expect([stops.snapshot().size, isOver]).toEqual([0, true])
 })
 
+test('a stop of everything is confirmed at once also where the chat on screen rests or is gone', async () => {
+  computer.link.answer('orchestration.dispatchCommand', payload => {
+    if (!JSON.stringify(payload).includes('"lamp"')) throw new Error('Nothing runs there.')
+    works({})
+    return 'taken'
+  })
+  for (const conversationId of ['ada', 'gone']) {
+    works({ lamp: conversationId })
+    void stopEverything(computer.adapter, { conversationId })
+    await settle()
+    expect(stops.snapshot().size).toBe(0)
+  }
+})
+
 test('who is waked by a stop of everything is stopped as well, also when that took minutes to get there', async () => {
   for (const link of ['offline', 'silent']) {
     if (link === 'silent')
