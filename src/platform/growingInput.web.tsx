@@ -1,7 +1,8 @@
 // The browser's twin: the text area keeps its text itself, and is told only of texts that were not typed into it.
-// Older browsers don't let it grow with its text; there it is measured with every letter.
+// Older browsers don't let it grow with its text; there it is measured with every letter, and when its lines break anew.
 import { useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import { TextInput, type TextStyle } from 'react-native'
+import { watchHeight } from './browserScroll'
 import type { GrowingInputProps, InputHandle, TextSource } from './growingInput'
 
 export type { GrowingInputProps, InputHandle, TextSource }
@@ -15,15 +16,22 @@ export function GrowingInput({ text: { subscribe, read }, ref, style, ...props }
   useImperativeHandle(ref, () => input.current as InputHandle, [])
   useLayoutEffect(() => {
     const area = input.current as unknown as HTMLTextAreaElement
-    const follow = () => {
-      const text = read()
-      if (area.value !== text) area.value = text
-      if (canGrow) return
+    const stretch = () => {
       area.style.height = '0'
       area.style.height = `${area.scrollHeight}px`
     }
+    const follow = () => {
+      const text = read()
+      if (area.value !== text) area.value = text
+      if (!canGrow) stretch()
+    }
     follow()
-    return subscribe(follow)
+    const stopFollowing = subscribe(follow)
+    const stopWatching = canGrow ? undefined : watchHeight(area, stretch)
+    return () => {
+      stopFollowing()
+      stopWatching?.()
+    }
   }, [subscribe, read])
   return <TextInput {...props} ref={input} multiline style={[style, LOOK]} />
 }

@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+test('in a browser whose fields don’t grow, a turned phone still shows every line of a draft', async () => {
+  const watching = new Map<Element, ResizeObserverCallback>()
+  vi.stubGlobal('CSS', { supports: () => false })
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe: (element: Element) => void
+      constructor(tell: ResizeObserverCallback) {
+        this.observe = element => watching.set(element, tell)
+      }
+      unobserve() {}
+    },
+  )
+  const { GrowingInput } = await import('./growingInput')
+  const page = document.createElement('div')
+  const draft = { subscribe: () => () => {}, read: () => 'one line, or three' }
+  await act(() => createRoot(page).render(<GrowingInput text={draft} />))
+  const area = page.querySelector('textarea')!
+  Object.defineProperty(area, 'scrollHeight', { value: 72 })
+  const size = { inlineSize: 332, blockSize: 24 }
+  const turned = { target: area, borderBoxSize: [size] } as unknown as ResizeObserverEntry
+  watching.get(area)?.([turned], {} as ResizeObserver)
+  expect(area.style.height).toBe('72px')
+})
