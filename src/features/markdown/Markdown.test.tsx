@@ -349,3 +349,15 @@ test('a visual that failed for want of the computer comes once that is back', as
   await act(async () => answer())
   expect(host.textContent).toBe('hello')
 })
+
+test('a short word of capitals stays whole in its cell', async () => {
+  const { host } = await show(<Markdown text={'| Test | Result |\n|---|---|\n| tides | PASSED |'} />)
+  document.body.append(host)
+  const cell = [...host.querySelectorAll('div')].findLast(each => each.textContent === 'PASSED')
+  const [width, left, right] = (['width', 'paddingLeft', 'paddingRight'] as const).map(name =>
+    Number.parseFloat(getComputedStyle(cell!)[name]),
+  )
+  host.remove()
+  // So wide is the word in Arial, and a little wider in the phones' own fonts.
+  expect(width! - left! - right!).toBeGreaterThan(55)
+})

@@ -98,8 +98,9 @@ const Row = memo(function Row({ cells, layout: { widths, kinds }, isHeader, fade
             styles.cell,
             { width: widths[i] },
             kinds[i] === 'numeric' && styles.figure,
+            kinds[i] === 'short' && styles.words,
             isHeader && styles.header,
-            isHeader && (kinds[i] === 'numeric' ? styles.headerOfFigures : styles.headerOfWords),
+            isHeader && (kinds[i] === 'numeric' ? styles.headerOfFigures : styles.words),
           ]}
         >
           <Inlines nodes={cell} fade={fade} />
@@ -124,8 +125,8 @@ const useStyles = themedStyles(colors => ({
     paddingVertical: space.md,
   },
   header: { fontWeight: EMPHASIS },
-  // Columns are as wide as plain text wants them: a heavier word may reach into the gap before the next one.
-  headerOfWords: { paddingRight: space.xxs },
+  // Columns are as wide as plain text wants them: heavier words and capitals may reach into the gap before the next one.
+  words: { paddingRight: space.xxs },
   headerOfFigures: { paddingLeft: space.xxs },
   figure: { ...tabularNums, textAlign: 'right' },
 }))
