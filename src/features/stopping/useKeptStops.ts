@@ -12,8 +12,6 @@ const kept = list(record({ key: text, pressedAt: number, isAnswered: or(flag, fa
 const NAME = 'stops'
 /** Nobody waits for an older one. */
 const LONGEST_MS = 12 * 3_600_000
-/** What is said in a room since can't be told from what was meant. */
-const LONGEST_IN_ROOM_MS = 120_000
 
 export function useKeptStops(stops: ReadonlyMap<string, PressedStop>): void {
   const { pairing, command } = useConnection()
@@ -25,11 +23,10 @@ export function useKeptStops(stops: ReadonlyMap<string, PressedStop>): void {
       isRestored.current = true
       for (const { key, pressedAt, isAnswered } of memory.read(NAME, kept) ?? []) {
         const [, kind, id = ''] = /^(\w+):(.*)$/.exec(key) ?? []
-        const longest = kind === 'room' ? LONGEST_IN_ROOM_MS : LONGEST_MS
-        if (stops.has(key) || Math.abs(Date.now() - pressedAt) > longest) continue
+        if (stops.has(key) || Math.abs(Date.now() - pressedAt) > LONGEST_MS) continue
         if (key === EVERYTHING) void stopEverything(adapterFor(pairing), { pressedAt, isAnswered })
         else if (kind === 'chat') void command('session.cancel', { conversationId: id, pressedAt })
-        else if (kind === 'room') void command('tarnbot.room.cancel', { roomId: id })
+        else if (kind === 'room') void command('tarnbot.room.cancel', { roomId: id, pressedAt })
         else if (kind === 'run') void command('automations.cancelRun', { runId: id })
       }
       return

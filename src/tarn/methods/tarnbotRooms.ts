@@ -12,7 +12,7 @@ import { type Done, done, doneIf } from '../link/ask'
 import { ifUnsupported, TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
 import { id, list, record } from '../shapes/shapes'
-import { cancelRoom } from '../stopping/stopEverything'
+import { cancelRoom, stopRooms } from '../stopping/stopEverything'
 import { stateOf } from '../tarnbots/moduleState'
 import {
   desktopRoomInShort,
@@ -142,9 +142,12 @@ export const tarnbotRoomsModule = {
         return doneIf(!held.some(({ id }) => id === memberProjectId))
       }),
     /** Resolves once the computer has confirmed it, however long that takes. */
-    'tarnbot.room.cancel': (computer: Computer, { roomId }: InRoom) =>
-      stopsOf(computer).press(stopKey('room', roomId), computer.phone.clock.now(), () =>
-        cancelRoom(computer, roomId),
+    'tarnbot.room.cancel': (
+      computer: Computer,
+      { roomId, pressedAt = computer.phone.clock.now() }: InRoom & { pressedAt?: number },
+    ) =>
+      stopsOf(computer).press(stopKey('room', roomId), pressedAt, ({ isLate }) =>
+        isLate ? stopRooms(computer, pressedAt, roomId) : cancelRoom(computer, roomId),
       ),
     'tarnbot.room.delete': (computer: Computer, { roomId }: InRoom) =>
       computer.set('tarnbotRoom.delete', { roomId }, done, async () =>

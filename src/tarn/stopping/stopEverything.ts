@@ -150,10 +150,11 @@ function untilNobodyWorks(
   })
 }
 
-/** Otherwise the next Tarnbot would speak as soon as the one before it is stopped. */
-async function stopRooms(computer: Computer, pressedAt: number): Promise<void> {
+/** Otherwise the next Tarnbot would speak as soon as the one before it is stopped. `only`: no other room. */
+export async function stopRooms(computer: Computer, pressedAt: number, only?: string): Promise<void> {
   const rooms = await unless(isUnsupported, computer.ask('tarnbotRoom.list', {}, list(desktopRoom)))
   const isMeant = (room: DesktopRoom) =>
+    (only === undefined || room.id === only) &&
     phoneRoom(room).working &&
     !room.lines.some(each => !each.senderId && isAfter(pressedAt, each.createdAt, computer.phone))
   await Promise.all((rooms ?? []).filter(isMeant).map(({ id }) => cancelRoom(computer, id)))

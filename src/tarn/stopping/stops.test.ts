@@ -83,6 +83,20 @@ test('it ends no work that somebody began since, also where the link broke as it
     }
 })
 
+test('the stop of a group chat that gets there minutes late ends nothing that was said since', async () => {
+  const ended: unknown[] = []
+  computer.link.answer('tarnbotRoom.cancel', payload => ended.push(payload))
+  const deliveries = [{ memberId: 'moth', state: 'running' }]
+  computer.link.become('offline')
+  for (const roomId of ['old', 'new']) void computer.adapter.request('tarnbot.room.cancel', { roomId })
+  const spoken = (id: string, ms: number) => ({ id, lines: [{ id: 'mine', createdAt: at(ms) }], deliveries })
+  computer.link.answer('tarnbotRoom.list', () => [spoken('old', -700_000), spoken('new', -1000)])
+  await computer.clock.advance(600_000)
+  computer.link.become('open')
+  await settle()
+  expect([ended, stops.snapshot().size]).toEqual([[{ roomId: 'old' }], 0])
+})
+
 test('what ran when it was pressed is stopped, however far behind the phone’s clock is', async () => {
   const behind = 1_200_000
   computer.adapter.phone.computerTime = time => time + behind
