@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { type BrowserContext, chromium, devices } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { pageAround } from '@tarn/shared/pagesOfOthers'
 import { LEAKS_ALONE, startListener } from './hostilePage'
 import { patience } from './patience'
 import { expect, Phone, test, web } from './phone'
@@ -149,6 +150,14 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     expect(await frame.getAttribute('srcdoc')).toBe(shown)
   }
   await desktop.close()
+})
+
+test('in the page that phones put around a text, its scripts lead to its own places', async ({ page }) => {
+  await page.setContent(pageAround(`<button onclick="location.href = '#/dusk'">By dusk</button>`, 'Ships'))
+  const app = page.frameLocator('iframe')
+  await app.getByRole('button').click()
+  await expect.poll(() => page.frames()[1]?.url()).toBe('about:srcdoc#/dusk')
+  await expect(app.getByRole('button')).toBeVisible()
 })
 
 test('a page that grabs the focus gets nothing of what is typed into the app', async ({ phone, desktop }) => {

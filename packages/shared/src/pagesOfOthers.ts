@@ -118,11 +118,12 @@ addEventListener('click', event => {
 
 /**
  * A whole page around that one, for views that are no frame themselves. Only in a sandbox are the frames inside of a
- * page strangers to it, and what the page around says keeps it from leaving for another site.
+ * page strangers to it, and what the page around says keeps it from leaving for another site. Without its base, a
+ * script that goes to "#tab" would go to an empty page.
  */
 export function pageAround(html: string, title: string): string {
   const quoted = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
-  return `<!doctype html><html><head>
+  return `<!doctype html><html><head><base href="about:srcdoc">
 <meta http-equiv="Content-Security-Policy" content="frame-src 'none'">
 <meta name="referrer" content="no-referrer"><meta name="viewport" content="width=device-width,initial-scale=1">
 <style>html,body,iframe{display:block;width:100%;height:100%;margin:0;border:0;background:#fff}</style></head><body>
