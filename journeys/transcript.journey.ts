@@ -141,6 +141,27 @@ test('whoever went to the newest words himself still sees all of them when he cl
   expect(Math.abs((await top(last)) - before)).toBeLessThan(2)
 })
 
+test('whoever reads above the newest words still does when he comes back from a picture', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  const id = await phone.openChat(HISTORY)
+  await phone.say('Draw a picture')
+  await desktop.untilQuiet(id)
+  const drawn = page.getByRole('button', { name: /sunset-\w+\.png/ })
+  await drawn.hover()
+  await page.waitForTimeout(2000)
+  await page.mouse.wheel(0, -100)
+  await page.waitForTimeout(500)
+  const before = await top(drawn)
+  await drawn.click()
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.waitForTimeout(1000)
+  expect(Math.abs((await top(drawn)) - before)).toBeLessThan(2)
+})
+
 test('old turns stand still while the agent writes below, and one press leads to the newest words', async ({
   phone,
 }) => {

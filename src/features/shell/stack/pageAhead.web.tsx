@@ -8,10 +8,10 @@ import {
   useContext,
   useLayoutEffect,
   useRef,
-  useState,
 } from 'react'
 import { View } from 'react-native'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
+import { useHeld } from '@/ui/useHeld'
 import { HOME } from '../frame/frameNames'
 import { InsetsContext } from '../frame/sessionLayout'
 import { PLACES } from '../places/places'
@@ -47,13 +47,6 @@ function TabPage({ name, children }: { name: string; children: ReactNode }) {
       </SafeAreaInsetsContext>
     </InsetsContext>
   )
-}
-
-function useHeld<Value>(latest: Value, isFocused: boolean): Value {
-  const [held, setHeld] = useState(latest)
-  if (!isFocused || held === latest) return held
-  setHeld(latest)
-  return latest
 }
 
 /** With the page of a place, what the frame draws for it waits too. */

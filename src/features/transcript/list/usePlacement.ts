@@ -9,6 +9,7 @@ import { type ChatScrollHandle, keepsWords, whenLaidOut } from '@/platform/chatS
 import { useSharedValue } from '@/platform/motion'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
+import { useHeld } from '@/ui/useHeld'
 import { isOnComputer } from '../menus/messageRules'
 import type { Anchor, Circumstances, Destination, DrawnTurns, RememberedScroll } from './openWindow'
 import { Placement, type PlacementView } from './placement'
@@ -41,7 +42,9 @@ export function usePlacement(input: PlacementInput) {
   const { turns, to, atOnce = false, anchor, newest, busy, agent } = input
   const { extraTopPadding = 0, hasOlder = false } = input
   const { range, ...drawn } = useDrawnTurns(turns, to, input.drawnFirst)
-  const { top, bottom, keyboardOffset, extraContentPadding } = useSessionInsets()
+  const focused = useIsFocused()
+  // A page over the list takes other room, and no browser holds the place in a list that isn't displayed.
+  const { top, bottom, keyboardOffset, extraContentPadding } = useHeld(useSessionInsets(), focused)
   const paddingTop = top + extraTopPadding
   const paddingBottom = bottom + END_ROOM
   // A chat with a Tarnbot always does; others while there is more above what is drawn.
@@ -50,7 +53,6 @@ export function usePlacement(input: PlacementInput) {
   const scroll = useRef<ChatScrollHandle>(null)
   const slack = useSharedValue(0)
   const jump = useJumpToEnd()
-  const focused = useIsFocused()
 
   const latest = useRef({ input, drawn, jump, focused })
   useLayoutEffect(() => {
