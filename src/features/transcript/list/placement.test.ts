@@ -182,6 +182,18 @@ test('a sent message goes under the header, and the list follows its answer only
   expect(list.topOf('pending:1')).toBeLessThan(0)
 })
 
+test('a message stays under the header when its answer grows shorter, also where that scrolls the list first', async () => {
+  const list = new ListOnScreen({ a: 600, b: 700 })
+  await list.say('pending:1')
+  const under = list.topOf('pending:1')
+  list.draw({}, { 'pending:1': 200 })
+  await Promise.resolve()
+  list.draw({}, { 'pending:1': 150 })
+  list.scroll(list.y - 50)
+  await Promise.resolve()
+  expect(list.topOf('pending:1')).toBe(under)
+})
+
 test('older rows that come while a message is on its way don’t stop it short of its place', async () => {
   const list = new ListOnScreen({ b: 900 }, 'end', { reachesStart: false })
   await list.say('c')

@@ -336,6 +336,8 @@ export class Placement {
   readonly scrolled = (y: number): void => {
     const { now, layout } = this
     if (!layout || now.is === 'coming' || (now.is === 'reading' && now.held)) return
+    // Safari tells first where rows that grew shorter have left it. With the room in their place, the list goes back.
+    if (now.is === 'following' && this.distance < 2 && this.inset + 1 < this.slack) return
     // Where that is can't be told while rows wait to be measured, as after a phone was turned: but by a finger, no list
     // gets beyond its end. Another scroll follows.
     const isBeyond = now.is !== 'inHand' && y > Math.max(0, this.end) + AT_END_DISTANCE
