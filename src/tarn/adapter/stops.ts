@@ -73,6 +73,8 @@ export class Stops {
   private readonly computer: Computer
   /** How often the computer had told everything when the link was last lost. */
   private toldBeforeLoss: number
+  /** The same when it got its newest way: after a sleep it has another one without having been lost. */
+  private toldBeforeWay = -1
   private readonly endings: Stop[]
   /** When the user last said something in a chat, while a stop was held. */
   private readonly spokenAt = new Map<string, number>()
@@ -88,7 +90,10 @@ export class Stops {
         else this.toldBeforeLoss = live.timesToldWhole
       }),
       // What was sent over the old connection may never get there.
-      link.onNewWay(() => this.sendAll()),
+      link.onNewWay(() => {
+        this.toldBeforeWay = live.timesToldWhole
+        this.sendAll()
+      }),
     ]
   }
 
@@ -183,7 +188,9 @@ export class Stops {
     const isLast = () => attempt === held.tries && isHeld()
     const { live, phone } = this.computer
     const isTold = () => live.timesToldWhole > this.toldBeforeLoss
-    const untilTold = () => inTime(phone.clock, NEWS_MS, untilShell(live, isTold), tooLate).catch(() => {})
+    const isToldAnew = () => isTold() && live.timesToldWhole > this.toldBeforeWay
+    const untilTold = () =>
+      inTime(phone.clock, NEWS_MS, untilShell(live, isToldAnew), tooLate).catch(() => {})
     const isLate = phone.clock.now() - held.shown.pressedAt > CLOCKS_MS
     const tellLeft = (left: StillGoing) => isLast() && this.show(held, { left })
     try {

@@ -62,20 +62,23 @@ test('a stop without a link is told, leaves as soon as there is one, and ends co
   expect([shown(), interrupted()]).toEqual([undefined, ['lamp']])
 })
 
-test('it ends no work that somebody began since, also where the link broke as it was pressed', async () => {
+test('it ends no work that somebody began since, also where the link broke as it was pressed, or the phone slept', async () => {
   const stopAll = () => stopEverything(computer.adapter, { conversationId: 'lamp' })
   for (const stop of [stopLamp, stopAll])
-    for (const link of ['offline', 'silent']) {
+    for (const link of ['offline', 'silent', 'asleep']) {
       works({ lamp: 'one' })
       if (link === 'offline') computer.link.become('offline')
       computer.link.answer('orchestration.dispatchCommand', () => new Promise(() => {}))
       const stopped = stop()
       await computer.clock.advance(1000)
       const before = interrupted().length
-      computer.link.become('offline')
-      await computer.clock.advance(600_000)
+      // Asleep, the phone's timers stand still, and it wakes to another way.
+      if (link === 'asleep') computer.clock.correct(600_000)
+      else computer.link.become('offline')
+      await computer.clock.advance(link === 'asleep' ? 0 : 600_000)
       computer.link.answer('orchestration.dispatchCommand', () => 'taken')
-      computer.link.become('open')
+      if (link === 'asleep') computer.link.newWays.tell()
+      else computer.link.become('open')
       await settle()
       works({ lamp: 'two' })
       await stopped
