@@ -49,8 +49,10 @@ export function stopEverything(
   const stops = stopsOf(computer)
   let shown = conversationId
   let isControlOff = isAnswered
+  /** Who had waited for others was told before the app was closed: whoever else began then is wanted. */
+  const since = isAnswered ? at - WOKEN_MS : at
   /** The last time that it went out before the computer had answered. */
-  let leftAt = at
+  let leftAt = since
   const seen = pressedAt === undefined ? busyThreads(computer) : []
   /** The turns that run, and whether each is to end. That is settled when it is first seen. */
   let turns: ReadonlyMap<string, boolean> = new Map(seen.map(each => [turnOf(each), true]))
@@ -64,7 +66,7 @@ export function stopEverything(
       isControlOff = true
     }
     if (!isAnswered) leftAt = phone.clock.now()
-    const isLater = (thread: Thread, time = at) => beganAfter(time, thread, phone)
+    const isLater = (thread: Thread, time = since) => beganAfter(time, thread, phone)
     const working = () => {
       const busy = busyThreads(computer)
       const isWoken = (thread: Thread) => isLater(thread, leftAt - WOKEN_MS) && !isLater(thread, leftAt)

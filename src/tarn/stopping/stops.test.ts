@@ -310,6 +310,15 @@ test('what the user begins minutes after a stop of everything goes on, also whil
   expect(computer.link.requests.slice(before)).toEqual([])
 })
 
+test('who was spoken to right after a stop of everything works on when the app is opened again, though another agent never obeyed', async () => {
+  works({ lamp: 'one' }, at(-301_000))
+  void stopEverything(computer.adapter, { pressedAt: computer.clock.now() - 300_000, isAnswered: true })
+  await settle()
+  works({ ada: 'two' }, at(-290_000))
+  await settle()
+  expect([interrupted(), stops.snapshot().size]).toEqual([['lamp'], 0])
+})
+
 test('nothing counts as stopped before the computer has told what works, also when the app was opened a moment ago', async () => {
   computer = newComputer()
   const pressedAt = computer.clock.now() - 1000
