@@ -149,6 +149,7 @@ test('whoever reads above the newest words still does when he comes back from a 
   await phone.wasPaired()
   const id = await phone.openChat(HISTORY)
   await phone.say('Draw a picture')
+  await desktop.untilReceived('Draw a picture')
   await desktop.untilQuiet(id)
   const drawn = page.getByRole('button', { name: /sunset-\w+\.png/ })
   await drawn.hover()
