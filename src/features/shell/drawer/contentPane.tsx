@@ -1,6 +1,6 @@
 // The part of the window beside a pinned drawer, and how wide it is.
 import { createContext, type ReactNode, useContext, useState } from 'react'
-import { StyleSheet, useWindowDimensions, View } from 'react-native'
+import { Platform, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
 import type { EdgeInsets } from 'react-native-safe-area-context'
 import { useColors } from '@/ui/theme/theme'
 
@@ -21,7 +21,7 @@ export function ContentPane({ sides, children }: ContentPaneProps) {
   /** Null for the window's own width: a pane that takes all of it is never drawn again for having been measured. */
   const [width, setWidth] = useState<number | null>(null)
   return (
-    <View style={[styles.pane, { backgroundColor: paper }, sides]}>
+    <View style={[styles.pane, { backgroundColor: paper }, sides, BESIDE_DRAWER]}>
       <View
         style={styles.pane}
         onLayout={({ nativeEvent: { layout } }) =>
@@ -39,5 +39,11 @@ export function useContentWidth(): number {
   const window = useWindowDimensions()
   return useContext(ContentWidth) ?? window.width
 }
+
+/**
+ * Where a turned phone has no more room for the drawer, that leaves a moment late: until then the pane reaches out of the
+ * window, or all lines of a chat would break anew twice, and nobody's place in it would be found again.
+ */
+const BESIDE_DRAWER = Platform.select({ web: { minWidth: 'min(100%, 480px)' } as unknown as ViewStyle })
 
 const styles = StyleSheet.create({ pane: { flex: 1, minWidth: 0, overflow: 'hidden' } })
