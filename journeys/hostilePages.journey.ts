@@ -160,6 +160,16 @@ test('in the page that phones put around a text, its scripts lead to its own pla
   await expect(app.getByRole('button')).toBeVisible()
 })
 
+test('a text is there again also after a second tap that would have led away', async ({ page }) => {
+  await page.setContent(
+    pageAround(`<button onclick="location.href = 'https://else.test'">Harbour</button>`, 'Ships'),
+  )
+  for (const returns of [/[^ ] $/, /[^ ] {2}$/]) {
+    await page.frameLocator('iframe').getByRole('button').click()
+    await expect(page.locator('iframe')).toHaveAttribute('srcdoc', returns)
+  }
+})
+
 test('a page that grabs the focus gets nothing of what is typed into the app', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.pair()

@@ -132,13 +132,13 @@ export function pageAround(html: string, title: string): string {
 }
 
 /**
- * A text that tried to leave is there again, unless it leaves by itself. Loads don't tell: Safari has one also for
- * another place in the same page.
+ * A text that tried to leave is there again, unless it leaves by itself, without a tap. Loads don't tell: Safari has one
+ * also for another place in the same page.
  */
 const comeBack = `(frame => {
   let returnedAt = -Infinity
   document.addEventListener('securitypolicyviolation', () => {
-    if (performance.now() - returnedAt < 2000) return
+    if (performance.now() - returnedAt < 2000 && !navigator.userActivation?.isActive) return
     returnedAt = performance.now()
     frame.srcdoc += ' '
   })
