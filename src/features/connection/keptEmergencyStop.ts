@@ -2,7 +2,7 @@
 import { otherWindows } from '@/platform/otherWindows'
 import type { Stop } from '@/tarn/clock'
 import { number } from '@/tarn/shapes/shapes'
-import { lastEmergencyStop, recallEmergencyStop } from '@/tarn/stopping/stopEverything'
+import { lastEmergencyStop, recallEmergencyStop } from '@/tarn/stopping/lastStop'
 import { computerMemory } from './thisPhone'
 
 const NAME = 'emergencyStop'

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
-import { recallEmergencyStop } from '@/tarn/stopping/stopEverything'
+import { recallEmergencyStop } from '@/tarn/stopping/lastStop'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { startStorm } from './testing/storm'
 

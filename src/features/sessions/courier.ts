@@ -16,7 +16,7 @@ import type { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { roomOf } from '@/tarn/outgoing/roomMessages'
 import type { UploadWay } from '@/tarn/outgoing/uploads'
-import { lastEmergencyStop } from '@/tarn/stopping/stopEverything'
+import { isStoppedSince } from '@/tarn/stopping/lastStop'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { computerNow } from '@/ui/time/computerClock'
 import { showOwnCopies } from './ownCopies'
@@ -135,9 +135,7 @@ async function expectWanted(core: WorkspaceCore, message: OutgoingMessage, retry
 
 async function whyAtRest(core: WorkspaceCore, { conversationId, start }: OutgoingMessage, since: number) {
   const now = core.clock.now()
-  const stoppedAt = lastEmergencyStop()
-  // On a clock that was set back, nothing could be sent until it has caught up.
-  if (since < stoppedAt && stoppedAt <= now) return stoppedSince()
+  if (isStoppedSince(since, now)) return stoppedSince()
   if (start || roomOf(conversationId) || now - since < FRESH_MS) return null
   const asked = { conversationId, since: computerNow(since) }
   const { isDated } = await core.command('projectHubs.restIn', asked)

@@ -20,10 +20,11 @@ async function openApp() {
   const { createRoot } = await import('react-dom/client')
   const { ConnectionContext } = await import('../connection/useConnection')
   const { useKeptStops } = await import('./useKeptStops')
-  const stopping = await import('@/tarn/stopping/stopEverything')
+  const { stopEverything } = await import('@/tarn/stopping/stopEverything')
+  const lastStop = await import('@/tarn/stopping/lastStop')
   const { adapterFor } = await import('../connection/thisPhone')
   vi.mocked(adapterFor).mockReturnValue({} as never)
-  const pressedAgain = vi.mocked(stopping.stopEverything).mockResolvedValue({})
+  const pressedAgain = vi.mocked(stopEverything).mockResolvedValue({})
   const { followKeptEmergencyStop } = await import('../connection/keptEmergencyStop')
   followKeptEmergencyStop('desk')
   const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
@@ -38,7 +39,7 @@ async function openApp() {
       ),
     )
   await show(new Map())
-  return { ...stopping, pressedAgain, show }
+  return { ...lastStop, pressedAgain, show }
 }
 
 test('what was written before an emergency stop is known by it also in another window, and when the app is opened again', async () => {

@@ -9,6 +9,7 @@ import type { Done } from '../link/ask'
 import { deliveryAfter, tooLate } from '../link/failures'
 import { Listeners } from '../listeners'
 import type { Thread } from '../live/records'
+import { isStoppedSince } from '../stopping/lastStop'
 import { timeOf } from '../tools/payload'
 import type { Computer } from './computer'
 
@@ -78,7 +79,6 @@ export class Stops {
   private readonly endings: Stop[]
   /** When the user last said something in a chat, while a stop was held. */
   private readonly spokenAt = new Map<string, number>()
-  private everythingAt = 0
 
   constructor(computer: Computer) {
     this.computer = computer
@@ -113,7 +113,6 @@ export class Stops {
 
   /** Resolves once the computer has confirmed it, however long that takes. Pressed again, it is sent again at once. */
   press(key: string, pressedAt: number, send: SendStop): Promise<Done> {
-    if (key === EVERYTHING) this.everythingAt = pressedAt
     const held = this.held.get(key) ?? this.hold(key)
     held.send = send
     held.stopTelling()
@@ -136,11 +135,6 @@ export class Stops {
     const sent = Promise.all(stops.map(({ underWay }) => underWay))
     await inTime(clock, last + FIRST_MS - now, sent, tooLate).catch(() => {})
     this.spokenAt.set(threadId, wantedAt)
-  }
-
-  /** On a clock that was set back, nothing could be said until it has caught up. */
-  isStoppedSince(wantedAt: number): boolean {
-    return wantedAt < this.everythingAt && this.everythingAt <= this.computer.phone.clock.now()
   }
 
   /** What begins there is wanted. */
@@ -261,9 +255,8 @@ export async function afterStops(
   threadId = '',
   wantedAt = computer.phone.clock.now(),
 ): Promise<void> {
-  const stops = ofComputers.get(computer)
-  await stops?.goFirst(threadId, wantedAt)
-  if (stops?.isStoppedSince(wantedAt)) throw new OwnFailure(stoppedSince())
+  await ofComputers.get(computer)?.goFirst(threadId, wantedAt)
+  if (isStoppedSince(wantedAt, computer.phone.clock.now())) throw new OwnFailure(stoppedSince())
 }
 
 export const stoppedSince = () =>

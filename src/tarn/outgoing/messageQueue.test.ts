@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { TarnRpcError, unreachable } from '../link/failures'
-import { recallEmergencyStop } from '../stopping/stopEverything'
+import { recallEmergencyStop } from '../stopping/lastStop'
 import { settle } from '../testing/manualClock'
 import { FINGERPRINT, OutgoingPhone } from '../testing/outgoingPhone'
 import { draftKey } from './drafts'

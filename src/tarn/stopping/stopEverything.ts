@@ -9,6 +9,7 @@ import type { Thread } from '../live/records'
 import { isRunActive } from '../live/tasks'
 import { list } from '../shapes/shapes'
 import { type DesktopRoom, desktopRoom, phoneRoom } from '../tarnbots/rooms'
+import { recallEmergencyStop } from './lastStop'
 
 /** Stands for the computer where no chat is concerned. */
 const WHOLE_COMPUTER = 'desktop'
@@ -29,23 +30,13 @@ interface Press {
   isAnswered?: boolean
 }
 
-let lastPressedAt = 0
-
-/** What was written before it, and waits for its turn, must not set an agent to work again by itself. */
-export const lastEmergencyStop = (): number => lastPressedAt
-
-/** One that was pressed before the app was opened. */
-export function recallEmergencyStop(pressedAt: number): void {
-  lastPressedAt = pressedAt
-}
-
 export function stopEverything(
   computer: Computer,
   { conversationId, pressedAt, isAnswered = false }: Press = {},
 ): Promise<Done> {
   const { phone } = computer
   const at = pressedAt ?? phone.clock.now()
-  lastPressedAt = at
+  recallEmergencyStop(at)
   const stops = stopsOf(computer)
   let shown = conversationId
   let isControlOff = isAnswered
