@@ -150,9 +150,10 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   const pageDies = async (window: number) => {
     const session = await context.newCDPSession(windows[window]!)
     const crashed = new Promise(resolve => windows[window]!.once('crash', resolve))
+    // A busy machine tells of it half a second late.
+    dies(window)
     session.send('Page.crash').catch(() => {})
     await crashed
-    dies(window)
     log(`window ${window} died`)
     shown[window] = ''
     await windows[window]!.close()
