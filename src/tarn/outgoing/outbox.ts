@@ -293,7 +293,8 @@ export class Outbox {
   /** What can't be said in its chat, since there is none, goes back to where new chats are written. */
   private returnToDraft(message: OutgoingMessage, failure?: unknown): boolean {
     const { id, owner, conversationId, start } = message
-    if (!this.messages.find(id, owner)) return false
+    // Another window may have taken it over: what it hears counts.
+    if (!this.messages.all().includes(message)) return false
     this.pauses.forget(id)
     const lost = failure instanceof FileLost ? failure.attachmentId : undefined
     if (start !== undefined || failure instanceof ChatGone) {

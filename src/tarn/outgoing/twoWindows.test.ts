@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ChatGone, unreachable } from '../link/failures'
+import { ChatGone, TarnRpcError, unreachable } from '../link/failures'
 import { settle } from '../testing/manualClock'
 import { FINGERPRINT, file, OutgoingPhone, SharedByWindows } from '../testing/outgoingPhone'
 import { answersField, quoteField } from './besideDrafts'
@@ -86,6 +86,32 @@ test.each([
   await ends()
   await settle()
   expect(other.sent).toEqual(['hello?'])
+})
+
+test('a first message that another window has taken over is not taken back by a late no', async () => {
+  const home = draftKey(FINGERPRINT)
+  let refuse = (_: Error) => {}
+  one.answer = () =>
+    new Promise((_, reject) => {
+      refuse = reject
+    })
+  let arrived = () => {}
+  other.answer = () =>
+    new Promise<void>(resolve => {
+      arrived = resolve
+    })
+  const start = { projectId: null, choice: {} }
+  const said = one.outgoing.outbox.submitMessage({ conversationId: 'new', text: 'begin', start })
+  await settle()
+  await other.clock.advance(OTHER_WINDOW_MS)
+  expect(other.sent).toEqual(['begin?'])
+  refuse(new TarnRpcError('No.'))
+  await said
+  expect([waitingIn(one), waitingIn(other)]).toEqual([['begin'], ['begin']])
+  arrived()
+  await settle()
+  for (const phone of [one, other])
+    expect([waitingIn(phone), phone.outgoing.drafts.readDraft(home)]).toEqual([[], ''])
 })
 
 test('a draft follows what another window makes of it, and keeps what was added here', async () => {
