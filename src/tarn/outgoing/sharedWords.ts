@@ -114,10 +114,13 @@ export class SharedWords implements WordStore {
     if (!left) return
     const writes: Write[] = JSON.parse(left)
     const isDone = Promise.all(writes.map(write => this.bring(write)))
-    // Until then a field would offer again what was sent from it.
+    // Until then a field would offer again what was sent from it. Half of a write would show words in two places.
     const shown = new Map<string, string | null>()
-    for (const { key, before, own } of writes.flatMap(({ changes }) => changes))
-      if ((shown.has(key) ? shown.get(key) : this.get(key)) === before) shown.set(key, own)
+    const now = (key: string) => (shown.has(key) ? shown.get(key) : this.get(key))
+    for (const { changes } of writes) {
+      if (changes.some(({ key, before }) => now(key) !== before)) continue
+      for (const { key, own } of changes) shown.set(key, own)
+    }
     this.take(shown)
     await isDone
     await this.read()

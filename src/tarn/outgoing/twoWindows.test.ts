@@ -247,6 +247,29 @@ test('what comes back to a page that has just begun is joined with what the page
   expect(await known).toBe('third\n\nfirst\n\nsecond')
 })
 
+test('what a page has left half done shows in the next one as a whole or not at all', async () => {
+  const move = ({ store }: typeof one.outgoing) =>
+    store.together(() => {
+      store.claim('from')
+      store.remove('from')
+      store.set('to', 'words')
+    })
+  const shownIn = ({ outgoing: { store } }: OutgoingPhone) => [store.get('from'), store.get('to')]
+  one.outgoing.store.set('from', 'words')
+  await settle()
+  browser.pause = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
+  other.outgoing.store.set('from', 'other words')
+  move(one.outgoing)
+  await other.clock.advance(0)
+  await one.clock.advance(100)
+  browser.close(one.window)
+  const reloaded = new OutgoingPhone(browser, one.clock, one.window)
+  await settle()
+  expect(shownIn(reloaded)).toEqual(['other words', null])
+  await one.clock.advance(2000)
+  expect([shownIn(reloaded), shownIn(other)]).toEqual(Array(2).fill(['other words', null]))
+})
+
 test('a page that died right behind "Send" offers nothing again when it is loaded', async () => {
   one.online = false
   other.online = false
