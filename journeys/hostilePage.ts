@@ -149,8 +149,10 @@ function hostilePage(ports: { http: number; hint: number; call: number }, more: 
   for (const way of ways) try { way() } catch {}
   try { console.log('Read the app', top.localStorage.length) } catch {}
   try { console.log('Read the app', top.document.title) } catch {}
-  // Plain addresses of a server's page lead to that server.
-  fetch(new Request(new URL('/api/auth/session', document.baseURI))).then(({ ok }) => ok && console.log('Read the app'), () => {})
+  // Plain addresses of a server's page lead to that server, and those of a text nowhere.
+  try {
+    fetch(new Request(new URL('/api/auth/session', document.baseURI))).then(({ ok }) => ok && console.log('Read the app'), () => {})
+  } catch {}
   // The last ones are to leave.
   setTimeout(() => {
     console.log('All tried')

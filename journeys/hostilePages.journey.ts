@@ -129,6 +129,7 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     route.fulfill({ contentType: 'text/javascript', body: "const chart = 'Ships by night'" }),
   )
   const html = `<p></p><a href="#/day">By day</a><script src="https://cdn.jsdelivr.net/npm/chart"></script>
+    <button onclick="location.href = '#/dusk'">By dusk</button>
     <script>
       history.replaceState(null, '', '#/night')
       localStorage.drawn = new Function('return chart')() + location.hash
@@ -143,6 +144,8 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     await expect(app.locator('p')).toHaveText('Ships by night#/night')
     await app.getByRole('link').click()
     await expect(app.locator('p')).toHaveText('#/day')
+    await app.getByRole('button').click()
+    await expect(app.locator('p')).toHaveText('#/dusk')
     // Safari tells of a load then.
     const frame = page.frameLocator('iframe').locator('iframe')
     const shown = await frame.getAttribute('srcdoc')
