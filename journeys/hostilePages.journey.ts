@@ -129,14 +129,20 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     route.fulfill({ contentType: 'text/javascript', body: "const chart = 'Ships by night'" }),
   )
   const html = `<p></p><a href="#/day">By day</a><script src="https://cdn.jsdelivr.net/npm/chart"></script>
-    <button onclick="location.href = '#/dusk'">By dusk</button>
+    <button onclick="if (confirm('Ships by dusk?')) location.href = '#/dusk'">By dusk</button>
     <script>
+      confirm('Before anybody has touched it?')
       history.replaceState(null, '', '#/night')
       localStorage.drawn = new Function('return chart')() + location.hash
       for (const key of Object.keys(localStorage)) document.querySelector('p').textContent = localStorage.getItem(key)
       addEventListener('hashchange', () => { document.querySelector('p').textContent = location.hash })
     </script>`
   writeFileSync(path.join(folder, 'home/lighthouse/chart.html'), html)
+  const asked: string[] = []
+  page.on('dialog', dialog => {
+    asked.push(dialog.message())
+    void dialog.accept()
+  })
   await phone.wasPaired()
   for (const address of [await newApp(desktop, html), '/file?projectId=project-lighthouse&path=chart.html']) {
     await phone.open(address)
@@ -152,11 +158,14 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     await frame.dispatchEvent('load')
     expect(await frame.getAttribute('srcdoc')).toBe(shown)
   }
+  expect(asked).toEqual(['Ships by dusk?', 'Ships by dusk?'])
   await desktop.close()
 })
 
 test('in the page that phones put around a text, its scripts lead to its own places', async ({ page }) => {
-  await page.setContent(pageAround(`<button onclick="location.href = '#/dusk'">By dusk</button>`, 'Ships'))
+  page.once('dialog', dialog => dialog.accept())
+  const button = `<button onclick="if (confirm('By dusk?')) location.href = '#/dusk'">By dusk</button>`
+  await page.setContent(pageAround(button, 'Ships'))
   const app = page.frameLocator('iframe')
   await app.getByRole('button').click()
   await expect.poll(() => page.frames()[1]?.url()).toBe('about:srcdoc#/dusk')

@@ -77,7 +77,7 @@ export function WebFrame({
           title={title}
           // Whoever serves the app lets a text reach nothing; a page with an address brings its own rules.
           src={isText(shown.page) ? '/frame.html?text' : '/frame.html'}
-          sandbox="allow-scripts allow-forms"
+          sandbox="allow-scripts allow-forms allow-modals"
           referrerPolicy="no-referrer"
           onLoad={() => {
             readyRound.current = shown.round

@@ -70,6 +70,7 @@ export const PAGE_GUARD = `(() => {
 /** In a sandbox there is no storage, and a script that asks for it would stop there. This one lasts as long as the page. */
 const MEMORY = `{
   Object.defineProperty(document, 'cookie', { value: '', writable: true })
+  delete Navigator.prototype.serviceWorker
   class Memory {
     getItem(key) { return Object.hasOwn(this, key) ? this[key] : null }
     setItem(key, text) { this[key] = text }
@@ -83,6 +84,17 @@ const MEMORY = `{
     Object.defineProperty(window, name, { value: new Proxy(new Memory(), { set }) })
 }`
 
+/** A dialog stops all of the app: a page has one only after a tap, or it could keep the user there for ever. */
+const DIALOGS = `{
+  const { userActivation } = navigator
+  const isUsed =
+    userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
+  for (const name of ['alert', 'confirm', 'prompt', 'print']) {
+    const show = window[name]
+    window[name] = (...texts) => (isUsed?.() ? show(...texts) : null)
+  }
+}`
+
 /** For what stands in `pageAround`. In that page itself the guard would take away the frame that holds the other. */
 export const INNER_GUARD = `self === top || ${PAGE_GUARD}`
 
@@ -93,7 +105,7 @@ const HIDING = /srcdoc|shadowrootmode/gi
 export function guardedPage(html: string, more = ''): string {
   // Without this mark pages are drawn as they were before there was one; behind the guard it wouldn't count.
   const mark = /<!doctype/i.test(html.slice(0, 1000)) ? '<!doctype html>' : ''
-  return `${mark}<script>${PAGE_GUARD}\n${MEMORY}\n${more}</script>${html.replace(HIDING, '$&_')}`
+  return `${mark}<script>${PAGE_GUARD}\n${MEMORY}\n${DIALOGS}\n${more}</script>${html.replace(HIDING, '$&_')}`
 }
 
 /** The same for a page without an address, whose links lead nowhere but to its own places. */
@@ -127,7 +139,7 @@ export function pageAround(html: string, title: string): string {
 <meta http-equiv="Content-Security-Policy" content="frame-src 'none'">
 <meta name="referrer" content="no-referrer"><meta name="viewport" content="width=device-width,initial-scale=1">
 <style>html,body,iframe{display:block;width:100%;height:100%;margin:0;border:0;background:#fff}</style></head><body>
-<iframe sandbox="allow-scripts allow-forms" title="${quoted(title)}" srcdoc="${quoted(guardedText(html))}"></iframe>
+<iframe sandbox="allow-scripts allow-forms allow-modals" title="${quoted(title)}" srcdoc="${quoted(guardedText(html))}"></iframe>
 <script>${comeBack}(document.querySelector('iframe'))</script></body></html>`
 }
 

@@ -118,7 +118,7 @@ function sandboxed(headers: Record<string, string> = {}, host = ''): Record<stri
   // To Safari, a page without an origin has nothing of its own.
   const own = headers['content-security-policy']?.replaceAll("'self'", `'self' http://${host}`)
   const isPage = /^text\/html\b/i.test(headers['content-type'] ?? '')
-  const sandbox = isPage ? 'sandbox allow-scripts allow-forms' : 'sandbox'
+  const sandbox = isPage ? 'sandbox allow-scripts allow-forms allow-modals' : 'sandbox'
   return {
     ...headersOfOthers(),
     ...headers,
