@@ -16,6 +16,12 @@ async function setToWork(phone: Phone, desktop: DemoDesktop, address: string): P
   await expect.poll(() => working(desktop)).toBe(before + 1)
 }
 
+/** Agents work on meanwhile, as they don't at a computer that goes away. */
+async function loseLink({ page }: Phone, desktop: DemoDesktop): Promise<void> {
+  await page.context().setOffline(true)
+  await desktop.dropEveryLink()
+}
+
 test('the emergency stop reaches a Tarnbot too, and says so when nobody works any more', async ({
   phone,
   desktop,
@@ -42,12 +48,12 @@ test('a stop without a link is told everywhere, and goes out with the link thoug
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   await setToWork(phone, desktop, new URL(page.url()).pathname)
-  await desktop.goAway()
+  await loseLink(phone, desktop)
   await page.getByRole('button', { name: 'Stop', exact: true }).click()
   await phone.sees('Stopping…')
   await phone.tap('Back')
   await phone.sees('Stop not confirmed')
-  await desktop.comeBack()
+  await page.context().setOffline(false)
   await desktop.untilQuiet(id)
   await expect(page.getByText('Stop not confirmed')).toHaveCount(0)
 })
@@ -57,11 +63,11 @@ test('a stop outlives the app', async ({ phone, desktop }) => {
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   await setToWork(phone, desktop, new URL(page.url()).pathname)
-  await desktop.goAway()
+  await loseLink(phone, desktop)
   await page.getByRole('button', { name: 'Stop', exact: true }).click()
   await phone.sees('Stopping…')
   await page.goto('about:blank')
-  await desktop.comeBack()
+  await page.context().setOffline(false)
   await phone.open('/')
   await desktop.untilQuiet(id)
 })
