@@ -23,6 +23,10 @@ test.each([
     'This phone was removed from your computer.',
   ],
   [SIGN_OUT, SIGN_OUT],
+  [
+    'fatal: not a git repository (or any of the parent directories): .git',
+    "This folder doesn't use Git, so Tarn can't show its changes or make a copy of it.",
+  ],
   ['Details', 'Details'],
   ["This isn't available on the phone yet.", "This isn't available on the phone yet."],
   ['SQLITE_BUSY: database is locked', "This phone couldn't save that just now. Try again, or reopen Tarn."],

@@ -15,8 +15,10 @@ import {
   isNetworkFailure,
   isTransientProcessShutdownError,
   mentions,
+  NO_GIT,
   PAIRING_GONE,
   phoneCause,
+  SAYS_NO_GIT,
   SERVICE_BUSY,
   SIGN_OUT_UNFINISHED,
   TURN_STILL_RUNNING,
@@ -38,6 +40,7 @@ const ROWS: readonly (readonly [
   [isTransientProcessShutdownError, agentStopped],
   [raw => mentions(raw, COMPUTER_UNREACHABLE) || isNetworkFailure(raw), unreachable],
   [raw => mentions(raw, PAIRING_GONE), removed],
+  [raw => SAYS_NO_GIT.test(raw), () => t(NO_GIT)],
   [(raw, isOwn) => raw !== '' && (isOwn || isKnownText(raw)), tMaybe],
 ]
 

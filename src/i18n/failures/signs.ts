@@ -10,7 +10,9 @@ export function mentions(text: string, phrases: readonly string[]): boolean {
 export const UPDATE_TARN = "This isn't available on this computer yet. Update Tarn on the computer to use it."
 export const SIGN_OUT_UNFINISHED =
   'Sign-out is not finished. This phone is disconnected. Try signing out again before reopening Tarn.'
+export const NO_GIT = "This folder doesn't use Git, so Tarn can't show its changes or make a copy of it."
 
+export const SAYS_NO_GIT = /not a git repository/i
 export const TURN_STILL_RUNNING = ['active or queued turn', 'has an active turn']
 export const SERVICE_BUSY = ['overloaded', 'high demand', 'at capacity', 'service is busy']
 export const COMPUTER_UNREACHABLE = [

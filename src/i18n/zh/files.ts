@@ -22,6 +22,8 @@ export const zh_files: Readonly<Record<string, string>> = {
 
   "Git is not installed on this computer, so changes can't be viewed.":
     '这台电脑没有安装 Git，无法查看更改。',
+  "This folder doesn't use Git, so Tarn can't show its changes or make a copy of it.":
+    '这个文件夹没有使用 Git，无法查看更改，也无法新建副本。',
   'This repository has no remote to push to. Add one on your computer first.':
     '这个仓库没有可推送的远程仓库，请先在电脑上添加。',
   'This branch and its remote have both moved on. Merge or rebase on your computer, then sync again.':

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { NO_GIT } from '@/i18n/failures/signs'
 import { commitMessageFromSummary, defaultBranchOf, withStaging, worktreesOf } from './git'
 import {
   GIT_DIVERGED,
@@ -34,6 +35,7 @@ test.each<[string, GitOperation, string | undefined, string]>([
   ['spawn git ENOENT', 'push', GIT_MISSING, ''],
   ["Git command failed in GitCore.status: 'git' is not installed", 'changes', GIT_MISSING, ''],
   ['fatal: the remote does not appear to be a git repository', 'commit', GIT_NO_REMOTE, ''],
+  ['fatal: not a git repository (or any of the parent directories): .git', 'changes', NO_GIT, ''],
   ['hint: Diverging branches cannot be fast-forwarded', 'pull', GIT_DIVERGED, ''],
   ['none of the git remotes configured for this repository point to GitHub', 'pr', GIT_NOT_GITHUB, ''],
   [

@@ -1,5 +1,6 @@
 // A failed git action as one plain sentence. The known sentences are keys of the translation.
 import type { TextKey } from '@/i18n'
+import { NO_GIT, SAYS_NO_GIT } from '@/i18n/failures/signs'
 
 export const GIT_MISSING = "Git is not installed on this computer, so changes can't be viewed."
 export const GIT_NO_REMOTE = 'This repository has no remote to push to. Add one on your computer first.'
@@ -27,6 +28,7 @@ const FOR_ALL: readonly (readonly [RegExp, TextKey])[] = [
     /\bgit(?:\.exe)?['"]? (?:is )?not (?:found|installed)|spawn git ENOENT|\bgit\b.*not available on PATH/i,
     GIT_MISSING,
   ],
+  [SAYS_NO_GIT, NO_GIT],
   [
     /no (?:git )?(?:configured )?(?:push )?(?:destination|remote)|does not appear to be a git repository|no such remote|has no (?:origin )?remote/i,
     GIT_NO_REMOTE,
