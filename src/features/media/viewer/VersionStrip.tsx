@@ -29,12 +29,12 @@ export function VersionStrip({ versions, shown, onSelect }: VersionStripProps) {
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: the news is that another one is shown
   useEffect(showSelected, [index, showSelected])
-  const isEdited = index > 0 || Boolean(shown.meta.parentJobId)
   return (
     <View style={styles.strip}>
       <View style={styles.words}>
         <AppText variant="secondary" tone="muted">
-          {isEdited ? t('Edited from previous') : t('Original')}
+          {/* Several pictures of one message stand side by side here, too: none was made from another. */}
+          {shown.meta.parentJobId ? t('Edited from previous') : t('Original')}
         </AppText>
         <AppText variant="secondary" tone="muted" style={tabularNums}>
           {t('{n} of {total}', { n: index + 1, total: versions.length })}

@@ -35,17 +35,17 @@ export function withResults(
 ): readonly ViewedPicture[] {
   const isKnown = (job: MediaJob) => known.some(({ meta }) => meta.jobId === job.jobId)
   const fresh = results.filter(job => !isKnown(job))
-  return fresh.length === 0 ? known : [...known, ...fresh.map(job => resultOf(job, client))]
+  return fresh.length === 0 ? known : [...known, ...fresh.map(job => resultOf(job, originOf(known), client))]
 }
 
-function resultOf(job: MediaJob, client: MediaClient | null): ViewedPicture {
+function resultOf(job: MediaJob, origin: string, client: MediaClient | null): ViewedPicture {
   const { jobId, parentJobId, prompt, modelId, conversationId } = job
   return {
     file: jobToMediaFile(job),
     meta: {
       fileId: jobId,
       jobId,
-      parentJobId: parentJobId ?? null,
+      parentJobId: parentJobId ?? origin,
       prompt,
       modelId,
       ...(conversationId && { conversationId }),
