@@ -544,6 +544,18 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().statusBadge.text).toBeNull()
   })
 
+  test('whoever takes over before a stop is confirmed gets control at once, and keeps it', async () => {
+    await session.takeOver()
+    await desktop.misbehave('computer.setControlEnabled', { kind: 'late', ms: 1500 }, 1)
+    session.emergencyStop()
+    session.resumeWatching()
+    await session.takeOver()
+    expect(session.snapshot()).toMatchObject({ canInteract: true, stop: { state: 'stopping' } })
+    await until(view => view.stop.state === 'stopped')
+    await pause(300)
+    expect(session.snapshot().canInteract).toBe(true)
+  })
+
   test('what was not confirmed is named', async () => {
     await desktop.refuse('computer.setControlEnabled', 'Not now.', {}, 1)
     session.emergencyStop()

@@ -255,7 +255,8 @@ export class RemoteSession {
         this.showToast(t('Could not confirm stop on your computer. Check your connection.'))
       }
     } else if (before.state === 'stopping' || before.state === 'unconfirmed') {
-      this.surface?.releaseControl()
+      // Whoever has taken over again meanwhile keeps it.
+      if (!this.lease.snapshot().canSendInput) this.surface?.releaseControl()
       this.update({ stop: { state: 'stopped' }, isStopNeeded })
       this.showToast(t('Emergency stop triggered. Tarn has paused computer actions.'))
     } else this.update({ isStopNeeded })

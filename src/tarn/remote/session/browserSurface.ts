@@ -25,6 +25,8 @@ export class BrowserSurface implements Surface {
   private readonly command: Command
   /** Called once the computer has given control to this phone, or said that phones get none. */
   private onAnswer: (isGiven: boolean) => void = () => {}
+  /** By the computer's last word, which outlasts an emergency stop until that is confirmed. */
+  private isOurs = false
   private stopLooking: Stop = () => {}
   /** What a page waits for, answered by the person or not. A new connection tells it again. */
   private asked: RemoteFacts['dialog'] = null
@@ -77,6 +79,8 @@ export class BrowserSurface implements Surface {
       this.onAnswer = resolve
     })
     this.stream.takeControl()
+    // Nothing changes at the computer, so that it has nothing to tell.
+    if (this.isOurs) return true
     const isGiven = await inTime(this.clock, INPUT_FRESHNESS_MAX_MS, answer, tooLate).catch(() => null)
     // Or it would be given much later, to somebody who no longer expects it.
     if (isGiven === null) this.callBack()
@@ -89,6 +93,7 @@ export class BrowserSurface implements Surface {
   }
 
   releaseControl(): void {
+    this.isOurs = false
     this.stream.releaseControl()
   }
 
@@ -163,6 +168,7 @@ export class BrowserSurface implements Surface {
   private follow(browserStatus: ServerBrowserStreamStatus): void {
     const { stage } = this
     this.stopLooking()
+    this.isOurs = false
     this.asked = null
     if (browserStatus === 'unavailable') {
       this.stopLooking = this.clock.after(LOOK_AGAIN_MS, () => {
@@ -199,6 +205,7 @@ export class BrowserSurface implements Surface {
       }
       case 'control': {
         const { canOperate, controller } = message
+        this.isOurs = controller === 'you'
         stage.update({ canOperateBrowser: canOperate })
         stage.lease.syncServerControl(message)
         if (controller === 'you' || !canOperate) this.onAnswer(canOperate)
