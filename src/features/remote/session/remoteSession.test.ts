@@ -468,6 +468,15 @@ describe('an agent’s browser', () => {
     await until(view => view.browserStatus === 'open')
     await look()
     expect(session.snapshot()).toMatchObject({ dialog: { kind: 'prompt' }, dialogPrompt: 'Ada' })
+
+    await session.takeOver()
+    await desktop.stall()
+    session.answerDialog(true)
+    expect(session.snapshot().dialog).toBeNull()
+    await desktop.dropEveryLink()
+    await desktop.resume()
+    await until(view => view.dialog)
+    expect(session.snapshot().dialogPrompt).toBe('Ada')
   })
 
   test('a browser that the agent closed is no lost connection', async () => {

@@ -28,7 +28,7 @@ export class BrowserSurface implements Surface {
   /** By the computer's last word, which outlasts an emergency stop until that is confirmed. */
   private isOurs = false
   private stopLooking: Stop = () => {}
-  /** What a page waits for, answered by the person or not. A new connection tells it again. */
+  /** What a page waits for, answered by the person or not: the answer may be lost on its way. */
   private asked: RemoteFacts['dialog'] = null
   private reach: Reach = { connected: false, inFront: true }
 
@@ -169,7 +169,6 @@ export class BrowserSurface implements Surface {
     const { stage } = this
     this.stopLooking()
     this.isOurs = false
-    this.asked = null
     if (browserStatus === 'unavailable') {
       this.stopLooking = this.clock.after(LOOK_AGAIN_MS, () => {
         if (this.reach.connected && this.reach.inFront) this.retry()
@@ -189,6 +188,7 @@ export class BrowserSurface implements Surface {
     // The browser is gone and the connection is not. Its last picture would look as if the browser were there.
     stage.lease.handBack()
     stage.showFrame(null)
+    this.asked = null
     stage.update({ tabs: [], selectedTabId: null, dialog: null })
   }
 
@@ -220,7 +220,7 @@ export class BrowserSurface implements Surface {
       }
       case 'dialogOpen': {
         // Told again, it keeps what was typed for it.
-        const isNew = stage.facts.dialog?.id !== message.id
+        const isNew = this.asked?.id !== message.id
         this.asked = message
         stage.update({ dialog: message, ...(isNew && { dialogPrompt: message.defaultPrompt }) })
         break
