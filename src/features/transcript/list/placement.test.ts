@@ -346,18 +346,6 @@ test('what its reader unfolds at the end stays in view, and the way down is offe
   expect(list.jumpOffered).toBe(false)
 })
 
-test('a chat at its end is there again when its reader comes back from a picture in it', () => {
-  const list = new ListOnScreen({ a: 600, b: 700 })
-  vi.advanceTimersByTime(5000)
-  list.placement.pressed()
-  // Under a page without bars there is less to keep free.
-  list.draw({ frameSize: 'bare', paddingBottom: 0 })
-  list.scroll(Math.min(list.y, list.end))
-  vi.advanceTimersByTime(5000)
-  list.draw({ frameSize: '', paddingBottom: BOTTOM })
-  expect(list.y).toBe(list.end)
-})
-
 test('who is led to a line stays there while an agent writes, and is led back to the end', () => {
   const list = new ListOnScreen({ a: 900, b: 900, c: 900 }, 'end', { busy: true })
   list.glidesAtOnce = false

@@ -148,10 +148,7 @@ export class Placement {
       this.anchored = !next.agent
       this.become(called(this.now))
     }
-    const isReframed = before?.frameSize !== next.frameSize
-    // What was pressed has led to another page, and unfolds nothing.
-    if (isReframed) this.pressedAt = 0
-    this.update(isReframed)
+    this.update(before?.frameSize !== next.frameSize)
   }
 
   readonly measured = ({ viewport = this.viewport, inset = this.inset }: Measures): void => {
