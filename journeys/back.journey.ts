@@ -155,6 +155,29 @@ test('Back leaves an open folder of the Space before the Space itself', async ({
   await expect(page).toHaveURL(home)
 })
 
+test('an app that went from one of its tabs to another costs no press of Back once it is left', async ({
+  phone,
+  page,
+}) => {
+  await phone.pair()
+  const home = page.url()
+  await phone.tap('Space')
+  await phone.tap(/^Ship counter/)
+  const app = page.frameLocator('iframe').frameLocator('iframe')
+  await app.getByRole('button').first().waitFor()
+  await app.locator('body').evaluate(() => {
+    for (const tab of ['#ships', '#tides']) history.pushState(null, '', tab)
+  })
+  await phone.tap('Back')
+  await expect(page).toHaveURL(/space$/)
+  await phone.openDrawer()
+  await phone.sees('Two hundred nights')
+  await page.goBack()
+  await phone.seesNoMore('Close sidebar')
+  await page.goBack()
+  await expect(page).toHaveURL(home)
+})
+
 onPhones(
   "a phone's own button leads back through a folder, a form, the making of a Tarnbot and its model",
   async ({ phone }) => {

@@ -15,6 +15,13 @@ interface Renamed {
   url: string | URL | null | undefined
 }
 
+/** Younger than the types of browsers. */
+export interface Entries {
+  entries(): { key: string; url: string | null }[]
+  currentEntry: { index: number } | null
+  traverseTo(key: string): { committed: Promise<unknown> }
+}
+
 const layers: (() => void)[] = []
 let layLids: (() => void) | null = null
 
@@ -48,7 +55,14 @@ function watchHistory(): () => void {
   const { history } = window
   const push = history.pushState.bind(history)
   const replace = history.replaceState.bind(history)
-  const go = history.go.bind(history)
+  const goPlainly = history.go.bind(history)
+  /** A page of others has entries among ours. Once it is gone, no event tells that Back has passed one of them. */
+  const go = (steps: number) => {
+    const { navigation } = window as { navigation?: Entries }
+    const entry = steps && navigation?.entries()[(navigation.currentEntry?.index ?? Number.NaN) + steps]
+    if (navigation && entry) navigation.traverseTo(entry.key).committed.catch(() => {})
+    else goPlainly(steps)
+  }
   let now: Place = placeIn(history.state) ?? { page: 0, lid: 0 }
   let renamed: Renamed | null = null
   /** The page that the router is on its way to. */

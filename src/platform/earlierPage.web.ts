@@ -1,12 +1,6 @@
 // A page that was loaded anew has forgotten what lay behind it. The browser still knows.
 
-import { lidsOnPage } from './browserBack'
-
-/** Younger than the types of browsers. */
-interface Entries {
-  entries(): { url: string | null }[]
-  currentEntry: { index: number } | null
-}
+import { type Entries, lidsOnPage } from './browserBack'
 
 /** False where nothing of this app was open before, or the page was opened by its address. */
 export function returnToEarlierPage(): boolean {
