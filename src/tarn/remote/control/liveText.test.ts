@@ -104,6 +104,28 @@ test('typing ends with control, between two pieces', async () => {
   expect(typed.map(piece => piece.length)).toEqual([4096, 4096])
 })
 
+test('what is taken back needs few ways to a far computer, and is gone before anything is typed', async () => {
+  const { keyboard, typed } = newKeyboard()
+  let ways = 0
+  let way: Promise<void> | null = null
+  const there = () => {
+    way ??= new Promise(resolve => {
+      setTimeout(() => {
+        way = null
+        ways++
+        resolve()
+      })
+    })
+    return way
+  }
+  const far: Keyboard = {
+    type: text => there().then(() => keyboard.type(text)),
+    press: key => there().then(() => keyboard.press(key)),
+  }
+  expect(await sendDesktopText({ backspaces: 20, text: '灯塔' }, far, always)).toBe('typed')
+  expect([ways, typed.length, typed.at(-1)]).toEqual([4, 21, '灯塔'])
+})
+
 test('no piece parts a character', () => {
   expect(splitTextSafely(`${'a'.repeat(4095)}😀`).map(piece => piece.length)).toEqual([4095, 2])
   expect(splitTextSafely('')).toEqual([])

@@ -12,6 +12,9 @@ export interface Keyboard {
 /** "ended": control ended before all of it was typed, and the rest stayed on the phone. */
 export type Typing = 'typed' | 'ended' | 'failed'
 
+/** One after the other, each with its way there and back, they would fall behind whoever holds the key. */
+const BACKSPACES_AT_ONCE = 8
+
 export async function sendDesktopText(
   { backspaces, text }: TypedText,
   keyboard: Keyboard,
@@ -19,9 +22,12 @@ export async function sendDesktopText(
 ): Promise<Typing> {
   const typed = stripSentinels(text)
   try {
-    for (let left = backspaces; left > 0; left--) {
+    for (let left = backspaces; left > 0; left -= BACKSPACES_AT_ONCE) {
       if (!isWanted()) return 'ended'
-      await keyboard.press('backspace')
+      const pressed = Array.from({ length: Math.min(left, BACKSPACES_AT_ONCE) }, () =>
+        keyboard.press('backspace'),
+      )
+      await Promise.all(pressed)
     }
     for (const piece of splitTextSafely(typed)) {
       if (!isWanted()) return 'ended'
