@@ -164,7 +164,7 @@ export class Outbox {
 
   /** Sends what waits, now and after every change. An attempt under way goes on after the stop. */
   start(courier: Courier): Stop {
-    const work = () => this.work()
+    const work = () => this.phone.store.afterwards(() => this.work())
     const stops = [courier.onChange(work), this.messages.subscribe(work)]
     this.courier = courier
     this.wasOnline = false

@@ -114,6 +114,26 @@ test('a first message that another window has taken over is not taken back by a 
     expect([waitingIn(phone), phone.outgoing.drafts.readDraft(home)]).toEqual([[], ''])
 })
 
+test('a message that has left counts as sent, also when another window takes a different one back', async () => {
+  one.online = false
+  other.online = false
+  one.answer = () => new Promise(() => {})
+  for (const conversationId of ['a', 'b'])
+    one.outgoing.outbox.submitMessage({ conversationId, text: `to ${conversationId}` })
+  await settle()
+  browser.pause = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
+  const [{ id = '' } = {}] = other.outgoing.outbox.messages.of('b')
+  other.outgoing.outbox.cancelOutgoing(id)
+  void one.goOnline(true)
+  await one.clock.advance(2000)
+  expect(one.sent).toEqual(['to a'])
+  browser.close(one.window)
+  await other.goOnline(true)
+  await one.clock.advance(2000)
+  // It may have arrived.
+  expect(other.sent).toEqual(['to a?'])
+})
+
 test('a draft follows what another window makes of it, and keeps what was added here', async () => {
   const write = async (phone: OutgoingPhone, text: string) => {
     phone.outgoing.drafts.writeDraft(key, text)

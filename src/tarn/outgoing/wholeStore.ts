@@ -10,6 +10,7 @@ export class WholeStore implements KeyValueStore {
   private readonly makeRoom: () => void
   private open: Map<string, string | null> | null = null
   private claims = new Map<string, string | null>()
+  private next: (() => void)[] = []
   /** What there was no room for. Every write tries it again. */
   private unkept = new Map<string, string | null>()
   private latest: Promise<unknown> = Promise.resolve()
@@ -32,11 +33,19 @@ export class WholeStore implements KeyValueStore {
     try {
       return work()
     } finally {
-      const { claims } = this
+      const { claims, next } = this
       this.open = null
       this.claims = new Map()
+      this.next = []
       if (changes.size > 0) this.write(changes, claims)
+      for (const each of next) each()
     }
+  }
+
+  /** For what must not hold or fail with what is being written together now. */
+  afterwards(work: () => void): void {
+    if (this.open) this.next.push(work)
+    else work()
   }
 
   /**
