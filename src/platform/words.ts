@@ -11,16 +11,16 @@ export interface Shelf {
   readonly begun: Promise<WordChanges>
   /** The same, once it was read. */
   readonly found: WordChanges | null
-  /** What lies under these keys; without them, all. */
-  read(keys?: readonly string[]): Promise<WordChanges>
+  /** All that lies there now. */
+  read(): Promise<WordChanges>
   /**
    * Writes all of it or nothing: what `joined` makes of what lies under the keys. Resolves once it is on the disk. A
    * window that is being closed hears no answer any more, and writes `own` as it is, unless it `canWait`. The other
    * windows are told.
    */
   write(own: WordChanges, joined: (theirs: WordChanges) => WordChanges, canWait: boolean): Promise<void>
-  /** Hears which keys another window writes; without keys, it may have been any. */
-  onTold(listener: (keys?: readonly string[]) => void): void
+  /** Hears that another window writes. */
+  onTold(listener: () => void): void
   /** Keeps at once, for the next page in this window, what this one has not written yet: a reload ends its writes. */
   leave(text: string): void
   /** What the page before this one left. */

@@ -48,11 +48,11 @@ class BrowserShelf implements Shelf {
     window.addEventListener('pagehide', () => this.turn?.come())
   }
 
-  async read(keys?: readonly string[]): Promise<WordChanges> {
+  async read(): Promise<WordChanges> {
     let found = (): WordChanges => new Map()
     await this.transact('readonly', (shelf, commit) => {
-      const [all, texts] = [shelf.getAllKeys(), keys?.map(key => shelf.get(key)) ?? shelf.getAll()]
-      found = () => foundUnder(keys ?? all.result, Array.isArray(texts) ? texts.map(resultOf) : texts.result)
+      const [keys, texts] = [shelf.getAllKeys(), shelf.getAll()]
+      found = () => foundUnder(keys.result, texts.result)
       commit()
     })
     return found()
@@ -73,20 +73,20 @@ class BrowserShelf implements Shelf {
         commit()
       }
       // Who reads now waits for this. Later there may be nobody left here to tell of it.
-      this.otherWindows.postMessage(keys)
+      this.otherWindows.postMessage(null)
       if (document.visibilityState === 'hidden' && !canWait) return put(own)
       const texts = keys.map(key => shelf.get(key))
       const last = texts.at(-1)
       if (last) last.onsuccess = () => put(joined(foundUnder(keys, texts.map(resultOf))))
     })
     noteEmpty(left?.result === 0)
-    this.otherWindows.postMessage(keys)
+    this.otherWindows.postMessage(null)
   }
 
-  onTold(listener: (keys?: readonly string[]) => void): void {
-    this.otherWindows.onmessage = ({ data }: MessageEvent<string[]>) => listener(data)
+  onTold(listener: () => void): void {
+    this.otherWindows.onmessage = listener
     // What another window wrote before this one could listen, or while it slept, was told to nobody here.
-    this.begun.then(() => listener()).catch(() => {})
+    this.begun.then(listener).catch(() => {})
     document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && listener())
   }
 

@@ -35,7 +35,7 @@ export class SharedWords implements WordStore {
     }
     if (shelf.found) begin(shelf.found)
     else shelf.begun.then(begin, () => begin(NOTHING))
-    shelf.onTold(keys => void this.read(keys).catch(() => {}))
+    shelf.onTold(() => void this.read().catch(() => {}))
   }
 
   get = (key: string): string | null => this.held.get(key) ?? null
@@ -131,10 +131,11 @@ export class SharedWords implements WordStore {
     return () => this.listeners.delete(listener)
   }
 
-  private async read(keys?: readonly string[]): Promise<void> {
+  /** All of it: with a part, a message could be here that its draft, written together with it, still holds. */
+  private async read(): Promise<void> {
     const { writes } = this
-    const found = await this.shelf.read(keys)
-    const gone = keys ? [] : this.keys().filter(key => !found.has(key))
+    const found = await this.shelf.read()
+    const gone = this.keys().filter(key => !found.has(key))
     this.take(new Map([...found, ...gone.map(key => [key, null] as const)]), writes)
   }
 

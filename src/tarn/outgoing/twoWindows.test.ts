@@ -134,6 +134,25 @@ test('a message that has left counts as sent, also when another window takes a d
   expect(other.sent).toEqual(['to a?'])
 })
 
+test('what another window wrote together is never seen in part', async () => {
+  const { store } = other.outgoing
+  const shown = () => ['draft', 'message'].map(one.outgoing.store.get.bind(one.outgoing.store))
+  store.set('draft', 'hello')
+  await settle()
+  // What is told of the first write comes late.
+  const delays = [1000, 0, 1000]
+  browser.pause = () => new Promise(resolve => one.clock.after(delays.shift() ?? 0, () => resolve(0)))
+  store.together(() => {
+    store.remove('draft')
+    store.set('message', 'hello')
+  })
+  await one.clock.advance(10)
+  expect(shown()).toEqual(['hello', null])
+  store.set('message', 'hello, sent')
+  await one.clock.advance(10)
+  expect(shown()).toEqual([null, 'hello, sent'])
+})
+
 test('a draft follows what another window makes of it, and keeps what was added here', async () => {
   const write = async (phone: OutgoingPhone, text: string) => {
     phone.outgoing.drafts.writeDraft(key, text)

@@ -121,7 +121,7 @@ export class SharedByWindows {
   pause: () => Promise<unknown> = async () => {}
   /** One after the other, whichever window began it. */
   private queue: Promise<unknown> = Promise.resolve()
-  private readonly heard = new Map<string, (keys: readonly string[]) => void>()
+  private readonly heard = new Map<string, () => void>()
   private readonly closings = new Map<string, (() => void)[]>()
   private readonly left = new Map<string, string>()
   private count = 0
@@ -138,23 +138,22 @@ export class SharedByWindows {
       const result = await done
       return isOpen() ? (result as Result) : new Promise<never>(() => {})
     }
-    const tell = (keys: readonly string[]) => {
-      for (const name of heard.keys()) if (name !== own) void this.pause().then(() => heard.get(name)?.(keys))
+    const tell = () => {
+      for (const name of heard.keys()) if (name !== own) void this.pause().then(() => heard.get(name)?.())
     }
     const shelf: Shelf = {
       begun: Promise.resolve(new Map(texts)),
       found: null,
-      read: keys =>
-        inTurn(() => new Map((keys ?? [...texts.keys()]).map(key => [key, texts.get(key) ?? null]))),
+      read: () => inTurn(() => new Map(texts)),
       write: async (changes, joined) => {
-        tell([...changes.keys()])
+        tell()
         await inTurn(() => {
           if (this.isFull) throw new Error('QuotaExceededError')
           const theirs = new Map([...changes.keys()].map(key => [key, texts.get(key) ?? null]))
           for (const [key, text] of joined(theirs)) text === null ? texts.delete(key) : texts.set(key, text)
         })
         await this.disk
-        tell([...changes.keys()])
+        tell()
       },
       onTold: hear => void heard.set(own, hear),
       leave: text => void (isOpen() && this.left.set(own, text)),
