@@ -407,9 +407,12 @@ describe('a message that waits for its file', () => {
     const sending = send(composition)
     await settle()
     composition.type('Build it and then')
+    phone.outgoing.drafts.flushDrafts()
     uploaded()
     await sending
     expect([started, composition.text]).toEqual([['shop: Build it'], 'and then'])
+    // The app may be killed right after.
+    expect(phone.texts.get('draft')).toBe('and then')
   })
 
   test('never goes to another computer', async () => {

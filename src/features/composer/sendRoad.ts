@@ -163,7 +163,11 @@ async function handOver(
   // The message leaves the draft in the same write in which it enters the outbox or the queue.
   const handed = outgoing.store.together(async () => {
     composition.clear(content.typed)
-    if (since.trim()) composition.write(since.trimStart())
+    if (since.trim()) {
+      composition.write(since.trimStart())
+      // It had been saved with what leaves now.
+      outgoing.drafts.flushDrafts()
+    }
     if (host.inboxKey) clearQuote(host.inboxKey)
     const taken = hand(message, attachments, ...(app ? ([app.mention] as const) : []))
     goOn(() => host.onBegun?.())
