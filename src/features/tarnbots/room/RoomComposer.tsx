@@ -52,7 +52,7 @@ export function RoomComposer({ view, active, chosen, onChoose, onSend, onStop }:
     void outgoing.queue.sendQueuedNow(id, onSend, refused)
   }
   const doubtful = useDoubtful(draftKey, members)
-  const [picked, onPick] = usePicked(chosen, doubtful, onChoose)
+  const [picked, onPick] = usePicked(chosen, members, doubtful, onChoose)
   // Where only those answer who are asked, everybody can be asked with a tap under the message field.
   const picksBelow = responder === 'mentions'
   const offered = picksBelow

@@ -8,9 +8,10 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 let picked: readonly string[]
 let pick: (ids: string[]) => void
-function Room({ doubtful }: { doubtful: string[] }) {
+const BOTH = [{ id: 'ada' }, { id: 'other ada' }]
+function Room({ doubtful = [], members = BOTH }: { doubtful?: string[]; members?: { id: string }[] }) {
   const [chosen, choose] = useState<string[]>([])
-  ;[picked, pick] = usePicked(chosen, doubtful, choose)
+  ;[picked, pick] = usePicked(chosen, members, doubtful, choose)
   return null
 }
 
@@ -27,6 +28,15 @@ test('one of two with the same name is asked as long as it stands in the text, o
   expect(picked).toEqual(['ada'])
   await write()
   await act(async () => pick(['ada']))
+  expect(picked).toEqual(['ada'])
+  await act(async () => root.unmount())
+})
+
+test('a member who left after being picked is no longer asked', async () => {
+  const root = createRoot(document.createElement('div'))
+  await act(async () => root.render(<Room />))
+  await act(async () => pick(['ada', 'other ada']))
+  await act(async () => root.render(<Room members={[{ id: 'ada' }]} />))
   expect(picked).toEqual(['ada'])
   await act(async () => root.unmount())
 })

@@ -1,11 +1,12 @@
 import { useState } from 'react'
 
 /**
- * Whom the next message asks, of all who were `chosen`. `doubtful` are those whom its text names with a name that isn't
- * theirs alone: of them, somebody is asked for as long as that name stands there.
+ * Whom the next message asks, of all who were `chosen` and are still members. `doubtful` are those whom its text names
+ * with a name that isn't theirs alone: of them, somebody is asked for as long as that name stands there.
  */
 export function usePicked(
   chosen: readonly string[],
+  members: readonly { id: string }[],
   doubtful: readonly string[],
   onChoose: (memberIds: string[]) => void,
 ): [picked: readonly string[], pick: (memberIds: string[]) => void] {
@@ -15,5 +16,6 @@ export function usePicked(
     setNamed(doubtful)
     onChoose(memberIds)
   }
-  return [chosen.filter(id => !named.includes(id) || doubtful.includes(id)), pick]
+  const present = chosen.filter(id => members.some(member => member.id === id))
+  return [present.filter(id => !named.includes(id) || doubtful.includes(id)), pick]
 }
