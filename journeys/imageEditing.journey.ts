@@ -1,6 +1,7 @@
 // Pictures that are changed where they are looked at: by words, and only where a finger went over them.
 import type { Page } from '@playwright/test'
 import { onPhones } from './everywhere'
+import { patience } from './patience'
 import { expect, test } from './phone'
 
 const JOBS = 'POST /api/tarn/media/jobs'
@@ -153,7 +154,8 @@ test('a new version comes into sight at the end of the others', async ({ phone, 
   for (const made of [4, 5]) {
     await phone.fill('Describe what to change…', 'Paint the lighthouse green')
     await page.getByRole('button', { name: 'Send', exact: true }).click()
-    await phone.sees(`${made} of ${made}`)
+    // The computer paints what the gallery shows first, and a busy one takes its time for that.
+    await expect(page.getByText(`${made} of ${made}`)).toBeInViewport({ timeout: 30_000 * patience })
   }
   await expect(page.getByRole('button', { name: 'Version 5' })).toBeInViewport({ ratio: 1 })
 })

@@ -294,12 +294,18 @@ export function sampleJobs(now: number) {
 
 const jobIdOf = (place: number) => `tarn_sample-${place + 1}`
 
+/** Each desktop of a process shows the same ones, and all of them take seconds to paint. */
+const painted = new Map<string, Buffer>()
+
 /** Painted when somebody looks at it. */
 export function sampleResult(jobId: string): Buffer | null {
   const sample = samples.find((_, place) => jobIdOf(place) === jobId)
   if (!sample) return null
   const { shows, size = SQUARE } = sample
-  return typeof shows === 'string' ? readFileSync(new URL(shows, import.meta.url)) : picture(shows, size)
+  if (typeof shows === 'string') return readFileSync(new URL(shows, import.meta.url))
+  const result = painted.get(jobId) ?? picture(shows, size)
+  painted.set(jobId, result)
+  return result
 }
 
 function picture(shows: Scene, [width, height]: readonly [number, number]): Buffer {
