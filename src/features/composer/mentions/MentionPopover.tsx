@@ -11,6 +11,7 @@ import { TypingPopover, TypingRow } from '../surface/TypingPopover'
 import {
   filterMentionCandidates,
   groupMentionCandidates,
+  isPastName,
   type MentionCandidate,
   type MentionCategory,
 } from './mentions'
@@ -54,6 +55,7 @@ export function MentionPopover({
   const language = useLanguage()
   if (!open) return null
   const groups = groupMentionCandidates(filterMentionCandidates(candidates, query))
+  if (groups.length === 0 && isPastName(candidates, query)) return null
   return (
     <TypingPopover
       icon="mention"

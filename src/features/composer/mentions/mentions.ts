@@ -72,6 +72,10 @@ export function filterMentionCandidates(
   ])
 }
 
+/** Chinese goes on right after a name, where other languages end it with a blank. */
+export const isPastName = (candidates: readonly MentionCandidate[], query: string): boolean =>
+  candidates.some(({ label }) => label && query.toLowerCase().startsWith(label.toLowerCase()))
+
 export interface MentionGroup {
   category: MentionCategory
   items: readonly MentionCandidate[]
