@@ -6,7 +6,7 @@ export async function companionReply(turn: Turn): Promise<void> {
   const { text, attachments } = turn.prompt
   const subject = text.trim().split('\n')[0]!.slice(0, 80)
   const files = attachments.map(({ name }) => `\`${name}\``).join(', ')
-  const taken = files ? `${files} is in my library now. ` : ''
+  const taken = files ? `I have ${files} in front of me. ` : ''
   await turn.say(
     `${taken}${subject && `“${subject}”: I made a note of it. `}This is a demo desktop: ask me to **ask you a question**, to **write everything**, or to **delegate** some of the work.`,
   )
