@@ -45,8 +45,9 @@ export function useComposerHeight(
       lastResting = { ...lastResting, [page]: next.resting }
       setResting(lastResting)
     }
+    // Phones take the display's own value over a moment later: until then it reads as it was.
+    if (next.growth !== growth.current()) animatedGrowth.set(next.growth)
     growth.set(next.growth)
-    if (animatedGrowth.get() !== next.growth) animatedGrowth.set(next.growth)
   }
   const restingOf = (of: string) => resting[of] ?? Object.values(resting)[0] ?? 0
   return { restingOf, growth, animatedGrowth, measure }
