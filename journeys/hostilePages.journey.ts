@@ -128,7 +128,7 @@ test('a harmless one draws its chart with a public library, remembers it and sho
   await page.route('https://cdn.jsdelivr.net/npm/chart', route =>
     route.fulfill({ contentType: 'text/javascript', body: "const chart = 'Ships by night'" }),
   )
-  const html = `<p></p><a href="#/day">By day</a><script src="https://cdn.jsdelivr.net/npm/chart"></script>
+  const html = `<p></p><a href="#/day">By day</a><script src="//cdn.jsdelivr.net/npm/chart"></script>
     <button onclick="if (confirm('Ships by dusk?')) location.href = '#/dusk'">By dusk</button>
     <script>
       confirm('Before anybody has touched it?')

@@ -108,8 +108,14 @@ export function guardedPage(html: string, more = ''): string {
   return `${mark}<script>${PAGE_GUARD}\n${MEMORY}\n${DIALOGS}\n${more}</script>${html.replace(HIDING, '$&_')}`
 }
 
+/** Where "//host/" stands for the library's address: without an address of its own, a page finds nothing there. */
+const SHORTENED = new RegExp(
+  `["'(=](?=(?:${LIBRARIES.map(host => host.replace('https:', '')).join('|')})/)`,
+  'gi',
+)
+
 /** The same for a page without an address, whose links lead nowhere but to its own places. */
-export const guardedText = (html: string) => guardedPage(html, FOLLOW_LINKS)
+export const guardedText = (html: string) => guardedPage(html.replace(SHORTENED, '$&https:'), FOLLOW_LINKS)
 
 const FOLLOW_LINKS = `// Any other address is refused, and the script would end there.
 for (const name of ['pushState', 'replaceState']) {
