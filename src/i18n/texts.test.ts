@@ -2,7 +2,7 @@
 // How sentences are found, and how to write them so that they are: testing/textsInSource.ts.
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { en } from './english'
 import { type FoundText, textsInSource } from './testing/textsInSource'
 import { TABLES, zh } from './zh/zh'
@@ -25,28 +25,38 @@ function tableFor(file: string, keys: readonly FoundText[]): string {
 }
 
 const OF_TESTS = /\.test\.tsx?$|\/testing\//
+const FORMS = 'src/i18n/testing/textForms.tsx'
+
+let found: ReturnType<typeof textsInSource>
+// Once for both tests. It reads every source file, which a busy machine does slowly.
+beforeAll(() => {
+  const isSource = (file: string) => file.startsWith(`${root}/src/`) && !OF_TESTS.test(file)
+  found = textsInSource(root, file => isSource(file) || file === `${root}/${FORMS}`)
+}, 300_000)
+
+const ofApp = ({ file }: FoundText) => file !== FORMS
+const ofForms = ({ file }: FoundText) => file === FORMS
 
 test('every text of the app has its Chinese row', () => {
-  const isSource = (file: string) => file.startsWith(`${root}/src/`) && !OF_TESTS.test(file)
-  const { keys, unknown } = textsInSource(root, isSource)
+  const keys = found.keys.filter(ofApp)
   const missing = keys
     .filter(({ text }) => !zh.has(text))
     .map(key => `${place(key)}  ${JSON.stringify(key.text)}  add its row to ${tableFor(key.file, keys)}`)
-  const untold = unknown.map(
-    found =>
-      `${place(found)}  ${found.text}  no type tells its words: TextKey for texts of ours, tMaybe for data`,
-  )
+  const untold = found.unknown
+    .filter(ofApp)
+    .map(
+      text =>
+        `${place(text)}  ${text.text}  no type tells its words: TextKey for texts of ours, tMaybe for data`,
+    )
   expect([...missing, ...untold].sort().join('\n')).toBe('')
-  // It reads every source file, which a busy machine does slowly.
-}, 300_000)
+})
 
 test('texts are found in whatever form they are written', () => {
-  const forms = 'src/i18n/testing/textForms.tsx'
-  const { keys, unknown } = textsInSource(root, file => file === `${root}/${forms}`)
-  const [told = '', untold = ''] = readFileSync(forms, 'utf8').split('export const lost')
+  const keys = found.keys.filter(ofForms)
+  const [told = '', untold = ''] = readFileSync(FORMS, 'utf8').split('export const lost')
   const written = [...told.matchAll(/(['"`])(\+ .*?)\1/g)].map(([, , text]) => text)
   expect([...new Set(keys.map(({ text }) => text))].sort()).toEqual(written.sort())
-  expect(unknown).toHaveLength(untold.match(/=>.*\n/g)?.length ?? 0)
+  expect(found.unknown.filter(ofForms)).toHaveLength(untold.match(/=>.*\n/g)?.length ?? 0)
 })
 
 test('no source asks for one language by its name: it would forget the others', () => {
