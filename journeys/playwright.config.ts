@@ -5,6 +5,24 @@ import { patience } from './patience'
 // Seeds stand in the names of tests, and every worker must find the same names. They are handed this one.
 process.env.SEED ??= String(Math.floor(Math.random() * 1e9))
 
+/**
+ * What a browser prepares for later visits is a fifth of its work, and lost: it is emptied after each journey. While a
+ * script still comes, it is read anew even by a browser that knows it.
+ */
+const forOneVisit = [
+  '--v8-cache-options=none',
+  // Takes the place of Playwright's own list. All but the first stand there, too.
+  `--disable-features=${[
+    'ScriptStreaming',
+    'AvoidCorsURLLoaderRestartOnRedirect',
+    'AvoidUnnecessaryBeforeUnloadCheckSync',
+    'HttpsFirstBalancedModeAutoEnable',
+    'HttpsUpgrades',
+    'PaintHolding',
+    'ThirdPartyStoragePartitioning',
+  ]}`,
+]
+
 export default defineConfig({
   testDir: '.',
   testMatch: '**/*.journey.ts',
@@ -24,6 +42,9 @@ export default defineConfig({
     locale: 'en-US',
     trace: { mode: 'retain-on-failure', screenshots: false },
     screenshot: 'only-on-failure',
-    launchOptions: process.env.TARN_BROWSER ? { executablePath: process.env.TARN_BROWSER } : {},
+    launchOptions: {
+      args: forOneVisit,
+      ...(process.env.TARN_BROWSER && { executablePath: process.env.TARN_BROWSER }),
+    },
   },
 })
