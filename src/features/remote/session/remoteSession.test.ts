@@ -479,6 +479,24 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().dialogPrompt).toBe('Ada')
   })
 
+  test('what a page asked is gone once it was answered elsewhere, also while the link was lost', async () => {
+    const ours = stream
+    const other = open('browser', threadId)
+    await until(view => view.hasFrame, other)
+    await other.takeOver()
+    other.navigateBrowser('harbour.example/ferries')
+    await until(view => view.activeTab?.url.endsWith('/ferries'), other)
+    await look()
+    other.canvasHandlers.onClick({ point: at(690, 235), button: 'left', sentAtMs: Date.now() })
+    await until(view => view.dialog)
+    await until(view => view.dialog, other)
+    ours.closed(1006)
+    other.answerDialog(true)
+    await until(view => view.browserStatus === 'open')
+    await newPicture()
+    expect(session.snapshot().dialog).toBeNull()
+  })
+
   test('a browser that the agent closed is no lost connection', async () => {
     await session.takeOver()
     stream.closed(4404)

@@ -30,6 +30,8 @@ export class BrowserSurface implements Surface {
   private stopLooking: Stop = () => {}
   /** What a page waits for, answered by the person or not: the answer may be lost on its way. */
   private asked: RemoteFacts['dialog'] = null
+  /** This connection told of it too. Otherwise it was answered elsewhere while the link was lost. */
+  private isStillAsked = false
   private reach: Reach = { connected: false, inFront: true }
 
   constructor(
@@ -48,7 +50,10 @@ export class BrowserSurface implements Surface {
       threadId,
       handlers: {
         onStatus: status => this.follow(status),
-        onFrame: uri => stage.showFrame(uri),
+        onFrame: uri => {
+          if (this.asked && !this.isStillAsked) this.forgetDialog()
+          stage.showFrame(uri)
+        },
         onMessage: message => this.hear(message),
       },
     })
@@ -169,6 +174,7 @@ export class BrowserSurface implements Surface {
     const { stage } = this
     this.stopLooking()
     this.isOurs = false
+    this.isStillAsked = false
     if (browserStatus === 'unavailable') {
       this.stopLooking = this.clock.after(LOOK_AGAIN_MS, () => {
         if (this.reach.connected && this.reach.inFront) this.retry()
@@ -188,8 +194,13 @@ export class BrowserSurface implements Surface {
     // The browser is gone and the connection is not. Its last picture would look as if the browser were there.
     stage.lease.handBack()
     stage.showFrame(null)
+    this.forgetDialog()
+    stage.update({ tabs: [], selectedTabId: null })
+  }
+
+  private forgetDialog(): void {
     this.asked = null
-    stage.update({ tabs: [], selectedTabId: null, dialog: null })
+    this.stage.update({ dialog: null })
   }
 
   private hear(message: ServerBrowserServerMessage): void {
@@ -222,6 +233,7 @@ export class BrowserSurface implements Surface {
         // Told again, it keeps what was typed for it.
         const isNew = this.asked?.id !== message.id
         this.asked = message
+        this.isStillAsked = true
         stage.update({ dialog: message, ...(isNew && { dialogPrompt: message.defaultPrompt }) })
         break
       }
