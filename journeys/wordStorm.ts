@@ -229,7 +229,8 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   dies(0)
   const longEnough = Date.now() + 90_000
   for (let round = 0; Date.now() < longEnough; round++) {
-    await page!.goto(addressOf(chats[round % chats.length]!))
+    // A slow page that was given up before may still come in between.
+    await page!.goto(addressOf(chats[round % chats.length]!)).catch(log)
     await pause(2500)
     const { waiting } = await page!.evaluate(readWords)
     if (waiting.length === 0) break
