@@ -30,51 +30,72 @@ test('who goes through a list by the Tab key moves it himself', () => {
   stop()
 })
 
-test('in Safari, a page that is narrow for a moment while its phone is turned takes nobody away from what he reads', async () => {
-  vi.stubGlobal('CSS', { supports: () => false })
+/** A list of ten rows in a browser that holds places itself, or doesn't. */
+async function listOfRows(holdsPlaces: boolean) {
+  vi.stubGlobal('CSS', { supports: () => holdsPlaces })
   vi.resetModules()
   const { holdPlace } = await import('./browserScroll')
-  const [list, box, rows] = [0, 1, 2].map(() => document.createElement('div'))
-  if (!list || !box || !rows) return
+  const list = document.createElement('div')
+  const box = document.createElement('div')
+  const rows = document.createElement('div')
   rows.style.paddingTop = '0px'
   box.append(rows)
   document.body.append(box)
-  let height = 1000
-  let y = 0
+  /** As tall is a row; on a turned phone it is lower and wider. Without height, the list isn't displayed. */
+  const now = { height: 1000, y: 0 }
   const place = (element: Element, top: () => number) => {
-    element.getBoundingClientRect = () => new DOMRect(0, top() - list.scrollTop, 0, height)
+    element.getBoundingClientRect = () => new DOMRect(0, top() - list.scrollTop, 0, now.height)
   }
   const addOlder = () => {
     const row = document.createElement('p')
-    place(row, () => [...rows.children].indexOf(row) * height)
+    place(row, () => [...rows.children].indexOf(row) * now.height)
     rows.prepend(row)
     return row
   }
   place(box, () => 0)
   Object.defineProperties(list, {
-    clientWidth: { get: () => 390_000 / height },
+    clientWidth: { get: () => now.height && 390_000 / now.height },
     clientHeight: { value: 800 },
-    scrollHeight: { get: () => rows.children.length * height },
+    scrollHeight: { get: () => rows.children.length * now.height },
     scrollTop: {
-      get: () => Math.min(y, list.scrollHeight - list.clientHeight),
+      get: () => Math.min(now.y, list.scrollHeight - list.clientHeight),
       set: (next: number) => {
-        y = next
+        now.y = next
       },
     },
   })
   const [, , read] = Array.from({ length: 10 }, addOlder)
   const stop = holdPlace(list, rows, () => {})
   const nextFrame = () => list.dispatchEvent(new Event('scroll'))
-  y = 7000
+  now.y = 7000
   nextFrame()
-  height = 4000
+  return { list, now, addOlder, nextFrame, stop, topOfRead: () => read?.getBoundingClientRect().top }
+}
+
+test('in Safari, a page that is narrow for a moment while its phone is turned takes nobody away from what he reads', async () => {
+  const { list, now, addOlder, nextFrame, stop, topOfRead } = await listOfRows(false)
+  now.height = 4000
   nextFrame()
-  height = 1000
+  now.height = 1000
   // The browser has the list at its end by now, and in the same frame older rows come.
-  y = list.scrollTop
+  now.y = list.scrollTop
   addOlder()
   addOlder()
   nextFrame()
-  expect(read?.getBoundingClientRect().top).toBe(0)
+  expect(topOfRead()).toBe(0)
   stop()
 })
+
+test.each([true, false])(
+  'who turns his phone while he looks at a picture comes back to what he read (held by the browser: %s)',
+  async holdsPlaces => {
+    const { list, now, nextFrame, stop, topOfRead } = await listOfRows(holdsPlaces)
+    list.dispatchEvent(new Event('pointerdown'))
+    now.height = 0
+    nextFrame()
+    now.height = 500
+    nextFrame()
+    expect(topOfRead()).toBe(0)
+    stop()
+  },
+)

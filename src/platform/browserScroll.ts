@@ -60,16 +60,17 @@ export function holdPlace(
   let above: number[] = []
   let y = 0
   let width = 0
+  /** Another page covers it, or has done so until now: there no browser holds the place. */
+  let isBehind = false
   const topOf = (element: Element) => element.getBoundingClientRect().top
   const isDrawn = (element?: Element) => element !== undefined && element.getBoundingClientRect().height > 0
   /** Without the padding, with which the list moves already. */
   const heightAbove = (element: Element) =>
     topOf(element) - topOf(rows.parentElement ?? rows) - Number.parseFloat(rows.style.paddingTop)
   const endOf = () => list.scrollHeight - list.clientHeight
-  const isHeld = () => holdsPlace && list.scrollTop >= 1
+  const isHeld = () => holdsPlace && list.scrollTop >= 1 && !isBehind
   const mark = () => {
     marks = []
-    if (isHeld()) return
     const top = topOf(list)
     let box: Element | undefined = rows
     do {
@@ -78,8 +79,18 @@ export function holdPlace(
       // A drawing has thousands of pieces, and a line may have something that turns.
     } while (box instanceof HTMLElement && topOf(box) < top - LINES)
   }
+  const note = () => {
+    above = marks.map(heightAbove)
+    // Pulled past its end, it comes back by itself.
+    y = Math.min(list.scrollTop, endOf())
+    width = list.clientWidth
+  }
   const hold = () => {
-    let isStill = false
+    if (list.clientWidth === 0) {
+      isBehind = true
+      return
+    }
+    let isStill = Math.abs(list.scrollTop - y) < 1
     const place = marks.findLastIndex(isDrawn)
     if (place >= 0 && !isHeld()) {
       // Content that has grown shorter has taken the list along. One whose lines break anew may have been so for a moment.
@@ -90,20 +101,29 @@ export function holdPlace(
       if (Math.abs(next - list.scrollTop) >= 1) list.scrollTop = next
       isStill = Math.abs(from - y) < 1 && Math.abs(next - list.scrollTop) < 1
     }
+    isBehind = false
     // With the same ones, a phone that is turned back shows what it did before.
-    if (!isStill || !isDrawn(marks.at(-1))) mark()
-    above = marks.map(heightAbove)
-    // Pulled past its end, it comes back by itself.
-    y = Math.min(list.scrollTop, endOf())
-    width = list.clientWidth
+    if (!isStill || !isDrawn(marks.at(-1))) {
+      if (isHeld()) marks = []
+      else mark()
+    }
+    note()
+  }
+  /** It may lead to another page. */
+  const press = () => {
+    if (!isHeld()) return
+    mark()
+    note()
   }
   const stopWatching = watchHeight(rows, onHeight)
   holds.add(hold)
   list.addEventListener('scroll', hold, { passive: true })
+  list.addEventListener('pointerdown', press, { passive: true })
   return () => {
     stopWatching()
     holds.delete(hold)
     list.removeEventListener('scroll', hold)
+    list.removeEventListener('pointerdown', press)
   }
 }
 
