@@ -187,13 +187,15 @@ const styles = StyleSheet.create({
   room: { height: KEYBOARD_BAR_HEIGHT },
   notices: {
     position: 'absolute',
-    alignSelf: 'center',
+    // Centred by itself, a long one would stand at the right edge in Safari.
+    left: 0,
+    right: 0,
     alignItems: 'center',
     gap: space.md,
-    maxWidth: '88%',
     pointerEvents: 'none',
   },
   notice: {
+    maxWidth: '88%',
     paddingVertical: space.md,
     paddingHorizontal: space.xl,
     borderRadius: radii.card,
