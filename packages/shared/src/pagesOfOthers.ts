@@ -101,21 +101,22 @@ export const INNER_GUARD = `self === top || ${PAGE_GUARD}`
 /** Names that would make a frame, or hide one, before the guard could see it. With another letter they mean nothing. */
 const HIDING = /srcdoc|shadowrootmode/gi
 
-/** The page with the guard in front. It may begin with anything. */
-export function guardedPage(html: string, more = ''): string {
-  // Without this mark pages are drawn as they were before there was one; behind the guard it wouldn't count.
-  const mark = /<!doctype/i.test(html.slice(0, 1000)) ? '<!doctype html>' : ''
-  return `${mark}<script>${PAGE_GUARD}\n${MEMORY}\n${DIALOGS}\n${more}</script>${html.replace(HIDING, '$&_')}`
-}
-
-/** Where "//host/" stands for the library's address: without an address of its own, a page finds nothing there. */
+/** Where "//host/" stands for a library's address. Only a page that itself came by https would find it there. */
 const SHORTENED = new RegExp(
   `["'(=](?=(?:${LIBRARIES.map(host => host.replace('https:', '')).join('|')})/)`,
   'gi',
 )
 
+/** The page with the guard in front. It may begin with anything. */
+export function guardedPage(html: string, more = ''): string {
+  // Without this mark pages are drawn as they were before there was one; behind the guard it wouldn't count.
+  const mark = /<!doctype/i.test(html.slice(0, 1000)) ? '<!doctype html>' : ''
+  const text = html.replace(HIDING, '$&_').replace(SHORTENED, '$&https:')
+  return `${mark}<script>${PAGE_GUARD}\n${MEMORY}\n${DIALOGS}\n${more}</script>${text}`
+}
+
 /** The same for a page without an address, whose links lead nowhere but to its own places. */
-export const guardedText = (html: string) => guardedPage(html.replace(SHORTENED, '$&https:'), FOLLOW_LINKS)
+export const guardedText = (html: string) => guardedPage(html, FOLLOW_LINKS)
 
 const FOLLOW_LINKS = `// Any other address is refused, and the script would end there.
 for (const name of ['pushState', 'replaceState']) {
