@@ -411,6 +411,7 @@ describe('a message that waits for its file', () => {
     uploaded()
     await sending
     expect([started, composition.text]).toEqual([['shop: Build it'], 'and then'])
+    expect(composition.now().keyboard).not.toEqual({ wanted: false })
     // The app may be killed right after.
     expect(phone.texts.get('draft')).toBe('and then')
   })

@@ -191,11 +191,12 @@ export class Composition {
     }
   }
 
-  /** Empties the field, as the message with these words leaves it. */
-  clear(sent: string): void {
+  /** Empties the field, as the message with these words leaves it. Whoever `writesOn` keeps the keyboard. */
+  clear(sent: string, writesOn: boolean): void {
     this.outgoing.drafts.sendDraft(this.draftKey, sent)
     this.keepApp(null)
-    this.change({ chips: [], mentionsForced: false, closedSlash: null, keyboard: { wanted: false } })
+    const keyboard = writesOn ? this.state.keyboard : { wanted: false }
+    this.change({ chips: [], mentionsForced: false, closedSlash: null, keyboard })
   }
 
   lend(host: ComposerHost): void {

@@ -162,8 +162,9 @@ async function handOver(
   haptics.send()
   // The message leaves the draft in the same write in which it enters the outbox or the queue.
   const handed = outgoing.store.together(async () => {
-    composition.clear(content.typed)
-    if (since.trim()) {
+    const writesOn = since.trim() !== ''
+    composition.clear(content.typed, writesOn)
+    if (writesOn) {
       composition.write(since.trimStart())
       // It had been saved with what leaves now.
       outgoing.drafts.flushDrafts()
