@@ -319,8 +319,8 @@ test('a tap from before a command could be approved does not approve it when it 
 }) => {
   await phone.pair()
   await phone.say('deploy')
-  await phone.sees('Allow Tarn to run this command?')
   const came = Date.now()
+  await phone.sees('Allow Tarn to run this command?')
   const place = await placeOf(page, 'Allow once')
   await keepBeat(page, 100, 1, (finger, timestamp) => tapAt(finger, place, timestamp), came)
   await page.waitForTimeout(1000)

@@ -6,8 +6,8 @@ import { patience } from './patience'
 process.env.SEED ??= String(Math.floor(Math.random() * 1e9))
 
 /**
- * What a browser prepares for later visits is a fifth of its work, and lost: it is emptied after each journey. While a
- * script still comes, it is read anew even by a browser that knows it.
+ * What a browser prepares for later visits is lost: it is emptied after each journey. While a script still comes, it is
+ * read anew even by a browser that knows it.
  */
 const forOneVisit = [
   '--v8-cache-options=none',
@@ -43,7 +43,8 @@ export default defineConfig({
     trace: { mode: 'retain-on-failure', screenshots: false },
     screenshot: 'only-on-failure',
     launchOptions: {
-      args: forOneVisit,
+      // Without a graphics card, a process that stands in for one only costs time.
+      args: ['--disable-gpu', ...forOneVisit],
       ...(process.env.TARN_BROWSER && { executablePath: process.env.TARN_BROWSER }),
     },
   },
