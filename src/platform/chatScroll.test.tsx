@@ -1,25 +1,26 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { ChatScrollView } from './chatScroll.tsx'
 import { makeMutable } from './motion'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 type Told = (event: { nativeEvent: { contentOffset: { y: number } } }) => void
-const phone = vi.hoisted(() => ({ props: {} as Record<string, Told> }))
+type Props = Record<string, Told> & { freeze?: { get: () => boolean } }
+const phone = vi.hoisted(() => ({ props: {} as Props, hasKeyboard: false }))
 vi.mock('react-native-keyboard-controller', () => ({
   KeyboardChatScrollView(props: typeof phone.props) {
     phone.props = props
     return null
   },
+  KeyboardController: { isVisible: () => phone.hasKeyboard },
 }))
 
-test('where a finger or a fling leaves a list is known, though its last movements were not told', async () => {
-  vi.useFakeTimers()
-  const told: unknown[] = []
-  const nothing = () => {}
+let told: unknown[]
+const nothing = () => {}
+const show = () => {
   const list = (
     <ChatScrollView
       {...{
@@ -36,12 +37,30 @@ test('where a finger or a fling leaves a list is known, though its last movement
       {null}
     </ChatScrollView>
   )
-  await act(async () => createRoot(document.createElement('div')).render(list))
+  return act(async () => createRoot(document.createElement('div')).render(list))
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  told = []
+  return () => vi.useRealTimers()
+})
+
+test('where a finger or a fling leaves a list is known, though its last movements were not told', async () => {
+  await show()
   const tell = (name: string, y: number) => phone.props[name]?.({ nativeEvent: { contentOffset: { y } } })
   tell('onScroll', 300)
   tell('onScrollEndDrag', 390)
   vi.advanceTimersByTime(100)
   tell('onMomentumScrollEnd', 420)
   expect(told).toEqual([300, 390, 'rests', 420, 'rests'])
-  vi.useRealTimers()
+})
+
+test('a chat that opens while the keyboard of a search goes down doesn’t move with it', async () => {
+  phone.hasKeyboard = true
+  await show()
+  const isStill = () => phone.props.freeze?.get()
+  expect(isStill()).toBe(true)
+  vi.advanceTimersByTime(1000)
+  expect(isStill()).toBe(false)
 })

@@ -1,6 +1,6 @@
 // The scroll view under a conversation. Its content stays where it is when rows are added or change above, it
 // rises with the keyboard while it is at its end, and it can keep free room below.
-import { type ComponentRef, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
+import { type ComponentRef, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef } from 'react'
 import {
   type NativeScrollEvent,
   type NativeSyntheticEvent,
@@ -8,8 +8,8 @@ import {
   type ScrollView,
   View,
 } from 'react-native'
-import { KeyboardChatScrollView } from 'react-native-keyboard-controller'
-import { makeMutable, type SharedValue } from './motion'
+import { KeyboardChatScrollView, KeyboardController } from 'react-native-keyboard-controller'
+import { makeMutable, type SharedValue, useSharedValue } from './motion'
 import { StaysAtEnd } from './staysAtEnd'
 
 export interface ChatScrollHandle {
@@ -46,6 +46,8 @@ const NONE = makeMutable(0)
 const SCROLL_EVENT_MS = 100
 /** A drag without momentum has ended after this. */
 const REST_MS = 80
+/** By then the keyboard of the page before has gone. */
+const KEYBOARD_GONE_MS = 500
 
 export function ChatScrollView(props: ChatScrollProps) {
   const { ref, children, paddingTop, paddingBottom, standsAtBottom } = props
@@ -66,6 +68,7 @@ export function ChatScrollView(props: ChatScrollProps) {
   return (
     <KeyboardChatScrollView
       ref={scroll}
+      freeze={useEarlierKeyboard()}
       automaticallyAdjustContentInsets={false}
       contentInsetAdjustmentBehavior="never"
       keyboardDismissMode="interactive"
@@ -96,6 +99,16 @@ export function ChatScrollView(props: ChatScrollProps) {
       <StaysAtEnd value={props.staysAtEnd}>{children}</StaysAtEnd>
     </KeyboardChatScrollView>
   )
+}
+
+/** On its way down, the keyboard of a search that led here would take the list along to its start. */
+function useEarlierKeyboard(): SharedValue<boolean> {
+  const isThere = useSharedValue(KeyboardController.isVisible())
+  useEffect(() => {
+    const timer = setTimeout(() => isThere.set(false), KEYBOARD_GONE_MS)
+    return () => clearTimeout(timer)
+  }, [isThere])
+  return isThere
 }
 
 const AT_BOTTOM = { flexGrow: 1, justifyContent: 'flex-end' } as const
