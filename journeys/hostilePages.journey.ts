@@ -135,7 +135,11 @@ test('a harmless one draws its chart with a public library, remembers it and sho
       history.replaceState(null, '', '#/night')
       localStorage.drawn = new Function('return chart')() + location.hash
       for (const key of Object.keys(localStorage)) document.querySelector('p').textContent = localStorage.getItem(key)
-      addEventListener('hashchange', () => { document.querySelector('p').textContent = location.hash })
+      addEventListener('hashchange', () => {
+        onbeforeunload = () => 'Stay with the ships'
+        if (location.hash === '#/dusk') document.open().write('<p></p>')
+        document.querySelector('p').textContent = location.hash
+      })
     </script>`
   writeFileSync(path.join(folder, 'home/lighthouse/chart.html'), html)
   const asked: string[] = []

@@ -61,6 +61,11 @@ export const PAGE_GUARD = `(() => {
   }
   for (const owner of [Element.prototype, ShadowRoot.prototype, Document, Document.prototype])
     for (const name of Object.getOwnPropertyNames(owner)) if (/Unsafe$/.test(name)) delete owner[name]
+  // A browser's own would take away whatever listens here, and leave no place to write to.
+  Document.prototype.open = function () {
+    if (!this.currentScript) this.body?.replaceChildren()
+    return this
+  }
   Document.prototype.write = Document.prototype.writeln = function (...texts) {
     const here = this.currentScript
     apply(insertAdjacentHTML, here ?? this.body, [here ? 'beforebegin' : 'beforeend', texts.join('')])
@@ -84,8 +89,14 @@ const MEMORY = `{
     Object.defineProperty(window, name, { value: new Proxy(new Memory(), { set }) })
 }`
 
-/** A dialog stops all of the app: a page has one only after a tap, or it could keep the user there for ever. */
+/**
+ * A dialog stops all of the app: a page has one only after a tap, or it could keep the user there for ever. What asks
+ * before a page is left would come again and again.
+ */
 const DIALOGS = `{
+  const { apply } = Reflect
+  const { stopImmediatePropagation } = Event.prototype
+  addEventListener('beforeunload', event => apply(stopImmediatePropagation, event, []), true)
   const { userActivation } = navigator
   const isUsed =
     userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
