@@ -16,3 +16,19 @@ export function startOf(text: string, lines: number): string {
 
 /** As much of its end as one line can show. */
 export const endOf = (text: string) => text.slice(-LONGEST_LINE)
+
+/**
+ * Whether a text goes on after the lines that it is held to. Phones add what is left out to the last of them: it has
+ * more letters then than fit. Android writes U+FEFF for these.
+ */
+export function goesOn(lines: readonly { text: string; width: number }[], text: string): boolean {
+  const lettersOf = (some: string) => some.replace(/[\r\n\ufeff]/g, '').length
+  const above = lines.slice(0, -1)
+  const lettersAbove = lettersOf(above.map(line => line.text).join(''))
+  const lettersLast = lettersOf(lines.at(-1)?.text ?? '')
+  if (lettersAbove + lettersLast < lettersOf(text)) return true
+  const widthAbove = above.reduce((sum, { width }) => sum + width, 0)
+  const widest = Math.max(...lines.map(({ width }) => width))
+  // Lines of as many letters differ a little.
+  return lettersLast * widthAbove > 1.05 * widest * lettersAbove
+}

@@ -1,7 +1,7 @@
 // Tells whether a text that is held to some lines goes on after them.
 import { useState } from 'react'
 import type { TextProps } from 'react-native'
-import { looksCut, startOf } from './looksCut'
+import { goesOn, looksCut, startOf } from './looksCut'
 
 export interface CutText {
   isCut: boolean
@@ -22,10 +22,7 @@ export function useCutText(text: string, lines: number, expanded: boolean): CutT
     watch: {
       numberOfLines: expanded ? undefined : lines,
       onTextLayout: ({ nativeEvent }) => {
-        if (expanded) return
-        const seen = nativeEvent.lines.map(line => line.text).join('')
-        const whole = shown.replace(/[\r\n]/g, '')
-        setCut(nativeEvent.lines.length >= lines && seen.replace(/[\r\n]/g, '').length < whole.length)
+        if (!expanded) setCut(nativeEvent.lines.length >= lines && goesOn(nativeEvent.lines, shown))
       },
     },
   }
