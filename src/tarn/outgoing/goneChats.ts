@@ -38,7 +38,7 @@ export function leaveGoneChats(written: Written, courier: Courier): Stop {
       const isThere = await courier.isThere(chat).catch(() => null)
       if (isThere) unlisted.add(chat)
       if (isThere !== false || currentPairingScope() !== owner) continue
-      if (written.outbox.leaveChat(chat)) courier.onRefused(new ChatGone(), chat)
+      if (await written.outbox.leaveChat(chat)) courier.onRefused(new ChatGone(), chat)
     }
   }
   look()

@@ -140,8 +140,12 @@ export class Outbox {
    * For a chat that is no longer there: all that was written in it goes to where new chats are written. False when
    * there was nothing.
    */
-  leaveChat(conversationId: string): boolean {
-    return this.returnChat(conversationId, currentPairingScope() ?? undefined)
+  async leaveChat(conversationId: string): Promise<boolean> {
+    const owner = currentPairingScope() ?? undefined
+    this.phone.drafts.flushDrafts()
+    // A file that another window has just sent from the draft would count as given back already, and be lost.
+    await this.kept()
+    return this.returnChat(conversationId, owner)
   }
 
   /** For a chat that the user has deleted himself: nothing that was written in it is wanted any more. */

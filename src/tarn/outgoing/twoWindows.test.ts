@@ -449,6 +449,31 @@ test('it is there once also when one window still writes there while the other h
     expect(outgoing.drafts.readDraft(draftKey(FINGERPRINT))).toBe('sent\n\nhalf a word')
 })
 
+test('a file that one window sent while the other gave it back from a deleted chat is not lost', async () => {
+  for (const phone of [one, other]) {
+    phone.online = false
+    phone.chats = [{ id: 'chat' }]
+  }
+  const attachments = [file('plan', { outboxFile: 'plan' })]
+  one.outgoing.drafts.restoreToDraft(key, { text: 'look', attachments })
+  await settle()
+  const delays = [0]
+  browser.pause = () => new Promise(resolve => one.clock.after(delays.shift() ?? 100, () => resolve(0)))
+  press(one)
+  await one.clock.advance(50)
+  other.deleted.add('chat')
+  // It hears of the message before it hears that the draft was gone.
+  for (const wait of [180, 1000]) {
+    other.chats = []
+    await other.goOnline(false)
+    await one.clock.advance(wait)
+  }
+  const home = draftKey(FINGERPRINT)
+  const { drafts } = other.outgoing
+  const files = drafts.readDraftFiles(home).map(({ id }) => id)
+  expect([drafts.readDraft(home), files]).toEqual(['look', ['plan']])
+})
+
 test('without room the user is told, and what found none is kept as soon as there is some', async () => {
   one.answer = () => Promise.reject(unreachable())
   const { store } = one.outgoing
