@@ -48,11 +48,12 @@ export function isMentioned(text: string, name: string, others: readonly string[
   // Chinese has no blanks between words, but a Chinese name may be the beginning of another one.
   const isMeant = (rest: string) =>
     (!GOES_ON.test(rest) || (IS_HAN.test(rest) && /[\w.:/-]$/.test(name))) &&
-    !longer.some(other => begins(rest, other.slice(name.length)))
+    !longer.some(other => beginsWith(rest, other.slice(name.length)))
   return (!isOneWord(name) && text.includes(mentioned(name))) || text.split(`@${name}`).slice(1).some(isMeant)
 }
 
-function begins(text: string, words: string): boolean {
+/** As whole words. */
+export function beginsWith(text: string, words: string): boolean {
   const rest = text.slice(words.length)
   return text.startsWith(words) && (!GOES_ON.test(rest) || IS_HAN.test(rest))
 }

@@ -1,5 +1,6 @@
 // Apps, assistants, skills and files that a message can name with "@".
 import type { ReactElement } from 'react'
+import { beginsWith } from '@/i18n/names'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { IconName } from '@/ui/icons/Icon'
 import { ranked } from '../ranked'
@@ -74,7 +75,7 @@ export function filterMentionCandidates(
 
 /** Chinese goes on right after a name, where other languages end it with a blank. */
 export const isPastName = (candidates: readonly MentionCandidate[], query: string): boolean =>
-  candidates.some(({ label }) => label && query.toLowerCase().startsWith(label.toLowerCase()))
+  candidates.some(({ label }) => label && beginsWith(query.toLowerCase(), label.toLowerCase()))
 
 export interface MentionGroup {
   category: MentionCategory
