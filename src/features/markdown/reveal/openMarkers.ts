@@ -1,7 +1,7 @@
 // Completes the markdown that a growing text has only begun, so that it already reads as it will in the end:
 // nothing flickers from raw marks to what they mean.
 import { CODE, isWhitespace, isWordCharacter } from '@/tarn/characters'
-import { ONLY_TEX } from '../text/inline'
+import { isWithinWord, ONLY_TEX } from '../text/inline'
 import { FENCE_START, fenceAfter, rowCells } from '../text/lines'
 
 const FENCES = new RegExp(FENCE_START, 'gm')
@@ -172,6 +172,7 @@ function openEmphasis(text: string): string {
     if (!double && code === CODE.tilde) continue
     const next = at + (double ? 2 : 1)
     EMPHASIS.lastIndex = next
+    if (isWithinWord(text, at)) continue
     if (code === CODE.underscore && isWordBefore(text, at) && isWordCharacter(text.charCodeAt(next))) continue
     const marker = text.slice(at, next)
     const opened = open.indexOf(marker)

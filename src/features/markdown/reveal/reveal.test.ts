@@ -18,6 +18,7 @@ test.each([
   ['| a |\n|-|\n| *.ts | b', '| a |\n|-|\n| *.ts | b'],
   ['~~a ~b', '~~a ~b~~'],
   ['snake_case 2 * 3', 'snake_case 2 * 3'],
+  ['值班_一月', '值班_一月'],
   ['**a\n\nb', '**a\n\nb'],
   ['some `code', 'some `code`'],
   ['**some `co*de', '**some `co*de`**'],

@@ -34,6 +34,8 @@ const cases: [text: string, ...written: Written[]][] = [
 
   ['**a *b* c** _d_ ~~e~~', strong('a ', em('b'), ' c'), ' ', em('d'), ' ', strike('e')],
   ['a_b_c __init__ (_x_)', 'a_b_c ', strong('init'), ' (', em('x'), ')'],
+  ['值班_一月_新.csv _草稿_新.md', '值班_一月_新.csv _草稿_新.md'],
+  ['见“_注：_这是__要点__。', '见“', em('注：'), '这是', strong('要点'), '。'],
   ['**a', '**a'],
   ['2 * 3 * 4 ~x~', '2 * 3 * 4 ~x~'],
   ['****', strong()],

@@ -232,7 +232,8 @@ class InlineReader {
     const from = at + length
     if (code === CODE.tilde && length === 1) return false
     if (from >= text.length || isWhitespace(text.charCodeAt(from))) return false
-    if (code === CODE.underscore && at > 0 && isWordCharacter(text.charCodeAt(at - 1))) return false
+    if (code === CODE.underscore && (isWordCharacter(text.charCodeAt(at - 1)) || isWithinWord(text, at)))
+      return false
     let close = this.emphasisEnd(text.slice(at, from), from)
     if (close < 0) return false
     // "***both***" and "**all and *some***": the first mark of the three closes what stands within.
@@ -259,7 +260,7 @@ class InlineReader {
     const before = text.charCodeAt(at - 1)
     const after = text.charCodeAt(at + marker.length)
     if (isWhitespace(before) || this.isEscaped(at)) return false
-    if (code === CODE.underscore && isWordCharacter(after)) return false
+    if (code === CODE.underscore && (isWordCharacter(after) || isWithinWord(text, at))) return false
     return marker.length === 2 || (before !== code && after !== code)
   }
 
@@ -269,6 +270,10 @@ class InlineReader {
     return (at - from) % 2 === 1
   }
 }
+
+/** As in the file "值班_一月_新.csv". */
+export const isWithinWord = (text: string, at: number): boolean =>
+  /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u.test(text.slice(at - 1, at + 2))
 
 /** "$5 to $10", "US$5" and "$HOME or $PATH" are no formulas: those end right behind their last sign. */
 function isPrice(tex: string, before = '', after = ''): boolean {
