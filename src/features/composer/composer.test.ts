@@ -301,7 +301,8 @@ test('send waits for files that are prepared and uploaded, and a second press do
     new Promise<ReturnType<typeof uploadedAs>>(resolve => {
       uploaded = () => resolve(uploadedAs('photo', 'photo'))
     })
-  composition.lend({ ...host, uploads: { conversationId: 'chat', upload, cancel: async () => {} } })
+  const uploads = { conversationId: 'chat', upload, cancel: async () => {} }
+  composition.lend({ ...host, uploads, onBegun: () => {} })
   attach(
     composition,
     (_, onPicked) => {
@@ -314,7 +315,7 @@ test('send waits for files that are prepared and uploaded, and a second press do
   )
   const sending = send(composition)
   await send(composition)
-  expect(told()).toBe('Not sent yet')
+  expect([told(), composition.now().keyboard]).toEqual(['Not sent yet', { wanted: false }])
   prepared()
   await settle()
   expect(handed).toEqual([])
