@@ -151,7 +151,7 @@ test('an answer brings the files it names, once, and not those shown as pictures
     }),
     ran(3, 'Write', { file_path: '/Users/me/shop/demo.mp4', content: 'x' }),
     said(4, 'See [plan](/Users/me/plan.md), [again](/Users/me/plan.md) and [it](/Users/me/a.png).'),
-    said(5, 'The films are demo.mp4, `out/tour.webm` and out/boat.mp4.'),
+    said(5, 'The films are demo.mp4, `out/tour.webm` and out/boat.mp4. 见 年会.mov.mp4和其他。'),
   ])
   expect(turn.items.slice(2)).toMatchObject([
     { type: 'text' },
@@ -162,6 +162,7 @@ test('an answer brings the files it names, once, and not those shown as pictures
         { id: 'g', kind: 'image', status: 'ready', aspectRatio: 1.5, file: { id: '/Users/me/a.png' } },
         { id: 'video:/Users/me/shop/demo.mp4', kind: 'video', status: 'ready' },
         { id: 'video:out/tour.webm', file: { name: 'tour.webm', ref: { path: 'out/tour.webm' } } },
+        { id: 'video:年会.mov.mp4' },
       ],
     },
   ])

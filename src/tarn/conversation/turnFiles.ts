@@ -73,7 +73,7 @@ export function computeTurnEditedFiles(calls: Iterable<ToolCall>): EditedFile[] 
 }
 
 const isVideo = (path: string) => /\.(?:mp4|webm|mov|m4v|mkv)$/i.test(path)
-const VIDEO_NAME = /(?:^|[\s`(])([A-Za-z0-9._/-]+\.(?:mp4|webm|mov|m4v|mkv))\b/gi
+const VIDEO_NAME = /(?:^|[\s`(])([\p{L}\p{M}\p{N}._/-]+?\.(?:mp4|webm|mov|m4v|mkv))\b(?![./]\w)/giu
 
 /**
  * Videos that the turn wrote as files, without those that already have an entry. One that a reply names by a relative
