@@ -7,7 +7,7 @@ import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
 import { type AskOptions, answerTo, ask, type Done, done, follow, type Look } from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
-import { MISSING, ProjectGone, TarnRpcError } from '../link/failures'
+import { CopyGone, ProjectGone } from '../link/failures'
 import type { Making, Reading, Setting } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import { TarnLive } from '../live/tarnLive'
@@ -201,7 +201,7 @@ export class TarnAdapter implements Computer {
       const { branches } = await branchesOf(this, project.workspaceRoot, { fresh })
       if (branches.some(branch => branch.worktreePath === worktreePath)) return worktreePath
     }
-    throw new TarnRpcError('This copy of the project is no longer on your computer.', MISSING)
+    throw new CopyGone()
   }
 
   async tarnbots(earlier: readonly Tarnbot[]): Promise<OrUnread<Tarnbot[]>> {

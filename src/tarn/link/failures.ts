@@ -123,6 +123,15 @@ export class ProjectGone extends TarnRpcError {
   }
 }
 
+/** Its folder was removed there. */
+export class CopyGone extends TarnRpcError {
+  override name = 'CopyGone'
+
+  constructor() {
+    super('This copy of the project is no longer on your computer.', MISSING)
+  }
+}
+
 /** The code of a call that this computer's version of Tarn doesn't know. */
 export const UNSUPPORTED = 'UNSUPPORTED'
 /** The code of a connection that fails because the computer's Tarn is too old for this app. */

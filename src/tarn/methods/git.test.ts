@@ -75,6 +75,18 @@ test('a changed file says whether it is staged, wholly or in part', async () => 
   ])
 })
 
+test.each([
+  ['a copy that was removed', '/copies/zoo', 'This copy of the project is no longer on your computer.'],
+  ['a computer without git', '', "Git is not installed on this computer, so changes can't be viewed."],
+])('%s says so in place of its changes', async (_, gone, words) => {
+  computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: '' }))
+  computer.link.answer('git.status', payload => {
+    if (!gone || recordOf(payload).cwd === gone) throw new Error('spawn git ENOENT')
+    return { branch: 'sale' }
+  })
+  await expect(ask('project.changes', { worktreePath: '/copies/zoo' })).rejects.toThrow(words)
+})
+
 test('a branch stands somewhere, also when its list fails; a merged pull request is none', async () => {
   const status = { branch: 'sale', aheadCount: 2, pr: { number: 7, url: 'u', state: 'merged' } }
   computer.link.answer('git.status', () => status)

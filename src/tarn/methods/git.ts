@@ -1,5 +1,6 @@
 // What screens can ask of a project's git repository, and have done in it.
 
+import { t } from '@/i18n'
 import { type BranchRecord, branchesOf } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
@@ -10,8 +11,10 @@ import { type GitAction, runGitAction } from '../git/gitActions'
 import { gitFailure } from '../git/gitFailure'
 import { pushPlace } from '../git/pushPlace'
 import { joinAction } from '../git/runningActions'
+import { CopyGone } from '../link/failures'
 import { isUnread, type OrUnread, orUnread } from '../unread'
 import { defaultBranchOf, withStaging, worktreesOf } from '../words/git'
+import { GIT_MISSING } from '../words/gitFailures'
 
 export interface WorkingFolder {
   projectId: string
@@ -70,8 +73,11 @@ export const gitModule = {
         changedFiles(computer, cwd, 'workingTree'),
         changedFiles(computer, cwd, 'staged'),
         changedFiles(computer, cwd, 'unstaged'),
-      ]).catch(failure => {
-        throw gitFailure(failure, 'changes')
+      ]).catch(async failure => {
+        const told = gitFailure(failure, 'changes')
+        // In a folder that is gone git can't be started, as if there were none.
+        const seemsMissing = worktreePath && told.message === t(GIT_MISSING)
+        throw seemsMissing && (await hasGit(computer, projectId)) ? new CopyGone() : told
       })
       // What is staged is there also when the folder holds again what it held before.
       const files = withStatusOnly([...changed, ...staged], status.workingTree.files)
@@ -131,6 +137,16 @@ export const gitModule = {
     },
   },
 } satisfies FeatureModule
+
+/** The project's own folder tells. */
+const hasGit = (computer: Computer, projectId: string): Promise<boolean> =>
+  computer
+    .cwd(projectId)
+    .then(cwd => computer.ask('git.status', { cwd }, gitStatus))
+    .then(
+      () => true,
+      () => false,
+    )
 
 function byUse(a: BranchRecord, b: BranchRecord): number {
   return (
