@@ -35,8 +35,8 @@ test('Chinese has one form for every number, and shows what no table knows as it
   expect(t('{n} staged files', { n: 1234, count: '1,234' })).toBe('已暂存 1,234 个文件')
   expect(t('{days} in {months}', { days: '1 日', months: '3 月' })).toBe('3 月的1 日')
   // A name in Latin letters has blanks around it, one in Chinese characters has none.
-  const names = ['Ada', '小灯'].map(name => t('Message {name}…', { name }))
-  expect(names).toEqual(['给 Ada 发消息…', '给小灯发消息…'])
+  const names = ['Ada', '小灯', '小灯（夜）'].map(name => t('Message {name}…', { name }))
+  expect(names).toEqual(['给 Ada 发消息…', '给小灯发消息…', '给小灯（夜）发消息…'])
   expect(spokenTogether(t, '港口', '', '3 个页面')).toBe('港口，3 个页面')
   // Only one character fits under the effort slider.
   expect(t('Medium')).toBe('中')

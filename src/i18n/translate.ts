@@ -136,12 +136,15 @@ export function fillPlaceholders(text: string, variables: TextVariables): string
 
 const BESIDE_A_PLACEHOLDER = /(?<=\p{Script=Han}) (?=\{(\w+)\})|(?<=\{(\w+)\}) (?=\p{Script=Han})/gu
 
+/** With the marks that bring their own room, as "）" does. */
+const ENDS_CHINESE = /[\p{Script=Han}\u3001-\u301f\uff01-\uff5e]$/u
+const BEGINS_CHINESE = /^[\p{Script=Han}\u3001-\u301f\uff01-\uff5e]/u
+
 /** Chinese texts leave a blank beside Latin letters and digits, never between two characters of their own. */
 function withoutBlanks(text: string, variables: TextVariables): string {
   return text.replace(BESIDE_A_PLACEHOLDER, (blank, behind?: string, before?: string) => {
     const value = String(own(variables, behind ?? before ?? '') ?? '')
-    const touches = behind === undefined ? /\p{Script=Han}$/u : /^\p{Script=Han}/u
-    return touches.test(value) ? '' : blank
+    return (behind === undefined ? ENDS_CHINESE : BEGINS_CHINESE).test(value) ? '' : blank
   })
 }
 
