@@ -28,6 +28,7 @@ describe('markup', () => {
       ],
     ],
     ['snake_case_name', true, [['snake_case_name', 0]]],
+    ['会员_2027_新.xlsx _草稿_二.md', true, [['会员_2027_新.xlsx _草稿_二.md', 0]]],
     ['2 * 3 * 4', true, [['2 * 3 * 4', 0]]],
     ['*.ts and *.js', true, [['*.ts and *.js', 0]]],
     ['f(*args, **kwargs)', true, [['f(*args, **kwargs)', 0]]],
