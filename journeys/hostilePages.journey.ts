@@ -132,7 +132,7 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     <button onclick="if (confirm('Ships by dusk?')) location.href = '#/dusk'">By dusk</button>
     <script>
       confirm('Before anybody has touched it?')
-      history.replaceState(null, '', '#/night')
+      history.replaceState(null, '', document.execCommand('Print') ? '#/printed' : '#/night')
       localStorage.drawn = new Function('return chart')() + location.hash
       for (const key of Object.keys(localStorage)) document.querySelector('p').textContent = localStorage.getItem(key)
       addEventListener('hashchange', () => {

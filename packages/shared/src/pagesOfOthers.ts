@@ -91,12 +91,18 @@ const MEMORY = `{
 
 /**
  * A dialog stops all of the app: a page has one only after a tap, or it could keep the user there for ever. What asks
- * before a page is left would come again and again.
+ * before a page is left would come again and again, and the command to print asks nobody.
  */
 const DIALOGS = `{
   const { apply } = Reflect
   const { stopImmediatePropagation } = Event.prototype
   addEventListener('beforeunload', event => apply(stopImmediatePropagation, event, []), true)
+  const { execCommand } = Document.prototype
+  const { toLowerCase } = String.prototype
+  Document.prototype.execCommand = function (name, ...more) {
+    const command = apply(toLowerCase, name, [])
+    return command !== 'print' && apply(execCommand, this, [command, ...more])
+  }
   const { userActivation } = navigator
   const isUsed =
     userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
