@@ -22,6 +22,9 @@ everywhere('a file is found in its folder, and a table among them is one', async
   await phone.tap('site')
   await phone.tap('index.html')
   await phone.sees('Show source')
+  // What stands below the table of a Word file.
+  await phone.open(fileAt('papers/handbook.docx'))
+  await phone.sees('灯塔值班')
 })
 
 test('from a chat into its folders, to a word that is searched for, and to its line', async ({ phone }) => {

@@ -62,7 +62,8 @@ function WordTable({ rows }: { rows: readonly (readonly string[])[] }) {
   const styles = useStyles()
   return (
     <View style={styles.table}>
-      <ScrollView horizontal tabIndex={0}>
+      {/* On phones it would grow to the height of the whole page, and what follows couldn't be reached. */}
+      <ScrollView horizontal tabIndex={0} style={{ flexGrow: 0 }}>
         <View role="table">
           <Rows>
             {rows.map((row, line) => (
