@@ -27,7 +27,7 @@ const HTML_TAGS = new Set(
 )
 
 const TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
-/** "会员_2027_新.xlsx" is one word, too. */
+/** No emphasis begins within "值班_2027_新.csv". One may end so, as in "，_重点_是". */
 const LETTER = /[\p{L}\p{M}\p{N}_]/u
 const ICON = /fa[bklrs]?:fa-[\w-]+/g
 
@@ -96,8 +96,9 @@ export function parseInlineMarkup(piece: string, markup: Markup, shared: MarkupS
       const bit = mark.length === 2 ? BOLD : ITALIC
       const before = piece[at - 1] ?? ' '
       const after = piece[at + mark.length] ?? ' '
-      const isInWord = char === '_' && LETTER.test(before) && LETTER.test(after)
       const isOpen = (emphasis & bit) !== 0
+      const letter = isOpen ? /\w/ : LETTER
+      const isInWord = char === '_' && letter.test(before) && letter.test(after)
       // Looked for once: a long text may hold as many marks as letters.
       const last = lastMarks.get(mark) ?? lastClosing(piece, mark)
       lastMarks.set(mark, last)
@@ -124,10 +125,8 @@ function lastClosing(piece: string, mark: string): number {
     let start = end - 1
     while (piece[start - 1] === sign) start--
     const closes = mark.length === 2 ? end - start > 1 : (end - start) % 2 === 1
-    const before = piece[start - 1] ?? ''
-    const after = piece[end] ?? ''
-    const isInWord = sign === '_' && (/\w/.test(after) || (LETTER.test(before) && LETTER.test(after)))
-    if (closes && !isInWord && /\S/.test(before)) return end - mark.length
+    const isInWord = sign === '_' && /\w/.test(piece[end] ?? '')
+    if (closes && !isInWord && /\S/.test(piece[start - 1] ?? '')) return end - mark.length
     end = start > 0 ? piece.lastIndexOf(sign, start - 1) + 1 : 0
   }
   return -1

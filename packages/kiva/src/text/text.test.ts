@@ -28,11 +28,19 @@ describe('markup', () => {
       ],
     ],
     ['snake_case_name', true, [['snake_case_name', 0]]],
-    ['会员_2027_新.xlsx _草稿_二.md', true, [['会员_2027_新.xlsx _草稿_二.md', 0]]],
+    ['会员_2027_新.xlsx', true, [['会员_2027_新.xlsx', 0]]],
     ['2 * 3 * 4', true, [['2 * 3 * 4', 0]]],
     ['*.ts and *.js', true, [['*.ts and *.js', 0]]],
     ['f(*args, **kwargs)', true, [['f(*args, **kwargs)', 0]]],
     ['_id of user_id', true, [['_id of user_id', 0]]],
+    [
+      '_重点_是',
+      true,
+      [
+        ['重点', 2],
+        ['是', 0],
+      ],
+    ],
     ['***x***', true, [['x', 3]]],
     ['*x*', false, [['*x*', 0]]],
     [

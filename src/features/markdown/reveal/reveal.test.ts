@@ -19,6 +19,7 @@ test.each([
   ['~~a ~b', '~~a ~b~~'],
   ['snake_case 2 * 3', 'snake_case 2 * 3'],
   ['值班_一月', '值班_一月'],
+  ['，_重点_是', '，_重点_是'],
   ['**a\n\nb', '**a\n\nb'],
   ['some `code', 'some `code`'],
   ['**some `co*de', '**some `co*de`**'],

@@ -260,7 +260,7 @@ class InlineReader {
     const before = text.charCodeAt(at - 1)
     const after = text.charCodeAt(at + marker.length)
     if (isWhitespace(before) || this.isEscaped(at)) return false
-    if (code === CODE.underscore && (isWordCharacter(after) || isWithinWord(text, at))) return false
+    if (code === CODE.underscore && isWordCharacter(after)) return false
     return marker.length === 2 || (before !== code && after !== code)
   }
 
@@ -271,7 +271,7 @@ class InlineReader {
   }
 }
 
-/** As in the file "值班_一月_新.csv". */
+/** No emphasis begins within "值班_2027_新.csv". One may end so, as in "，_重点_是". */
 export const isWithinWord = (text: string, at: number): boolean =>
   /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u.test(text.slice(at - 1, at + 2))
 
