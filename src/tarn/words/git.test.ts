@@ -36,6 +36,12 @@ test.each<[string, GitOperation, string | undefined, string]>([
   ["Git command failed in GitCore.status: 'git' is not installed", 'changes', GIT_MISSING, ''],
   ['fatal: the remote does not appear to be a git repository', 'commit', GIT_NO_REMOTE, ''],
   ['fatal: not a git repository (or any of the parent directories): .git', 'changes', NO_GIT, ''],
+  [
+    "lint: fatal: not a git repository: '.git'",
+    'commit',
+    undefined,
+    "lint: fatal: not a git repository: '.git'",
+  ],
   ['hint: Diverging branches cannot be fast-forwarded', 'pull', GIT_DIVERGED, ''],
   ['none of the git remotes configured for this repository point to GitHub', 'pr', GIT_NOT_GITHUB, ''],
   [

@@ -28,7 +28,6 @@ const FOR_ALL: readonly (readonly [RegExp, TextKey])[] = [
     /\bgit(?:\.exe)?['"]? (?:is )?not (?:found|installed)|spawn git ENOENT|\bgit\b.*not available on PATH/i,
     GIT_MISSING,
   ],
-  [SAYS_NO_GIT, NO_GIT],
   [
     /no (?:git )?(?:configured )?(?:push )?(?:destination|remote)|does not appear to be a git repository|no such remote|has no (?:origin )?remote/i,
     GIT_NO_REMOTE,
@@ -39,18 +38,22 @@ const FOR_ALL: readonly (readonly [RegExp, TextKey])[] = [
   ],
 ]
 
-const FOR_PULL_REQUESTS: readonly (readonly [RegExp, TextKey])[] = [
-  [/none of the git remotes configured for this repository|not a github repositor/i, GIT_NOT_GITHUB],
-  [/gh(?:\.exe)?['"]? (?:is )?not (?:found|installed)|not available on PATH/i, GIT_GITHUB_MISSING],
-  [/not authenticated|gh auth login|not logged in/i, GIT_GITHUB_SIGNED_OUT],
-]
+const FOR_ONE: Partial<Record<GitOperation, typeof FOR_ALL>> = {
+  pr: [
+    [/none of the git remotes configured for this repository|not a github repositor/i, GIT_NOT_GITHUB],
+    [/gh(?:\.exe)?['"]? (?:is )?not (?:found|installed)|not available on PATH/i, GIT_GITHUB_MISSING],
+    [/not authenticated|gh auth login|not logged in/i, GIT_GITHUB_SIGNED_OUT],
+  ],
+  // Of a commit, a hook may say it that looks elsewhere.
+  changes: [[SAYS_NO_GIT, NO_GIT]],
+}
 
 export function gitFailureMessage(failure: string, operation: GitOperation): GitFailure {
   const detail = failure
     .trim()
     .replace(/^Git command failed in [^:]+:[\s\S]*?\) - /, '')
     .replace(/^Git command failed in [^:]+:\s*/, '')
-  const rows = operation === 'pr' ? [...FOR_ALL, ...FOR_PULL_REQUESTS] : FOR_ALL
+  const rows = [...FOR_ALL, ...(FOR_ONE[operation] ?? [])]
   const row = rows.find(([pattern]) => pattern.test(detail))
   if (row) return { known: row[1], detail: '' }
   if (operation === 'pr' && /github cli/i.test(detail))
