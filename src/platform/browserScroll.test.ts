@@ -87,10 +87,10 @@ test('in Safari, a page that is narrow for a moment while its phone is turned ta
 })
 
 test.each([true, false])(
-  'who turns his phone while he looks at a picture comes back to what he read (held by the browser: %s)',
+  'who turns his phone on another page comes back to what he read (held by the browser: %s)',
   async holdsPlaces => {
-    const { list, now, nextFrame, stop, topOfRead } = await listOfRows(holdsPlaces)
-    list.dispatchEvent(new Event('pointerdown'))
+    const { now, nextFrame, stop, topOfRead } = await listOfRows(holdsPlaces)
+    document.dispatchEvent(new Event('pointerdown'))
     now.height = 0
     nextFrame()
     now.height = 500

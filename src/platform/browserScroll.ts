@@ -109,7 +109,7 @@ export function holdPlace(
     }
     note()
   }
-  /** It may lead to another page. */
+  /** It may lead to another page, wherever it is. */
   const press = () => {
     if (!isHeld()) return
     mark()
@@ -118,12 +118,12 @@ export function holdPlace(
   const stopWatching = watchHeight(rows, onHeight)
   holds.add(hold)
   list.addEventListener('scroll', hold, { passive: true })
-  list.addEventListener('pointerdown', press, { passive: true })
+  document.addEventListener('pointerdown', press, { passive: true })
   return () => {
     stopWatching()
     holds.delete(hold)
     list.removeEventListener('scroll', hold)
-    list.removeEventListener('pointerdown', press)
+    document.removeEventListener('pointerdown', press)
   }
 }
 
