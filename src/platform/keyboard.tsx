@@ -83,11 +83,16 @@ export function KeyboardAvoidingView({
 
 export type KeyboardEvent = 'will-show' | 'did-show' | 'will-hide' | 'did-hide'
 
-export function onKeyboardEvent(listener: (event: KeyboardEvent) => void): void {
-  KeyboardEvents.addListener('keyboardWillShow', () => listener('will-show'))
-  KeyboardEvents.addListener('keyboardDidShow', () => listener('did-show'))
-  KeyboardEvents.addListener('keyboardWillHide', () => listener('will-hide'))
-  KeyboardEvents.addListener('keyboardDidHide', () => listener('did-hide'))
+export function onKeyboardEvent(listener: (event: KeyboardEvent) => void): () => void {
+  const heard = [
+    KeyboardEvents.addListener('keyboardWillShow', () => listener('will-show')),
+    KeyboardEvents.addListener('keyboardDidShow', () => listener('did-show')),
+    KeyboardEvents.addListener('keyboardWillHide', () => listener('will-hide')),
+    KeyboardEvents.addListener('keyboardDidHide', () => listener('did-hide')),
+  ]
+  return () => {
+    for (const each of heard) each.remove()
+  }
 }
 
 /** How much of the window it covers, for what is laid out anew when it comes or goes. */

@@ -37,7 +37,9 @@ export function KeyboardGestureArea({
   return <View {...view} />
 }
 
-export function onKeyboardEvent(_listener: (event: string) => void): void {}
+export function onKeyboardEvent(_listener: (event: string) => void): () => void {
+  return () => {}
+}
 
 const closed = makeMutable(0)
 

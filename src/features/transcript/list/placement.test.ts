@@ -445,6 +445,15 @@ test('on a phone, rows that come above a line lead nobody past it', () => {
   expect(list.asked).toContain('older')
 })
 
+test('on a phone, a keyboard that rises while rows come above leads nobody away from the newest words', () => {
+  const list = new ListOnScreen({ b: 900 }, 'end', { reachesStart: false })
+  const before = list.end
+  list.draw({ turnIds: ['a', 'b'] }, { a: 400 })
+  list.scroll(before)
+  list.placement.keyboardRested()
+  expect(list.y).toBe(list.end)
+})
+
 test('on a phone, a chat whose first rows leave room on the screen asks for more', () => {
   const list = new ListOnScreen({ b: 300 }, 'end', { reachesStart: false, standsAtBottom: true }, false)
   list.asked = []

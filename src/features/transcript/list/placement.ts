@@ -428,6 +428,11 @@ export class Placement {
     this.go(this.offset, false)
   }
 
+  /** On its way it moves the list by where that stood before, also when rows have come above since. */
+  readonly keyboardRested = (): void => {
+    if (this.now.is === 'following' && isOwnDoing(this.now)) this.lead('end', this.growth().glides)
+  }
+
   // ---- Leaving
 
   /** What stands right under the header. */

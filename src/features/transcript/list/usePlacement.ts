@@ -6,6 +6,7 @@ import { outgoing } from '@/features/sessions/outgoing'
 import { showJump, useJumpTarget, useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
 import { GrowthContext, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { type ChatScrollHandle, keepsWords, whenLaidOut } from '@/platform/chatScroll'
+import { onKeyboardEvent } from '@/platform/keyboard'
 import { useSharedValue } from '@/platform/motion'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
@@ -106,6 +107,10 @@ export function usePlacement(input: PlacementInput) {
   useEffect(() => growth.subscribe(placement.holdPlace), [growth, placement])
   useEffect(
     () => onAppActiveChange(() => (isAppActive() ? placement.holdPlace() : placement.holdOpen())),
+    [placement],
+  )
+  useEffect(
+    () => onKeyboardEvent(event => event.startsWith('did') && placement.keyboardRested()),
     [placement],
   )
   useJumpTarget(focused, placement.jumpToEnd, placement.readingNow)
