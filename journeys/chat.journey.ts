@@ -117,7 +117,7 @@ test('a search goes from place to place in a chat', async ({ phone }) => {
   await expect(page.getByTestId('in-chat-match')).toHaveCount(0)
 })
 
-test('a search in a long chat shows the very word, looks through older messages when asked, and leads back', async ({
+test('a search in a long chat shows the very word, looks through older messages when asked, and leaves its reader there', async ({
   phone,
   desktop,
 }) => {
@@ -143,8 +143,12 @@ test('a search in a long chat shows the very word, looks through older messages 
   // There it stays while the turns around it are drawn.
   await expect.poll(() => page.getByTestId('transcript-turn').count()).toBeGreaterThan(6)
   await expect(hit).toBeInViewport({ ratio: 1 })
+  const found = page.getByTestId('transcript-turn').filter({ has: hit })
+  const [asked = ''] = /Night \d+\./.exec(await found.innerText()) ?? []
   await page.getByRole('button', { name: 'Close' }).click()
-  await expect(newest).toBeInViewport()
+  await expect(hit).toHaveCount(0)
+  await page.waitForTimeout(500)
+  await expect(page.getByText(asked)).toBeInViewport()
 })
 
 test.describe('a busy agent', () => {

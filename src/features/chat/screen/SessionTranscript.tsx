@@ -113,7 +113,6 @@ function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Tu
         bringInFromTheSide(place.box, leftOf(place))
         return topOf(place) - item.getBoundingClientRect().top
       }),
-    goBack: () => list.current?.goBack(),
   })
   return (
     <SearchHighlightContext value={search.highlight}>

@@ -40,7 +40,6 @@ test.each([
 })
 
 const show = vi.fn()
-const goBack = vi.fn()
 let search: InChatSearch
 
 interface ChatProps {
@@ -50,7 +49,7 @@ interface ChatProps {
 }
 
 function Chat({ turns, id: conversationId = 'chat', open = true }: ChatProps) {
-  search = useInChatSearch({ conversationId, turns, open, show, goBack })
+  search = useInChatSearch({ conversationId, turns, open, show })
   return null
 }
 
@@ -75,9 +74,7 @@ test('the list goes to each occurrence once, and stays while an agent writes on'
   draw({ turns, id: 'another' })
   expect(look()).toEqual(['', 0, 0])
   act(() => search.bar.onChangeQuery('b'))
-  expect(goBack).not.toHaveBeenCalled()
   draw({ turns, id: 'another', open: false })
-  expect(goBack).toHaveBeenCalledTimes(1)
   draw({ turns, id: 'another' })
   expect([...look(), search.highlight]).toEqual(['', 0, 0, null])
 })

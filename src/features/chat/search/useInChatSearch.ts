@@ -16,8 +16,6 @@ interface SearchedChat {
   turns: readonly Turn[]
   open: boolean
   show: (match: InChatMatch, occurrence: Occurrence) => void
-  /** The search is over. */
-  goBack: () => void
 }
 
 export interface InChatSearch {
@@ -36,7 +34,7 @@ interface Search {
   steps: number
 }
 
-export function useInChatSearch({ conversationId, turns, open, show, goBack }: SearchedChat): InChatSearch {
+export function useInChatSearch({ conversationId, turns, open, show }: SearchedChat): InChatSearch {
   const [kept, setSearch] = useState<Search>({ conversationId, query: '', matchIndex: 0, steps: 0 })
   const isOver = kept.query !== '' && (!open || kept.conversationId !== conversationId)
   const search = isOver ? { conversationId, query: '', matchIndex: 0, steps: 0 } : kept
@@ -58,9 +56,6 @@ export function useInChatSearch({ conversationId, turns, open, show, goBack }: S
   useEffect(() => {
     if (place) scrollToMatch()
   }, [place, scrollToMatch])
-
-  const finish = useStableCallback(goBack)
-  useEffect(() => (open ? finish : undefined), [open, finish])
 
   const look = (next: Pick<Search, 'query' | 'matchIndex' | 'steps'>) =>
     setSearch({ conversationId, firstTurnId: turns[0]?.id, ...next })

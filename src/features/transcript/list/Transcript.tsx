@@ -38,8 +38,6 @@ export interface TranscriptHandle {
    * edge the line stands that matters.
    */
   scrollToItem: (turnIndex: number, itemId: string, down: (item: ComponentRef<typeof View>) => number) => void
-  /** To where the reader was before, unless he has moved on. */
-  goBack: () => void
 }
 
 export interface TranscriptProps {
@@ -121,7 +119,6 @@ function OpenTranscript(props: TranscriptProps & { isCut: boolean }) {
         return item.getBoundingClientRect().top - row.getBoundingClientRect().top + down(item)
       })
     },
-    goBack: placement.goBack,
   }))
 
   return (

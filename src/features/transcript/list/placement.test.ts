@@ -346,7 +346,7 @@ test('what its reader unfolds at the end stays in view, and the way down is offe
   expect(list.jumpOffered).toBe(false)
 })
 
-test('who is led to a line stays there while an agent writes, and is led back to the end', () => {
+test('who is led to a line stays there while an agent writes', () => {
   const list = new ListOnScreen({ a: 900, b: 900, c: 900 }, 'end', { busy: true })
   list.glidesAtOnce = false
   list.placement.showTurn('a', () => 500)
@@ -359,9 +359,6 @@ test('who is led to a line stays there while an agent writes, and is led back to
   list.draw({}, { c: 1000 })
   list.land()
   expect(list.y).toBe(y)
-  list.placement.goBack()
-  list.land()
-  expect(list.y).toBe(list.end)
 })
 
 test('a finger stops a list on its way, and a line of a short chat needs no way down', () => {
@@ -499,25 +496,4 @@ test('only rows out of sight wait until the list has appeared: bare room above t
 test('rows far from the reader go, and a tall reply that reaches there stays without being asked to go', () => {
   expect(new ListOnScreen({ a: 500, b: 9000, c: 300 }).asked).toContain('fewer')
   expect(new ListOnScreen({ b: 9000, c: 300 }, 'end', { reachesStart: false }).asked).toEqual([])
-})
-
-test('who follows an agent is led back to the newest words, also when the list was on its way to them', () => {
-  const list = new ListOnScreen({ a: 900, b: 900, c: 900 }, 'end', { busy: true })
-  list.displaysAtOnce = false
-  list.draw({}, { c: 1000 })
-  list.placement.showTurn('a', () => 500)
-  list.displayed()
-  list.placement.goBack()
-  list.displayed()
-  expect(list.y).toBe(list.end)
-})
-
-test.each(['jumps', 'writes'])('who %s after he was shown a line is not led back up', async how => {
-  const list = new ListOnScreen({ a: 900, b: 900, c: 900 })
-  list.pull(200)
-  list.placement.showTurn('b', () => 500)
-  if (how === 'jumps') list.placement.jumpToEnd()
-  else await list.say('pending:1')
-  list.placement.goBack()
-  expect(list.y).toBe(list.end)
 })

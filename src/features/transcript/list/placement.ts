@@ -99,8 +99,6 @@ export class Placement {
   private end = Number.POSITIVE_INFINITY
   private revealedAt = 0
   private pressedAt = 0
-  /** Where the reader was when the list began to show him turns. */
-  private left: Destination | null = null
 
   private stopFrame: (() => void) | null = null
   private jumpTimer: ReturnType<typeof setTimeout> | undefined
@@ -144,7 +142,6 @@ export class Placement {
       isNewMessage(before, next) &&
       (followOf(this.now).following || this.view.hasJustWritten(next.anchor?.id ?? ''))
     if (isCalled) {
-      this.left = null
       this.anchored = !next.agent
       this.become(called(this.now))
     }
@@ -388,22 +385,11 @@ export class Placement {
   }
 
   /** To the newest words, as the button above the composer asks. */
-  readonly jumpToEnd = (): void => {
-    this.left = null
-    this.jump('end')
-  }
+  readonly jumpToEnd = (): void => this.jump('end')
 
   /** Brings a line of a turn into view, a little above the middle. */
   showTurn(turnId: string, down: () => number): void {
-    this.left ??= followOf(this.now).following ? 'end' : this.place
     this.jump({ turnId, into: -0.35 * this.viewport, down })
-  }
-
-  /** To where the reader was before he was shown a turn. Who has moved on by himself since then reads there. */
-  readonly goBack = (): void => {
-    const { left } = this
-    this.left = null
-    if (left && isOwnDoing(this.now)) this.jump(left)
   }
 
   // ---- Holding the place while something else moves the list
