@@ -76,15 +76,27 @@ test('a changed file says whether it is staged, wholly or in part', async () => 
 })
 
 test.each([
-  ['a copy that was removed', '/copies/zoo', 'This copy of the project is no longer on your computer.'],
-  ['a computer without git', '', "Git is not installed on this computer, so changes can't be viewed."],
-])('%s says so in place of its changes', async (_, gone, words) => {
-  computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: '' }))
-  computer.link.answer('git.status', payload => {
-    if (!gone || recordOf(payload).cwd === gone) throw new Error('spawn git ENOENT')
-    return { branch: 'sale' }
-  })
-  await expect(ask('project.changes', { worktreePath: '/copies/zoo' })).rejects.toThrow(words)
+  [
+    'a copy that was removed',
+    '/copies/zoo',
+    false,
+    'This copy of the project is no longer on your computer.',
+  ],
+  ['a folder that was moved', '', false, 'This project is no longer on your computer.'],
+  [
+    'a folder where git is missing',
+    '',
+    true,
+    "Git is not installed on this computer, so changes can't be viewed.",
+  ],
+])('%s says so in place of its changes', async (_, worktreePath, isThere, words) => {
+  const refuse = (why: string) => () => {
+    throw new Error(why)
+  }
+  for (const tag of ['git.status', 'git.readWorkingTreeDiff'])
+    computer.link.answer(tag, refuse('spawn git ENOENT'))
+  computer.link.answer('projects.listDirectories', isThere ? () => ({ entries: [] }) : refuse('ENOENT'))
+  await expect(ask('project.changes', { worktreePath })).rejects.toThrow(words)
 })
 
 test('a branch stands somewhere, also when its list fails; a merged pull request is none', async () => {

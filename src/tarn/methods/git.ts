@@ -11,7 +11,8 @@ import { type GitAction, runGitAction } from '../git/gitActions'
 import { gitFailure } from '../git/gitFailure'
 import { pushPlace } from '../git/pushPlace'
 import { joinAction } from '../git/runningActions'
-import { CopyGone } from '../link/failures'
+import { done } from '../link/ask'
+import { CopyGone, deliveryAfter, ProjectGone } from '../link/failures'
 import { isUnread, type OrUnread, orUnread } from '../unread'
 import { defaultBranchOf, withStaging, worktreesOf } from '../words/git'
 import { GIT_MISSING } from '../words/gitFailures'
@@ -76,8 +77,8 @@ export const gitModule = {
       ]).catch(async failure => {
         const told = gitFailure(failure, 'changes')
         // In a folder that is gone git can't be started, as if there were none.
-        const seemsMissing = worktreePath && told.message === t(GIT_MISSING)
-        throw seemsMissing && (await hasGit(computer, projectId)) ? new CopyGone() : told
+        if (told.message !== t(GIT_MISSING) || (await isThere(computer, cwd))) throw told
+        throw worktreePath ? new CopyGone() : new ProjectGone()
       })
       // What is staged is there also when the folder holds again what it held before.
       const files = withStatusOnly([...changed, ...staged], status.workingTree.files)
@@ -138,15 +139,11 @@ export const gitModule = {
   },
 } satisfies FeatureModule
 
-/** The project's own folder tells. */
-const hasGit = (computer: Computer, projectId: string): Promise<boolean> =>
-  computer
-    .cwd(projectId)
-    .then(cwd => computer.ask('git.status', { cwd }, gitStatus))
-    .then(
-      () => true,
-      () => false,
-    )
+const isThere = (computer: Computer, cwd: string): Promise<boolean> =>
+  computer.ask('projects.listDirectories', { cwd, depth: 1, includeFiles: true }, done).then(
+    () => true,
+    failure => deliveryAfter(failure) !== 'refused',
+  )
 
 function byUse(a: BranchRecord, b: BranchRecord): number {
   return (
