@@ -136,7 +136,10 @@ test('a harmless one draws its chart with a public library, remembers it and sho
       localStorage.drawn = new Function('return chart')() + location.hash
       for (const key of Object.keys(localStorage)) document.querySelector('p').textContent = localStorage.getItem(key)
       addEventListener('hashchange', () => {
-        onbeforeunload = () => 'Stay with the ships'
+        onbeforeunload = () => {
+          console.log('Saved')
+          return 'Stay with the ships'
+        }
         if (location.hash === '#/dusk') document.open().write('<p></p>')
         document.querySelector('p').textContent = location.hash
       })
@@ -147,6 +150,7 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     asked.push(dialog.message())
     void dialog.accept()
   })
+  page.on('console', message => message.text() === 'Saved' && asked.push('Saved'))
   await phone.wasPaired()
   for (const address of [await newApp(desktop, html), '/file?projectId=project-lighthouse&path=chart.html']) {
     await phone.open(address)
@@ -162,7 +166,7 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     await frame.dispatchEvent('load')
     expect(await frame.getAttribute('srcdoc')).toBe(shown)
   }
-  expect(asked).toEqual(['Ships by dusk?', 'Ships by dusk?'])
+  expect(asked).toEqual(['Ships by dusk?', 'Saved', 'Ships by dusk?'])
   await desktop.close()
 })
 

@@ -95,8 +95,15 @@ const MEMORY = `{
  */
 const DIALOGS = `{
   const { apply } = Reflect
+  const { dispatchEvent, Event } = window
   const { stopImmediatePropagation } = Event.prototype
-  addEventListener('beforeunload', event => apply(stopImmediatePropagation, event, []), true)
+  const leaves = event => {
+    if (!event.isTrusted) return
+    apply(stopImmediatePropagation, event, [])
+    // Whoever saves something then still does. This one has no dialog.
+    apply(dispatchEvent, window, [new Event('beforeunload')])
+  }
+  addEventListener('beforeunload', leaves, true)
   const { execCommand } = Document.prototype
   const { toLowerCase } = String.prototype
   Document.prototype.execCommand = function (name, ...more) {
