@@ -29,6 +29,6 @@ export function goesOn(lines: readonly { text: string; width: number }[], text: 
   if (lettersAbove + lettersLast < lettersOf(text)) return true
   const widthAbove = above.reduce((sum, { width }) => sum + width, 0)
   const widest = Math.max(...lines.map(({ width }) => width))
-  // Lines of as many letters differ a little.
-  return lettersLast * widthAbove > 1.05 * widest * lettersAbove
+  // Lines of Chinese are equally full, but for rounding.
+  return lettersLast * widthAbove > 1.01 * widest * lettersAbove
 }
