@@ -172,13 +172,17 @@ function openEmphasis(text: string): string {
     if (!double && code === CODE.tilde) continue
     const next = at + (double ? 2 : 1)
     EMPHASIS.lastIndex = next
-    if (code === CODE.underscore && isWordBefore(text, at) && isWordCharacter(text.charCodeAt(next))) continue
     const marker = text.slice(at, next)
     const opened = open.indexOf(marker)
-    // What was opened within and is still open there never closes.
-    if (opened >= 0) open.length = isWhitespace(text.charCodeAt(at - 1)) ? open.length : opened
-    else if (next < text.length && !isWhitespace(text.charCodeAt(next)) && !isWithinWord(text, at))
-      open.push(marker)
+    const isUnderscore = code === CODE.underscore
+    if (opened >= 0) {
+      const goesOn = isUnderscore && isWordCharacter(text.charCodeAt(next))
+      // What was opened within and is still open there never closes.
+      if (!goesOn && !isWhitespace(text.charCodeAt(at - 1))) open.length = opened
+    } else if (next < text.length && !isWhitespace(text.charCodeAt(next))) {
+      const endsWord = isUnderscore && (isWordBefore(text, at) || isWithinWord(text, at))
+      if (!endsWord) open.push(marker)
+    }
   }
   return open.reverse().join('')
 }
