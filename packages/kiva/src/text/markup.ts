@@ -28,7 +28,7 @@ const HTML_TAGS = new Set(
 
 const TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
 /** No emphasis begins within "值班_2027_新.csv". One may end so, as in "，_重点_是". */
-const LETTER = /[\p{L}\p{M}\p{N}_]/u
+const WITHIN_WORD = /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u
 const ICON = /fa[bklrs]?:fa-[\w-]+/g
 
 /** Formulas stand in the text as one character each, from here on. */
@@ -97,8 +97,8 @@ export function parseInlineMarkup(piece: string, markup: Markup, shared: MarkupS
       const before = piece[at - 1] ?? ' '
       const after = piece[at + mark.length] ?? ' '
       const isOpen = (emphasis & bit) !== 0
-      const letter = isOpen ? /\w/ : LETTER
-      const isInWord = char === '_' && letter.test(before) && letter.test(after)
+      const isBetweenLetters = !isOpen && WITHIN_WORD.test(before + mark + after)
+      const isInWord = isBetweenLetters || (char === '_' && /\w/.test(before) && /\w/.test(after))
       // Looked for once: a long text may hold as many marks as letters.
       const last = lastMarks.get(mark) ?? lastClosing(piece, mark)
       lastMarks.set(mark, last)
