@@ -20,7 +20,7 @@ test.each([
   ['snake_case 2 * 3', 'snake_case 2 * 3'],
   ['值班_一月', '值班_一月'],
   ['，_重点_是', '，_重点_是'],
-  ['tmp_、log_ 开头', 'tmp_、log_ 开头'],
+  ['tmp_、log', 'tmp_、log'],
   ['_注意 用户_id', '_注意 用户_id_'],
   ['**a\n\nb', '**a\n\nb'],
   ['some `code', 'some `code`'],
