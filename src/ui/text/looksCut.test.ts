@@ -16,6 +16,12 @@ const told = (lines: string[], room = 400) =>
   lines.map(text => ({ text, width: Math.min(room, widthOf(text)) }))
 const room = widthOf(last)
 
+const wide = (text: string) => ({ text, width: Math.min(room, text.length * 16) })
+const narrow = 'still, till it is filled, I’ll sit still a little'
+const textOf = (lines: { text: string }[]) => lines.map(({ text }) => text).join('')
+const log = told([...first, 'It ends here.\n'], room)
+const asked = '这是昨晚的日志，请看看为什么灯塔的警报没有响，谢谢'
+
 test.each([
   ['an iPhone tells of a text that goes on', told([...first, last + rest], room), fits.join('') + rest, true],
   [
@@ -23,15 +29,24 @@ test.each([
     told([...first, `${last.slice(0, -2)}…${'\ufeff'.repeat(1 + rest.length)}`], room),
     fits.join('') + rest,
     true,
+    true,
   ],
   ['another paragraph follows', told(fits), `${fits.join('')}\n${rest}`, true],
   ['all fits', told(fits), fits.join(''), false],
+  [
+    'its last line has many narrow letters, on Android',
+    told([...first, narrow]),
+    first.join('') + narrow,
+    false,
+    true,
+  ],
   [
     'the last of some short lines is long',
     told(['1. A\n', '2. Tea\n', '3. All\n', last]),
     `1. A\n2. Tea\n3. All\n${last}`,
     false,
   ],
-])('after its lines a text goes on or not: %s', (_, lines, text, expected) => {
-  expect(goesOn(lines, text)).toBe(expected)
+  ['it ends in Chinese', [...log, wide(asked)], textOf([...log, wide(asked)]), true],
+])('after its lines a text goes on or not: %s', (_, lines, text, expected, isAndroid = false) => {
+  expect(goesOn(lines, text, isAndroid)).toBe(expected)
 })

@@ -1,3 +1,5 @@
+import { columnsOf } from './columns'
+
 /** More than a line of a phone holds. */
 const WIDEST_LINE = 60
 
@@ -18,17 +20,22 @@ export function startOf(text: string, lines: number): string {
 export const endOf = (text: string) => text.slice(-LONGEST_LINE)
 
 /**
- * Whether a text goes on after the lines that it is held to. Phones add what is left out to the last of them: it has
- * more letters then than fit. Android writes U+FEFF for these.
+ * Whether a text goes on after the lines that it is held to. Phones add what is left out to the last of them. Android
+ * marks it: it writes U+FEFF for these letters. On an iPhone the line has more of them than fit.
  */
-export function goesOn(lines: readonly { text: string; width: number }[], text: string): boolean {
-  const lettersOf = (some: string) => some.replace(/[\r\n\ufeff]/g, '').length
+export function goesOn(
+  lines: readonly { text: string; width: number }[],
+  text: string,
+  marksHidden: boolean,
+): boolean {
+  const lettersOf = (some: string) => some.replace(/[\r\n\ufeff]/g, '')
   const above = lines.slice(0, -1)
   const lettersAbove = lettersOf(above.map(line => line.text).join(''))
   const lettersLast = lettersOf(lines.at(-1)?.text ?? '')
-  if (lettersAbove + lettersLast < lettersOf(text)) return true
+  if (lettersAbove.length + lettersLast.length < lettersOf(text).length) return true
+  if (marksHidden) return false
   const widthAbove = above.reduce((sum, { width }) => sum + width, 0)
   const widest = Math.max(...lines.map(({ width }) => width))
   // Lines of Chinese are equally full, but for rounding.
-  return lettersLast * widthAbove > 1.01 * widest * lettersAbove
+  return columnsOf(lettersLast) * widthAbove > 1.01 * widest * columnsOf(lettersAbove)
 }

@@ -1,6 +1,6 @@
 // Tells whether a text that is held to some lines goes on after them.
 import { useState } from 'react'
-import type { TextProps } from 'react-native'
+import { Platform, type TextProps } from 'react-native'
 import { goesOn, looksCut, startOf } from './looksCut'
 
 export interface CutText {
@@ -22,7 +22,8 @@ export function useCutText(text: string, lines: number, expanded: boolean): CutT
     watch: {
       numberOfLines: expanded ? undefined : lines,
       onTextLayout: ({ nativeEvent }) => {
-        if (!expanded) setCut(nativeEvent.lines.length >= lines && goesOn(nativeEvent.lines, shown))
+        const { lines: seen } = nativeEvent
+        if (!expanded) setCut(seen.length >= lines && goesOn(seen, shown, Platform.OS === 'android'))
       },
     },
   }

@@ -6,6 +6,7 @@ import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '@/tarn/conversation/quest
 import type { AskedFor, QuestionPrompt } from '@/tarn/conversation/types'
 import { relativeInsideDir } from '@/tarn/files/paths'
 import { unwrapShell } from '@/tarn/tools/shell/wrappers'
+import { columnsOf } from '@/ui/text/columns'
 
 export type Decision = 'accept' | 'acceptForSession' | 'decline'
 
@@ -106,16 +107,12 @@ export interface TargetRoom {
 
 const NARROW_CARD: TargetRoom = { rows: 3, columns: 34 }
 
-const IS_WIDE =
-  /[\u1100-\u11ff\u2e80-\ua4cf\uac00-\ud7af\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\u{1f300}-\u{3ffff}]/u
-const widthOf = (character: string) => (IS_WIDE.test(character) ? 2 : 1)
-
 function beginningOf(lines: readonly string[], command: boolean, { rows, columns }: TargetRoom) {
   const shown: string[] = []
   let room = rows * columns
   for (const line of lines) {
     const characters = [...line]
-    const width = characters.reduce((sum, character) => sum + widthOf(character), 0)
+    const width = columnsOf(characters)
     if (width > room) {
       if (room === 0) break
       const kept = cutTo(characters, room, command)
@@ -130,14 +127,14 @@ function beginningOf(lines: readonly string[], command: boolean, { rows, columns
 /** Of a path, both where it lies and what it is called. */
 function cutTo(characters: readonly string[], room: number, command: boolean) {
   const end = command ? [] : within(characters.toReversed(), room / 2).toReversed()
-  const start = within(characters, room - 1 - end.reduce((sum, character) => sum + widthOf(character), 0))
+  const start = within(characters, room - 1 - columnsOf(end))
   return { text: `${start.join('')}…${end.join('')}`, count: start.length + end.length }
 }
 
 function within(characters: readonly string[], room: number): readonly string[] {
   let left = room
   const end = characters.findIndex(character => {
-    left -= widthOf(character)
+    left -= columnsOf(character)
     return left < 0
   })
   return end < 0 ? characters : characters.slice(0, end)
