@@ -46,11 +46,11 @@ const inLines = (text = '') =>
     .filter(Boolean)
     .join('\n')
 
-/** The words with which each line starts "sh". */
+/** The words with which each line starts "sh". One shell reads them all: "command" keeps it alive when a line is broken. */
 function heardBy(shell: string, lines: readonly string[]): string[][] {
   const input = [
     `PATH=; sh() { printf '%s\\037' "$@"; }`,
-    ...lines.map(line => `(eval ${quoted(line)}) </dev/null; printf '\\036'`),
+    ...lines.map(line => `command eval ${quoted(line)} </dev/null; printf '\\036'`),
   ].join('\n')
   const { stdout } = spawnSync(shell, ['-s'], { input, encoding: 'utf8', timeout: 120_000 })
   return stdout
