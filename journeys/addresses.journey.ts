@@ -10,7 +10,7 @@ test('an address that the app does not have says so and leads home', async ({ ph
 })
 
 test('an address without the project that it needs leads home', async ({ phone }) => {
-  await phone.pair()
+  await phone.wasPaired()
   for (const address of ['/models', '/changes', '/files?projectId=gone', '/project/gone/session/gone']) {
     await phone.open(address)
     await expect(phone.page).toHaveURL(/\/$/)

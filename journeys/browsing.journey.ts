@@ -276,7 +276,7 @@ test('the library is put in order from the phone', async ({ phone }) => {
 })
 
 test('an address that names no file says so', async ({ phone }) => {
-  await phone.pair()
+  await phone.wasPaired()
   for (const address of ['/file', '/file?path=a&path=b', '/file?media={}', '/file?media=%5B1%5D&line=x']) {
     await phone.open(address)
     await phone.sees("This page's address names no file.")

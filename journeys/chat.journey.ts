@@ -122,7 +122,7 @@ test('a search in a long chat shows the very word, looks through older messages 
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const id = await desktop.addHistory(120)
   await phone.open(`/project/project-lighthouse/session/${id}`)
   const newest = page.getByText(/Night 120\b/).last()

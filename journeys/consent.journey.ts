@@ -87,7 +87,7 @@ for (const [width, height] of [
 ] as const)
   test(`question, command and answers stand in view on ${width} × ${height}`, async ({ phone, page }) => {
     await page.setViewportSize({ width, height })
-    await phone.pair()
+    await phone.wasPaired()
     for (const wish of ['Try it with a long reason', 'deploy']) {
       await phone.open('/')
       await phone.say(wish)
@@ -225,7 +225,7 @@ test.describe('on a clock of its own', () => {
   test.beforeEach(({ page }) => page.clock.install())
 
   test('a quick second tap does nothing twice, and undoes nothing', async ({ phone, page, desktop }) => {
-    await phone.pair()
+    await phone.wasPaired()
     for (const [address, ways, button, sends, undoes = 'nothing'] of ACTS) {
       await phone.open(address)
       for (const way of ways) await phone.tap(way)
@@ -261,7 +261,7 @@ test.describe('on a clock of its own', () => {
     page,
   }) => {
     const stranger = await startDemoDesktop({ web })
-    await phone.pair()
+    await phone.wasPaired()
     const token = new URL(await stranger.newPairingLink()).hash.slice('#token='.length)
     const question = `/pair?origin=${encodeURIComponent(stranger.origin)}&token=${token}`
     await phone.open(question)

@@ -67,7 +67,7 @@ test('an old chat is found by a word that was said in it, and renamed by holding
 test('a swipe opens the drawer also while it still closes', async ({ phone }) => {
   const { page } = phone
   await page.clock.install()
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
   const close = page.getByRole('button', { name: 'Close sidebar' })
@@ -108,7 +108,7 @@ test('a swipe over a list opens the drawer, and moves what scrolls sideways', as
 
 test('a swipe opens the drawer wherever it has nothing else to move', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('Everything that a reply can hold')
   // A chat that nobody has pulled goes back to its end whenever a formula or a picture finds its size.
   await expect(async () => {
@@ -166,7 +166,7 @@ test('the chat on screen is deleted from the drawer, or at the computer under it
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
   await phone.swipe(...BESIDE_TEXTS)
@@ -223,7 +223,7 @@ onPhones(
   async ({ phone }) => {
     // Nothing scrolls up here: the code has to stand on the display.
     phone.device.screen.height = 1600
-    await phone.pair()
+    await phone.wasPaired()
     await phone.openChat('Everything that a reply can hold')
     // So slowly that the drawer could take the finger before anything scrolls, but far enough that its very first move
     // is no rest, which opens a menu.

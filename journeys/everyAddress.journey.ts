@@ -7,7 +7,7 @@ const AT_ONCE = 15
 for (let first = 0; first < addresses.length; first += AT_ONCE) {
   const some = addresses.slice(first, first + AT_ONCE)
   onPhones(`every address from ${some[0]} to ${some.at(-1)} opens`, async ({ phone }) => {
-    await phone.pair()
+    await phone.wasPaired()
     const complaints: string[] = []
     for (const address of some) {
       const before = phone.complaints.length

@@ -121,7 +121,8 @@ for (let first = 0; first < FIELDS.length; first += AT_ONCE) {
     // Each field's page is opened three times.
     test.slow()
     const { page } = phone
-    await phone.pair()
+    await phone.wasPaired()
+    const second = await page.context().newPage()
     for (const { name, address, way = async () => {}, label } of some)
       await test.step(name, async () => {
         /** As after a reload: nothing of the page before is left. */
@@ -137,9 +138,7 @@ for (let first = 0; first < FIELDS.length; first += AT_ONCE) {
         await page.waitForTimeout(DRAFT_SAVE_MS)
         await page.goBack({ waitUntil: 'commit' })
         await expect(await open(page)).toHaveValue(words)
-        const second = await page.context().newPage()
         await expect(await open(second)).toHaveValue(words)
-        await second.close()
       })
   })
 }
@@ -226,7 +225,7 @@ test('what was chosen for the words goes with them, through another tab, a reloa
 
 test('a form that begins anew at every opening loses nothing to a reload', async ({ phone }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const open = async (window = page) => {
     await window.goto(new URL('/automations', page.url()).href)
     // A tap on what has just come doesn't count.

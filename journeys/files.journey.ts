@@ -30,7 +30,7 @@ test('what an agent changed is staged, committed on a new branch and published',
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   const [thread] = await desktop.threads()
   await phone.open(`/changes?projectId=${thread?.projectId}`)
 

@@ -133,7 +133,7 @@ const LISTS = [
 onPhones(
   'a phone that was removed names nothing of the computer, wherever one looks',
   async ({ phone, desktop }) => {
-    await phone.pair()
+    await phone.wasPaired()
     for (const address of LISTS) {
       await phone.open(address)
       await phone.sees(OF_THE_COMPUTER)

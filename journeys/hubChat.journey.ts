@@ -81,7 +81,7 @@ test('a hub that cannot be read says why; what is done to it at the computer sho
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await desktop.refuse('projectAgent.listSummaries', 'The disk is full.')
   await phone.open('/hub-chat/hub-season')
   await expect(page.getByText('Couldn’t open this project')).toBeVisible()

@@ -68,7 +68,7 @@ test('the gallery says why it is empty, and fills by itself once the computer is
   desktop,
 }) => {
   const { page } = phone
-  await phone.pair()
+  await phone.wasPaired()
   await desktop.refuse(LIST)
   await phone.open('/images')
   await phone.sees("Couldn't load media history.")

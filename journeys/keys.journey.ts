@@ -83,7 +83,7 @@ test('an agent is asked, heard and answered with the keys alone', async ({ phone
     throw new Error(`No key leads to ${to}`)
   }
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-  await phone.pair()
+  await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.field.focus()
   await page.keyboard.press('Tab')

@@ -51,7 +51,7 @@ test('a chat goes on after a tunnel, a restart of the computer, a pocket and ano
     computer.onMessage(message => dead || socket.send(message))
   })
   await page.clock.install()
-  await phone.pair()
+  await phone.wasPaired()
   const [thread] = (await desktop.threads()).filter(({ title }) => title.includes('lamp flicker'))
   if (!thread) throw new Error('The desktop has no such chat')
   await phone.open(`/project/${thread.projectId}/session/${thread.id}`)
