@@ -49,15 +49,27 @@ test('a page that the system ended in the background begins anew, but not for ev
   expect(phone.begun).toBeLessThan(10)
 })
 
+interface Given {
+  injectedJavaScriptBeforeContentLoaded: string
+  source: { html: string }
+}
+
 test('what iPhones run before each page leaves the frame there in which a text stands', async () => {
   const frame = createElement(WebFrame, { page: text, title: 'Lamp', scripts: true })
   await act(async () => createRoot(document.createElement('div')).render(frame))
-  const { injectedJavaScriptBeforeContentLoaded: before, source } = phone.tell as never as {
-    injectedJavaScriptBeforeContentLoaded: string
-    source: { html: string }
-  }
+  const { injectedJavaScriptBeforeContentLoaded: before, source } = phone.tell as never as Given
   new Function(before)()
   document.body.innerHTML = source.html
   await new Promise(resolve => setTimeout(resolve))
   expect(document.querySelector('iframe')?.srcdoc).toContain(text.html)
+})
+
+test('what iPhones run before each page, also one that a page writes in its own place, holds its dialogs', async () => {
+  const frame = createElement(WebFrame, { page: served, title: 'Lamp', scripts: true })
+  await act(async () => createRoot(document.createElement('div')).render(frame))
+  const show = vi.fn()
+  vi.stubGlobal('alert', show)
+  new Function((phone.tell as never as Given).injectedJavaScriptBeforeContentLoaded)()
+  window.alert('Again')
+  expect(show).not.toHaveBeenCalled()
 })

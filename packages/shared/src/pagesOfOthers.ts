@@ -27,6 +27,36 @@ export function headersOfOthers({ libraries = false } = {}): Record<string, stri
 }
 
 /**
+ * A dialog stops all of the app: a page has one only after a tap, or it could keep the user there for ever. What asks
+ * before a page is left would come again and again, and the command to print asks nobody.
+ */
+const DIALOGS = `{
+  const { apply } = Reflect
+  const { dispatchEvent, Event } = window
+  const { stopImmediatePropagation } = Event.prototype
+  const leaves = event => {
+    if (!event.isTrusted) return
+    apply(stopImmediatePropagation, event, [])
+    // Whoever saves something then still does. This one has no dialog.
+    apply(dispatchEvent, window, [new Event('beforeunload')])
+  }
+  addEventListener('beforeunload', leaves, true)
+  const { execCommand } = Document.prototype
+  const { toLowerCase } = String.prototype
+  Document.prototype.execCommand = function (name, ...more) {
+    const command = apply(toLowerCase, name, [])
+    return command !== 'print' && apply(execCommand, this, [command, ...more])
+  }
+  const { userActivation } = navigator
+  const isUsed =
+    userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
+  for (const name of ['alert', 'confirm', 'prompt', 'print']) {
+    const show = window[name]
+    window[name] = (...texts) => (isUsed?.() ? show(...texts) : null)
+  }
+}`
+
+/**
  * Runs in the page before anything of its own, and holds on to what it uses: the page may change all the rest. In a
  * sandbox a page sees into no other one, so what is taken away here stays away, unless a text of its own makes a frame
  * whose scripts begin anew.
@@ -70,6 +100,7 @@ export const PAGE_GUARD = `(() => {
     const here = this.currentScript
     apply(insertAdjacentHTML, here ?? this.body, [here ? 'beforebegin' : 'beforeend', texts.join('')])
   }
+  ${DIALOGS}
 })()`
 
 /** In a sandbox there is no storage, and a script that asks for it would stop there. This one lasts as long as the page. */
@@ -89,36 +120,6 @@ const MEMORY = `{
     Object.defineProperty(window, name, { value: new Proxy(new Memory(), { set }) })
 }`
 
-/**
- * A dialog stops all of the app: a page has one only after a tap, or it could keep the user there for ever. What asks
- * before a page is left would come again and again, and the command to print asks nobody.
- */
-const DIALOGS = `{
-  const { apply } = Reflect
-  const { dispatchEvent, Event } = window
-  const { stopImmediatePropagation } = Event.prototype
-  const leaves = event => {
-    if (!event.isTrusted) return
-    apply(stopImmediatePropagation, event, [])
-    // Whoever saves something then still does. This one has no dialog.
-    apply(dispatchEvent, window, [new Event('beforeunload')])
-  }
-  addEventListener('beforeunload', leaves, true)
-  const { execCommand } = Document.prototype
-  const { toLowerCase } = String.prototype
-  Document.prototype.execCommand = function (name, ...more) {
-    const command = apply(toLowerCase, name, [])
-    return command !== 'print' && apply(execCommand, this, [command, ...more])
-  }
-  const { userActivation } = navigator
-  const isUsed =
-    userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
-  for (const name of ['alert', 'confirm', 'prompt', 'print']) {
-    const show = window[name]
-    window[name] = (...texts) => (isUsed?.() ? show(...texts) : null)
-  }
-}`
-
 /** For what stands in `pageAround`. In that page itself the guard would take away the frame that holds the other. */
 export const INNER_GUARD = `self === top || ${PAGE_GUARD}`
 
@@ -136,7 +137,7 @@ export function guardedPage(html: string, more = ''): string {
   // Without this mark pages are drawn as they were before there was one; behind the guard it wouldn't count.
   const mark = /<!doctype/i.test(html.slice(0, 1000)) ? '<!doctype html>' : ''
   const text = html.replace(HIDING, '$&_').replace(SHORTENED, '$&https:')
-  return `${mark}<script>${PAGE_GUARD}\n${MEMORY}\n${DIALOGS}\n${more}</script>${text}`
+  return `${mark}<script>${PAGE_GUARD}\n${MEMORY}\n${more}</script>${text}`
 }
 
 /** The same for a page without an address, whose links lead nowhere but to its own places. */
