@@ -6,7 +6,7 @@ import { type Palette, useColors } from '../theme/theme'
 
 export type Scroller = ComponentRef<typeof ScrollView>
 
-interface ReadableProps {
+export interface ReadableProps {
   children: ReactNode
   /** On which it stands. */
   ground: keyof Palette

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+import { act, useEffect, useImperativeHandle } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { outgoing } from '@/features/sessions/outgoing'
 import { type ShownQuestion, type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
+import type { ReadableProps } from '@/ui/consent/Readable'
 import { STILL_MS } from '@/ui/consent/useStoodStill'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { useAnswersToNobody } from './keptAnswers'
@@ -20,6 +21,24 @@ const WIDE_REASON = '可以清理，但删除以后无法恢复'
 vi.mock('@/ui/text/useCutText', () => ({
   useCutText: (text: string) => ({ isCut: text === WIDE_REASON, shown: text, watch: {} }),
 }))
+// Nor does it scroll.
+const parts = new Set<() => void>()
+const scrollToEnd = vi.fn()
+vi.mock('@/ui/consent/Readable', () => ({
+  Readable: ({ ref, onResize, children }: ReadableProps) => {
+    useImperativeHandle(ref, () => ({ scrollToEnd }) as never)
+    useEffect(() => {
+      if (!onResize) return
+      parts.add(onResize)
+      return () => void parts.delete(onResize)
+    })
+    return children
+  },
+}))
+const resize = () =>
+  act(async () => {
+    for (const tell of parts) tell()
+  })
 
 const answerQuestion = vi.fn<(...given: unknown[]) => Promise<void>>()
 const keepQuestionOpen = vi.fn(async () => {})
@@ -155,6 +174,15 @@ test('questions are answered one by one and sent together', async () => {
   })
   expect(isDisabled('Send')).toBe(true)
   expect(named('Send')?.getAttribute('aria-busy')).toBe('true')
+})
+
+test('the field of a question without choices is in sight once the keyboard has come', async () => {
+  await show({ requestId: 'r', questions: [{ ...question('Name'), options: [] }] })
+  await resize()
+  expect(scrollToEnd).not.toHaveBeenCalled()
+  await act(async () => named('Type your answer')?.focus())
+  await resize()
+  expect(scrollToEnd).toHaveBeenCalled()
 })
 
 function Elsewhere({ asked }: { asked: QuestionPrompt | null }) {

@@ -70,7 +70,9 @@ export function QuestionForm(props: QuestionFormProps) {
 
   /** Their field comes last, and may lie below the edge, all the more once the keyboard is there. */
   const showOwnWords = ({ current }: RefObject<Scroller | null>) => {
-    if (answersInOwnWords(answers, question)) current?.scrollToEnd()
+    // Beside its question, the field of one without choices is at the top.
+    const comesLast = !isFlat || question.options.length > 0
+    if (comesLast && answersInOwnWords(answers, question)) current?.scrollToEnd()
   }
   const stepTo = (next: number, given = answers) => {
     setHasStepped(true)
@@ -290,6 +292,10 @@ function OwnWords({ value, disabled, onChange }: OwnWordsProps) {
       multiline
       editable={!disabled}
       value={value}
+      // Chosen before the keyboard rises, which would leave it below the edge.
+      onFocus={() => {
+        if (!value) onChange('')
+      }}
       onChangeText={onChange}
       placeholder={t('Type your answer')}
       accessibilityLabel={t('Type your answer')}
