@@ -11,6 +11,8 @@ process.env.SEED ??= String(Math.floor(Math.random() * 1e9))
  */
 const forOneVisit = [
   '--v8-cache-options=none',
+  // A page is gone before faster code for it has paid for its making.
+  '--js-flags=--no-opt --no-maglev',
   // Takes the place of Playwright's own list. All but the first stand there, too.
   `--disable-features=${[
     'ScriptStreaming',
