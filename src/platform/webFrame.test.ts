@@ -73,3 +73,25 @@ test('what iPhones run before each page, also one that a page writes in its own 
   window.alert('Again')
   expect(show).not.toHaveBeenCalled()
 })
+
+test('whoever answers a page slowly has its next question too, until he says no, and it never finds what asks', async () => {
+  const frame = createElement(WebFrame, { page: served, title: 'Lamp', scripts: true })
+  await act(async () => createRoot(document.createElement('div')).render(frame))
+  let isActive = true
+  class UserActivation {
+    get isActive() {
+      return isActive
+    }
+  }
+  vi.stubGlobal('UserActivation', UserActivation)
+  Object.defineProperty(navigator, 'userActivation', { value: new UserActivation() })
+  const answers = ['Ada', '', null, 'Too much']
+  vi.stubGlobal('prompt', () => answers.shift())
+  vi.stubGlobal('confirm', new Function('return function ask() { return ask.caller }')())
+  new Function((phone.tell as never as Given).injectedJavaScriptBeforeContentLoaded)()
+  expect(window.confirm()).toBe(null)
+  const first = window.prompt()
+  isActive = false
+  expect([first, window.prompt(), window.prompt(), window.prompt()]).toEqual(['Ada', '', null, null])
+  expect(answers).toEqual(['Too much'])
+})

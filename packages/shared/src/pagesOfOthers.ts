@@ -50,9 +50,16 @@ const DIALOGS = `{
   const { userActivation } = navigator
   const isUsed =
     userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
+  // Whoever takes his time over one still has the next, until he says no.
+  let goesOn = false
   for (const name of ['alert', 'confirm', 'prompt', 'print']) {
     const show = window[name]
-    window[name] = (...texts) => (isUsed?.() ? show(...texts) : null)
+    window[name] = (...texts) => {
+      if (!goesOn && !isUsed?.()) return null
+      const answer = show(...texts)
+      goesOn = (answer ?? false) !== false
+      return answer
+    }
   }
 }`
 
@@ -62,6 +69,7 @@ const DIALOGS = `{
  * whose scripts begin anew.
  */
 export const PAGE_GUARD = `(() => {
+  'use strict' // Or the page could find what calls it, and take that away.
   const { apply } = Reflect
   const { attachShadow, remove, hasAttribute, insertAdjacentHTML } = Element.prototype
   const { observe } = MutationObserver.prototype
