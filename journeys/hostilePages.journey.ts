@@ -137,6 +137,7 @@ test('a harmless one draws its chart with a public library, remembers it and sho
       for (const key of Object.keys(localStorage)) document.querySelector('p').textContent = localStorage.getItem(key)
       addEventListener('hashchange', () => {
         onbeforeunload = () => {
+          Promise.resolve().then(() => window.event?.preventDefault())
           console.log('Saved')
           return 'Stay with the ships'
         }

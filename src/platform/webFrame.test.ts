@@ -1,4 +1,6 @@
 // @vitest-environment happy-dom
+
+import { PAGE_GUARD } from '@tarn/shared/pagesOfOthers'
 import { act, createElement, useEffect } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
@@ -84,7 +86,7 @@ test('whoever answers a page slowly has its next question too, until he says no,
     }
   }
   vi.stubGlobal('UserActivation', UserActivation)
-  Object.defineProperty(navigator, 'userActivation', { value: new UserActivation() })
+  Object.defineProperty(navigator, 'userActivation', { value: new UserActivation(), configurable: true })
   const answers = ['Ada', '', null, 'Too much']
   vi.stubGlobal('prompt', () => answers.shift())
   vi.stubGlobal('confirm', new Function('return function ask() { return ask.caller }')())
@@ -94,4 +96,27 @@ test('whoever answers a page slowly has its next question too, until he says no,
   isActive = false
   expect([first, window.prompt(), window.prompt(), window.prompt()]).toEqual(['Ada', '', null, null])
   expect(answers).toEqual(['Too much'])
+})
+
+test('a page asks one question at a time, also where its text asks again while it is read', () => {
+  class UserActivation {
+    get isActive() {
+      return true
+    }
+  }
+  vi.stubGlobal('UserActivation', UserActivation)
+  Object.defineProperty(navigator, 'userActivation', { value: new UserActivation(), configurable: true })
+  const asked: string[] = []
+  vi.stubGlobal('confirm', (text: unknown) => void asked.push(String(text)))
+  new Function(PAGE_GUARD)()
+  let left = 5
+  const again = {
+    toString() {
+      if (left-- > 0) window.confirm(again as never)
+      return 'Again'
+    },
+  }
+  window.confirm(again as never)
+  window.confirm('Next')
+  expect(asked).toEqual(['Again', 'Next'])
 })

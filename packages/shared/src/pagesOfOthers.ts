@@ -40,7 +40,9 @@ const DIALOGS = `{
     // Whoever saves something then still does. This one has no dialog.
     apply(dispatchEvent, window, [new Event('beforeunload')])
   }
-  addEventListener('beforeunload', leaves, true)
+  // A promise of the page's own finds the real event in window.event, and would ask with it after all.
+  delete window.BeforeUnloadEvent?.prototype.returnValue
+  addEventListener('beforeunload', leaves, { capture: true, passive: true })
   const { execCommand } = Document.prototype
   const { toLowerCase } = String.prototype
   Document.prototype.execCommand = function (name, ...more) {
@@ -52,13 +54,20 @@ const DIALOGS = `{
     userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
   // Whoever takes his time over one still has the next, until he says no.
   let goesOn = false
+  // A text that is an object could ask again while it is read, and each of those would be let through before the first.
+  let isAsking = false
   for (const name of ['alert', 'confirm', 'prompt', 'print']) {
     const show = window[name]
     window[name] = (...texts) => {
-      if (!goesOn && !isUsed?.()) return null
-      const answer = show(...texts)
-      goesOn = (answer ?? false) !== false
-      return answer
+      if (isAsking || (!goesOn && !isUsed?.())) return null
+      isAsking = true
+      try {
+        const answer = show(...texts)
+        goesOn = (answer ?? false) !== false
+        return answer
+      } finally {
+        isAsking = false
+      }
     }
   }
 }`
