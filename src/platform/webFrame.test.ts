@@ -89,13 +89,16 @@ test('whoever answers a page slowly has its next question too, until he says no,
   Object.defineProperty(navigator, 'userActivation', { value: new UserActivation(), configurable: true })
   const answers = ['Ada', '', null, 'Too much']
   vi.stubGlobal('prompt', () => answers.shift())
+  vi.stubGlobal('alert', () => {})
   vi.stubGlobal('confirm', new Function('return function ask() { return ask.caller }')())
   new Function((phone.tell as never as Given).injectedJavaScriptBeforeContentLoaded)()
   expect(window.confirm()).toBe(null)
   const first = window.prompt()
   isActive = false
+  window.alert('A message that is read slowly')
   expect([first, window.prompt(), window.prompt(), window.prompt()]).toEqual(['Ada', '', null, null])
   expect(answers).toEqual(['Too much'])
+  expect(window.confirm()).toBe(false)
 })
 
 test('a page asks one question at a time, also where its text asks again while it is read', () => {

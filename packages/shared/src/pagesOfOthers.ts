@@ -52,18 +52,19 @@ const DIALOGS = `{
   const { userActivation } = navigator
   const isUsed =
     userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
-  // Whoever takes his time over one still has the next, until he says no.
-  let goesOn = false
+  // Whoever takes his time over one still has the next few, until he says no. What only tells can't be told no.
+  let left = 0
   // A text that is an object could ask again while it is read, and each of those would be let through before the first.
   let isAsking = false
   for (const name of ['alert', 'confirm', 'prompt', 'print']) {
     const show = window[name]
     window[name] = (...texts) => {
-      if (isAsking || (!goesOn && !isUsed?.())) return null
+      if (!isAsking && isUsed?.()) left = 3
+      if (isAsking || !left) return name === 'confirm' ? false : null
       isAsking = true
       try {
         const answer = show(...texts)
-        goesOn = (answer ?? false) !== false
+        left = answer === undefined ? left - 1 : answer === null || answer === false ? 0 : 3
         return answer
       } finally {
         isAsking = false
