@@ -57,12 +57,17 @@ export class BracketReader {
 
   private readLinkTarget(at: number): Target | null {
     const start = skipWhitespace(this.text, at)
-    if (this.text.charCodeAt(start) === CODE.less) {
-      const close = this.angleEnd(start + 1)
-      const end = close > start + 1 ? this.ending(close + 1) : 0
-      if (end > 0) return { target: this.text.slice(start + 1, close).trim(), end }
-    }
-    return this.plainTarget(start, this.targetEnd(start)) ?? this.pathWithSpaces(start)
+    return (
+      this.angledTarget(start) ?? this.plainTarget(start, this.targetEnd(start)) ?? this.pathWithSpaces(start)
+    )
+  }
+
+  /** "<My Shop/notes (1).md>" */
+  private angledTarget(start: number): Target | null {
+    if (this.text.charCodeAt(start) !== CODE.less) return null
+    const close = this.angleEnd(start + 1)
+    const end = close > start + 1 ? this.ending(close + 1) : 0
+    return end > 0 ? { target: this.text.slice(start + 1, close).trim(), end } : null
   }
 
   private readImageSource(at: number): Target | null {
@@ -70,7 +75,7 @@ export class BracketReader {
     const from = this.text.charCodeAt(start) === CODE.less ? start + 1 : start
     const stop = this.sourceEnd(from)
     const after = this.text.charCodeAt(stop) === CODE.greater ? stop + 1 : stop
-    return this.plainTarget(from, stop, after) ?? this.pathWithSpaces(from)
+    return this.plainTarget(from, stop, after) ?? this.angledTarget(start) ?? this.pathWithSpaces(from)
   }
 
   private plainTarget(start: number, stop: number, after = stop): Target | null {
