@@ -128,7 +128,7 @@ test('a harmless one draws its chart with a public library, remembers it and sho
   await page.route('https://cdn.jsdelivr.net/npm/chart', route =>
     route.fulfill({ contentType: 'text/javascript', body: "const chart = 'Ships by night'" }),
   )
-  const html = `<p></p><a href="#/day">By day</a><script src="//cdn.jsdelivr.net/npm/chart"></script>
+  const html = `<p></p><a href="#/day">By day</a><a href="tel:4711">Call</a><script src="//cdn.jsdelivr.net/npm/chart"></script>
     <button onclick="if (confirm('Ships by dusk?')) location.href = '#/dusk'">By dusk</button>
     <script>
       confirm('Before anybody has touched it?')
@@ -157,8 +157,10 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     await phone.open(address)
     const app = page.frameLocator('iframe').frameLocator('iframe')
     await expect(app.locator('p')).toHaveText('Ships by night#/night')
-    await app.getByRole('link').click()
+    await app.getByRole('link', { name: 'By day' }).click()
     await expect(app.locator('p')).toHaveText('#/day')
+    // It stays as it is, or it would be told that it ends.
+    await app.getByRole('link', { name: 'Call' }).click()
     await app.getByRole('button').click()
     await expect(app.locator('p')).toHaveText('#/dusk')
     // Safari tells of a load then.

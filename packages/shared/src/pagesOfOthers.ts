@@ -150,8 +150,14 @@ const SHORTENED = new RegExp(
   'gi',
 )
 
+/** A browser puts an error in the place of a page that it keeps from leaving, and all that was written there is lost. */
+const KEEP_PLACE = `addEventListener('click', event => {
+  const link = event.target.closest?.('a[href]')
+  if (link?.origin && link.origin !== location.origin && link.protocol !== 'javascript:') event.preventDefault()
+})`
+
 /** The page with the guard in front. It may begin with anything. */
-export function guardedPage(html: string, more = ''): string {
+export function guardedPage(html: string, more = KEEP_PLACE): string {
   // Without this mark pages are drawn as they were before there was one; behind the guard it wouldn't count.
   const mark = /<!doctype/i.test(html.slice(0, 1000)) ? '<!doctype html>' : ''
   const text = html.replace(HIDING, '$&_').replace(SHORTENED, '$&https:')
