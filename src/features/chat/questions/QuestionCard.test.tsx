@@ -236,6 +236,19 @@ test('what was typed for a question that somebody else has answered meanwhile is
   expect(outgoing.drafts.readDraft('draft')).toContain('Old Tom')
 })
 
+test('an answer that is on its way is in no draft, though its card was touched since', async () => {
+  const asked = { requestId: 'sent', questions: [question('First'), { ...question('Name'), options: [] }] }
+  answerQuestion.mockReturnValueOnce(new Promise(() => {}))
+  await show(asked)
+  await press('Other')
+  await typeInto('Type your answer', 'Violet')
+  await press('Continue')
+  await press('Skip')
+  await act(async () => named('Type your answer')?.focus())
+  await act(async () => root.render(<Elsewhere asked={null} />))
+  expect(outgoing.drafts.readDraft('draft')).not.toContain('Violet')
+})
+
 test('an answer belongs to the question that was shown, though another comes under the same request', async () => {
   answerQuestion.mockResolvedValue()
   const asked = { ...question('Delete'), prompt: 'Delete the test data?' }

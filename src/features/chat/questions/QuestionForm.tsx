@@ -294,7 +294,7 @@ function OwnWords({ value, disabled, onChange }: OwnWordsProps) {
       value={value}
       // Chosen before the keyboard rises, which would leave it below the edge.
       onFocus={() => {
-        if (!value) onChange('')
+        if (!value && !disabled) onChange('')
       }}
       onChangeText={onChange}
       placeholder={t('Type your answer')}
