@@ -29,7 +29,8 @@ export function FileSummary({ file, kind, note, onRetry }: FileSummaryProps) {
   const info = useMediaInfo(file)
   const { open, opening } = useOpenInSystem(file)
   const isGone = info?.missing === true
-  const why = isGone ? t("Your computer can't send this kind of file to the phone.") : note
+  // A picture that was moved away is of a kind that the computer sends.
+  const why = note ?? (isGone && t("Your computer can't send this kind of file to the phone."))
   return (
     <ScrollView alwaysBounceVertical={false} contentContainerStyle={styles.page}>
       <FileBadge kind={kind} size={84} />
