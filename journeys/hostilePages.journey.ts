@@ -41,6 +41,12 @@ const newApp = async (desktop: DemoDesktop, content: string) => {
   return `/space/${page.id}?kind=app`
 }
 
+function wouldLeaveInSafari(frame: Element) {
+  Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' })
+  frame.dispatchEvent(new Event('load'))
+  document.dispatchEvent(new Event('securitypolicyviolation'))
+}
+
 test('no other host hears of a page that tries every way out', async () => {
   test.setTimeout(240_000 * patience)
   const outside = await startListener()
@@ -163,10 +169,10 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     await app.getByRole('link', { name: 'Call' }).click()
     await app.getByRole('button').click()
     await expect(app.locator('p')).toHaveText('#/dusk')
-    // Safari tells of a load then.
+    // Safari tells of a load then, and keeps a page that would leave.
     const frame = page.frameLocator('iframe').locator('iframe')
     const shown = await frame.getAttribute('srcdoc')
-    await frame.dispatchEvent('load')
+    await frame.evaluate(wouldLeaveInSafari)
     expect(await frame.getAttribute('srcdoc')).toBe(shown)
   }
   expect(asked).toEqual(['Ships by dusk?', 'Saved', 'Ships by dusk?'])
@@ -191,6 +197,8 @@ test('a text is there again also after a second tap that would have led away', a
     await page.frameLocator('iframe').getByRole('button').click()
     await expect(page.locator('iframe')).toHaveAttribute('srcdoc', returns)
   }
+  await page.locator('iframe').evaluate(wouldLeaveInSafari)
+  await expect(page.locator('iframe')).toHaveAttribute('srcdoc', /[^ ] {2}$/)
 })
 
 test('a page that grabs the focus gets nothing of what is typed into the app', async ({ phone, desktop }) => {

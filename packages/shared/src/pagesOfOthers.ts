@@ -201,11 +201,12 @@ export function pageAround(html: string, title: string): string {
 
 /**
  * A text that tried to leave is there again, unless it leaves by itself, without a tap. Loads don't tell: Safari has one
- * also for another place in the same page.
+ * also for another place in the same page. There the text never went, and would lose all that was entered.
  */
 const comeBack = `(frame => {
   let returnedAt = -Infinity
   document.addEventListener('securitypolicyviolation', () => {
+    if (navigator.vendor.startsWith('Apple')) return
     if (performance.now() - returnedAt < 2000 && !navigator.userActivation?.isActive) return
     returnedAt = performance.now()
     frame.srcdoc += ' '
