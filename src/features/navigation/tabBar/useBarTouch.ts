@@ -41,13 +41,14 @@ export function useBarTouch(
       setTimeout(() => requestAnimationFrame(onTime), Math.max(0, due - performance.now()))
     },
   )
-  // The capsule follows the page on show, unless the lens is about to bring it there.
+  // The capsule follows the page on show, unless the lens is about to bring it there. On phones that may have changed
+  // before this begins.
   useAnimatedReaction(
     () => facts.get().geo.centers[facts.get().selected] ?? -1,
     (center, before) => {
       const { mode, due } = gesture.get()
-      if (before === null || before === center || mode !== 'idle' || due.settle !== Number.POSITIVE_INFINITY)
-        return
+      const isThere = (before ?? motion.capsuleX.get()) === center
+      if (isThere || mode !== 'idle' || due.settle !== Number.POSITIVE_INFINITY) return
       if (center >= 0) springTo(motion.capsuleX, center, CAPSULE_SPRING, reduced)
       fadeTo(motion.capsuleOn, center < 0 ? 0 : 1, center < 0 ? 120 : 160)
     },

@@ -1,0 +1,21 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { makeMutable } from '@/platform/motion'
+import { barGeometry } from './barGeometry'
+import type { BarMotion } from './barMotion'
+import type { BarFacts } from './gesture'
+import { useBarTouch } from './useBarTouch'
+
+vi.mock('@/platform/motion', async original => {
+  const motion = await original<typeof import('@/platform/motion')>()
+  // Its first look.
+  const useAnimatedReaction = <T>(look: () => T, react: (now: T, before: null) => void) => react(look(), null)
+  return { ...motion, useSharedValue: motion.makeMutable, useAnimatedReaction }
+})
+
+test('the capsule comes to a page that was opened before the bar could follow it', async () => {
+  const geo = barGeometry(390, 4)
+  const motion = { capsuleX: makeMutable(geo.centers[0]!), capsuleOn: makeMutable(1) }
+  useBarTouch(motion as unknown as BarMotion, makeMutable({ geo, selected: 3 } as BarFacts), true, () => {})
+  await vi.waitFor(() => expect(motion.capsuleX.get()).toBe(geo.centers[3]))
+})
