@@ -51,6 +51,8 @@ export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked
   notice?: { text: string; isNews?: boolean; dismiss: () => void } | null
   /** Stands in place of the text, which can't be written then. */
   lockedReason?: string | null
+  /** An agent waits for an answer, which is given above. */
+  asked?: boolean
   placeholder?: string
   /** The screen around it is the focused one. */
   active?: boolean
@@ -191,6 +193,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             input={input}
             placeholder={placeholder}
             locked={!offline && Boolean(lockedReason)}
+            asked={props.asked === true}
             expanded={expanded}
             editable={!isNoticeAlone}
             onFocus={focus.onFocus}

@@ -71,6 +71,7 @@ export function useConversationWay(
     onSend,
     onQueue,
     busy,
+    asked: Boolean(question),
     queues,
     ...(approval
       ? { lockedReason: approvalMessage(getLanguage(), 'chat.composer.placeholder.resolveApproval') }

@@ -1,8 +1,9 @@
 // The text itself. A letter reaches it and nothing else of the composer.
 import type { RefObject } from 'react'
-import { PixelRatio } from 'react-native'
+import { PixelRatio, useWindowDimensions } from 'react-native'
 import { COMPOSER_INPUT_ID, useIsLow } from '@/features/shell/frame/sessionLayout'
 import { GrowingInput, type InputHandle } from '@/platform/growingInput'
+import { useKeyboardHeight } from '@/platform/keyboard'
 import { AppText } from '@/ui/text/AppText'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '@/ui/theme/theme'
 import type { Composition } from '../composition'
@@ -15,6 +16,8 @@ export interface FieldProps {
   placeholder: string
   /** The placeholder says why nothing can be written: it has to be readable to its end. */
   locked: boolean
+  /** A question stands above, which needs the room. */
+  asked: boolean
   /** At rest there is one line and no caret. */
   expanded: boolean
   editable: boolean
@@ -24,7 +27,7 @@ export interface FieldProps {
   onPressIn: () => void
 }
 
-export function Field({ composition, input, placeholder, locked, expanded, ...props }: FieldProps) {
+export function Field({ composition, input, placeholder, locked, asked, expanded, ...props }: FieldProps) {
   const { ink, accent } = useColors()
   const isEmptyNow = useWrittenNow(composition, isBlank)
   const wasEmpty = useWritten(composition, isBlank)
@@ -32,8 +35,10 @@ export function Field({ composition, input, placeholder, locked, expanded, ...pr
   const fontScale = Math.min(PixelRatio.getFontScale(), MAX_FONT_SCALE)
   const { min, max } = fieldHeights(fontScale)
   const hasFiles = useWritten(composition, written => written.attachments.length > 0)
+  const room = useWindowDimensions().height - useKeyboardHeight()
+  const isCrowded = asked && room < 3 * max
   // Above the keyboard of a turned phone, more lines would push the first ones, and the files, off the display.
-  const most = useIsLow() ? fieldHeights(fontScale, !hasFiles).min : max
+  const most = useIsLow() || isCrowded ? fieldHeights(fontScale, !hasFiles).min : max
   return (
     <>
       {isEmpty && (

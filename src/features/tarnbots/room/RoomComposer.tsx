@@ -86,6 +86,7 @@ export function RoomComposer({ view, active, chosen, onChoose, onSend, onStop }:
         compact
         placeholder={t('Message the group…')}
         busy={working}
+        asked={question !== null}
         queues={holdsMessages || queued.length > 0}
         uploads={composerUploads(command, projectId || roomId, outgoing)}
         mentionCandidates={useMentionCandidates(undefined, members)}
