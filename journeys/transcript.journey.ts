@@ -9,16 +9,19 @@ test.use({ speed: 1 })
 const HISTORY = 'Two hundred nights'
 
 /** As painted: between two frames a page may stand where nobody ever sees it. */
-const top = (line: Locator) =>
-  line.evaluate(
+const top = async (line: Locator): Promise<number> => {
+  const painted = await line.evaluate(
     element =>
-      new Promise<number>(resolve => {
+      new Promise<number | null>(resolve => {
         new IntersectionObserver(([seen], observer) => {
           observer.disconnect()
-          resolve(seen?.boundingClientRect.top ?? Number.NaN)
+          resolve(element.isConnected ? (seen?.boundingClientRect.top ?? null) : null)
         }).observe(element)
       }),
   )
+  // Drawn anew meanwhile, as a message is once the computer has it.
+  return painted ?? top(line)
+}
 
 /** Pulls until the line stands between the header and the composer. */
 async function scrollUpTo(page: Page, text: string): Promise<Locator> {

@@ -109,7 +109,7 @@ export function holdPlace(
     }
     note()
   }
-  /** It may lead to another page, wherever it is. */
+  /** It may lead to another page, wherever it is. Once something has answered it, all would be laid out for this alone. */
   const press = () => {
     if (!isHeld()) return
     mark()
@@ -118,12 +118,12 @@ export function holdPlace(
   const stopWatching = watchHeight(rows, onHeight)
   holds.add(hold)
   list.addEventListener('scroll', hold, { passive: true })
-  document.addEventListener('pointerdown', press, { passive: true })
+  document.addEventListener('pointerdown', press, { capture: true, passive: true })
   return () => {
     stopWatching()
     holds.delete(hold)
     list.removeEventListener('scroll', hold)
-    document.removeEventListener('pointerdown', press)
+    document.removeEventListener('pointerdown', press, { capture: true })
   }
 }
 
