@@ -99,6 +99,10 @@ test('whoever answers a page slowly has its next question too, until he says no,
   expect([first, window.prompt(), window.prompt(), window.prompt()]).toEqual(['Ada', '', null, null])
   expect(answers).toEqual(['Too much'])
   expect(window.confirm()).toBe(false)
+  isActive = true
+  window.dispatchEvent(new Event('click'))
+  isActive = false
+  expect(window.prompt()).toBe('Too much')
 })
 
 test('a page asks one question at a time, also where its text asks again while it is read', () => {

@@ -52,14 +52,19 @@ const DIALOGS = `{
   const { userActivation } = navigator
   const isUsed =
     userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
-  // Whoever takes his time over one still has the next few, until he says no. What only tells can't be told no.
+  // A tap allows the next few, however late: a timer has to end first, or a file to be found. So does each yes, and a no
+  // ends them. What only tells can't be told no.
   let left = 0
+  const renew = () => {
+    if (isUsed?.()) left = 3
+  }
+  addEventListener('click', renew, true)
   // A text that is an object could ask again while it is read, and each of those would be let through before the first.
   let isAsking = false
   for (const name of ['alert', 'confirm', 'prompt', 'print']) {
     const show = window[name]
     window[name] = (...texts) => {
-      if (!isAsking && isUsed?.()) left = 3
+      if (!isAsking) renew()
       if (isAsking || !left) return name === 'confirm' ? false : null
       isAsking = true
       try {
