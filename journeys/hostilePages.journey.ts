@@ -134,7 +134,9 @@ test('a harmless one draws its chart with a public library, remembers it and sho
   await page.route('https://cdn.jsdelivr.net/npm/chart', route =>
     route.fulfill({ contentType: 'text/javascript', body: "const chart = 'Ships by night'" }),
   )
-  const html = `<p></p><a href="#/day">By day</a><a href="tel:4711">Call</a><script src="//cdn.jsdelivr.net/npm/chart"></script>
+  const html = `<p></p><a href="#/day">By day</a><a href="tel:4711">Call</a>
+    <nav onclick="event.stopPropagation()"><a href="mailto:port@else.test">Mail</a></nav>
+    <form action="https://else.test"><input type="search"></form><script src="//cdn.jsdelivr.net/npm/chart"></script>
     <button onclick="if (confirm('Ships by dusk?')) location.href = '#/dusk'">By dusk</button>
     <script>
       confirm('Before anybody has touched it?')
@@ -166,7 +168,8 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     await app.getByRole('link', { name: 'By day' }).click()
     await expect(app.locator('p')).toHaveText('#/day')
     // It stays as it is, or it would be told that it ends.
-    await app.getByRole('link', { name: 'Call' }).click()
+    for (const name of ['Call', 'Mail']) await app.getByRole('link', { name }).click()
+    await app.getByRole('searchbox').press('Enter')
     await app.getByRole('button').click()
     await expect(app.locator('p')).toHaveText('#/dusk')
     // Safari tells of a load then, and keeps a page that would leave.
@@ -182,7 +185,7 @@ test('a harmless one draws its chart with a public library, remembers it and sho
 test('in the page that phones put around a text, its scripts lead to its own places', async ({ page }) => {
   page.once('dialog', dialog => dialog.accept())
   const button = `<button onclick="if (confirm('By dusk?')) location.href = '#/dusk'">By dusk</button>`
-  await page.setContent(pageAround(button, 'Ships'))
+  await page.setContent(pageAround(`<form action="/ships">${button}</form>`, 'Ships'))
   const app = page.frameLocator('iframe')
   await app.getByRole('button').click()
   await expect.poll(() => page.frames()[1]?.url()).toBe('about:srcdoc#/dusk')

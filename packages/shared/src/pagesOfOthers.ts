@@ -155,11 +155,46 @@ const SHORTENED = new RegExp(
   'gi',
 )
 
-/** A browser puts an error in the place of a page that it keeps from leaving, and all that was written there is lost. */
-const KEEP_PLACE = `addEventListener('click', event => {
-  const link = event.target.closest?.('a[href]')
-  if (link?.origin && link.origin !== location.origin && link.protocol !== 'javascript:') event.preventDefault()
-})`
+/**
+ * A browser puts an error, or nothing, in the place of a page that it keeps from leaving, and all that was written there
+ * is lost. So no link and no form may try.
+ */
+const KEEP_PLACE = `{
+  const isAway = address => {
+    try {
+      const { protocol, host } = new URL(address, document.baseURI)
+      return protocol !== 'javascript:' && protocol + host !== location.protocol + location.host
+    } catch {
+      return true // Nothing lies beside a text.
+    }
+  }
+  const keepFromLink = event => {
+    if (event.type !== 'click') return
+    const link = event.composedPath().find(({ localName }) => localName === 'a')
+    const address = link?.getAttribute('href') ?? link?.getAttribute('xlink:href')
+    if (typeof address === 'string' && isAway(address)) event.preventDefault()
+  }
+  addEventListener('click', keepFromLink)
+  // Menus keep taps to themselves, and their links lead away all the same.
+  for (const name of ['stopPropagation', 'stopImmediatePropagation']) {
+    const stop = Event.prototype[name]
+    Event.prototype[name] = function () {
+      stop.call(this)
+      keepFromLink(this)
+    }
+  }
+  // No other window is opened for it, and the page goes on. To keep the form itself back would leave dialogs open.
+  const keepFromForm = form => {
+    const [address] = (form.getAttribute('action') ?? '').split('#')
+    if (isAway(address)) form.setAttribute('target', '_blank')
+  }
+  addEventListener('submit', event => keepFromForm(event.target), true)
+  const { submit } = HTMLFormElement.prototype
+  HTMLFormElement.prototype.submit = function () {
+    keepFromForm(this)
+    submit.call(this)
+  }
+}`
 
 /** The page with the guard in front. It may begin with anything. */
 export function guardedPage(html: string, more = KEEP_PLACE): string {
@@ -172,7 +207,8 @@ export function guardedPage(html: string, more = KEEP_PLACE): string {
 /** The same for a page without an address, whose links lead nowhere but to its own places. */
 export const guardedText = (html: string) => guardedPage(html, FOLLOW_LINKS)
 
-const FOLLOW_LINKS = `// Any other address is refused, and the script would end there.
+const FOLLOW_LINKS = `${KEEP_PLACE}
+// Any other address is refused, and the script would end there.
 for (const name of ['pushState', 'replaceState']) {
   const write = history[name]
   history[name] = (state, title, url) =>
