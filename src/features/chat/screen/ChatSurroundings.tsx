@@ -15,13 +15,18 @@ import { isImage, openFile as showFile } from '@/features/media/openFile'
 import { OutboxCancel, outgoing, useOutgoingFiles } from '@/features/sessions/outgoing'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { LocalAttachmentPreviews, TranscriptConversationId } from '@/features/transcript/contexts'
+import { inTime, systemClock } from '@/tarn/clock'
 import { fileNameOf } from '@/tarn/files/kinds'
 import { collectTurnKnownPaths } from '@/tarn/files/mentions'
 import { fileOpenRouteParams } from '@/tarn/files/openTarget'
+import { tooLate } from '@/tarn/link/failures'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TranscriptActionsProvider } from '../TranscriptActionsProvider'
 import { createFileCheck } from './fileCheck'
+
+/** The user has tapped a name and waits. */
+const SOON_MS = 1000
 
 const cancelOutgoing = (id: string) => outgoing.outbox.cancelOutgoing(id)
 
@@ -49,6 +54,10 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
     const goOn = fromHere()
     const knownAbsolutePaths = collectTurnKnownPaths(workspace.turns(sessionId).turns)
     const found = fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine: line })
+    // The only folder that was named may be one that was searched, not the one that the agent works in.
+    const isGuess = found.path !== path && !knownAbsolutePaths.includes(found.path)
+    if (isGuess && (await inTime(systemClock, SOON_MS, checkFile(path), tooLate).catch(() => null)))
+      found.path = path
     const params = findFolder ? { ...found, projectId: await findFolder(found.path) } : found
     const name = fileNameOf(params.path)
     const ref = { ...scope, projectId: params.projectId, path: params.path }

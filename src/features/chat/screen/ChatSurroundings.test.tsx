@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useFileOpener } from '@/features/markdown/contexts'
+import { type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
+import { connection, leave, read } from '@/features/transcript/testing/reader'
+import { ChatSurroundings } from './ChatSurroundings'
+
+const push = vi.hoisted(() => vi.fn())
+vi.mock('expo-router', () => ({ router: {}, useRouter: () => ({ push }), usePathname: () => '/' }))
+afterEach(leave)
+
+let open: ReturnType<typeof useFileOpener>
+function Reply() {
+  open = useFileOpener()
+  return null
+}
+
+test('a file opens from the folder that the agent works in, though it has only searched another one', async () => {
+  const there = new Set(['out/rota.csv'])
+  vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: { paths: string[] }) => ({
+    paths: paths.map(path => (there.has(path) ? `/shop/${path}` : null)),
+  })) as never)
+  const turns = [{ id: 't', items: [], copyText: '', knownAbsolutePaths: ['/shop/src', '/shop/src/a.ts'] }]
+  const value = { sessions: [] }
+  const workspace = { subscribe: () => () => {}, value: () => value, turns: () => ({ turns }) }
+  await read(
+    <WorkspaceContext value={workspace as unknown as Workspace}>
+      <ChatSurroundings sessionId="chat" projectId="shop">
+        <Reply />
+      </ChatSurroundings>
+    </WorkspaceContext>,
+  )
+  for (const name of ['out/rota.csv', 'lib/b.ts', 'a.ts']) await act(async () => open?.(name))
+  const opened = push.mock.calls.map(([{ params }]) => params.path)
+  expect(opened).toEqual(['out/rota.csv', '/shop/src/lib/b.ts', '/shop/src/a.ts'])
+})
