@@ -160,10 +160,13 @@ const SHORTENED = new RegExp(
  * is lost. So no link and no form may try.
  */
 const KEEP_PLACE = `{
+  const here = () => location.href.split('#')[0]
+  // As far as the grant for this page. All else of the computer's is the app.
+  const top = here().split('/', 6).join('/')
   const isAway = address => {
     try {
-      const { protocol, host } = new URL(address, document.baseURI)
-      return protocol !== 'javascript:' && protocol + host !== location.protocol + location.host
+      const { protocol, href } = new URL(address, document.baseURI)
+      return protocol !== 'javascript:' && !href.startsWith(top) && href.split('#')[0] !== here()
     } catch {
       return true // Nothing lies beside a text.
     }
