@@ -17,6 +17,7 @@ import { InlineVideoCard } from './InlineVideoCard'
 import { openChatImages } from './openChatImages'
 import { isImage, isVideo, openFile } from './openFile'
 import { RemoteImage } from './RemoteImage'
+import { useFilesAsNamed } from './useFilesAsNamed'
 import { useFilesThere, useMediaInfo } from './useMediaInfo'
 
 const TILE = 92
@@ -29,7 +30,8 @@ interface FileCardsProps {
   own?: boolean
 }
 
-export function FileCards({ files, own = false }: FileCardsProps) {
+export function FileCards({ files: given, own = false }: FileCardsProps) {
+  const files = useFilesAsNamed(given)
   const images = files.filter(isImage)
   const videos = files.filter(isVideo)
   const others = useFilesThere(files.filter(file => !isImage(file) && !isVideo(file)))

@@ -289,6 +289,8 @@ export interface FileEntry {
   mimeType?: string
   size?: number
   ref: FileRef
+  /** As the agent wrote it, where its folder is only guessed: the computer may know a better one. */
+  named?: string
 }
 
 /** One file edited in a turn, with its changed lines summed. */

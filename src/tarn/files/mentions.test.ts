@@ -39,7 +39,12 @@ test('a reply lists the files it speaks of', () => {
     referencedFiles(reply, { knownAbsolutePaths }).map(file => (file.ref as { path: string }).path)
 
   expect(referencedFiles('[report](out/report.pdf)', { knownAbsolutePaths: ['/p'], threadId: 't' })).toEqual([
-    { id: 'ref:/p/out/report.pdf', name: 'report.pdf', ref: { path: '/p/out/report.pdf', threadId: 't' } },
+    {
+      id: 'ref:/p/out/report.pdf',
+      name: 'report.pdf',
+      ref: { path: '/p/out/report.pdf', threadId: 't' },
+      named: 'out/report.pdf',
+    },
   ])
   expect(listed('[m](src/main.py), [x](src/main), ![c](chart.png)')).toEqual(['/Users/me/proj/src/main.py'])
   expect(listed('See notes.md and 数据/表格.csv, not v2.0 or e.g. this.')).toEqual([

@@ -149,7 +149,8 @@ export function referencedFiles(reply: string, scope: MentionScope): FileEntry[]
       ...(scope.worktreePath && { worktreePath: scope.worktreePath }),
       ...(threadId && { threadId }),
     }
-    entries.set(pathKey(path), { id: `ref:${path}`, name: fileNameOf(path) || label || path, ref })
+    const named = path !== written && !known.has(path) ? { named: written } : {}
+    entries.set(pathKey(path), { id: `ref:${path}`, name: fileNameOf(path) || label || path, ref, ...named })
   }
 
   for (const { target, label, isPicture } of linksIn(body)) {

@@ -74,6 +74,10 @@ export class KnownPaths {
     return this.#files.size === 0 && this.#folders.size === 0
   }
 
+  has(path: string): boolean {
+    return this.#files.get(fileNameOf(path).toLowerCase())?.has(pathKey(path)) === true
+  }
+
   /** The one known file that ends like the path, else the path inside the one known folder, else the path. */
   resolve(mention: string): string {
     const asWritten = mention.trim()

@@ -12,7 +12,13 @@ const fileRef: Shape<FileRef> = either(
   record({ path: id, ...scope }),
 )
 
-const entry = { id, name: or(text, ''), mimeType: optional(text), size: optional(number) }
+const entry = {
+  id,
+  name: or(text, ''),
+  mimeType: optional(text),
+  size: optional(number),
+  named: optional(text),
+}
 export const fileEntry = record<FileEntry>({ ...entry, ref: fileRef })
 export const mediaFile = record<MediaFile>({
   ...entry,
