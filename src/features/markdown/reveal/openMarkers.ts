@@ -119,6 +119,7 @@ function unfinishedPiece(text: string, spaceFollows: boolean): Piece {
     if (OF_THE_APP.some(scheme => scheme.startsWith(link.target) || link.target.startsWith(scheme))) {
       return { at, keep: lineStart + link.labelEnd, ending: '](#)' }
     }
+    if (/^<[^>]*$/.test(link.target)) return { at, keep: text.length, ending: '#>)' }
     return { at, keep: text.length, ending: /\([^)]*$/.test(link.target) ? '))' : ')' }
   }
 
@@ -136,7 +137,7 @@ const OF_THE_APP = ['tarn:', 'thread:']
 /** Up to the end of the line, with brackets of its own; the last of them may still be open. */
 const targetOf = (character: string) =>
   String.raw`${character}*(?:\(${character}*\)${character}*)*(?:\(${character}*)?`
-const BEGUN_TARGET = String.raw`(?:\.{0,2}\/|~\/)${targetOf('[^()]')}|${targetOf(String.raw`[^\s()]`)}`
+const BEGUN_TARGET = String.raw`<[^<>]*>?|(?:\.{0,2}\/|~\/)${targetOf('[^()]')}|${targetOf(String.raw`[^\s()]`)}`
 const BEGUN_LINK = new RegExp(String.raw`^\[([^\]]*)(\](?:\((${BEGUN_TARGET}))?)?$`)
 
 /** The "[label", "[label]" or "[label](target" that a line ends in. A label may still be empty. */
