@@ -37,8 +37,9 @@ export function useFilesThere<File extends MediaFile>(files: readonly File[]): r
   return files.filter((_, i) => marks[i] === '+')
 }
 
-const isDoubtful = ({ name, mimeType, size, ref }: MediaFile) =>
-  size === undefined && 'path' in ref && fileViewer(fileKind(name, mimeType)) !== 'code'
+/** While its folder is only guessed, a file that isn't there may well be elsewhere. */
+const isDoubtful = ({ name, mimeType, size, ref, named }: MediaFile) =>
+  size === undefined && !named && 'path' in ref && fileViewer(fileKind(name, mimeType)) !== 'code'
 
 /** Asks for all of them, and gives what is known of each. */
 function useAnswers(refs: readonly MediaRef[]): (ref: MediaRef) => Answer<MediaInfo> | null {
