@@ -89,7 +89,9 @@ test('whoever answers a page slowly has its next question too, until he says no,
   Object.defineProperty(navigator, 'userActivation', { value: new UserActivation(), configurable: true })
   const answers = ['Ada', '', null, 'Too much']
   vi.stubGlobal('prompt', () => answers.shift())
-  vi.stubGlobal('alert', () => {})
+  const tell = vi.fn()
+  vi.stubGlobal('alert', tell)
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0)
   vi.stubGlobal('confirm', new Function('return function ask() { return ask.caller }')())
   new Function((phone.tell as never as Given).injectedJavaScriptBeforeContentLoaded)()
   expect(window.confirm()).toBe(null)
@@ -103,6 +105,14 @@ test('whoever answers a page slowly has its next question too, until he says no,
   window.dispatchEvent(new Event('click'))
   isActive = false
   expect(window.prompt()).toBe('Too much')
+  tell.mockClear()
+  for (let minute = 1; minute < 10; minute++) {
+    now.mockReturnValue(minute * 60_000)
+    window.alert('A timer has ended')
+  }
+  for (let more = 0; more < 10; more++) window.alert('All at once')
+  expect(tell).toHaveBeenCalledTimes(9 + 3)
+  now.mockRestore()
 })
 
 test('a page asks one question at a time, also where its text asks again while it is read', () => {

@@ -59,6 +59,9 @@ const DIALOGS = `{
     if (isUsed?.()) left = 3
   }
   addEventListener('click', renew, true)
+  // What tells something after a while of quiet doesn't count: it keeps nobody there, and may be the fourth timer.
+  const now = performance.now.bind(performance)
+  let quietSince = 0
   // A text that is an object could ask again while it is read, and each of those would be let through before the first.
   let isAsking = false
   for (const name of ['alert', 'confirm', 'prompt', 'print']) {
@@ -67,12 +70,14 @@ const DIALOGS = `{
       if (!isAsking) renew()
       if (isAsking || !left) return name === 'confirm' ? false : null
       isAsking = true
+      const cost = now() - quietSince < 10_000 ? 1 : 0
       try {
         const answer = show(...texts)
-        left = answer === undefined ? left - 1 : answer === null || answer === false ? 0 : 3
+        left = answer === undefined ? left - cost : answer === null || answer === false ? 0 : 3
         return answer
       } finally {
         isAsking = false
+        quietSince = now()
       }
     }
   }
