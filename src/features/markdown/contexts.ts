@@ -6,7 +6,8 @@ import type { FileScope } from '@/tarn/conversation/types'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { WordClock } from './reveal/wordClock'
 
-type OpenFile = (path: string, line?: number) => void
+/** `named`: as the text has it, where that is short. Default the path. */
+type OpenFile = (path: string, line?: number, named?: string) => void
 export const FileOpener = createContext<OpenFile | undefined>(undefined)
 
 type OpenLocalPreview = (url: string) => void

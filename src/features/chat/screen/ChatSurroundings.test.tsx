@@ -3,7 +3,9 @@ import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { useFileOpener } from '@/features/markdown/contexts'
 import { type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
+import { ReplyBlock } from '@/features/transcript/rows/ReplyBlock'
 import { connection, leave, read } from '@/features/transcript/testing/reader'
+import type { Turn } from '@/tarn/conversation/types'
 import { ChatSurroundings } from './ChatSurroundings'
 
 const push = vi.hoisted(() => vi.fn())
@@ -28,10 +30,12 @@ test('a file opens from the folder that the agent works in, though it has only s
     <WorkspaceContext value={workspace as unknown as Workspace}>
       <ChatSurroundings sessionId="chat" projectId="shop">
         <Reply />
+        <ReplyBlock itemId="r" text="I searched /home/me: [the rota](out/rota.csv)" turn={turns[0] as Turn} />
       </ChatSurroundings>
     </WorkspaceContext>,
   )
   for (const name of ['out/rota.csv', 'lib/b.ts', 'a.ts']) await act(async () => open?.(name))
+  await act(async () => document.querySelector<HTMLElement>('[role=link]')?.click())
   const opened = push.mock.calls.map(([{ params }]) => params.path)
-  expect(opened).toEqual(['out/rota.csv', '/shop/src/lib/b.ts', '/shop/src/a.ts'])
+  expect(opened).toEqual(['out/rota.csv', '/shop/src/lib/b.ts', '/shop/src/a.ts', 'out/rota.csv'])
 })

@@ -50,14 +50,14 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
     () => ({ projectId, worktreePath, threadId: sessionId }),
     [projectId, worktreePath, sessionId],
   )
-  const openFile = useStableCallback(async (path: string, line?: number) => {
+  const openFile = useStableCallback(async (path: string, line?: number, named = path) => {
     const goOn = fromHere()
     const knownAbsolutePaths = collectTurnKnownPaths(workspace.turns(sessionId).turns)
     const found = fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine: line })
     // The only folder that was named may be one that was searched, not the one that the agent works in.
-    const isGuess = found.path !== path && !knownAbsolutePaths.includes(found.path)
-    if (isGuess && (await inTime(systemClock, SOON_MS, checkFile(path), tooLate).catch(() => null)))
-      found.path = path
+    const isGuess = found.path !== named && !knownAbsolutePaths.includes(found.path)
+    if (isGuess && (await inTime(systemClock, SOON_MS, checkFile(named), tooLate).catch(() => null)))
+      found.path = named
     const params = findFolder ? { ...found, projectId: await findFolder(found.path) } : found
     const name = fileNameOf(params.path)
     const ref = { ...scope, projectId: params.projectId, path: params.path }
