@@ -135,7 +135,8 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     route.fulfill({ contentType: 'text/javascript', body: "const chart = 'Ships by night'" }),
   )
   const html = `<p></p><a href="#/day">By day</a><a href="tel:4711">Call</a>
-    <nav onclick="event.stopPropagation()"><a href="/">Port</a></nav>
+    <nav onclick="event.stopPropagation(); if (event.defaultPrevented) alert('No view')"><a href="/">Port</a></nav>
+    <a href="/ships"><label><input type="checkbox">Seen</label></a>
     <form action="https://else.test"><input type="search"></form><script src="//cdn.jsdelivr.net/npm/chart"></script>
     <button onclick="if (confirm('Ships by dusk?')) location.href = '#/dusk'">By dusk</button>
     <script>
@@ -169,6 +170,8 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     await expect(app.locator('p')).toHaveText('#/day')
     // It stays as it is, or it would be told that it ends.
     for (const name of ['Call', 'Port']) await app.getByRole('link', { name }).click()
+    await app.getByText('Seen').click()
+    await expect(app.getByRole('checkbox')).toBeChecked()
     await app.getByRole('searchbox').press('Enter')
     await app.getByRole('button').click()
     await expect(app.locator('p')).toHaveText('#/dusk')

@@ -160,6 +160,10 @@ const SHORTENED = new RegExp(
   'gi',
 )
 
+/** The link of a click, unless a box inside of it is ticked. */
+const TAPPED = `event.composedPath().find(({ localName, control, type }) =>
+  localName === 'a' || (localName && /^(?:checkbox|radio)$/.test(control?.type ?? type)))`
+
 /**
  * A browser puts an error, or nothing, in the place of a page that it keeps from leaving, and all that was written there
  * is lost. So no link and no form may try.
@@ -178,7 +182,7 @@ const KEEP_PLACE = `{
   }
   const keepFromLink = event => {
     if (event.type !== 'click') return
-    const link = event.composedPath().find(({ localName }) => localName === 'a')
+    const link = ${TAPPED}
     const address = link?.getAttribute('href') ?? link?.getAttribute('xlink:href')
     if (typeof address === 'string' && isAway(address)) event.preventDefault()
   }
@@ -188,7 +192,9 @@ const KEEP_PLACE = `{
     const stop = Event.prototype[name]
     Event.prototype[name] = function () {
       stop.call(this)
-      keepFromLink(this)
+      // A router may go on with it, unless it finds it prevented. A script's own click is over before it could wait.
+      if (this.isTrusted) queueMicrotask(() => keepFromLink(this))
+      else keepFromLink(this)
     }
   }
   // No other window is opened for it, and the page goes on. To keep the form itself back would leave dialogs open.
@@ -223,8 +229,8 @@ for (const name of ['pushState', 'replaceState']) {
     write.call(history, state, title, String(url ?? location.hash).replace(/^[^#]*/, 'about:srcdoc'))
 }
 addEventListener('click', event => {
-  const link = event.target.closest?.('a[href]')
-  if (!link || event.defaultPrevented) return
+  const link = ${TAPPED}
+  if (!link?.hasAttribute('href') || event.defaultPrevented) return
   event.preventDefault()
   const [start, id] = link.getAttribute('href').split('#')
   if (start !== '' || id === undefined) return
