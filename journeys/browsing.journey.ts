@@ -188,7 +188,8 @@ test('what a page and its scripts draw has its pictures, and every way leads on'
     '/': '<body><script type="module" src="/draw.js"></script>',
     '/hall': `<a href="${origin}/stairs" target="_blank">Stairs</a><p>url(/a) onclick="location.href='/b'"</p>`,
     '/stairs': `<button onclick="location.href='/top'">Top</button>`,
-    '/top': `<p>The top</p>`,
+    '/top': `<form><button formaction="/roof">Roof</button></form>`,
+    '/roof': `<p>The roof</p>`,
   })
   const asked: string[] = []
   const site = await openSite(phone, ({ url = '', headers }, answer) => {
@@ -208,8 +209,8 @@ test('what a page and its scripts draw has its pictures, and every way leads on'
   await expect(framed(page).getByText('body { background: url(/wall.svg) }')).toBeVisible()
   await framed(page).getByText('Hall', { exact: true }).click()
   await expect(framed(page).getByText(`url(/a) onclick="location.href='/b'"`)).toBeVisible()
-  for (const way of ['Stairs', 'Top']) await framed(page).getByText(way, { exact: true }).click()
-  await expect(framed(page).getByText('The top')).toBeVisible()
+  for (const way of ['Stairs', 'Top', 'Roof']) await framed(page).getByText(way, { exact: true }).click()
+  await expect(framed(page).getByText('The roof')).toBeVisible()
   site.close()
 })
 

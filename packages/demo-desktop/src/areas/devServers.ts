@@ -180,7 +180,7 @@ const inPage = `(prefix, origin) => {
   window.fetch = (url, ...rest) => fetch(led(url), ...rest)
   const { open } = XMLHttpRequest.prototype
   XMLHttpRequest.prototype.open = function (method, url, ...rest) { return open.call(this, method, led(url), ...rest) }
-  const addresses = ['src', 'srcset', 'href', 'action', 'poster', 'style']
+  const addresses = ['src', 'srcset', 'href', 'action', 'formaction', 'poster', 'style']
   const ledStyle = text => String(text).replace(/(url\\(\\s*["']?|@import\\s+["'])([^"')]+)/g, (_, start, url) => start + led(url))
   const ledIn = (name, value) =>
     name === 'style' ? ledStyle(value) : name === 'srcset' ? String(value).replace(/\\S+/g, led) : led(value)
