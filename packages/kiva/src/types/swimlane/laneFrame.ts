@@ -18,6 +18,9 @@ interface FrameSizes {
   places: readonly FramePlace[]
 }
 
+/** The flow runs up or to the left, toward the titles of the lanes. */
+export const isMirrored = ({ direction }: LaneGraph) => direction === 'BT' || direction === 'RL'
+
 export class LaneFrame implements FrameSizes {
   readonly band: number
   readonly length: number
@@ -29,7 +32,7 @@ export class LaneFrame implements FrameSizes {
 
   constructor(graph: LaneGraph, { band, length, starts, paddings, places }: FrameSizes) {
     this.graph = graph
-    this.isMirrored = graph.direction === 'BT' || graph.direction === 'RL'
+    this.isMirrored = isMirrored(graph)
     this.band = band
     this.length = length
     this.starts = starts

@@ -36,6 +36,8 @@ export interface LaneGraph {
   mostPadding: number
   items: Item[]
   edges: LaneEdge[]
+  /** They begin or end at the title of a lane. */
+  titleLinks: LayoutLink[]
   /** Nodes that an edge joins to themselves: its room is on the far side, seen across the lanes. */
   looped: ReadonlySet<number>
   /** 2 leaves a rank between nodes for labels and second edges. */
@@ -98,6 +100,7 @@ export function laneGraphOf(
     mostPadding: Math.max(...paddings),
     items,
     edges,
+    titleLinks: links.filter(({ src, dst }) => src !== dst && (laneOf.has(src) || laneOf.has(dst))),
     looped: new Set(links.flatMap(({ src, dst }) => (src === dst ? [src] : []))),
     step,
   }

@@ -2,7 +2,7 @@
 import type { LayoutOptions } from '../../layout/layered/records.ts'
 import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
 import { BEND_ROOM, type Ends, mostPassing, TRACK } from '../../layout/ways.ts'
-import { LaneFrame } from './laneFrame.ts'
+import { isMirrored, LaneFrame } from './laneFrame.ts'
 import { type LaneEdge, type LaneGraph, lowerEnd, upperEnd } from './laneGraph.ts'
 import { LANE_SEARCH_WORK_LIMIT, rerouteLaneEdges } from './laneRouter.ts'
 import { placeNestedGroups, routeGroupEdges } from './nestedGroups.ts'
@@ -22,6 +22,9 @@ const LANE_ORDER_SWEEPS = 8
 const PLACE_SWEEPS = 4
 /** In longer layers, items may have to move past too many others. */
 const MOST_MOVED = 64
+/** Below the titles, for each edge that ends there. */
+const TITLE_TRACK = 16
+const MOST_TITLE_TRACKS = 8
 const LANE_DUMMY_BUDGET = 20_000
 const LANE_CHANNEL_MARGIN_MIN_PX = 20
 const LANE_RANK_GAP_DIVISOR = 3
@@ -126,7 +129,9 @@ export function laneLayoutPass(
   const gaps = rankGaps(graph, placed, chains, routedIn, layers.length, options.rankSep / step)
   const tops: number[] = []
   const bottoms: number[] = []
-  let cursor = band + mostPadding
+  const titleRoom = titleRoomOf(graph)
+  const [roomBefore, roomBehind] = isMirrored(graph) ? [0, titleRoom] : [titleRoom, 0]
+  let cursor = band + mostPadding + roomBefore
   layers.forEach((layer, rank) => {
     tops.push(cursor)
     cursor += layer.reduce((deepest, { along }) => Math.max(deepest, along), 0)
@@ -135,7 +140,7 @@ export function laneLayoutPass(
   })
   const frame = new LaneFrame(graph, {
     band,
-    length: cursor + mostPadding,
+    length: cursor + mostPadding + roomBehind,
     starts,
     paddings,
     places: items.map((_, index) => {
@@ -175,12 +180,17 @@ export function laneLayoutPass(
   routeGroupEdges(graph)
 
   const routePoints = links.reduce((sum, { route }) => sum + route.length / 3, 0)
-  const work = edges.length * (items.length + links.length + routePoints)
+  const work = (edges.length + graph.titleLinks.length) * (items.length + links.length + routePoints)
   const flags =
     work <= LANE_SEARCH_WORK_LIMIT
       ? rerouteLaneEdges(graph, frame)
       : { routed: edges.map(() => false), margins: paddings.map(() => false) }
   return { ...frame.screenSize(), ...flags, work }
+}
+
+function titleRoomOf({ titleLinks, isLevel }: LaneGraph): number {
+  const label = titleLinks.reduce((most, { labelW, labelH }) => Math.max(most, isLevel ? labelW : labelH), 0)
+  return TITLE_TRACK * Math.min(titleLinks.length, MOST_TITLE_TRACKS) + label
 }
 
 interface Chain {

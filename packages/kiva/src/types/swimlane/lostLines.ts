@@ -71,6 +71,13 @@ class LostLines {
       return [{ link, from, to, route: [], leaving: 0, points: [], isNew: true, way: undefined }]
     })
     this.doorsOf = shared((id: number) => {
+      if (this.isLane(id)) {
+        // Lanes touch, so that edges of theirs begin and end at their titles.
+        const { padTop, ...lane } = nodes[id]!
+        const [left, top, right, bottom] = boxEdges(lane)
+        const title: Area = isLevel ? [left, top, left + padTop, bottom] : [left, top, right, top + padTop]
+        return doorsAround(title, isSpread).filter(({ dx, dy }) => (isLevel ? dx : dy) > 0)
+      }
       const doors = doorsAround(boxEdges(nodes[id]!), isSpread)
       return looped.has(id) ? doors.filter(({ dx, dy }) => (isLevel ? dy : dx) <= 0) : doors
     })
@@ -85,9 +92,14 @@ class LostLines {
     this.draw(others.filter(({ way }) => !way))
   }
 
+  private isLane(id: number): boolean {
+    const { isGroup, parent } = this.graph.nodes[id]!
+    return isGroup && parent < 0
+  }
+
   private joinsGroup({ from, to }: Edge): boolean {
     const { nodes } = this.graph
-    return nodes[from]!.isGroup || nodes[to]!.isGroup
+    return [from, to].some(id => nodes[id]!.isGroup && !this.isLane(id))
   }
 
   /** Whether there were any. */
@@ -99,7 +111,8 @@ class LostLines {
     let hasLost = false
     // Edges that have bends looked for a free place already.
     for (const edge of edges.filter(hasBends).concat(edges.filter(each => !hasBends(each)))) {
-      const isLost = (edge.isNew && this.isHidden(edge)) || seen.hide(edge)
+      const joinsLane = !edge.way && (this.isLane(edge.from) || this.isLane(edge.to))
+      const isLost = joinsLane || (edge.isNew && this.isHidden(edge)) || seen.hide(edge)
       const isLed = isLost && !this.joinsGroup(edge)
       if (isLed) {
         edge.way = undefined

@@ -7,6 +7,7 @@ import {
   newLayoutLink,
   newLayoutNode,
 } from '../../layout/cluster/records.ts'
+import { parsePathData } from '../../svg/polyline.ts'
 import { agentDiagram } from '../../testing/agentDiagrams.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
@@ -149,3 +150,20 @@ it('what comes back to a decision crosses none of its answers', () => {
   const svg = draw('subgraph Shop', 'b{In stock?} -->|yes| c', 'b -->|no| d', 'd --> b', 'end')
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
+
+it.each(['TB', 'BT', 'LR', 'RL'])(
+  'edges of lanes lead from title to title, or past all nodes (%s)',
+  direction => {
+    const lanes = ['Shop', 'Bank', 'Post'].flatMap(lane => [
+      `subgraph ${lane}`,
+      `${lane}1 --> ${lane}2`,
+      'end',
+    ])
+    const edges = ['Shop --> Bank', 'Shop -->|parcel| Post', 'Post -->|bill| Shop1', 'Bank1 --> Bank']
+    const text = [`swimlane-beta ${direction}`, ...lanes, ...edges].join('\n')
+    const { svg } = render(text, { measurer: fallbackMeasurer })
+    expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+    const path = parsePathData(/data-id="L_Shop_Bank_0"[^>]*><path d="([^"]*)"/.exec(svg)![1]!)
+    expect(Math.hypot(path.at(-2)! - path[0]!, path.at(-1)! - path[1]!)).toBeGreaterThan(40)
+  },
+)
