@@ -4,7 +4,7 @@ import { isSideways, normalizeDirection } from '../../layout/cluster/geometry.ts
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
-import { spreadEnds } from '../../scene/ends.ts'
+import { routeOnShapes, spreadEnds } from '../../scene/ends.ts'
 import { noGrounds } from '../../scene/grounds.ts'
 import { writeLayer, writeLayers } from '../../scene/layers.ts'
 import { joinBoxes, LOOP_REACH, loopLabelPlace, placeUnderTitle, type SceneLink } from '../../scene/scene.ts'
@@ -108,7 +108,7 @@ export function measureScene(
 function pathOf(relationship: Relationship, scene: RequirementScene): EdgeEnds {
   const { edge, link, loop } = relationship
   const trim = edge.contains ? 2 * RING : 0
-  if (loop < 0) return buildEdgePath(link.route, undefined, trim, 0)
+  if (loop < 0) return buildEdgePath(routeOnShapes(link, scene.nodes), undefined, trim, 0)
   const node = scene.nodes[link.src]!
   const { w, h, box } = node
   const isBelow = isSideways(scene.direction)

@@ -182,6 +182,13 @@ describe('the drawing', () => {
     expect(svg).toMatch(/data-id="a-a-2"><path d="M([\d.]+),28.5C[\d.]+,28.5 [\d.]+,52.5 \1,52.5"/)
   })
 
+  it('has no line that ends in the air, also where loops need more room than their box', () => {
+    const loops = ['a - refines -> a', 'a - copies -> a']
+    const { svg } = drawn(['direction LR', ...element('a'), ...element('b'), 'a - traces -> b', ...loops])
+    const middle = Number(/data-id="a" transform="translate\(([\d.]+)/.exec(svg)![1])
+    expect(Number(/data-id="a-b-0"><path d="M([\d.]+)/.exec(svg)![1])).toBeCloseTo(middle + 60, 1)
+  })
+
   it('turns where it is too wide', () => {
     const lines = [
       'direction LR',
