@@ -94,10 +94,8 @@ export function createGroupPainter(
     const behind = isEmpty ? groundAt(box.x, top, grounds, style.text) : undefined
     const ground = groundOf(style.shape, style.text) ?? behind
     // A title that lies on an edge has a halo, which is the app's colour unless the group's own can be told.
-    const ink =
-      isCrossed && !ground
-        ? ' fill="var(--_m)"'
-        : inkFillAttr(style, behind?.ink ?? (isTinted ? 'var(--_fg)' : 'var(--_m)'))
+    const usualInk = isTinted ? 'var(--_fg)' : 'var(--_m)'
+    const ink = isCrossed && !ground ? ` fill="${usualInk}"` : inkFillAttr(style, behind?.ink ?? usualInk)
     const attrs = ` class="kiva-cluster-label"${ink}${style.text}`
     const opacity = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.5"'
     const look = ` fill="var(--_a)"${opacity} stroke="var(--_b)"${withCornerRadius(style.shape)}`

@@ -203,6 +203,12 @@ describe('drawings', () => {
       expect(svg).toMatch(new RegExp(`fill="var\\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?${text}<`))
   })
 
+  it('show a title that lines cross in a coloured group as clearly as any other', () => {
+    const inner = ['subgraph I [Inner title]', 'A', 'end', 'X & Y & Z --> A']
+    const svg = draw('subgraph G', ...inner, 'end', 'style G fill:#fff')
+    expect(svg).toMatch(/kiva-cluster-title".*?kiva-cluster-label" fill="var\(--_fg\)/)
+  })
+
   it('give letters of the user’s the room that they need', () => {
     const svg = draw(
       'A[illicit] -->|illicit| B',
