@@ -180,7 +180,9 @@ export function laneLayoutPass(
   routeGroupEdges(graph)
 
   const routePoints = links.reduce((sum, { route }) => sum + route.length / 3, 0)
-  const work = (edges.length + graph.titleLinks.length) * (items.length + links.length + routePoints)
+  // Those of groups are led, too.
+  const joining = links.filter(({ src, dst }) => src !== dst).length
+  const work = joining * (items.length + links.length + routePoints)
   const flags =
     work <= LANE_SEARCH_WORK_LIMIT
       ? rerouteLaneEdges(graph, frame)

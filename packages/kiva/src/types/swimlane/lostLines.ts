@@ -17,6 +17,7 @@ import type { LaneGraph } from './laneGraph.ts'
 import { type Line, SeenLines } from './seenLines.ts'
 
 const MOST_ROUNDS = 3
+const MOST_PARENTS = 10_000
 const ARROW = 'arrow_point'
 
 interface Edge extends Line {
@@ -84,8 +85,8 @@ class LostLines {
   }
 
   leadTogether(): void {
-    const clear = this.edges.filter(edge => this.joinsGroup(edge))
-    const others = this.edges.filter(edge => !this.joinsGroup(edge))
+    const clear = this.edges.filter(edge => this.staysInGroup(edge))
+    const others = this.edges.filter(edge => !this.staysInGroup(edge))
     this.draw(clear)
     this.lead(others, clear)
     // To those that boxes leave no way at all, labels keep a distance, too.
@@ -97,9 +98,15 @@ class LostLines {
     return isGroup && parent < 0
   }
 
-  private joinsGroup({ from, to }: Edge): boolean {
+  /** Between a group within a lane and what it holds. */
+  private staysInGroup({ from, to }: Edge): boolean {
     const { nodes } = this.graph
-    return [from, to].some(id => nodes[id]!.isGroup && !this.isLane(id))
+    const holds = (group: number, id: number) => {
+      let at = nodes[id]!.parent
+      for (let steps = 0; at !== group && at >= 0 && steps < MOST_PARENTS; steps++) at = nodes[at]!.parent
+      return at === group && !this.isLane(group)
+    }
+    return holds(from, to) || holds(to, from)
   }
 
   /** Whether there were any. */
@@ -113,7 +120,7 @@ class LostLines {
     for (const edge of edges.filter(hasBends).concat(edges.filter(each => !hasBends(each)))) {
       const joinsLane = !edge.way && (this.isLane(edge.from) || this.isLane(edge.to))
       const isLost = joinsLane || (edge.isNew && this.isHidden(edge)) || seen.hide(edge)
-      const isLed = isLost && !this.joinsGroup(edge)
+      const isLed = isLost && !this.staysInGroup(edge)
       if (isLed) {
         edge.way = undefined
         edge.route = []

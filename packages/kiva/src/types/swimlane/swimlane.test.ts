@@ -167,3 +167,11 @@ it.each(['TB', 'BT', 'LR', 'RL'])(
     expect(Math.hypot(path.at(-2)! - path[0]!, path.at(-1)! - path[1]!)).toBeGreaterThan(40)
   },
 )
+
+it('edges of groups within lanes run behind no node', () => {
+  const lanes = ['Dev\ncode --> push --> tag', 'Review\nread --> comment --> approve']
+  const prod = 'subgraph Ops\nsubgraph Prod\ndb --> web\nend\nend'
+  const text = [...lanes.map(lane => `subgraph ${lane}\nend`), prod, 'push --> Prod', 'Prod -->|alerts| code']
+  const { svg } = render(`swimlane-beta LR\n${text.join('\n')}`, { measurer: fallbackMeasurer })
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
