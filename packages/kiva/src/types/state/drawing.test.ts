@@ -226,6 +226,12 @@ it('a loop has a side to itself where transitions leave a composite state beside
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
+it('a transition back to a fork meets it beside those that leave there', () => {
+  const out = ['f --> A : one', 'f --> B : two', 'f --> C : three', 'f --> C']
+  const svg = draw('state f <<fork>>', '[*] --> f', ...out, 'C --> f : retry')
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
+
 it('turns where it is too wide', () => {
   const lines = ['direction LR', ...Array.from({ length: 8 }, (_, at) => `Step${at} --> Step${at + 1}`)]
   const wide = drawn(lines).width

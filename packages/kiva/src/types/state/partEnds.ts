@@ -5,7 +5,7 @@ import type { StateItem, StateKind } from './measureStates.ts'
 
 const MOST_APART = 16
 const MARGIN = 14
-const PARTED: ReadonlySet<StateKind> = new Set(['state', 'described', 'composite', 'choice'])
+const PARTED: ReadonlySet<StateKind> = new Set(['state', 'described', 'composite', 'choice', 'fork', 'join'])
 
 /**
  * That happens beside notes, and in groups with a direction of their own. A transition that leaves where another one
