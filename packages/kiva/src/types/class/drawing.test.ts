@@ -38,6 +38,8 @@ describe('a class', () => {
     const hiding = { config: { class: { hideEmptyMembersBox: true } } }
     expect(sizeOf(drawn('class A', hiding).svg)).toEqual(['64', '40'])
     expect(sizeOf(drawn('class A\nA : x', hiding).svg)).toEqual(['64', '83'])
+    const level = ['direction LR', ...[...'BCD'].map(end => `A "1" --> "*" ${end}`)]
+    expect(drawn(level, hiding).svg).not.toContain('kiva-divider')
   })
 
   it('is as wide as its members in the size that the user wants', () => {
@@ -236,7 +238,9 @@ it('a class has room for the marks of those that extend it and point back to it'
     ...kinds.map(kind => `Expr <|-- ${kind}`),
     ...kinds.slice(1).map(kind => `${kind} --> "2" Expr`),
   )
-  expect(lineFaults(svg, fallbackMeasurer).join()).not.toContain('shared end')
+  const level = draw('direction LR', ...[...'ABCDE'].map(kind => `Expr <|-- ${kind}`))
+  for (const drawing of [svg, level])
+    expect(lineFaults(drawing, fallbackMeasurer).join()).not.toContain('shared end')
 })
 
 it('cardinalities of several loops at one class can be told apart', () => {

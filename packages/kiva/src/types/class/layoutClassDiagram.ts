@@ -115,8 +115,8 @@ function growForEnds(
   }
   const isLevel = isSideways(direction)
   const gapOf = (widest: number) => {
-    if (isLevel) return widest > 0 ? fonts.smallLineHeight + 8 : 0
-    return widest > 0 ? widest + 24 : 14
+    if (widest === 0) return 14
+    return isLevel ? fonts.smallLineHeight + 8 : widest + 24
   }
   const demand = ({ count, widest }: SideEnds) => (count > 1 ? (count - 1) * gapOf(widest) + 24 : 0)
   const side = isLevel ? 'h' : 'w'
@@ -127,6 +127,8 @@ function growForEnds(
     if (wanted <= metrics[side]) return
     metrics.box[side] += wanted - metrics[side]
     metrics[side] = wanted
+    // Without compartments, all of a class is the band of its name.
+    if (isLevel && metrics.attributesH === 0) metrics.titleH = wanted
   })
 }
 
