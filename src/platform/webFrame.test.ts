@@ -76,7 +76,7 @@ test('what iPhones run before each page, also one that a page writes in its own 
   expect(show).not.toHaveBeenCalled()
 })
 
-test('whoever answers a page slowly has its next question too, until he says no, and it never finds what asks', async () => {
+test('whoever answers a page slowly has its next questions too, also after a no, but not for ever, and it never finds what asks', async () => {
   const frame = createElement(WebFrame, { page: served, title: 'Lamp', scripts: true })
   await act(async () => createRoot(document.createElement('div')).render(frame))
   let isActive = true
@@ -87,7 +87,7 @@ test('whoever answers a page slowly has its next question too, until he says no,
   }
   vi.stubGlobal('UserActivation', UserActivation)
   Object.defineProperty(navigator, 'userActivation', { value: new UserActivation(), configurable: true })
-  const answers = ['Ada', '', null, 'Too much']
+  const answers = ['Ada', '', null, 'Lamp', null, null, null, 'Too much']
   vi.stubGlobal('prompt', () => answers.shift())
   const tell = vi.fn()
   vi.stubGlobal('alert', tell)
@@ -98,7 +98,8 @@ test('whoever answers a page slowly has its next question too, until he says no,
   const first = window.prompt()
   isActive = false
   window.alert('A message that is read slowly')
-  expect([first, window.prompt(), window.prompt(), window.prompt()]).toEqual(['Ada', '', null, null])
+  const more = Array.from({ length: 9 }, () => window.prompt())
+  expect([first, ...more]).toEqual(['Ada', '', null, 'Lamp', null, null, null, null, null, null])
   expect(answers).toEqual(['Too much'])
   expect(window.confirm()).toBe(false)
   isActive = true

@@ -52,8 +52,8 @@ const DIALOGS = `{
   const { userActivation } = navigator
   const isUsed =
     userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
-  // A tap allows the next few, however late: a timer has to end first, or a file to be found. So does each yes, and a no
-  // ends them. What only tells can't be told no.
+  // A tap allows the next few, however late: a timer has to end first, or a file to be found. So does each yes. After a
+  // no the next question may still count, and a few of them end it.
   let left = 0
   const renew = () => {
     if (isUsed?.()) left = 3
@@ -73,7 +73,7 @@ const DIALOGS = `{
       const cost = now() - quietSince < 10_000 ? 1 : 0
       try {
         const answer = show(...texts)
-        left = answer === undefined ? left - cost : answer === null || answer === false ? 0 : 3
+        left = answer === undefined ? left - cost : answer === null || answer === false ? left - 1 : 3
         return answer
       } finally {
         isAsking = false
