@@ -75,7 +75,7 @@ export class BracketReader {
     const from = this.text.charCodeAt(start) === CODE.less ? start + 1 : start
     const stop = this.sourceEnd(from)
     const after = this.text.charCodeAt(stop) === CODE.greater ? stop + 1 : stop
-    return this.plainTarget(from, stop, after) ?? this.angledTarget(start) ?? this.pathWithSpaces(from)
+    return this.angledTarget(start) ?? this.plainTarget(from, stop, after) ?? this.pathWithSpaces(from)
   }
 
   private plainTarget(start: number, stop: number, after = stop): Target | null {

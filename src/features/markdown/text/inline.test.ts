@@ -68,7 +68,7 @@ const cases: [text: string, ...written: Written[]][] = [
   ['$a$$b$', math('a$$b')],
 
   ['![a b ]( <x/y.png> "t" )', image('x/y.png', 'a b')],
-  ['![a](</My Shop/b (1).png>) ![](<c d.png>)', image('/My Shop/b (1).png', 'a'), ' ', image('c d.png', '')],
+  ['![a](</My Shop/b (1).png>) ![](<c(1)>)', image('/My Shop/b (1).png', 'a'), ' ', image('c(1)', '')],
   ['![](a.png) !x ![a](b c)', image('a.png', ''), ' !x ![a](b c)'],
   ['[a *b*](c "t")', link('c', 'a ', em('b'))],
   ['[a](< b c > "t")[]()', link('b c', 'a'), '[]()'],
