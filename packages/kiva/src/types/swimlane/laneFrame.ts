@@ -69,8 +69,10 @@ export class LaneFrame implements FrameSizes {
       const [x, y] = this.toScreen(across, along)
       Object.assign(nodes[node]!, { x, y })
     })
+    let start = 0
     lanes.forEach((node, lane) => {
-      const [start, end] = [this.starts[lane]!, this.starts[lane + 1]!]
+      if (node !== lanes[lane - 1]) start = this.starts[lane]!
+      const end = this.starts[lane + 1]!
       const [middle, breadth] = [(start + end) / 2, end - start]
       const box = isLevel
         ? { x: this.length / 2, y: middle, w: this.length, h: breadth }

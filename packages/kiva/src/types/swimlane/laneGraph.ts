@@ -29,9 +29,13 @@ export interface LaneGraph {
   direction: Direction
   /** Ranks run from side to side. */
   isLevel: boolean
-  /** The nodes of the lanes, in their order. Empty when all items share one that isn't drawn. */
+  /**
+   * The nodes of the lanes, in their order. Empty when all items share one that isn't drawn. A lane whose groups stand
+   * beside each other comes once for each.
+   */
   lanes: number[]
   laneCount: number
+  leastWidths: number[]
   paddings: number[]
   mostPadding: number
   items: Item[]
@@ -49,26 +53,32 @@ export function laneGraphOf(
   links: LayoutLink[],
   direction: Direction,
   basePadding: number,
+  isParted: boolean,
 ): LaneGraph {
   const isLevel = direction === 'LR' || direction === 'RL'
   const isLane = (node: LayoutNode) => node.isGroup && node.parent < 0
-  const lanes = nodes.flatMap((node, index) => (isLane(node) ? [index] : [])).reverse()
   const hasMembers = new Set(nodes.map(({ parent }) => parent))
-  const laneOf = new Map(lanes.map((node, lane) => [node, lane]))
+  const isFilledGroup = (index: number) => nodes[index]!.isGroup && hasMembers.has(index)
+  const whole = nodes.flatMap((node, index) => (isLane(node) ? [index] : [])).reverse()
+  const strips = isParted ? partLanes(nodes, whole, isFilledGroup) : whole
+  const lanes = strips.map(strip => (isLane(nodes[strip]!) ? strip : nodes[strip]!.parent))
+  const laneOf = new Map(strips.map((strip, lane) => [strip, lane]))
 
   const paddings = Array.from({ length: Math.max(1, lanes.length) }, () => basePadding)
   const itemOf = new Map<number, number>()
   const items: Item[] = []
   nodes.forEach((node, index) => {
-    if (isLane(node) || (node.isGroup && hasMembers.has(index))) return
+    if (isLane(node) || isFilledGroup(index)) return
     let padding = basePadding
     let top = index
+    let found: number | undefined
     for (let step = 0; nodes[top]!.parent >= 0 && step < LANE_ANCESTOR_WALK_LIMIT; step++) {
       top = nodes[top]!.parent
       const { padX, padTop, padBottom } = nodes[top]!
-      if (!laneOf.has(top)) padding += Math.max(padX, padTop, padBottom)
+      if (!isLane(nodes[top]!)) padding += Math.max(padX, padTop, padBottom)
+      found ??= laneOf.get(top)
     }
-    const lane = laneOf.get(top) ?? 0
+    const lane = found ?? 0
     paddings[lane] = Math.max(paddings[lane]!, padding)
     itemOf.set(index, items.length)
     const [across, along] = isLevel ? [node.h, node.w] : [node.w, node.h]
@@ -81,6 +91,8 @@ export function laneGraphOf(
     const [w, h] = isLevel ? [labelH, labelW] : [labelW, labelH]
     return [{ ...makeLayoutEdge(tail, head, minlen ?? 1), labelW: w, labelH: h, link }]
   })
+  // Where lanes are rows, a title may be longer than what its group holds.
+  const longTitles = nodes.flatMap(node => (isLevel && node.isGroup && !isLane(node) ? [node.minW / 2] : []))
   const pairs = new Set(edges.map(({ tail, head }) => `${Math.min(tail, head)} ${Math.max(tail, head)}`))
   const step = pairs.size < edges.length || edges.some(({ labelW }) => labelW > 0) ? 2 : 1
   const vertices = items.map(({ across, along }) => newGraphNode(across, along))
@@ -96,14 +108,39 @@ export function laneGraphOf(
     isLevel,
     lanes,
     laneCount: paddings.length,
+    leastWidths: strips.map((strip, lane) => {
+      const title = lanes[lane] === lanes[lane - 1] ? 0 : nodes[lanes[lane]!]!.minW
+      // Titles of groups are level in all lanes.
+      return isLevel
+        ? title
+        : Math.max(title, nodes[strip]!.minW + (strip === lanes[lane] ? 0 : 2 * basePadding))
+    }),
     paddings,
-    mostPadding: Math.max(...paddings),
+    mostPadding: Math.max(...paddings, ...longTitles),
     items,
     edges,
-    titleLinks: links.filter(({ src, dst }) => src !== dst && (laneOf.has(src) || laneOf.has(dst))),
+    titleLinks: links.filter(({ src, dst }) => src !== dst && [src, dst].some(end => isLane(nodes[end]!))),
     looped: new Set(links.flatMap(({ src, dst }) => (src === dst ? [src] : []))),
     step,
   }
+}
+
+/** Each lane, and behind it its groups. */
+function partLanes(
+  nodes: readonly LayoutNode[],
+  lanes: readonly number[],
+  isFilledGroup: (index: number) => boolean,
+): number[] {
+  const groups = new Map(lanes.map((lane): [number, number[]] => [lane, []]))
+  const hasOthers = new Set<number>()
+  nodes.forEach(({ parent }, index) => {
+    if (isFilledGroup(index)) groups.get(parent)?.push(index)
+    else hasOthers.add(parent)
+  })
+  return lanes.flatMap(lane => {
+    const own = groups.get(lane)!
+    return hasOthers.has(lane) || own.length === 0 ? [lane, ...own] : own
+  })
 }
 
 /** Ranks of a reversed edge run against its direction. */

@@ -53,7 +53,7 @@ export function laneLayoutPass(
   routedIn: readonly boolean[],
   marginsIn: readonly boolean[],
 ): LanePassResult {
-  const { items, edges, laneCount, lanes, nodes, links, step, mostPadding } = graph
+  const { items, edges, laneCount, lanes, leastWidths, nodes, links, step, mostPadding } = graph
   const paddings = graph.paddings.map((padding, lane) =>
     marginsIn[lane] ? Math.max(padding, LANE_CHANNEL_MARGIN_MIN_PX) : padding,
   )
@@ -68,10 +68,9 @@ export function laneLayoutPass(
   const gapBetween = (a: Placed, b: Placed) => (a.isDummy || b.isDummy ? options.edgeSep : options.nodeSep)
   const runsOfLayers = layers.map(runsOf)
   const runs = runsOfLayers.flat()
-  const inner = Array.from({ length: laneCount }, (_, lane) => {
-    const node = nodes[lanes[lane] ?? -1]
-    return node ? Math.max(0, node.minW - 2 * paddings[lane]!) : 0
-  })
+  const inner = Array.from({ length: laneCount }, (_, lane) =>
+    Math.max(0, (leastWidths[lane] ?? 0) - 2 * paddings[lane]!),
+  )
   const lengthOf = (run: readonly Placed[]) =>
     run.reduce((sum, item, i) => sum + item.across + (i > 0 ? gapBetween(run[i - 1]!, item) : 0), 0)
   for (const run of runs) {

@@ -1,10 +1,11 @@
 // Lays a swimlane diagram out, and again: edges that found a way of their own need no room between the nodes.
+import type { LayoutOptions } from '../../layout/layered/records.ts'
 import type { LayoutStrategy } from '../flowchart/layoutStrategy.ts'
-import { LANE_PADDING_PX, laneGraphOf } from './laneGraph.ts'
+import { LANE_PADDING_PX, type LaneGraph, laneGraphOf } from './laneGraph.ts'
 import { type LanePassResult, laneLayoutPass } from './lanePass.ts'
 import { LANE_SEARCH_WORK_LIMIT } from './laneRouter.ts'
 import { leadAllLines, leadLostLines } from './lostLines.ts'
-import { markCrossings } from './nestedGroups.ts'
+import { groupsOverlap, markCrossings } from './nestedGroups.ts'
 import { partEnds } from './partEnds.ts'
 
 const LANE_RELAYOUT_PASSES = 3
@@ -15,7 +16,22 @@ const isSame = (a: readonly boolean[], b: readonly boolean[]) => a.every((flag, 
 
 export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, options, compact) => {
   if (nodes.length === 0) return { width: 0, height: 0 }
-  const graph = laneGraphOf(nodes, links, direction, compact ? LANE_PADDING_PX / 2 : LANE_PADDING_PX)
+  const padding = compact ? LANE_PADDING_PX / 2 : LANE_PADDING_PX
+  let graph = laneGraphOf(nodes, links, direction, padding, false)
+  let placed = placeLanes(graph, options)
+  if (groupsOverlap(graph)) {
+    graph = laneGraphOf(nodes, links, direction, padding, true)
+    placed = placeLanes(graph, options)
+  }
+  const { width, height, work } = placed
+  if (work <= LANE_SEARCH_WORK_LIMIT) leadLostLines(graph, width, height, options)
+  else if (work <= LANE_LEAD_WORK_BUDGET) leadAllLines(graph, width, height)
+  partEnds(graph)
+  markCrossings(graph)
+  return { width, height }
+}
+
+function placeLanes(graph: LaneGraph, options: LayoutOptions): LanePassResult {
   const none = { routed: graph.edges.map(() => false), margins: graph.paddings.map(() => false) }
   const run = (given: Pick<LanePassResult, 'routed' | 'margins'>) => ({
     given,
@@ -31,10 +47,5 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
     pass = run({ routed, margins: result.margins })
   }
   if (pass.given.routed.some((flag, edge) => flag && !pass.result.routed[edge])) pass = run(none)
-  const { width, height, work } = pass.result
-  if (work <= LANE_SEARCH_WORK_LIMIT) leadLostLines(graph, width, height, options)
-  else if (work <= LANE_LEAD_WORK_BUDGET) leadAllLines(graph, width, height)
-  partEnds(graph)
-  markCrossings(graph)
-  return { width, height }
+  return pass.result
 }

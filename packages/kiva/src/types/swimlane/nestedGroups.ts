@@ -1,5 +1,7 @@
 // Groups within lanes lie around what they hold, and edges may end on them.
+import { rowsOf } from '../../layout/boxRows.ts'
 import type { LayoutNode } from '../../layout/cluster/records.ts'
+import { boxEdges } from '../../scene/grounds.ts'
 import type { LaneGraph } from './laneGraph.ts'
 
 const MOST_PARENTS = 10_000
@@ -39,6 +41,22 @@ export function placeNestedGroups({ nodes, items }: LaneGraph): void {
     node.y = (top - node.padTop + bottom + node.padBottom) / 2
     include(node)
   }
+}
+
+/** Whether a group seems to hold what stands beside it in its lane. */
+export function groupsOverlap({ nodes, items }: LaneGraph): boolean {
+  const isInLane = ({ parent }: LayoutNode) => parent >= 0 && nodes[parent]!.parent < 0
+  const topOf = (node: LayoutNode) => {
+    let top = node
+    for (let steps = 0; top.parent >= 0 && !isInLane(top) && steps < MOST_PARENTS; steps++)
+      top = nodes[top.parent]!
+    return top
+  }
+  const groups = nodes.filter(node => node.isGroup && node.w > 0 && isInLane(node))
+  if (groups.length === 0) return false
+  const boxes = groups.concat(items.map(({ node }) => nodes[node]!))
+  const rows = rowsOf(boxes.map(box => ({ top: topOf(box), area: boxEdges(box) })))
+  return groups.some(group => rows.near(...boxEdges(group)).some(({ top }) => top !== group))
 }
 
 /** Straight from border to border. */

@@ -175,3 +175,26 @@ it('edges of groups within lanes run behind no node', () => {
   const { svg } = render(`swimlane-beta LR\n${text.join('\n')}`, { measurer: fallbackMeasurer })
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
+
+it.each([
+  [
+    'a node',
+    'LR',
+    ['subgraph Payment', 'card --> bank --> receipt', 'end', 'cart --> card', 'cart --> voucher --> receipt'],
+  ],
+  [
+    'another group',
+    'TB',
+    ['subgraph Auth', 'login --> token', 'end', 'subgraph Orders', 'create --> pay', 'end'],
+  ],
+  [
+    'the title of the lane',
+    'LR',
+    ['subgraph g [All that is checked before the first customer of a day comes]', 'a', 'end'],
+  ],
+])('no group within a lane reaches over %s', (_, direction, lane) => {
+  const lanes = ['subgraph Shop', ...lane, 'end', 'subgraph Store', 'pack --> ship', 'end']
+  const { svg } = render([`swimlane-beta ${direction}`, ...lanes].join('\n'), { measurer: fallbackMeasurer })
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+  expect(lanesOf(svg)).toHaveLength(2)
+})
