@@ -44,7 +44,7 @@ export function endsBySide(
 }
 
 /** Where a line is when it went sideways for the first time. */
-function findWay({ link: { route }, at: end, side }: LinkEnd): number {
+export function findWay({ link: { route }, at: end, side }: LinkEnd): number {
   const along = side & 1
   const step = end === 0 ? 3 : -3
   let at = end + step

@@ -230,6 +230,10 @@ it('a transition back to a fork meets it beside those that leave there', () => {
   const out = ['f --> A : one', 'f --> B : two', 'f --> C : three', 'f --> C']
   const svg = draw('state f <<fork>>', '[*] --> f', ...out, 'C --> f : retry')
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+  const parts = ['Download', 'Parse', 'Index'].flatMap(part => [`f --> ${part}`, `${part} --> j`])
+  const back = ['Download --> Download : retry', 'Index --> f : reindex all', 'j --> f : next batch']
+  const again = draw('state f <<fork>>', 'state j <<join>>', ...parts, ...back, 'note right of j : noted')
+  expect(lineFaults(again, fallbackMeasurer)).toEqual([])
 })
 
 it('turns where it is too wide', () => {

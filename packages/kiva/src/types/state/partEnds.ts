@@ -1,7 +1,7 @@
 // Parts the ends of transitions where the layout let them meet a state in one point.
 import type { LayoutLink } from '../../layout/cluster/records.ts'
-import { endsBySide, type LinkEnd, moveEnd } from '../../scene/ends.ts'
-import type { StateItem, StateKind } from './measureStates.ts'
+import { endsBySide, findWay, type LinkEnd, moveEnd } from '../../scene/ends.ts'
+import { isBar, type StateItem, type StateKind } from './measureStates.ts'
 
 const MOST_APART = 16
 const MARGIN = 14
@@ -27,9 +27,12 @@ export function partEnds(
     const length = (isLevel ? width : height) - MARGIN
     const gap = Math.min(MOST_APART, length / (ends.length - 1))
     const middle = isLevel ? box.x : box.y
-    const sorted = ends.map(end => ({ end, from: comesFrom(end) })).sort((a, b) => a.from - b.from)
+    const sorted = ends.map(end => ({ end, from: findWay(end) })).sort((a, b) => a.from - b.from)
+    // What runs straight from a bar to a state stays where it is.
+    const straight = isBar(kind) ? sorted.findIndex(({ end, from }) => from === placeOf(end)) : -1
+    const inMiddle = straight < 0 ? (ends.length - 1) / 2 : straight
     sorted.forEach(({ end }, index) => {
-      moveEnd(end, middle + (index - (ends.length - 1) / 2) * gap, items)
+      moveEnd(end, middle + (index - inMiddle) * gap, items)
     })
   }
 }
@@ -39,17 +42,4 @@ const placeOf = ({ link, at, side }: LinkEnd) => link.route[at + (side & 1)]!
 function meetInOnePoint(ends: readonly LinkEnd[]): boolean {
   const places = ends.map(placeOf).sort((a, b) => a - b)
   return places.some((place, index) => index > 0 && place - places[index - 1]! < 0.5)
-}
-
-/** Where the route is before it runs straight into the state. */
-function comesFrom(end: LinkEnd): number {
-  const { link, at, side } = end
-  const { route } = link
-  const step = at === 0 ? 3 : -3
-  const own = placeOf(end)
-  for (let point = at + step; point >= 0 && point < route.length; point += step) {
-    const place = route[point + (side & 1)]!
-    if (Math.abs(place - own) > 0.5) return place
-  }
-  return own
 }
