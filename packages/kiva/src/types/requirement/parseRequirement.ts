@@ -164,7 +164,8 @@ class RequirementParser {
     do {
       let style = this.oneOf(STYLE_PIECE)
       while (STYLE_PIECE.includes(cursor.kind)) style += cursor.take()
-      styles.push(style)
+      // Semicolons may end and part them, as in flowcharts. What holds one would have no effect.
+      for (const each of style.split(';')) if (each) styles.push(each)
     } while (cursor.accept('COMMA'))
     return styles
   }

@@ -132,6 +132,17 @@ describe('a requirement diagram', () => {
     expect(model.styleCopies).toBe(6)
   })
 
+  it('may end and part styles with semicolons', () => {
+    const model = read(
+      'element a {',
+      '}',
+      'classDef hot fill:red;stroke:blue;',
+      'a:::hot',
+      'style a color:navy;',
+    )
+    expect(model.node('a')!.cssStyles).toEqual(['fill:red', 'stroke:blue', 'color:navy'])
+  })
+
   it('applies a million declarations and no more', () => {
     const model = new RequirementModel()
     const { cssStyles } = model.addElement('a')
