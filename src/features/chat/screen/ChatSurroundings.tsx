@@ -54,8 +54,9 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
     const goOn = fromHere()
     const knownAbsolutePaths = collectTurnKnownPaths(workspace.turns(sessionId).turns)
     const found = fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine: line })
-    // The only folder that was named may be one that was searched, not the one that the agent works in.
-    const isGuess = found.path !== named && !knownAbsolutePaths.includes(found.path)
+    // The only folder that was named may be one that was searched, not the one that the agent works in. A Tarnbot works
+    // in none of its projects: a namesake there is another file.
+    const isGuess = !findFolder && found.path !== named && !knownAbsolutePaths.includes(found.path)
     if (isGuess && (await inTime(systemClock, SOON_MS, checkFile(named), tooLate).catch(() => null)))
       found.path = named
     const params = findFolder ? { ...found, projectId: await findFolder(found.path) } : found

@@ -121,7 +121,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
             <SessionTranscript
               sessionId={conversationId}
               projectId={homeOfFiles(tarnbot)}
-              findFolder={findFolder}
+              findFolder={tarnbot.projectIds.length > 0 ? findFolder : undefined}
               busy={status.busy}
               failed={status.error !== null}
               agent={agent}
