@@ -138,7 +138,7 @@ function partLanes(
     else hasOthers.add(parent)
   })
   return lanes.flatMap(lane => {
-    const own = groups.get(lane)!
+    const own = groups.get(lane)!.reverse()
     return hasOthers.has(lane) || own.length === 0 ? [lane, ...own] : own
   })
 }

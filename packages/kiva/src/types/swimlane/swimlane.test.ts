@@ -198,3 +198,14 @@ it.each([
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
   expect(lanesOf(svg)).toHaveLength(2)
 })
+
+it('groups beside each other in a lane keep their order', () => {
+  const groups = ['First', 'Second', 'Third'].map(name => `subgraph ${name}\n${name}1 --> ${name}2\nend`)
+  const svg = draw('subgraph Shop', ...groups, 'end')
+  const lefts = [...svg.matchAll(/kiva-cluster" data-id="(\w+)"[^>]*><rect x="([^"]+)"/g)]
+  expect(lefts.sort((a, b) => Number(a[2]) - Number(b[2])).map(([, name]) => name)).toEqual([
+    'First',
+    'Second',
+    'Third',
+  ])
+})
