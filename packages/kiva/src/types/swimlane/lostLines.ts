@@ -65,7 +65,7 @@ class LostLines {
     this.field = field
     this.isSpread = isSpread
     this.boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: boxEdges(node) }]))
-    this.rows = rowsOf(this.boxes)
+    this.rows = rowsOf(nodes.flatMap((node, id) => (this.isLane(id) ? [] : [{ id, area: boxEdges(node) }])))
     this.edges = links.flatMap((link): Edge[] => {
       const { src: from, dst: to, route } = link
       if (route.length < 6) return []
@@ -100,13 +100,14 @@ class LostLines {
 
   /** Between a group within a lane and what it holds. */
   private staysInGroup({ from, to }: Edge): boolean {
+    return this.holds(from, to) || this.holds(to, from)
+  }
+
+  private holds(group: number, id: number): boolean {
     const { nodes } = this.graph
-    const holds = (group: number, id: number) => {
-      let at = nodes[id]!.parent
-      for (let steps = 0; at !== group && at >= 0 && steps < MOST_PARENTS; steps++) at = nodes[at]!.parent
-      return at === group && !this.isLane(group)
-    }
-    return holds(from, to) || holds(to, from)
+    let at = nodes[id]!.parent
+    for (let steps = 0; at !== group && at >= 0 && steps < MOST_PARENTS; steps++) at = nodes[at]!.parent
+    return at === group && !this.isLane(group)
   }
 
   /** Whether there were any. */
@@ -182,7 +183,10 @@ class LostLines {
   private isHidden({ from, to, points }: Edge): boolean {
     return this.rows
       .near(...areaOf(points))
-      .some(({ id, area: box }) => id !== from && id !== to && polylineCrossesBox(points, ...box))
+      .some(
+        ({ id, area: box }) =>
+          ![from, to].some(end => end === id || this.holds(id, end)) && polylineCrossesBox(points, ...box),
+      )
   }
 
   placeLabels(): void {

@@ -209,3 +209,12 @@ it('groups beside each other in a lane keep their order', () => {
     'Third',
   ])
 })
+
+it.each(['TB', 'LR'])('edges cross no group that holds neither of their ends, from %s', direction => {
+  const sprints = (team: string) =>
+    [1, 2].map(at => `subgraph ${team}${at}\n${team}${at}Plan --> ${team}${at}Do\nend`).join('\n')
+  const lanes = ['A', 'B'].map(team => `subgraph Team${team}\n${sprints(team)}\n${team}1 --> ${team}2\nend`)
+  const text = [`swimlane-beta ${direction}`, ...lanes, 'A1 --> B2', 'A2Do --> B1Plan']
+  const { svg } = render(text.join('\n'), { measurer: fallbackMeasurer })
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
