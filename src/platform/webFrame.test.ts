@@ -106,6 +106,13 @@ test('whoever answers a page slowly has its next questions too, also after a no,
   window.dispatchEvent(new Event('click'))
   isActive = false
   expect(window.prompt()).toBe('Too much')
+  for (let question = 0; question < 10; question++) answers.push(null)
+  vi.spyOn(answers, 'shift').mockImplementation(() => {
+    now.mockReturnValue(performance.now() + 2000)
+    return answers.pop()
+  })
+  for (let question = 0; question < 10; question++) window.prompt('Each is read')
+  expect(answers).toEqual([])
   tell.mockClear()
   for (let minute = 1; minute < 10; minute++) {
     now.mockReturnValue(minute * 60_000)

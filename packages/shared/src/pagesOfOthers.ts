@@ -52,14 +52,14 @@ const DIALOGS = `{
   const { userActivation } = navigator
   const isUsed =
     userActivation && Object.getOwnPropertyDescriptor(UserActivation.prototype, 'isActive').get.bind(userActivation)
-  // A tap allows the next few, however late: a timer has to end first, or a file to be found. So does each yes. After a
-  // no the next question may still count, and a few of them end it.
+  // A tap allows the next few, however late: a timer has to end first, or a file to be found. So does each yes.
   let left = 0
   const renew = () => {
     if (isUsed?.()) left = 3
   }
   addEventListener('click', renew, true)
-  // What tells something after a while of quiet doesn't count: it keeps nobody there, and may be the fourth timer.
+  // Only what is clicked away at once, right after another one, counts: that is how somebody wants to get out. Whoever
+  // reads a question answers it, and after a while of quiet it may be the fourth timer.
   const now = performance.now.bind(performance)
   let quietSince = 0
   // A text that is an object could ask again while it is read, and each of those would be let through before the first.
@@ -70,10 +70,11 @@ const DIALOGS = `{
       if (!isAsking) renew()
       if (isAsking || !left) return name === 'confirm' ? false : null
       isAsking = true
-      const cost = now() - quietSince < 10_000 ? 1 : 0
+      const shownAt = now()
       try {
         const answer = show(...texts)
-        left = answer === undefined ? left - cost : answer === null || answer === false ? left - 1 : 3
+        if (answer || answer === '') left = 3
+        else if (shownAt - quietSince < 10_000 && now() - shownAt < 1500) left--
         return answer
       } finally {
         isAsking = false
