@@ -236,6 +236,15 @@ it('a transition back to a fork meets it beside those that leave there', () => {
   expect(lineFaults(again, fallbackMeasurer)).toEqual([])
 })
 
+it.each([
+  { tasks: ['下载文件', '解析内容', '建立索引'], back: ['j --> f : 下一批'] },
+  { tasks: ['Build', 'Test'], back: ['j --> Build', 'Build --> f : again'] },
+])('transitions that enter a bar of $tasks stand apart from those that leave it', ({ tasks, back }) => {
+  const lines = tasks.flatMap(task => [`f --> ${task}`, `${task} --> j`])
+  const svg = draw('state f <<fork>>', 'state j <<join>>', '[*] --> f', ...lines, 'j --> [*]', ...back)
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
+
 it('turns where it is too wide', () => {
   const lines = ['direction LR', ...Array.from({ length: 8 }, (_, at) => `Step${at} --> Step${at + 1}`)]
   const wide = drawn(lines).width

@@ -1,16 +1,14 @@
 // The paths of transitions, from outline to outline.
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
-import { clampToRange } from '../../reading/config.ts'
 import { routeOnShapes } from '../../scene/ends.ts'
 import { loopLabelStart } from '../../scene/scene.ts'
 import { path } from '../../shapes/outlines.ts'
 import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
 import { loopReach, type StateScene, type Transition } from './layoutStateDiagram.ts'
-import { isBar, type StateItem } from './measureStates.ts'
+import type { StateItem } from './measureStates.ts'
 
-const BAR_END = 6
 /** Where a note's line passes loops: how far from the state's corner it leaves, and from the note it bends back. */
 const PAST_LOOPS = { corner: 4, bend: 24 }
 
@@ -64,8 +62,6 @@ function passLoops(route: number[], { w, h, box, loops, loopLabels }: StateItem,
 
 function drawnRoute({ link, within }: Transition, items: readonly StateItem[]): number[] {
   const route = routeOnShapes(link, items)
-  alignWithBar(route, 0, 3, items[link.src]!)
-  alignWithBar(route, route.length - 3, route.length - 6, items[link.dst]!)
   if (!within) return route
   const { composite, atStart } = within
   const { box, titleH } = items[composite]!
@@ -74,17 +70,6 @@ function drawnRoute({ link, within }: Transition, items: readonly StateItem[]): 
   // The band of the title is no part of the content.
   if (Math.abs(route[end]! - top) < 0.5) route[end] = top + titleH
   return route
-}
-
-/** Transitions meet the long sides of a bar where they come from, not all in its middle. */
-function alignWithBar(route: number[], end: number, neighbour: number, { kind, w, h, box }: StateItem): void {
-  if (!isBar(kind)) return
-  const isLong = nodeSideOfPoint(route, end, { ...box, w, h })
-  const along = w > h ? 0 : 1
-  if (isLong < 0 || isLong % 2 !== along) return
-  const [middle, length] = along === 0 ? [box.x, w] : [box.y, h]
-  const room = length / 2 - BAR_END
-  route[end + along] = clampToRange(route[neighbour + along]!, middle - room, middle + room)
 }
 
 /** Stands on the side where other transitions and notes don't. `way` is 1 for the right and below, else -1. */
