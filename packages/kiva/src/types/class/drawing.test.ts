@@ -243,6 +243,13 @@ it('a class has room for the marks of those that extend it and point back to it'
     expect(lineFaults(drawing, fallbackMeasurer).join()).not.toContain('shared end')
 })
 
+it('the mark of a loop is at no other loop of its class', () => {
+  for (const direction of ['TB', 'LR']) {
+    const svg = draw(`direction ${direction}`, 'Node o-- Node : children', 'Node --> Node : parent')
+    expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+  }
+})
+
 it('cardinalities of several loops at one class can be told apart', () => {
   for (const direction of ['TB', 'LR']) {
     const loops = 'A "1" --> "0..1" A : next\nA "1" --> "0..1" A : previous'

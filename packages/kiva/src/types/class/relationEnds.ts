@@ -2,6 +2,7 @@
 import { BoxRows } from '../../layout/boxRows.ts'
 import { isSideways } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
+import { clampToRange } from '../../reading/config.ts'
 import { bendBack } from '../../scene/bendBack.ts'
 import {
   endsBySide,
@@ -173,10 +174,13 @@ function placeLoopTexts(
 
 /** A loop stands on the side where other lines don't: on the right, or below where these run from side to side. */
 export function loopPlace({ link, loop }: Relation, { nodes, direction }: ClassScene) {
-  const { w, h, box } = nodes[link.src]!
+  const { w, h, box, loops } = nodes[link.src]!
   const isBelow = isSideways(direction)
+  const room = (isBelow ? w : h) / 2 - 4
+  // Beside a loop's mark there is room for the next one, unless there are too many.
+  const step = clampToRange((room - 8) / Math.max(1, loops - 1), 6, 12)
   /** How far from the middle of the side a loop begins and ends. */
-  const footOf = (index: number) => Math.min((isBelow ? w : h) / 2 - 4, 8 + 6 * index)
+  const footOf = (index: number) => Math.min(room, 8 + step * index)
   return {
     side: isBelow ? 2 : 1,
     footOf,
