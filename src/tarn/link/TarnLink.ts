@@ -29,6 +29,7 @@ export class TarnLink implements DesktopLink {
   private everOpened = false
   private readonly listeners = new Set<(state: LinkState) => void>()
   private readonly newWays = new Listeners()
+  private readonly oldWays = new Listeners()
   private readonly network: LinkNetwork
   /** Whoever waits for the link to open, or for a sign that it still leads to the computer. */
   private readonly opening: Waits
@@ -68,6 +69,7 @@ export class TarnLink implements DesktopLink {
       takenBack: () => {
         this.exchanges.takeBack()
         this.subscriptions.takeBack()
+        this.oldWays.tell()
       },
       forgotten: () => this.exchanges.break('behind'),
       expectsMuch: () => this.exchanges.expectsMuch,
@@ -104,6 +106,10 @@ export class TarnLink implements DesktopLink {
 
   onNewWay(listener: () => void): Stop {
     return this.newWays.add(listener)
+  }
+
+  onOldWay(listener: () => void): Stop {
+    return this.oldWays.add(listener)
   }
 
   async request(

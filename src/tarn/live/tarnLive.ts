@@ -32,7 +32,10 @@ export class TarnLive {
   private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
   private orderReadAt = 0
   private readonly orders = new NewestAnswer()
-  /** How often the computer told everything anew: on each new link, before any change. */
+  /**
+   * How often the computer told everything anew: on each new link, before any change. A link that falls silent and goes
+   * on counts as well, since what it told still holds.
+   */
   timesToldWhole = 0
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses

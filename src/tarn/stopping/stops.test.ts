@@ -214,6 +214,17 @@ test('a stop of everything is confirmed at once also where the chat on screen re
   }
 })
 
+test('a stop of everything is confirmed over a link that fell silent and goes on', async () => {
+  works({})
+  computer.link.become('offline')
+  const stopped = stopEverything(computer.adapter)
+  computer.link.oldWays.tell()
+  computer.link.become('open')
+  await computer.clock.advance(1000)
+  expect(shown(EVERYTHING)).toBeUndefined()
+  await stopped
+})
+
 test('who is waked by a stop of everything is stopped as well, also when that took minutes to get there', async () => {
   for (const link of ['offline', 'silent']) {
     if (link === 'silent')

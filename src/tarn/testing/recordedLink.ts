@@ -73,6 +73,7 @@ function quiet(): Omit<DesktopLink, 'request' | 'stream'> {
     isOutdated: false,
     onState: () => () => {},
     onNewWay: () => () => {},
+    onOldWay: () => () => {},
     hasCapability: () => true,
     wake() {},
     dispose() {},
