@@ -89,7 +89,7 @@ test('whoever answers a page slowly has its next questions too, also after a no,
   Object.defineProperty(navigator, 'userActivation', { value: new UserActivation(), configurable: true })
   const answers = ['Ada', '', null, 'Lamp', null, null, null, 'Too much']
   vi.stubGlobal('prompt', () => answers.shift())
-  const tell = vi.fn()
+  const tell = vi.fn((text: unknown) => void String(text))
   vi.stubGlobal('alert', tell)
   const now = vi.spyOn(performance, 'now').mockReturnValue(0)
   vi.stubGlobal('confirm', new Function('return function ask() { return ask.caller }')())
@@ -120,6 +120,13 @@ test('whoever answers a page slowly has its next questions too, also after a no,
   }
   for (let more = 0; more < 10; more++) window.alert('All at once')
   expect(tell).toHaveBeenCalledTimes(9 + 3)
+  isActive = true
+  window.dispatchEvent(new Event('click'))
+  isActive = false
+  tell.mockClear()
+  const slow = { toString: () => String(now.mockReturnValue(performance.now() + 2000)) }
+  for (let more = 0; more < 10; more++) window.alert(slow as never)
+  expect(tell).toHaveBeenCalledTimes(3)
   now.mockRestore()
 })
 

@@ -63,16 +63,20 @@ const DIALOGS = `{
   const now = performance.now.bind(performance)
   let quietSince = 0
   // A text that is an object could ask again while it is read, and each of those would be let through before the first.
+  // It could also take its time, as if the user did: so it is read before the dialog.
   let isAsking = false
+  const read = text => (text === undefined ? text : \`\${text}\`)
   for (const name of ['alert', 'confirm', 'prompt', 'print']) {
     const show = window[name]
     window[name] = (...texts) => {
       if (!isAsking) renew()
       if (isAsking || !left) return name === 'confirm' ? false : null
       isAsking = true
-      const shownAt = now()
       try {
-        const answer = show(...texts)
+        const text = read(texts[0])
+        const preset = read(texts[1])
+        const shownAt = now()
+        const answer = texts.length > 0 ? show(text, preset) : show()
         if (answer || answer === '') left = 3
         else if (shownAt - quietSince < 10_000 && now() - shownAt < 1500) left--
         return answer
