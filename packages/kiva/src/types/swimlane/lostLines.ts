@@ -19,6 +19,8 @@ import { type Line, SeenLines } from './seenLines.ts'
 const MOST_ROUNDS = 3
 const MOST_PARENTS = 10_000
 const ARROW = 'arrow_point'
+/** Below the title of a group. */
+const TITLE_GAP = 8
 
 interface Edge extends Line {
   link: LayoutLink
@@ -197,7 +199,12 @@ class LostLines {
       return w > 0 ? [{ link, w, h, line, ...(way ? middleOf(way) : { x, y }) }] : []
     })
     if (labels.length === 0) return
-    const areas = [...this.boxes.map(({ area }) => area), ...wallsAround(this.field)]
+    const titles = this.graph.nodes.flatMap((node): Area[] => {
+      const [left, top] = boxEdges(node)
+      const { isGroup, parent, minW, padTop } = node
+      return isGroup && parent >= 0 ? [[left, top, left + minW, top + padTop - TITLE_GAP]] : []
+    })
+    const areas = [...this.boxes.map(({ area }) => area), ...titles, ...wallsAround(this.field)]
     placeLabels(labels, new LabelGround(areas, lines))
     for (const { link, x, y } of labels) {
       link.labelX = x

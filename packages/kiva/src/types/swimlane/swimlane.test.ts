@@ -11,6 +11,7 @@ import { parsePathData } from '../../svg/polyline.ts'
 import { agentDiagram } from '../../testing/agentDiagrams.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { textFaults } from '../../testing/textFaults.ts'
 import { layoutLanes } from './layoutLanes.ts'
 import { laneBoundaryPoint } from './nestedGroups.ts'
 
@@ -217,4 +218,10 @@ it.each(['TB', 'LR'])('edges cross no group that holds neither of their ends, fr
   const text = [`swimlane-beta ${direction}`, ...lanes, 'A1 --> B2', 'A2Do --> B1Plan']
   const { svg } = render(text.join('\n'), { measurer: fallbackMeasurer })
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
+
+it('what edges say covers no title of a group', () => {
+  const group = ['subgraph Fulfilment', 'pack', 'end']
+  const svg = draw('subgraph Shop', 'order -->|paid| pack', ...group, 'Fulfilment -->|lost| order', 'end')
+  expect(textFaults(svg, fallbackMeasurer)).toEqual([])
 })
