@@ -8,6 +8,8 @@ import { type LayoutEdge, makeLayoutEdge, newGraphNode } from '../../layout/laye
 const LANE_ANCESTOR_WALK_LIMIT = 10_000
 
 export const LANE_PADDING_PX = 24
+/** On both sides of what an edge of a group says. */
+const EDGE_ROOM = 32
 
 /** A node that is placed by itself: everything but lanes and groups with members. */
 export interface Item {
@@ -35,6 +37,8 @@ export interface LaneGraph {
    */
   lanes: number[]
   laneCount: number
+  /** Lanes and groups whose groups stand beside each other. */
+  parted: ReadonlySet<number>
   leastWidths: number[]
   paddings: number[]
   mostPadding: number
@@ -53,33 +57,41 @@ export function laneGraphOf(
   links: LayoutLink[],
   direction: Direction,
   basePadding: number,
-  isParted: boolean,
+  parted: ReadonlySet<number>,
 ): LaneGraph {
   const isLevel = direction === 'LR' || direction === 'RL'
   const isLane = (node: LayoutNode) => node.isGroup && node.parent < 0
   const hasMembers = new Set(nodes.map(({ parent }) => parent))
   const isFilledGroup = (index: number) => nodes[index]!.isGroup && hasMembers.has(index)
   const whole = nodes.flatMap((node, index) => (isLane(node) ? [index] : [])).reverse()
-  const strips = isParted ? partLanes(nodes, whole, isFilledGroup) : whole
-  const lanes = strips.map(strip => (isLane(nodes[strip]!) ? strip : nodes[strip]!.parent))
-  const laneOf = new Map(strips.map((strip, lane) => [strip, lane]))
+  const strips = partLanes(nodes, whole, parted, isFilledGroup)
+  const lanes = strips.map(({ lane }) => lane)
+  const laneOf = new Map(strips.map(({ group }, lane) => [group, lane]))
 
+  const leastWidths = lanes.map((lane, at) => (lane === lanes[at - 1] ? 0 : nodes[lane]!.minW))
   const paddings = Array.from({ length: Math.max(1, lanes.length) }, () => basePadding)
   const itemOf = new Map<number, number>()
   const items: Item[] = []
   nodes.forEach((node, index) => {
     if (isLane(node) || isFilledGroup(index)) return
     let padding = basePadding
+    /** For the titles of all groups around it. */
+    let titled = 2 * basePadding
     let top = index
     let found: number | undefined
     for (let step = 0; nodes[top]!.parent >= 0 && step < LANE_ANCESTOR_WALK_LIMIT; step++) {
       top = nodes[top]!.parent
-      const { padX, padTop, padBottom } = nodes[top]!
-      if (!isLane(nodes[top]!)) padding += Math.max(padX, padTop, padBottom)
+      const { padX, padTop, padBottom, minW } = nodes[top]!
+      if (!isLane(nodes[top]!)) {
+        padding += Math.max(padX, padTop, padBottom)
+        titled = Math.max(titled + 2 * padX, found === undefined ? minW + 2 * basePadding : 0)
+      }
       found ??= laneOf.get(top)
     }
     const lane = found ?? 0
     paddings[lane] = Math.max(paddings[lane]!, padding)
+    // Titles of groups are level in all lanes.
+    if (!isLevel) leastWidths[lane] = Math.max(leastWidths[lane] ?? 0, titled)
     itemOf.set(index, items.length)
     const [across, along] = isLevel ? [node.h, node.w] : [node.w, node.h]
     items.push({ node: index, lane, rank: 0, across, along })
@@ -93,6 +105,14 @@ export function laneGraphOf(
   })
   // Where lanes are rows, a title may be longer than what its group holds.
   const longTitles = nodes.flatMap(node => (isLevel && node.isGroup && !isLane(node) ? [node.minW / 2] : []))
+  const mostPadding = Math.max(...paddings, ...longTitles)
+  for (const { src, dst, labelW, labelH } of links) {
+    const { parent } = nodes[src]!
+    if (parent < 0 || parent !== nodes[dst]!.parent) continue
+    const parts = [src, dst].flatMap(end => laneOf.get(end) ?? [])
+    const label = (isLevel ? labelH : labelW) / parts.length
+    for (const part of parts) paddings[part] = Math.max(paddings[part]!, label + EDGE_ROOM)
+  }
   const pairs = new Set(edges.map(({ tail, head }) => `${Math.min(tail, head)} ${Math.max(tail, head)}`))
   const step = pairs.size < edges.length || edges.some(({ labelW }) => labelW > 0) ? 2 : 1
   const vertices = items.map(({ across, along }) => newGraphNode(across, along))
@@ -108,15 +128,10 @@ export function laneGraphOf(
     isLevel,
     lanes,
     laneCount: paddings.length,
-    leastWidths: strips.map((strip, lane) => {
-      const title = lanes[lane] === lanes[lane - 1] ? 0 : nodes[lanes[lane]!]!.minW
-      // Titles of groups are level in all lanes.
-      return isLevel
-        ? title
-        : Math.max(title, nodes[strip]!.minW + (strip === lanes[lane] ? 0 : 2 * basePadding))
-    }),
+    parted,
+    leastWidths,
     paddings,
-    mostPadding: Math.max(...paddings, ...longTitles),
+    mostPadding,
     items,
     edges,
     titleLinks: links.filter(({ src, dst }) => src !== dst && [src, dst].some(end => isLane(nodes[end]!))),
@@ -125,21 +140,29 @@ export function laneGraphOf(
   }
 }
 
-/** Each lane, and behind it its groups. */
+/** Each lane, and behind one that is parted its groups, parted as well or not. */
 function partLanes(
   nodes: readonly LayoutNode[],
   lanes: readonly number[],
+  parted: ReadonlySet<number>,
   isFilledGroup: (index: number) => boolean,
-): number[] {
-  const groups = new Map(lanes.map((lane): [number, number[]] => [lane, []]))
+): { group: number; lane: number }[] {
+  const groups = new Map<number, number[]>()
   const hasOthers = new Set<number>()
   nodes.forEach(({ parent }, index) => {
-    if (isFilledGroup(index)) groups.get(parent)?.push(index)
-    else hasOthers.add(parent)
+    if (!isFilledGroup(index)) hasOthers.add(parent)
+    else if (groups.has(parent)) groups.get(parent)!.push(index)
+    else groups.set(parent, [index])
   })
   return lanes.flatMap(lane => {
-    const own = groups.get(lane)!.reverse()
-    return hasOthers.has(lane) || own.length === 0 ? [lane, ...own] : own
+    const strips: { group: number; lane: number }[] = []
+    const left = [lane]
+    for (let group = left.pop(); group !== undefined; group = left.pop()) {
+      const own = (parted.has(group) && groups.get(group)) || []
+      if (hasOthers.has(group) || own.length === 0) strips.push({ group, lane })
+      left.push(...own)
+    }
+    return strips
   })
 }
 

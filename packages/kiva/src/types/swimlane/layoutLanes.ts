@@ -5,10 +5,13 @@ import { LANE_PADDING_PX, type LaneGraph, laneGraphOf } from './laneGraph.ts'
 import { type LanePassResult, laneLayoutPass } from './lanePass.ts'
 import { LANE_SEARCH_WORK_LIMIT } from './laneRouter.ts'
 import { leadAllLines, leadLostLines } from './lostLines.ts'
-import { groupsOverlap, markCrossings } from './nestedGroups.ts'
+import { crowdedGroups, markCrossings } from './nestedGroups.ts'
 import { partEnds } from './partEnds.ts'
 
 const LANE_RELAYOUT_PASSES = 3
+const MOST_PARTINGS = 2
+/** Between groups one below the other. */
+const GROUP_GAP = 12
 /** Up to this much work edges are led around what hides them. */
 const LANE_LEAD_WORK_BUDGET = 2_000_000
 
@@ -17,11 +20,24 @@ const isSame = (a: readonly boolean[], b: readonly boolean[]) => a.every((flag, 
 export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, options, compact) => {
   if (nodes.length === 0) return { width: 0, height: 0 }
   const padding = compact ? LANE_PADDING_PX / 2 : LANE_PADDING_PX
-  let graph = laneGraphOf(nodes, links, direction, padding, false)
-  let placed = placeLanes(graph, options)
-  if (groupsOverlap(graph)) {
-    graph = laneGraphOf(nodes, links, direction, padding, true)
-    placed = placeLanes(graph, options)
+  let graph = laneGraphOf(nodes, links, direction, padding, new Set())
+  let spacing = options
+  let placed = placeLanes(graph, spacing)
+  let parted = crowdedGroups(graph)
+  if (parted.size > 0) {
+    // Groups below one another only need more room between the ranks.
+    const rooms = nodes.map(({ parent, padTop, padBottom }) =>
+      parent < 0 ? 0 : padTop + padBottom + GROUP_GAP,
+    )
+    const roomy = { ...options, rankSep: Math.max(options.rankSep, ...rooms) }
+    placed = placeLanes(graph, roomy)
+    const left = crowdedGroups(graph)
+    if (left.size < parted.size) [spacing, parted] = [roomy, left]
+  }
+  for (let count = 0; count < MOST_PARTINGS && parted.size > graph.parted.size; count++) {
+    graph = laneGraphOf(nodes, links, direction, padding, parted)
+    placed = placeLanes(graph, spacing)
+    parted = crowdedGroups(graph)
   }
   const { width, height, work } = placed
   if (work <= LANE_SEARCH_WORK_LIMIT) leadLostLines(graph, width, height, options)

@@ -1,10 +1,13 @@
 // Groups within lanes lie around what they hold, and edges may end on them.
 import { rowsOf } from '../../layout/boxRows.ts'
 import type { LayoutNode } from '../../layout/cluster/records.ts'
+import type { Area } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import type { LaneGraph } from './laneGraph.ts'
 
 const MOST_PARENTS = 10_000
+/** For an arrow that is seen to be one. */
+const EDGE_ROOM = 16
 
 export function placeNestedGroups({ nodes, items }: LaneGraph): void {
   const depthOf = (index: number) => {
@@ -43,20 +46,34 @@ export function placeNestedGroups({ nodes, items }: LaneGraph): void {
   }
 }
 
-/** Whether a group seems to hold what stands beside it in its lane. */
-export function groupsOverlap({ nodes, items }: LaneGraph): boolean {
-  const isInLane = ({ parent }: LayoutNode) => parent >= 0 && nodes[parent]!.parent < 0
-  const topOf = (node: LayoutNode) => {
-    let top = node
-    for (let steps = 0; top.parent >= 0 && !isInLane(top) && steps < MOST_PARENTS; steps++)
-      top = nodes[top.parent]!
-    return top
+/**
+ * Lanes and groups in which a group reaches over what stands beside it, or leaves no room for an edge between the two.
+ * With all that lie around these, and what was parted before.
+ */
+export function crowdedGroups({ nodes, links, parted }: LaneGraph): ReadonlySet<number> {
+  const crowded = new Set(parted)
+  const add = (group: number) => {
+    for (let at = group; at >= 0 && !crowded.has(at); at = nodes[at]!.parent) crowded.add(at)
   }
-  const groups = nodes.filter(node => node.isGroup && node.w > 0 && isInLane(node))
-  if (groups.length === 0) return false
-  const boxes = groups.concat(items.map(({ node }) => nodes[node]!))
-  const rows = rowsOf(boxes.map(box => ({ top: topOf(box), area: boxEdges(box) })))
-  return groups.some(group => rows.near(...boxEdges(group)).some(({ top }) => top !== group))
+  const held = new Map<number, { box: LayoutNode; area: Area }[]>()
+  for (const box of nodes) {
+    const others = held.get(box.parent)
+    if (others) others.push({ box, area: boxEdges(box) })
+    else if (box.parent >= 0) held.set(box.parent, [{ box, area: boxEdges(box) }])
+  }
+  for (const [parent, boxes] of held) {
+    const rows = rowsOf(boxes)
+    if (boxes.some(({ box, area }) => box.isGroup && box.w > 0 && rows.near(...area).length > 1)) add(parent)
+  }
+  for (const { src, dst, labelW, labelH } of links) {
+    const [a, b] = [nodes[src]!, nodes[dst]!]
+    if (a === b || a.parent !== b.parent || !(a.isGroup || b.isGroup)) continue
+    const isNear =
+      Math.abs(a.x - b.x) < (a.w + b.w) / 2 + labelW + EDGE_ROOM &&
+      Math.abs(a.y - b.y) < (a.h + b.h) / 2 + labelH + EDGE_ROOM
+    if (isNear) add(a.parent)
+  }
+  return crowded
 }
 
 /** Straight from border to border. */

@@ -193,6 +193,23 @@ it.each([
     'LR',
     ['subgraph g [All that is checked before the first customer of a day comes]', 'a', 'end'],
   ],
+  [
+    'another group in the same one',
+    'TB',
+    [
+      'subgraph Region',
+      ...['East', 'West'].map(zone => `subgraph ${zone}\nweb${zone} --> db${zone}\nend`),
+      'end',
+      'balancer --> webEast',
+      'balancer --> webWest',
+      'dbEast -->|copies| dbWest',
+    ],
+  ],
+  [
+    'what it is joined to',
+    'TB',
+    ['monitor', 'subgraph Cluster', 'n1 --> n2', 'end', 'monitor -->|watches| Cluster'],
+  ],
 ])('no group within a lane reaches over %s', (_, direction, lane) => {
   const lanes = ['subgraph Shop', ...lane, 'end', 'subgraph Store', 'pack --> ship', 'end']
   const { svg } = render([`swimlane-beta ${direction}`, ...lanes].join('\n'), { measurer: fallbackMeasurer })
@@ -209,6 +226,26 @@ it('groups beside each other in a lane keep their order', () => {
     'Second',
     'Third',
   ])
+})
+
+it('a group with a long title stays in its lane', () => {
+  const group = ['subgraph group [All that is checked before a customer comes]', 'a', 'end']
+  const svg = draw('subgraph Shop', ...group, 'a --> b', 'end', 'subgraph Store', 'pack', 'end', 'b --> pack')
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
+
+it('groups that follow each other stand one below the other', () => {
+  const phases = ['One', 'Two', 'Three'].map(name => `subgraph ${name}\n${name}1 --> ${name}2\nend`)
+  const svg = draw('subgraph Shop', ...phases, 'One2 --> Two1', 'Two2 --> Three1', 'end')
+  const groups = [
+    ...svg.matchAll(/kiva-cluster" data-id="\w+"[^>]*><rect [^>]*y="([^"]+)"[^>]*height="([^"]+)"/g),
+  ]
+  const places = groups.map(([, top, height]) => [Number(top), Number(top) + Number(height)] as const)
+  places.sort((a, b) => a[0] - b[0])
+  expect(places).toHaveLength(3)
+  places.slice(1).forEach(([top], at) => {
+    expect(top).toBeGreaterThan(places[at]![1])
+  })
 })
 
 it.each(['TB', 'LR'])('edges cross no group that holds neither of their ends, from %s', direction => {
