@@ -16,6 +16,8 @@ const NEAR = 4
 const LONG = 20
 /** Where one begins at the node at which the other ends, both are seen to do so. */
 const LONG_AT_NODE = 44
+/** But only if no more of a short one lies on the other. */
+const MOST_COVERED = 0.5
 const STEP = 4
 
 export class SeenLines {
@@ -81,7 +83,10 @@ export class SeenLines {
       const last = Math.min(steps - 1, Math.ceil(this.leaves[stretch]! * steps))
       if (first > 0 || at === 0 || stretch !== before + 1) together = 0
       before = stretch
-      const long = other.from === line.to || other.to === line.from ? LONG_AT_NODE : LONG
+      const isAtNode = other.from === line.to || other.to === line.from
+      const long = isAtNode
+        ? Math.min(LONG_AT_NODE, MOST_COVERED * Math.min(lengthOf(points), lengthOf(line.points)))
+        : LONG
       // Most lines only cross here.
       const isCrossing = last < steps - 1 && together + ((last - first + 1) * length) / steps < long
       for (let step = first; step <= last && !isCrossing; step++) {
@@ -142,4 +147,11 @@ export class SeenLines {
       }
     }
   }
+}
+
+function lengthOf(points: readonly number[]): number {
+  let length = 0
+  for (let at = 0; at + 3 < points.length; at += 2)
+    length += Math.hypot(points[at + 2]! - points[at]!, points[at + 3]! - points[at + 1]!)
+  return length
 }

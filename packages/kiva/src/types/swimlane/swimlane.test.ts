@@ -177,6 +177,13 @@ it('edges of groups within lanes run behind no node', () => {
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
+it.each(['TB', 'LR'])('what leads back to a group is told from what comes out of it, from %s', direction => {
+  const lane = ['subgraph Build', 'code --> compile', 'end', 'compile --> test', 'test -->|red| Build']
+  const text = [`swimlane-beta ${direction}`, 'subgraph Dev', ...lane, 'test -->|green| done', 'end']
+  const { svg } = render(text.join('\n'), { measurer: fallbackMeasurer })
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
+
 it.each([
   [
     'a node',
