@@ -1,6 +1,7 @@
 // An hour in which agents work everywhere, the link breaks and falls silent, and the user stops them and goes away. What
 // is said to stand still stands still, and nothing that was stopped goes on.
 import { randomUUID } from 'node:crypto'
+import type { DemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, expect, test } from 'vitest'
 import { EVERYTHING, STOP_TOLD_MS, stopKey, stopsOf } from '@/tarn/adapter/stops'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
@@ -10,6 +11,15 @@ const EVENTS = 120
 
 let end = async () => {}
 afterEach(() => end())
+
+/** At the computer, an agent that would go on for ever. */
+const setToWork = (desktop: DemoDesktop, threadId: string) =>
+  desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: randomUUID(),
+    threadId,
+    message: { messageId: randomUUID(), role: 'user', text: 'Please hang', attachments: [] },
+  })
 
 test(`what was stopped stands still before the phone says so (seed ${seed})`, async () => {
   const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
@@ -40,13 +50,6 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
         turnId: latestTurn?.turnId,
         begunAt: Date.parse(latestTurn!.requestedAt),
       }))
-  const atComputer = (threadId: string) =>
-    desktop.ask('orchestration.dispatchCommand', {
-      type: 'thread.turn.start',
-      commandId: randomUUID(),
-      threadId,
-      message: { messageId: randomUUID(), role: 'user', text: 'Please hang', attachments: [] },
-    })
   const faults: string[] = []
   /** It was confirmed: whatever ran when it was pressed must rest by then. */
   const check = async (what: string, pressedAt: number, confirmed: Promise<unknown>, id?: string) => {
@@ -56,8 +59,8 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
   }
 
   const events = [
-    () => atComputer(oneOf(threads).id),
-    () => atComputer(oneOf(threads).id),
+    () => setToWork(desktop, oneOf(threads).id),
+    () => setToWork(desktop, oneOf(threads).id),
     function stopChat() {
       const id = oneOf(chats)
       const pressed = phone.now.command('session.cancel', { conversationId: id })
@@ -100,3 +103,24 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
   await last
   expect([faults, stops.snapshot().size, await working()]).toEqual([[], 0, []])
 }, 120_000)
+
+test('an emergency stop is not confirmed before the computer has told what works, also over a link that fell silent and goes on', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  end = async () => {
+    phone.close()
+    await desktop.close()
+  }
+  const [thread] = await desktop.threads()
+  await setToWork(desktop, thread!.id)
+  await desktop.misbehave('orchestration.subscribeShell', { kind: 'late', ms: 60_000 }, 1)
+  phone.killAndOpen()
+  await clock.advance(1000)
+  await desktop.stall()
+  await clock.advance(40_000)
+  const stopped = stopEverything(phone.connection.phone.adapters.adapterFor(phone.now.pairing!))
+  await desktop.resume()
+  await clock.advance(25_000)
+  await stopped
+  expect((await desktop.thread(thread!.id))?.session?.status).not.toBe('running')
+})

@@ -163,13 +163,16 @@ describe('reaching the computer', () => {
     const follow = () => link.stream(SHELL, {}, values => heard.push(...values))
     follow()
     const first = desktop.socket
+    link.stream('automation.subscribe', {}, () => {})
+    first.report('automation.subscribe', ['told before'])
     await desktop.clock.advance(100_000)
     const stopLater = follow()
     expect(first.isClosed).toBe(false)
-    const goesOn = vi.fn()
-    link.onOldWay(goesOn)
+    const goOn: string[] = []
+    for (const stream of [SHELL, 'automation.subscribe']) link.onOldWay(stream, () => goOn.push(stream))
     first.report(SHELL, ['all that there is'])
-    expect(goesOn).toHaveBeenCalledOnce()
+    // The first word of the other one comes only now.
+    expect(goOn).toEqual(['automation.subscribe'])
     expect(heard).toEqual(['all that there is'])
     expect(desktop.sockets.filter(socket => !socket.isClosed)).toEqual([first])
     expect(first.sent(SHELL)).toHaveLength(2)

@@ -108,8 +108,10 @@ export class TarnLink implements DesktopLink {
     return this.newWays.add(listener)
   }
 
-  onOldWay(listener: () => void): Stop {
-    return this.oldWays.add(listener)
+  onOldWay(stream: string, listener: () => void): Stop {
+    return this.oldWays.add(() => {
+      if (this.exchanges.isTelling(stream)) listener()
+    })
   }
 
   async request(

@@ -34,7 +34,7 @@ class WholeLink extends ScriptedLink implements DesktopLink {
   readonly newWays = new Listeners()
   onNewWay = (listener: () => void) => this.newWays.add(listener)
   readonly oldWays = new Listeners()
-  onOldWay = (listener: () => void) => this.oldWays.add(listener)
+  onOldWay = (_: string, listener: () => void) => this.oldWays.add(listener)
 
   hasCapability = () => true
 
