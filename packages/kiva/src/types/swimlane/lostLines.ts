@@ -1,7 +1,7 @@
 // Leads edges around what hides them, once all nodes stand: behind a node, or along an edge between others, they say
 // something untrue.
 import { type BoxRows, rowsOf } from '../../layout/boxRows.ts'
-import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
+import { indexPointsByRow, nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { routeAlong } from '../../layout/easeCorners.ts'
 import type { LayoutOptions } from '../../layout/layered/records.ts'
@@ -13,7 +13,9 @@ import { middleOf, placeLabels } from '../../scene/placeLabels.ts'
 import { edgeLine } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
+import { placeClusterTitleX } from '../../svg/regions.ts'
 import type { LaneGraph } from './laneGraph.ts'
+import { markCrossings } from './nestedGroups.ts'
 import { type Line, SeenLines } from './seenLines.ts'
 
 const MOST_ROUNDS = 3
@@ -21,6 +23,8 @@ const MOST_PARENTS = 10_000
 const ARROW = 'arrow_point'
 /** Below the title of a group. */
 const TITLE_GAP = 8
+/** It reaches so much further to the sides than what the group holds. */
+const TITLE_BEYOND = 6
 
 interface Edge extends Line {
   link: LayoutLink
@@ -199,18 +203,28 @@ class LostLines {
       return w > 0 ? [{ link, w, h, line, ...(way ? middleOf(way) : { x, y }) }] : []
     })
     if (labels.length === 0) return
-    const titles = this.graph.nodes.flatMap((node): Area[] => {
-      const [left, top] = boxEdges(node)
-      const { isGroup, parent, minW, padTop } = node
-      return isGroup && parent >= 0 ? [[left, top, left + minW, top + padTop - TITLE_GAP]] : []
-    })
-    const areas = [...this.boxes.map(({ area }) => area), ...titles, ...wallsAround(this.field)]
+    const areas = [...this.boxes.map(({ area }) => area), ...titlesOf(this.graph), ...wallsAround(this.field)]
     placeLabels(labels, new LabelGround(areas, lines))
     for (const { link, x, y } of labels) {
       link.labelX = x
       link.labelY = y
     }
   }
+}
+
+/** Of the groups within lanes, where they will stand: they keep off the edges that come in from above. */
+function titlesOf(graph: LaneGraph): Area[] {
+  markCrossings(graph)
+  const rows = new Map<number, number[]>()
+  for (const { route } of graph.links) indexPointsByRow(rows, route)
+  return graph.nodes.flatMap((node): Area[] => {
+    const { isGroup, parent, minW, padX, padTop } = node
+    const width = minW - 2 * (padX - TITLE_BEYOND)
+    if (!isGroup || parent < 0 || width <= 0) return []
+    const x = placeClusterTitleX(node, width, rows, padX)
+    const [, top] = boxEdges(node)
+    return [[x - width / 2, top, x + width / 2, top + padTop - TITLE_GAP]]
+  })
 }
 
 const hasBends = ({ route }: Edge) => route.some((axis, at) => at % 3 === 2 && axis !== route[2])

@@ -269,3 +269,11 @@ it('what edges say covers no title of a group', () => {
   const svg = draw('subgraph Shop', 'order -->|paid| pack', ...group, 'Fulfilment -->|lost| order', 'end')
   expect(textFaults(svg, fallbackMeasurer)).toEqual([])
 })
+
+it('what edges say covers no title that steps aside for them', () => {
+  const group = ['subgraph Follow-up', 'check', 'test', 'end']
+  const edges = ['order -->|yes| pay', 'order -->|later on| test']
+  const text = ['swimlane-beta LR', 'subgraph Shop', ...group, ...edges, 'end']
+  const { svg } = render(text.join('\n'), { measurer: fallbackMeasurer })
+  expect(textFaults(svg, fallbackMeasurer)).toEqual([])
+})
