@@ -124,22 +124,26 @@ test('links and file names open by what they lead to', async () => {
 })
 
 test('a relative name becomes a file once the computer knows it', async () => {
-  const known = new Map<string, string | null>([['known.ts', '/p/known.ts']])
-  const ask = vi.fn(async (path: string) => (path === 'asked.ts' ? '/p/asked.ts' : null))
+  const known = new Map<string, string | null>([
+    ['known.ts', '/p/known.ts'],
+    ['made-since.ts', null],
+  ])
+  const ask = vi.fn(async (path: string) => (path === 'draft.final' ? null : `/p/${path}`))
   const check: FileCheck = Object.assign(ask, { peek: (path: string) => known.get(path) })
   const openFile = vi.fn()
   const { host } = await show(
     <FileOpener value={openFile}>
       <MarkdownFileCheck value={check}>
-        <Markdown text="`known.ts` `asked.ts:2` `draft.final`" />
+        <Markdown text="`known.ts` `asked.ts:2` `draft.final` `made-since.ts`" />
       </MarkdownFileCheck>
     </FileOpener>,
   )
-  expect(ask.mock.calls).toEqual([['asked.ts'], ['draft.final']])
+  expect(ask.mock.calls).toEqual([['asked.ts'], ['draft.final'], ['made-since.ts']])
   for (const element of pressables(host, 'link')) element.click()
   expect(openFile.mock.calls).toEqual([
     ['/p/known.ts', undefined],
     ['/p/asked.ts', 2],
+    ['/p/made-since.ts', undefined],
   ])
 })
 

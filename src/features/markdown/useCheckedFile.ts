@@ -5,13 +5,13 @@ import { type FileCheck, MarkdownFileCheck } from './contexts'
 /** Null until the computer has found it, and where there is none. An empty path asks for nothing. */
 export function useCheckedFile(path: string): string | null {
   const check = use(MarkdownFileCheck)
-  const [answer, setAnswer] = useState<{ path: string; check: FileCheck; found: string | null } | null>(null)
+  const [answer, setAnswer] = useState<{ path: string; check: FileCheck; found: string } | null>(null)
   useEffect(() => {
-    if (!path || !check || check.peek(path) !== undefined) return
+    if (!path || !check || check.peek(path)) return
     let asked = true
     check(path).then(
       found => {
-        if (asked) setAnswer({ path, check, found })
+        if (asked && found) setAnswer({ path, check, found })
       },
       () => {},
     )
@@ -19,8 +19,7 @@ export function useCheckedFile(path: string): string | null {
       asked = false
     }
   }, [path, check])
+  if (answer?.path === path && answer.check === check) return answer.found
   // A name that was asked for before shows in its final form at once.
-  const known = path ? check?.peek(path) : null
-  if (known !== undefined) return known
-  return answer?.path === path && answer.check === check ? answer.found : null
+  return (path && check?.peek(path)) || null
 }

@@ -24,3 +24,13 @@ test('a failed question teaches nothing', async () => {
   const check = createFileCheck('place 2', resolve)
   expect([await check('a'), check.peek('a'), await check('a')]).toEqual([null, undefined, '/home/a'])
 })
+
+test('a file that an agent names before it makes it is found when it is named again', async () => {
+  vi.useFakeTimers()
+  const resolve = vi.fn().mockResolvedValueOnce([null]).mockResolvedValue(['/home/a'])
+  const check = createFileCheck('place 3', resolve)
+  expect([await check('a'), await check('a'), check.peek('a')]).toEqual([null, null, null])
+  vi.advanceTimersByTime(1000)
+  expect([await check('a'), check.peek('a')]).toEqual(['/home/a', '/home/a'])
+  vi.useRealTimers()
+})

@@ -5,11 +5,13 @@ import type { FileCheck } from '@/features/markdown/contexts'
 /** The computer answers no more of one request. */
 const MOST_PATHS = 50
 const MOST_PLACES = 32
+/** So long no file is there. Agents name what they are about to make: whoever names it later asks again. */
+const MISSING_MS = 1000
 
 /** Paths in the order asked, absolute or from the chat's folder; null where there is no such file. */
 export type ResolveFiles = (paths: readonly string[]) => Promise<readonly (string | null)[]>
 
-type Known = Map<string, string | null>
+type Known = Map<string, { found: string | null; at: number }>
 const places = new Map<string, Known>()
 
 function knownAt(place: string): Known {
@@ -30,7 +32,7 @@ export function createFileCheck(place: string, resolve: ResolveFiles): FileCheck
     try {
       const found = await resolve(asked.map(({ path }) => path))
       for (const [index, { path, answer }] of asked.entries()) {
-        known.set(path, found[index] ?? null)
+        known.set(path, { found: found[index] ?? null, at: Date.now() })
         answer(found[index] ?? null)
       }
     } catch {
@@ -48,7 +50,7 @@ export function createFileCheck(place: string, resolve: ResolveFiles): FileCheck
 
   const check = (path: string): Promise<string | null> => {
     const answer = known.get(path)
-    if (answer !== undefined) return Promise.resolve(answer)
+    if (answer && (answer.found || Date.now() - answer.at < MISSING_MS)) return Promise.resolve(answer.found)
     const asked = underWay.get(path)
     if (asked) return asked
     if (batch.length === 0) queueMicrotask(flush)
@@ -56,5 +58,5 @@ export function createFileCheck(place: string, resolve: ResolveFiles): FileCheck
     underWay.set(path, asking)
     return asking
   }
-  return Object.assign(check, { peek: (path: string) => known.get(path) })
+  return Object.assign(check, { peek: (path: string) => known.get(path)?.found })
 }
