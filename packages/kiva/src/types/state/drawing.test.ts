@@ -245,6 +245,23 @@ it.each([
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
+it('transitions run to a bar without a detour', () => {
+  const lines = [...'ABCDE'].map(task => `${task} --> j`)
+  const { transitions } = layoutOf('direction LR', 'state j <<join>>', ...lines, 'note right of j : all')
+  for (const { link } of transitions.slice(0, lines.length)) {
+    const places = link.route.filter((_, at) => at % 3 === 1)
+    const sorted = places.toSorted((a, b) => (a - b) * Math.sign(places.at(-1)! - places[0]!))
+    expect(places).toEqual(sorted)
+  }
+})
+
+it('a transition past what others lead to leaves a bar beside them', () => {
+  const lines = ['f --> A', 'A --> j', 'f --> B', 'B --> j', 'f --> j', 'f --> A : again']
+  const { transitions } = layoutOf('state f <<fork>>', 'state j <<join>>', ...lines)
+  const [toB, past] = [transitions[2]!.link.route, transitions[4]!.link.route]
+  expect(Math.sign(past[0]! - toB[0]!)).toBe(Math.sign(past[3]! - toB[3]!))
+})
+
 it('turns where it is too wide', () => {
   const lines = ['direction LR', ...Array.from({ length: 8 }, (_, at) => `Step${at} --> Step${at + 1}`)]
   const wide = drawn(lines).width

@@ -49,13 +49,16 @@ function partOnBar(
   room: number,
   items: readonly StateItem[],
 ): void {
-  for (const { link, at, side } of ends) {
+  const sorted = ends.map(end => {
+    const { link, at, side } = end
     const along = side & 1
+    const from = findWay(end)
     const neighbour = link.route[at + (at === 0 ? 3 : -3) + along]!
-    link.route[at + along] = clampToRange(neighbour, middle - room, middle + room)
-  }
+    const own = clampToRange(neighbour, middle - room, middle + room)
+    link.route[at + along] = own
+    return { end, from, own }
+  })
   if (!meetInOnePoint(ends, NEAR_ON_BAR)) return
-  const sorted = ends.map(end => ({ end, from: findWay(end), own: placeOf(end) }))
   sorted.sort((a, b) => a.from - b.from)
   let length = 0
   const offsets = sorted.map(({ own }, index) => {
@@ -82,7 +85,7 @@ function partOnBar(
   const starts = runs.flatMap(({ start, count }) => Array<number>(count).fill(start))
   sorted.forEach(({ end }, index) => {
     const start = clampToRange(starts[index]!, middle - room, middle + room - length * scale)
-    moveEnd(end, start + offsets[index]! * scale, items)
+    moveEnd(end, start + offsets[index]! * scale, items, 2 * room)
   })
 }
 
