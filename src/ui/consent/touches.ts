@@ -71,9 +71,12 @@ const isHarmless = (button: Pressable | null) =>
   (button.opens ||
     [t('Back'), t('Close'), t('Next'), t('Menu'), t('Menu, new replies')].includes(button.words))
 
+/** Whoever hits it again and again never rests, and must be heard. */
+const isUrgent = (button: Pressable | null) => button?.words === t('Emergency stop')
+
 function isMeant(touch: Touch, whatLiesAt: WhatLiesAt): boolean {
   const pressed = whatLiesAt(touch.x, touch.y)
-  if (touch.at < answerableAt || !hasRested(touch.at)) return isHarmless(pressed)
+  if (touch.at < answerableAt || !hasRested(touch.at)) return isHarmless(pressed) || isUrgent(pressed)
 
   const pause = lastTap ? touch.at - lastTap.at : QUICK_MS
   if (lastTap && pause < QUICK_MS && isNear(touch, lastTap, SAME_PLACE)) {
