@@ -8,6 +8,7 @@ import { cpuTime } from '../../testing/cpuTime.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
 import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { areaOf, readDrawing } from '../../testing/readDrawing.ts'
 import { layoutClassDiagram } from './layoutClassDiagram.ts'
 import { packClassComponents } from './packComponents.ts'
 import { parseClassDiagram } from './parseClassDiagram.ts'
@@ -248,6 +249,12 @@ it('the mark of a loop is at no other loop of its class', () => {
     const svg = draw(`direction ${direction}`, 'Node o-- Node : children', 'Node --> Node : parent')
     expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
   }
+})
+
+it('a loop runs around those before it, whatever their marks', () => {
+  const { lines } = readDrawing(draw('Node *-- Node : children', 'Node --> Node : parent'), fallbackMeasurer)
+  const [inner, outer] = lines.map(({ points }) => areaOf(points).right)
+  expect(outer! - inner!).toBeGreaterThan(4)
 })
 
 it('cardinalities of several loops at one class can be told apart', () => {

@@ -150,11 +150,11 @@ function pathOf(relation: Relation, scene: ClassScene): EdgeEnds | undefined {
   const [start, end] = [edge.arrowTypeStart, edge.arrowTypeEnd].map(relationMarkerInset) as [number, number]
   if (loop < 0) return link.route.length < 6 ? undefined : buildEdgePath(link.route, undefined, start, end)
   const { at, foot, side } = loopPlace(relation, scene)
-  const reach = LOOP_REACH + 8 * loop
+  const reach = LOOP_REACH + 8 * (loop + 1)
   const [[sx, sy], [ex, ey]] = [at(0, -foot), at(0, foot)]
   const [x0, y0] = at(start, -foot)
-  const [x1, y1] = at(reach + start, -foot)
-  const [x2, y2] = at(reach + end, foot)
+  const [x1, y1] = at(reach, -foot)
+  const [x2, y2] = at(reach, foot)
   const [x3, y3] = at(end, foot)
   const [dx, dy] = side === 1 ? [-1, 0] : [0, -1]
   const d = path`M${x0},${y0}C${x1},${y1} ${x2},${y2} ${x3},${y3}`
