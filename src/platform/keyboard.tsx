@@ -83,12 +83,13 @@ export function KeyboardAvoidingView({
 
 export type KeyboardEvent = 'will-show' | 'did-show' | 'will-hide' | 'did-hide'
 
-export function onKeyboardEvent(listener: (event: KeyboardEvent) => void): () => void {
+/** Tells also how much of the window it covers, or will. */
+export function onKeyboardEvent(listener: (event: KeyboardEvent, height: number) => void): () => void {
   const heard = [
-    KeyboardEvents.addListener('keyboardWillShow', () => listener('will-show')),
-    KeyboardEvents.addListener('keyboardDidShow', () => listener('did-show')),
-    KeyboardEvents.addListener('keyboardWillHide', () => listener('will-hide')),
-    KeyboardEvents.addListener('keyboardDidHide', () => listener('did-hide')),
+    KeyboardEvents.addListener('keyboardWillShow', ({ height }) => listener('will-show', height)),
+    KeyboardEvents.addListener('keyboardDidShow', ({ height }) => listener('did-show', height)),
+    KeyboardEvents.addListener('keyboardWillHide', () => listener('will-hide', 0)),
+    KeyboardEvents.addListener('keyboardDidHide', () => listener('did-hide', 0)),
   ]
   return () => {
     for (const each of heard) each.remove()
@@ -98,13 +99,7 @@ export function onKeyboardEvent(listener: (event: KeyboardEvent) => void): () =>
 /** How much of the window it covers, for what is laid out anew when it comes or goes. */
 export function useKeyboardHeight(): number {
   const [height, setHeight] = useState(() => Keyboard.metrics()?.height ?? 0)
-  useEffect(() => {
-    const shown = KeyboardEvents.addListener('keyboardWillShow', event => setHeight(event.height))
-    const hidden = KeyboardEvents.addListener('keyboardWillHide', () => setHeight(0))
-    return () => {
-      shown.remove()
-      hidden.remove()
-    }
-  }, [])
+  // What is drawn while it moves hears only the end of that.
+  useEffect(() => onKeyboardEvent((_, covered) => setHeight(covered)), [])
   return height
 }

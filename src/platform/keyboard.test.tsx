@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { Keyboard } from 'react-native'
+import { expect, test, vi } from 'vitest'
+import { useKeyboardHeight } from './keyboard.tsx'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+type Heard = (event: { height: number }) => void
+const phone = vi.hoisted(() => ({ heard: new Map<string, Heard>() }))
+vi.mock('react-native-keyboard-controller', () => ({
+  useReanimatedKeyboardAnimation: null,
+  KeyboardEvents: {
+    addListener(name: string, tell: Heard) {
+      phone.heard.set(name, tell)
+      return { remove: () => phone.heard.delete(name) }
+    },
+  },
+}))
+
+const Covered = () => useKeyboardHeight()
+
+test.each([
+  ['goes down', 300, 'keyboardDidHide', 0],
+  ['rises', 0, 'keyboardDidShow', 300],
+])('what is drawn while the keyboard %s knows its room once that is over', async (_, before, end, after) => {
+  Object.assign(Keyboard, { metrics: () => ({ height: before }) })
+  const page = document.createElement('div')
+  const root = createRoot(page)
+  await act(async () => root.render(<Covered />))
+  expect(page.textContent).toBe(`${before}`)
+  await act(async () => phone.heard.get(end)?.({ height: after }))
+  expect(page.textContent).toBe(`${after}`)
+  await act(async () => root.unmount())
+})
