@@ -140,27 +140,37 @@ export function laneGraphOf(
   }
 }
 
-/** Each lane, and behind one that is parted its groups, parted as well or not. */
+/** Each lane, or if it is parted its groups, parted as well or not, and what else it holds where that was written. */
 function partLanes(
   nodes: readonly LayoutNode[],
   lanes: readonly number[],
   parted: ReadonlySet<number>,
   isFilledGroup: (index: number) => boolean,
 ): { group: number; lane: number }[] {
+  /** Of each lane and group, the last ones first. `~group` stands for what else that one holds. */
   const groups = new Map<number, number[]>()
-  const hasOthers = new Set<number>()
+  const firstNode = new Map<number, number>()
+  const firstOther = new Map<number, number>()
   nodes.forEach(({ parent }, index) => {
-    if (!isFilledGroup(index)) hasOthers.add(parent)
-    else if (groups.has(parent)) groups.get(parent)!.push(index)
-    else groups.set(parent, [index])
+    if (isFilledGroup(index)) {
+      if (groups.has(parent)) groups.get(parent)!.push(index)
+      else groups.set(parent, [index])
+      return
+    }
+    if (!firstOther.has(parent)) firstOther.set(parent, index)
+    for (let at = parent; at >= 0 && !firstNode.has(at); at = nodes[at]!.parent) firstNode.set(at, index)
   })
+  for (const [group, other] of firstOther) {
+    const own = groups.get(group)
+    own?.splice(own.findLastIndex(each => firstNode.get(each)! > other) + 1, 0, ~group)
+  }
   return lanes.flatMap(lane => {
     const strips: { group: number; lane: number }[] = []
     const left = [lane]
-    for (let group = left.pop(); group !== undefined; group = left.pop()) {
-      const own = (parted.has(group) && groups.get(group)) || []
-      if (hasOthers.has(group) || own.length === 0) strips.push({ group, lane })
-      left.push(...own)
+    for (let part = left.pop(); part !== undefined; part = left.pop()) {
+      const own = parted.has(part) && groups.get(part)
+      if (own) left.push(...own)
+      else strips.push({ group: part < 0 ? ~part : part, lane })
     }
     return strips
   })

@@ -11,6 +11,7 @@ import { parsePathData } from '../../svg/polyline.ts'
 import { agentDiagram } from '../../testing/agentDiagrams.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { readDrawing } from '../../testing/readDrawing.ts'
 import { textFaults } from '../../testing/textFaults.ts'
 import { layoutLanes } from './layoutLanes.ts'
 import { laneBoundaryPoint } from './nestedGroups.ts'
@@ -224,12 +225,15 @@ it.each([
   expect(lanesOf(svg)).toHaveLength(2)
 })
 
-it('groups beside each other in a lane keep their order', () => {
+it('groups and other boxes beside each other in a lane keep their order', () => {
   const groups = ['First', 'Second', 'Third'].map(name => `subgraph ${name}\n${name}1 --> ${name}2\nend`)
-  const svg = draw('subgraph Shop', ...groups, 'end')
-  const lefts = [...svg.matchAll(/kiva-cluster" data-id="(\w+)"[^>]*><rect x="([^"]+)"/g)]
-  expect(lefts.sort((a, b) => Number(a[2]) - Number(b[2])).map(([, name]) => name)).toEqual([
+  const svg = draw('subgraph Shop', groups[0]!, 'box', ...groups.slice(1), 'end')
+  const boxes = readDrawing(svg, fallbackMeasurer).items.filter(
+    ({ id }) => /^[a-z]+$/i.test(id) && id !== 'Shop',
+  )
+  expect(boxes.sort((a, b) => a.area.left - b.area.left).map(({ id }) => id)).toEqual([
     'First',
+    'box',
     'Second',
     'Third',
   ])
