@@ -92,6 +92,8 @@ test('whoever answers a page slowly has its next questions too, also after a no,
   const tell = vi.fn((text: unknown) => void String(text))
   vi.stubGlobal('alert', tell)
   const now = vi.spyOn(performance, 'now').mockReturnValue(0)
+  const print = vi.fn(() => void now.mockReturnValue(performance.now() + 2000))
+  vi.stubGlobal('print', print)
   vi.stubGlobal('confirm', new Function('return function ask() { return ask.caller }')())
   new Function((phone.tell as never as Given).injectedJavaScriptBeforeContentLoaded)()
   expect(window.confirm()).toBe(null)
@@ -102,31 +104,36 @@ test('whoever answers a page slowly has its next questions too, also after a no,
   expect([first, ...more]).toEqual(['Ada', '', null, 'Lamp', null, null, null, null, null, null])
   expect(answers).toEqual(['Too much'])
   expect(window.confirm()).toBe(false)
-  isActive = true
-  window.dispatchEvent(new Event('click'))
-  isActive = false
+  const tap = () => {
+    isActive = true
+    window.dispatchEvent(new Event('click'))
+    isActive = false
+  }
+  tap()
   expect(window.prompt()).toBe('Too much')
-  for (let question = 0; question < 10; question++) answers.push(null)
+  answers.push(...Array.from({ length: 100 }, () => null))
   vi.spyOn(answers, 'shift').mockImplementation(() => {
     now.mockReturnValue(performance.now() + 2000)
     return answers.pop()
   })
-  for (let question = 0; question < 10; question++) window.prompt('Each is read')
-  expect(answers).toEqual([])
+  for (let question = 0; question < 100; question++) window.prompt('Each is read')
+  expect(answers).toHaveLength(70)
+  tap()
   tell.mockClear()
-  for (let minute = 1; minute < 10; minute++) {
-    now.mockReturnValue(minute * 60_000)
+  for (let round = 1; round < 10; round++) {
+    now.mockReturnValue(performance.now() + 9000)
     window.alert('A timer has ended')
   }
   for (let more = 0; more < 10; more++) window.alert('All at once')
   expect(tell).toHaveBeenCalledTimes(9 + 3)
-  isActive = true
-  window.dispatchEvent(new Event('click'))
-  isActive = false
+  tap()
   tell.mockClear()
   const slow = { toString: () => String(now.mockReturnValue(performance.now() + 2000)) }
   for (let more = 0; more < 10; more++) window.alert(slow as never)
   expect(tell).toHaveBeenCalledTimes(3)
+  tap()
+  for (let more = 0; more < 10; more++) window.print()
+  expect(print).toHaveBeenCalledTimes(3)
   now.mockRestore()
 })
 

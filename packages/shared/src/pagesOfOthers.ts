@@ -55,11 +55,11 @@ const DIALOGS = `{
   // A tap allows the next few, however late: a timer has to end first, or a file to be found. So does each yes.
   let left = 0
   const renew = () => {
-    if (isUsed?.()) left = 3
+    if (isUsed?.()) left = 30
   }
   addEventListener('click', renew, true)
-  // Only what is clicked away at once, right after another one, counts: that is how somebody wants to get out. Whoever
-  // reads a question answers it, and after a while of quiet it may be the fourth timer.
+  // What is clicked away at once, right after another one, counts most: that is how somebody wants to get out. Whoever
+  // reads a question answers it, and after a while of quiet it may be the fourth timer. To print takes its time anyway.
   const now = performance.now.bind(performance)
   let quietSince = 0
   // A text that is an object could ask again while it is read, and each of those would be let through before the first.
@@ -70,15 +70,15 @@ const DIALOGS = `{
     const show = window[name]
     window[name] = (...texts) => {
       if (!isAsking) renew()
-      if (isAsking || !left) return name === 'confirm' ? false : null
+      if (isAsking || left <= 0) return name === 'confirm' ? false : null
       isAsking = true
       try {
         const text = read(texts[0])
         const preset = read(texts[1])
         const shownAt = now()
         const answer = texts.length > 0 ? show(text, preset) : show()
-        if (answer || answer === '') left = 3
-        else if (shownAt - quietSince < 10_000 && now() - shownAt < 1500) left--
+        if (answer || answer === '') left = 30
+        else if (shownAt - quietSince < 5000) left -= name === 'print' || now() - shownAt < 1500 ? 10 : 1
         return answer
       } finally {
         isAsking = false
