@@ -185,13 +185,21 @@ test('a harmless one draws its chart with a public library, remembers it and sho
   await desktop.close()
 })
 
-test('in the page that phones put around a text, its scripts lead to its own places', async ({ page }) => {
+test('in the page that phones put around a text, its scripts lead to its own places, and back from those of its links', async ({
+  page,
+}) => {
   page.once('dialog', dialog => dialog.accept())
   const button = `<button onclick="if (confirm('By dusk?')) location.href = '#/dusk'">By dusk</button>`
-  await page.setContent(pageAround(`<form action="/ships">${button}</form>`, 'Ships'))
+  const links = `<a href="#/dawn">By dawn</a><a onclick="go(-1)">Back</a><script>const go = by => history.go(by)</script>`
+  await page.setContent(pageAround(`<form action="/ships">${button}</form>${links}`, 'Ships'))
   const app = page.frameLocator('iframe')
+  const isAt = (place: string) => expect.poll(() => page.frames()[1]?.url()).toBe(`about:srcdoc#/${place}`)
   await app.getByRole('button').click()
-  await expect.poll(() => page.frames()[1]?.url()).toBe('about:srcdoc#/dusk')
+  await isAt('dusk')
+  await app.getByText('By dawn').click()
+  await isAt('dawn')
+  await app.getByText('Back').click()
+  await isAt('dusk')
   await expect(app.getByRole('button')).toBeVisible()
 })
 

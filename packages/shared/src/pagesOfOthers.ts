@@ -220,7 +220,8 @@ export function guardedPage(html: string, more = KEEP_PLACE): string {
   // Without this mark pages are drawn as they were before there was one; behind the guard it wouldn't count.
   const mark = /<!doctype/i.test(html.slice(0, 1000)) ? '<!doctype html>' : ''
   const text = html.replace(HIDING, '$&_').replace(SHORTENED, '$&https:')
-  return `${mark}<script>${PAGE_GUARD}\n${MEMORY}\n${more}</script>${text}`
+  // In braces it takes no name away from the page's own scripts.
+  return `${mark}<script>${PAGE_GUARD}\n${MEMORY}\n{${more}}</script>${text}`
 }
 
 /** The same for a page without an address, whose links lead nowhere but to its own places. */
@@ -233,6 +234,16 @@ for (const name of ['pushState', 'replaceState']) {
   history[name] = (state, title, url) =>
     write.call(history, state, title, String(url ?? location.hash).replace(/^[^#]*/, 'about:srcdoc'))
 }
+// The way back from a link isn't in the history, where the page's own button would look for it.
+const views = []
+const { go } = history
+history.back = () => history.go(-1)
+history.go = by => {
+  const [from, to] = (by === -1 && views.at(-1)) || []
+  if (to !== location.hash) return go.call(history, by)
+  views.pop()
+  location.replace('about:srcdoc#' + from.slice(1))
+}
 addEventListener('click', event => {
   const link = ${TAPPED}
   if (!link?.hasAttribute('href') || event.defaultPrevented) return
@@ -240,7 +251,9 @@ addEventListener('click', event => {
   const [start, id] = link.getAttribute('href').split('#')
   if (start !== '' || id === undefined) return
   // Many an app shows another of its views then. Back leads out of it all the same.
+  const from = location.hash
   location.replace('about:srcdoc#' + id)
+  if (location.hash !== from) views.push([from, location.hash])
   document.getElementById(decodeURIComponent(id))?.scrollIntoView()
 })`
 
