@@ -72,7 +72,7 @@ export class TarnAdapter implements Computer {
     this.phone = phone
     this.link = phone.openLink(credentials)
     this.live = new TarnLive(this.link, phone.clock)
-    this.link.onOldWay('orchestration.subscribeShell', () => this.live.timesToldWhole++)
+    this.link.onOldWay('orchestration.subscribeShell', () => this.live.followAnew())
     this.models = new ModelCache(this.link, this.live, phone.clock)
     this.choices = new ModelChoices(this.live, this.models)
     this.branches = new Branches(this.link, phone.clock)

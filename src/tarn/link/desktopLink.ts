@@ -50,8 +50,8 @@ export interface DesktopLink {
   /** A new connection serves. What began before and goes to the computer beside the link may never get there. */
   onNewWay(listener: () => void): Stop
   /**
-   * The connection that had fallen silent serves on, before the state says so, and nothing was missed that `stream` tells.
-   * Not told while its first word is still due.
+   * The connection that had fallen silent serves on, before the state says so. What `stream` missed comes bit by bit. Not
+   * told while its first word is still due.
    */
   onOldWay(stream: string, listener: () => void): Stop
   /** What the computer said it can do when the link was last negotiated. */

@@ -32,17 +32,14 @@ export class TarnLive {
   private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
   private orderReadAt = 0
   private readonly orders = new NewestAnswer()
-  /**
-   * How often the computer told everything anew: on each new link, before any change. A link that falls silent and goes
-   * on counts as well, since what it told still holds.
-   */
+  /** How often the computer told everything anew: on each new link, before any change. */
   timesToldWhole = 0
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses
   private followedTasks: LiveTasks | null = null
   private followedTodos: LiveTodos | null = null
   private followedShares: LiveGuestShares | null = null
-  private readonly stopShell: Stop
+  private stopShell: Stop
   private readonly link: LiveLink
   private readonly clock: Clock
 
@@ -51,9 +48,17 @@ export class TarnLive {
     this.clock = clock
     this.openThreads = new OpenThreads(link, clock)
     this.statuses = new ProviderStatuses(link)
-    this.stopShell = follow(link, 'orchestration.subscribeShell', {}, shellItem, items =>
-      this.applyShell(items),
-    )
+    this.stopShell = this.followShell()
+  }
+
+  private followShell(): Stop {
+    return follow(this.link, 'orchestration.subscribeShell', {}, shellItem, items => this.applyShell(items))
+  }
+
+  /** For after a silence: its news come bit by bit, and until all are here, what works may have ended long ago. */
+  followAnew(): void {
+    this.stopShell()
+    this.stopShell = this.followShell()
   }
 
   dispose(): void {

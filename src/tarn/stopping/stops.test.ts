@@ -214,15 +214,21 @@ test('a stop of everything is confirmed at once also where the chat on screen re
   }
 })
 
-test('a stop of everything is confirmed over a link that fell silent and goes on', async () => {
-  works({})
+test('over a link that fell silent and goes on, a stop ends nothing that was begun since, and is confirmed', async () => {
+  const shell = () => computer.link.following('orchestration.subscribeShell')[0]
+  const followed = shell()
   computer.link.become('offline')
-  const stopped = stopEverything(computer.adapter)
+  const stopped = Promise.all([stopEverything(computer.adapter), stopLamp()])
+  await computer.clock.advance(120_000)
   computer.link.oldWays.tell()
   computer.link.become('open')
+  await settle()
+  // What waited on the way comes bit by bit. Only when asked anew does the computer tell all at once.
+  expect(shell()).not.toBe(followed)
+  works({ lamp: 'new' }, at())
   await computer.clock.advance(1000)
-  expect(shown(EVERYTHING)).toBeUndefined()
   await stopped
+  expect(interrupted()).toEqual([])
 })
 
 test('who is waked by a stop of everything is stopped as well, also when that took minutes to get there', async () => {
