@@ -1,5 +1,6 @@
 // Groups within lanes lie around what they hold, and edges may end on them.
 import { rowsOf } from '../../layout/boxRows.ts'
+import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutNode } from '../../layout/cluster/records.ts'
 import type { Area } from '../../layout/ways.ts'
 import { boxEdges } from '../../scene/grounds.ts'
@@ -76,18 +77,31 @@ export function crowdedGroups({ nodes, links, parted }: LaneGraph): ReadonlySet<
   return crowded
 }
 
-/** Straight from border to border. */
+/** From border to border. */
 export function routeGroupEdges({ nodes, links }: LaneGraph): void {
   for (const link of links) {
     if (link.route.length > 0 || link.src === link.dst) continue
     const [source, target] = [nodes[link.src]!, nodes[link.dst]!]
-    const [x0, y0] = laneBoundaryPoint(source, target)
-    const [x1, y1] = laneBoundaryPoint(target, source)
-    const axis = Math.abs(x1 - x0) > Math.abs(y1 - y0) ? 1 : 0
+    const beside = Math.abs(source.x - target.x) - (source.w + target.w) / 2
+    const below = Math.abs(source.y - target.y) - (source.h + target.h) / 2
+    // A group doesn't face what it holds.
+    const facing = Math.max(beside, below) < 0 ? undefined : Number(beside > below)
+    const [x0, y0] = endOf(source, target, facing)
+    const [x1, y1] = endOf(target, source, facing)
+    const axis = facing ?? Number(Math.abs(x1 - x0) > Math.abs(y1 - y0))
     link.route = [x0, y0, axis, x1, y1, axis]
     link.labelX = (x0 + x1) / 2
     link.labelY = (y0 + y1) / 2
   }
+}
+
+/** On the side that faces the other box: the head of an arrow that runs along a border is half hidden. */
+function endOf(box: LayoutNode, other: LayoutNode, facing: number | undefined): [number, number] {
+  const point = laneBoundaryPoint(box, other)
+  if (facing === undefined || nodeSideOfPoint(point, 0, box) % 2 === facing) return point
+  const [partX, partY] = facing === 1 ? [2, 4] : [4, 2]
+  const [wayX, wayY] = [Math.sign(other.x - box.x), Math.sign(other.y - box.y)]
+  return [box.x + (wayX * box.w) / partX, box.y + (wayY * box.h) / partY]
 }
 
 /** The titles of groups keep off the points at which edges pass their upper borders. */

@@ -185,6 +185,17 @@ it.each(['TB', 'LR'])('what leads back to a group is told from what comes out of
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
+it.each(['TB', 'LR'])('a node hides no arrowhead of what comes from a group, from %s', direction => {
+  const lane = ['subgraph Repair', 'restart --> check --> scale', 'end', 'Repair --> report[Write a report]']
+  const text = [`swimlane-beta ${direction}`, 'subgraph Ops', ...lane, 'end'].join('\n')
+  const { lines, items } = readDrawing(render(text, { measurer: fallbackMeasurer }).svg, fallbackMeasurer)
+  const [head] = lines.find(({ id }) => id === 'L_Repair_report_0')!.marks
+  const { area } = items.find(({ id }) => id === 'report')!
+  const across = Math.min(head!.right, area.right) - Math.max(head!.left, area.left)
+  const down = Math.min(head!.bottom, area.bottom) - Math.max(head!.top, area.top)
+  expect(Math.min(across, down)).toBeLessThan(1)
+})
+
 it.each([
   [
     'a node',
