@@ -190,7 +190,7 @@ test('in the page that phones put around a text, its scripts lead to its own pla
 }) => {
   page.once('dialog', dialog => dialog.accept())
   const button = `<button onclick="if (confirm('By dusk?')) location.href = '#/dusk'">By dusk</button>`
-  const links = `<a href="#/dawn">By dawn</a><a onclick="go(-1)">Back</a><script>const go = by => history.go(by)</script>`
+  const links = `<a href="#/dawn">By dawn</a><a onclick="go(-1)">Back</a><b onclick="history.pushState(1, '')">Picture</b><script>const go = by => history.go(by)</script>`
   await page.setContent(pageAround(`<form action="/ships">${button}</form>${links}`, 'Ships'))
   const app = page.frameLocator('iframe')
   const isAt = (place: string) => expect.poll(() => page.frames()[1]?.url()).toBe(`about:srcdoc#/${place}`)
@@ -198,6 +198,11 @@ test('in the page that phones put around a text, its scripts lead to its own pla
   await isAt('dusk')
   await app.getByText('By dawn').click()
   await isAt('dawn')
+  await app.getByText('Picture').click()
+  await app.getByText('Back').click()
+  await expect
+    .poll(() => page.frames()[1]?.evaluate(() => [history.state, location.hash]))
+    .toEqual([null, '#/dawn'])
   await app.getByText('Back').click()
   await isAt('dusk')
   await expect(app.getByRole('button')).toBeVisible()

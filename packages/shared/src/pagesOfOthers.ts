@@ -231,9 +231,13 @@ const FOLLOW_LINKS = `${KEEP_PLACE}
 // Any other address is refused, and the script would end there.
 for (const name of ['pushState', 'replaceState']) {
   const write = history[name]
-  history[name] = (state, title, url) =>
+  history[name] = (state, title, url) => {
     write.call(history, state, title, String(url ?? location.hash).replace(/^[^#]*/, 'about:srcdoc'))
+    // A picture opened over a view is left by the history's own way. An iPhone's web view has none.
+    if (name === 'pushState' && history.length > 1) views.push([])
+  }
 }
+addEventListener('popstate', () => views.at(-1)?.length || views.pop())
 // The way back from a link isn't in the history, where the page's own button would look for it.
 const views = []
 const { go } = history
