@@ -191,13 +191,18 @@ test('in the page that phones put around a text, its scripts lead to its own pla
   page.once('dialog', dialog => dialog.accept())
   const button = `<button onclick="if (confirm('By dusk?')) location.href = '#/dusk'">By dusk</button>`
   const links = `<a href="#/dawn">By dawn</a><a onclick="go(-1)">Back</a><b onclick="history.pushState(1, '')">Picture</b><script>const go = by => history.go(by)</script>`
-  await page.setContent(pageAround(`<form action="/ships">${button}</form>${links}`, 'Ships'))
+  await page.setContent(
+    pageAround(`<form action="/ships">${button}</form>${links}<p style="height:200vh">`, 'Ships'),
+  )
   const app = page.frameLocator('iframe')
   const isAt = (place: string) => expect.poll(() => page.frames()[1]?.url()).toBe(`about:srcdoc#/${place}`)
   await app.getByRole('button').click()
   await isAt('dusk')
+  const scrollTo = (top: number) => page.frames()[1]?.evaluate(to => window.scrollTo(0, to), top)
+  await scrollTo(9)
   await app.getByText('By dawn').click()
   await isAt('dawn')
+  await scrollTo(0)
   await app.getByText('Picture').click()
   await app.getByText('Back').click()
   await expect
@@ -205,6 +210,7 @@ test('in the page that phones put around a text, its scripts lead to its own pla
     .toEqual([null, '#/dawn'])
   await app.getByText('Back').click()
   await isAt('dusk')
+  await expect.poll(() => page.frames()[1]?.evaluate(() => window.scrollY)).toBe(9)
   await expect(app.getByRole('button')).toBeVisible()
 })
 

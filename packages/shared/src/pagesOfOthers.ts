@@ -241,11 +241,14 @@ addEventListener('popstate', () => views.at(-1)?.length || views.pop())
 // The way back from a link isn't in the history, where the page's own button would look for it.
 const views = []
 const { go } = history
+const { scrollTo } = window
 history.back = () => history.go(-1)
 history.go = by => {
-  const [from, to] = (by === -1 && views.at(-1)) || []
+  const [to, from, top] = (by === -1 && views.at(-1)) || []
   if (to !== location.hash) return go.call(history, by)
   views.pop()
+  // Where the user was in a long list, once the page has drawn it again.
+  addEventListener('hashchange', () => requestAnimationFrame(() => scrollTo(0, top)), { once: true })
   location.replace('about:srcdoc#' + from.slice(1))
 }
 addEventListener('click', event => {
@@ -255,9 +258,9 @@ addEventListener('click', event => {
   const [start, id] = link.getAttribute('href').split('#')
   if (start !== '' || id === undefined) return
   // Many an app shows another of its views then. Back leads out of it all the same.
-  const from = location.hash
+  const from = [location.hash, window.scrollY]
   location.replace('about:srcdoc#' + id)
-  if (location.hash !== from) views.push([from, location.hash])
+  if (location.hash !== from[0]) views.push([location.hash, ...from])
   document.getElementById(decodeURIComponent(id))?.scrollIntoView()
 })`
 
