@@ -99,11 +99,11 @@ test('a touch from before a question could be answered is no answer, however lat
   expect(touches.touchWatch.mayPressByKey(now, false)).toBe(true)
 })
 
-test('a page that comes into sight under a busy finger can be left, and everything stopped, but not used', () => {
+test('a page that comes into sight under a busy finger can be left, and agents stopped, but it can’t be used', () => {
   now = performance.now()
   touches.waitForRest()
   expect(tap(50, column(named('Back')), 300)).toBe(true)
-  expect(tap(50, column(named('Emergency stop')), 300)).toBe(true)
+  for (const stop of ['Emergency stop', 'Stop']) expect(tap(50, column(named(stop)), 300)).toBe(true)
   expect(tap(50, column(named('Allow once')), 300)).toBe(false)
 })
 

@@ -72,7 +72,8 @@ const isHarmless = (button: Pressable | null) =>
     [t('Back'), t('Close'), t('Next'), t('Menu'), t('Menu, new replies')].includes(button.words))
 
 /** Whoever hits it again and again never rests, and must be heard. */
-const isUrgent = (button: Pressable | null) => button?.words === t('Emergency stop')
+const isUrgent = (button: Pressable | null) =>
+  button !== null && [t('Emergency stop'), t('Stop')].includes(button.words)
 
 function isMeant(touch: Touch, whatLiesAt: WhatLiesAt): boolean {
   const pressed = whatLiesAt(touch.x, touch.y)
