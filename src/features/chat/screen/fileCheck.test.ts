@@ -19,6 +19,19 @@ test('names asked for together travel together, fifty at most, and are asked onc
   expect(resolve).toHaveBeenCalledTimes(2)
 })
 
+test('what is named while the computer is asked travels together afterwards', async () => {
+  const answers: ((found: string[]) => void)[] = []
+  const resolve = vi.fn((_: readonly string[]) => new Promise<string[]>(answer => answers.push(answer)))
+  const check = createFileCheck('place 4', resolve)
+  for (const name of ['a', 'b', 'c']) {
+    void check(name)
+    await Promise.resolve()
+  }
+  expect(resolve.mock.calls).toEqual([[['a']]])
+  answers[0]!(['/home/a'])
+  await vi.waitFor(() => expect(resolve.mock.calls).toEqual([[['a']], [['b', 'c']]]))
+})
+
 test('a failed question teaches nothing', async () => {
   const resolve = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue(['/home/a'])
   const check = createFileCheck('place 2', resolve)

@@ -26,7 +26,8 @@ function knownAt(place: string): Known {
 export function createFileCheck(place: string, resolve: ResolveFiles): FileCheck {
   const known = knownAt(place)
   const underWay = new Map<string, Promise<string | null>>()
-  let batch: { path: string; answer: (found: string | null) => void }[] = []
+  const batch: { path: string; answer: (found: string | null) => void }[] = []
+  let isAsking = false
 
   const send = async (asked: typeof batch) => {
     try {
@@ -41,11 +42,10 @@ export function createFileCheck(place: string, resolve: ResolveFiles): FileCheck
     }
     for (const { path } of asked) underWay.delete(path)
   }
-  const flush = () => {
-    const asked = batch
-    batch = []
-    for (let from = 0; from < asked.length; from += MOST_PATHS)
-      void send(asked.slice(from, from + MOST_PATHS))
+  /** One question at a time: on a slow link, many would keep whatever the user opens waiting. */
+  const askAll = async () => {
+    while (batch.length > 0) await send(batch.splice(0, MOST_PATHS))
+    isAsking = false
   }
 
   const check = (path: string): Promise<string | null> => {
@@ -53,7 +53,8 @@ export function createFileCheck(place: string, resolve: ResolveFiles): FileCheck
     if (answer && (answer.found || Date.now() - answer.at < MISSING_MS)) return Promise.resolve(answer.found)
     const asked = underWay.get(path)
     if (asked) return asked
-    if (batch.length === 0) queueMicrotask(flush)
+    if (!isAsking) queueMicrotask(askAll)
+    isAsking = true
     const asking = new Promise<string | null>(done => batch.push({ path, answer: done }))
     underWay.set(path, asking)
     return asking
