@@ -33,7 +33,7 @@ import {
 import { OpenRequests } from './openRequests'
 import { Places } from './places'
 import type { HubChat, Tarnbot } from './records'
-import { forgetStops } from './stops'
+import { forgetStops, stopsOf } from './stops'
 import { unavailable } from './unavailable'
 import { untilMade, untilSet, WAITING } from './untilKnown'
 import { Watch } from './watch'
@@ -72,7 +72,11 @@ export class TarnAdapter implements Computer {
     this.phone = phone
     this.link = phone.openLink(credentials)
     this.live = new TarnLive(this.link, phone.clock)
-    this.link.onOldWay('orchestration.subscribeShell', () => this.live.followAnew())
+    this.link.onOldWay('orchestration.subscribeShell', () => {
+      // A long message took its time on a slow network, and nothing was lost. All lists at once would take as long again.
+      if (this.link.currentState === 'open' && stopsOf(this).snapshot().size === 0) this.live.timesToldWhole++
+      else this.live.followAnew()
+    })
     this.models = new ModelCache(this.link, this.live, phone.clock)
     this.choices = new ModelChoices(this.live, this.models)
     this.branches = new Branches(this.link, phone.clock)

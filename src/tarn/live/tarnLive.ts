@@ -32,7 +32,10 @@ export class TarnLive {
   private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
   private orderReadAt = 0
   private readonly orders = new NewestAnswer()
-  /** How often the computer told everything anew: on each new link, before any change. */
+  /**
+   * How often the computer told everything anew: on each new link, before any change. A slow link that goes on without
+   * having been lost counts as well.
+   */
   timesToldWhole = 0
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses

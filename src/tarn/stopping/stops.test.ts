@@ -231,6 +231,17 @@ test('over a link that fell silent and goes on, a stop ends nothing that was beg
   expect(interrupted()).toEqual([])
 })
 
+test('after a long message on a slow network, all lists are asked for again only where a stop is held', async () => {
+  const shell = () => computer.link.following('orchestration.subscribeShell')[0]
+  const followed = shell()
+  computer.link.oldWays.tell()
+  expect(shell()).toBe(followed)
+  const stopped = stopLamp()
+  computer.link.oldWays.tell()
+  await stopped
+  expect(shell()).not.toBe(followed)
+})
+
 test('who is waked by a stop of everything is stopped as well, also when that took minutes to get there', async () => {
   for (const link of ['offline', 'silent']) {
     if (link === 'silent')
