@@ -1,16 +1,16 @@
 // Lends the rows of a chat's transcript what they can do to it.
 import { usePathname } from 'expo-router'
-import { type ReactNode, use, useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
-import { useOptionalWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
+import { useOptionalWorkspace } from '@/features/sessions/useWorkspace'
 import { chatHref, openConversation } from '@/features/shell/navigate'
 import { holdPresses } from '@/features/transcript/list/Settling'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/transcript/transcriptActions'
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
-import type { Turn } from '@/tarn/conversation/types'
+import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -27,11 +27,7 @@ export function TranscriptActionsProvider({ conversationId, children }: Props) {
   const openFork = useStableCallback((projectId: string | undefined, sessionId: string) =>
     openConversation(chatHref(projectId || NO_PROJECT_ID, sessionId), path),
   )
-  const chats = use(WorkspaceContext)
   const draftKey = useDraftKey(conversationId)
-  const isFollowed = useStableCallback((messageId: string) =>
-    isFollowedIn(chats?.turns(conversationId).turns ?? [], messageId),
-  )
   const keepText = useStableCallback((text: string) =>
     outgoing.drafts.restoreToDraft(draftKey, { text, attachments: [] }),
   )
@@ -41,25 +37,16 @@ export function TranscriptActionsProvider({ conversationId, children }: Props) {
     () =>
       actionsOn(conversationId, command, {
         openFork,
-        isFollowed,
         keepText,
         stop: stopInWorkspace,
       }),
-    [conversationId, command, openFork, isFollowed, keepText, stopInWorkspace],
+    [conversationId, command, openFork, keepText, stopInWorkspace],
   )
   return <TranscriptActionsContext value={actions}>{children}</TranscriptActionsContext>
 }
 
-/** Whether the user has spoken again after the turn of this message, here or elsewhere. */
-export function isFollowedIn(turns: readonly Turn[], messageId: string): boolean {
-  const place = turns.findIndex(({ items }) => items.some(({ id }) => id === messageId))
-  const later = place < 0 ? [] : turns.slice(place + 1)
-  return later.some(({ items }) => items.some(({ type }) => type === 'user'))
-}
-
 interface Surroundings {
   openFork: (projectId: string | undefined, sessionId: string) => void
-  isFollowed: (messageId: string) => boolean
   /** Puts a text that can't be sent where the user writes. */
   keepText: (text: string) => void
   /** Also shows at once that the work ends; without it, only the computer is told. */
@@ -69,24 +56,25 @@ interface Surroundings {
 export function actionsOn(
   conversationId: string,
   command: Command,
-  { openFork, isFollowed, keepText, stop }: Surroundings,
+  { openFork, keepText, stop }: Surroundings,
 ): TranscriptActions {
   return {
     async stopTask(taskId) {
       await command('session.stopTask', { conversationId, taskId })
     },
-    async retry(_turnId, how) {
+    async retry(turnId, how) {
       holdPresses()
-      await command('session.retry', { conversationId, how })
+      await command('session.retry', { conversationId, turnId, how })
     },
     async editAndResend(messageId, text) {
-      // The computer would drop everything after the message.
-      if (isFollowed(messageId)) {
+      holdPresses()
+      try {
+        await command('session.editAndResend', { conversationId, messageId, text })
+      } catch (failure) {
+        if (!(failure instanceof ChangedSince)) throw failure
         keepText(text)
         throw new OwnFailure(t('This chat has gone on meanwhile. What you wrote is in its message field.'))
       }
-      holdPresses()
-      await command('session.editAndResend', { conversationId, messageId, text })
     },
     delivery: () => command('session.delivery', { conversationId }),
     async stop() {

@@ -12,8 +12,8 @@ import type { Connection } from './connection'
 export class CatalogReads {
   /** When the last good one ended. */
   lastGoodAt = 0
-  /** How often the computer had told everything when the link was last lost. */
-  toldBeforeLoss = 0
+  /** The first way after the link was last lost. One that follows another without a loss leaves the lists on screen. */
+  wayAfterLoss = 0
   private isCompleting = false
   private running: { of: Pairing; done: Promise<void> } | null = null
   private readonly connection: Connection
@@ -60,7 +60,7 @@ export class CatalogReads {
       this.publish(pairing, rest ? withKnownNames(fresh, connection.value().catalog) : fresh)
       if (rest) this.readAfter(rest)
       this.lastGoodAt = clock.now()
-      const catalogIsCurrent = live.timesToldWhole > this.toldBeforeLoss
+      const catalogIsCurrent = live.toldOver >= this.wayAfterLoss
       if (linkOpen) connection.update({ error: null, incompatible: false, catalogIsCurrent })
     } catch (failure) {
       if (isOver()) return

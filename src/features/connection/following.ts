@@ -18,7 +18,7 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
   const { reads } = connection
   const { link, live, listNews } = adapters.adapterFor(pairing)
   let stopped = false
-  reads.toldBeforeLoss = 0
+  reads.wayAfterLoss = 0
 
   const onLink = (state: LinkState) => {
     connection.report({ kind: 'link', state })
@@ -28,7 +28,7 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
       queueMicrotask(() => stopped || connection.forgetRemoved(pairing))
     }
     if (state !== 'open') {
-      reads.toldBeforeLoss = live.timesToldWhole
+      reads.wayAfterLoss = live.way
       return
     }
     connection.update({ removed: false })

@@ -44,7 +44,15 @@ function Sheets() {
       {chat && (
         <ModelSheet open={open === 'chat'} onClose={close} projectId={chat.projectId} sessionId={chat.id} />
       )}
-      <PermissionSheet open={open === 'permissions'} onClose={close} value={access} onSelect={setAccess} />
+      <PermissionSheet
+        open={open === 'permissions'}
+        onClose={close}
+        value={access}
+        onSelect={async mode => {
+          setAccess(mode)
+          return true
+        }}
+      />
     </>
   )
 }

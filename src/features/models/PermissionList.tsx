@@ -8,7 +8,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { radii, sizes, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 
 interface PermissionListProps {
-  /** A runtime mode. */
+  /** A runtime mode. While it isn't known, none is ticked. */
   value?: string | null
   /** Also called for the mode that is set. */
   onChoose: (mode: AccessMode) => void
@@ -18,16 +18,16 @@ interface PermissionListProps {
 export function PermissionList({ value, onChoose, testID }: PermissionListProps) {
   const t = useT()
   const language = useLanguage()
-  const current = accessMode(value, language)
+  const current = value ? accessMode(value, language).id : null
   return (
     <ChoiceCard radio label={t('Permissions')} testID={testID}>
       {accessModes(language).map(mode => (
         <RadioRow
           key={mode.id}
           label={mode.label}
-          icon={<Badge mode={mode} checked={mode.id === current.id} />}
+          icon={<Badge mode={mode} checked={mode.id === current} />}
           warns={mode.destructive}
-          checked={mode.id === current.id}
+          checked={mode.id === current}
           onPress={() => onChoose(mode)}
           testID={`permission-option-${mode.id}`}
         />

@@ -1,9 +1,8 @@
 // Changes how much a chat's agent may do without asking.
 import { useRef } from 'react'
-import { type AccessMode, accessMode, accessSafetyPrompt } from '@/features/sessions/choice/accessModes'
+import type { AccessMode } from '@/features/sessions/choice/accessModes'
 import { useT } from '@/i18n'
 import type { RuntimeMode } from '@/tarn/agentProviders'
-import { ask } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { PermissionList } from './PermissionList'
@@ -11,10 +10,10 @@ import { PermissionList } from './PermissionList'
 interface PermissionSheetProps {
   open: boolean
   onClose: () => void
-  /** Absent shows as the most careful mode. */
+  /** Absent while it isn't known. */
   value?: RuntimeMode
-  /** Not called for the mode that is set. */
-  onSelect: (mode: RuntimeMode) => void
+  /** Not called for the mode that is set. False when the user shrank back from it. */
+  onSelect: (mode: RuntimeMode) => Promise<boolean>
 }
 
 export function PermissionSheet({ open, onClose, value, onSelect }: PermissionSheetProps) {
@@ -22,21 +21,12 @@ export function PermissionSheet({ open, onClose, value, onSelect }: PermissionSh
   const asking = useRef(false)
   const choose = async ({ id }: AccessMode) => {
     if (asking.current) return
-    if (id === accessMode(value).id) {
-      haptics.selection()
-      onClose()
-      return
-    }
-    const question = accessSafetyPrompt(id)
-    if (question) {
-      asking.current = true
-      haptics.warning()
-      const confirmed = await ask(question)
-      asking.current = false
-      if (!confirmed) return
-    }
+    asking.current = true
+    if (id === 'full-access' && id !== value) haptics.warning()
+    const isChosen = id === value || (await onSelect(id))
+    asking.current = false
+    if (!isChosen) return
     haptics.selection()
-    onSelect(id)
     onClose()
   }
   return (

@@ -4,7 +4,6 @@ import type { Turn, TurnItem, UsageLimit } from '@/tarn/conversation/types'
 import { deliveryAfter, dropped } from '@/tarn/link/failures'
 import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
 import { heldList } from '@/tarn/sameItems'
-import { flushSessionChoice } from './choice/useSessionChoice'
 import { refreshConversation } from './fullRead'
 import { countUserItems, delivered, type PendingEntry, pendingEntry } from './pendingTurn'
 import type { ConversationOperations } from './useWorkspace'
@@ -43,7 +42,6 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       }
       try {
         await mayLeave()
-        await flushSessionChoice(id)
         // Another computer would not know the conversation, or would know another one by its name.
         if (!isSame()) throw dropped()
         await core.sendCommand('conversation.send', {

@@ -72,7 +72,8 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
           throw (await isInArchive(core, conversationId)) ? new ChatArchived() : new ChatGone()
         })
       }
-      const chat = { ...start.choice, ...options, threadId: conversationId }
+      const chosenNow = () => ({ ...start.choice, ...outgoing.starts.of(id) })
+      const chat = { ...start.choice, ...options, threadId: conversationId, chosenNow }
       return startSession(start.projectId ?? '', text, chat, attachments, mayLeave)
     },
     hasArrived: ({ id, conversationId }) =>

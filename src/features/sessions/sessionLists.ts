@@ -129,9 +129,16 @@ export class SessionLists {
 
   /** Chats that begin with a message that waits stand in the lists. Any other message leaves these as they are. */
   followNewChats(): Stop {
-    return this.core.outgoing.outbox.messages.subscribe(() => {
-      if (heldList(this.starting, this.startingNow()) !== this.starting) this.rebuild()
-    })
+    const { outbox, starts } = this.core.outgoing
+    const stops = [
+      outbox.messages.subscribe(() => {
+        if (heldList(this.starting, this.startingNow()) !== this.starting) this.rebuild()
+      }),
+      starts.subscribe(() => this.rebuild()),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }
 
   private startingNow(): readonly OutgoingMessage[] {
@@ -146,9 +153,9 @@ export class SessionLists {
     const starting = this.starting.filter(
       ({ conversationId: id }) => !shownIds.has(id) && !this.remembered.has(id),
     )
-    return [...starting.map(startRow), ...shown.sessions, ...remembered].flatMap(
-      row => this.withEdits(row) ?? [],
-    )
+    const { starts } = this.core.outgoing
+    const startRows = starting.map(message => startRow(message, starts.of(message.id)))
+    return [...startRows, ...shown.sessions, ...remembered].flatMap(row => this.withEdits(row) ?? [])
   }
 
   /** What the computer has answered is over: should it report the old value again, somebody meant it. */

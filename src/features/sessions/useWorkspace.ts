@@ -10,6 +10,7 @@ import type {
   Tarnbot,
   TarnbotChanges,
 } from '@/tarn/adapter/records'
+import type { ChosenForStart } from '@/tarn/adapter/startChat'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Stop } from '@/tarn/clock'
 import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
@@ -111,6 +112,8 @@ export interface StartOptions extends SessionChanges, Omit<SendOptions, 'dispatc
   threadId?: string
   worktreePath?: string
   workspaceMode?: string
+  /** What was chosen for it since. */
+  chosenNow?: () => ChosenForStart
 }
 
 export interface ConversationStatus {

@@ -1,6 +1,10 @@
 // The chat: what an agent did and does, its questions, its failures, and what can be done with messages.
 export const zh_chat: Readonly<Record<string, string>> = {
   "Not run: you didn't allow it": '未运行：你没有允许',
+  'Your computer doesn’t know this yet': '电脑还不知道这项更改',
+  'What you send from here goes by it already, and your computer hears of it as soon as it can be reached. Work that runs there goes on as before.':
+    '你从这里发送的内容已按此执行，连上电脑后也会立即告知电脑。电脑上正在进行的工作仍按原来的设置继续。',
+  'Not known yet': '暂不清楚',
   'Read a file': '读取了一个文件',
   'Edited a file': '编辑了一个文件',
   'Created a file': '新建了一个文件',

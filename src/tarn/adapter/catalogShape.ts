@@ -27,6 +27,7 @@ const session = record<SessionSummary>({
   model: or(text, ''),
   modelName: optional(text),
   modelSettings: optional(entries(text)),
+  providerAccountId: optional(text),
   branch: or(text, ''),
   worktreePath: optional(text),
   runtimeMode: optional(oneOf('supervised', 'auto', 'full-access')),

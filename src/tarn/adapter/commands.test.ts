@@ -114,19 +114,20 @@ describe('a message', () => {
     const { clock, link, uploads } = computer
     const attachment = { name: 'a.txt', mimeType: 'text/plain', data: 'AA==' }
     computer.uploaded = 'silence'
+    const listening = link.newWays.count
     const sent = say('conversation.send', { attachments: [attachment] })
     await clock.advance(30_000)
-    link.newWays.tell()
+    computer.getsNewWay()
     await clock.advance(4000)
     uploads[0]?.onProgress?.(0.5)
     await clock.advance(20_000)
     expect(uploads).toHaveLength(1)
-    link.newWays.tell()
+    computer.getsNewWay()
     computer.uploaded = { status: 200, text: '{"id":"file-2"}' }
     await clock.advance(5000)
     await sent
     expect(computer.commands).toMatchObject([{ message: { attachments: [{ id: 'file-2' }] } }])
-    expect([uploads.length, uploads[0]?.signal?.aborted, link.newWays.count]).toEqual([2, true, 0])
+    expect([uploads.length, uploads[0]?.signal?.aborted, link.newWays.count]).toEqual([2, true, listening])
   })
 
   test('that is refused says so when its chat is gone', async () => {

@@ -1,15 +1,15 @@
 // One paired computer, as the methods of the vocabulary know it: all that an area of the app is lent to do its work.
 import type { Clock } from '../clock'
-import type { CheckedLink, Done } from '../link/ask'
+import type { AskOptions, CheckedLink, Done } from '../link/ask'
 import type { DesktopLink, LinkCredentials } from '../link/desktopLink'
 import type { Listeners } from '../listeners'
-import type { DesktopProject } from '../live/records'
+import type { DesktopProject, Thread } from '../live/records'
 import type { TarnLive } from '../live/tarnLive'
 import type { ModelCache } from '../models/modelCache'
 import type { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
 import type { OrUnread } from '../unread'
-import type { DesktopCommand } from './desktopCommands'
+import type { DesktopCommand, RunSettings } from './desktopCommands'
 import type { HubChat, Tarnbot } from './records'
 
 export interface Computer extends CheckedLink {
@@ -24,6 +24,8 @@ export interface Computer extends CheckedLink {
   readonly models: ModelCache
   /** Which agent, account and model a chat runs with. */
   readonly choices: ModelChoices
+  /** What each chat runs with. */
+  readonly runsWith: RunningSettings
   readonly branches: CurrentBranches
   readonly places: KnownPlaces
 
@@ -49,7 +51,25 @@ export interface Computer extends CheckedLink {
   readonly listNews: Listeners
 }
 
-export interface DispatchOptions {
+/** Where what a chat runs with is read and changed, by its thread. */
+interface RunningSettings {
+  /** For everything that sets the agent to work. `chat` is how the computer tells of it now. */
+  over(chat: Thread): RunSettings
+  /** One step after the other. */
+  choose(threadId: string, steps: readonly SettingStep[]): Promise<Done>
+  /** A choice for the chat is on its way to the computer. */
+  isChoosing(threadId: string): boolean
+  /** Resolves once the computer has answered every choice for the chat, or can't. */
+  untilAnswered(threadId: string): Promise<void>
+}
+
+/** One thing that is to be otherwise from now on, and how the computer is told. */
+export interface SettingStep {
+  sets: Partial<RunSettings>
+  tell: () => Promise<unknown>
+}
+
+export interface DispatchOptions extends Pick<AskOptions, 'isWanted' | 'timeoutMs'> {
   once?: boolean
   /** For the next step of what is half done already: it may wait so long for the link. */
   leavesWithinMs?: number

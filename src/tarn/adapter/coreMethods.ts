@@ -12,13 +12,14 @@ import type { Method, Methods } from './featureModule'
 import { methodIn } from './featureModule'
 import type { Tarnbot } from './records'
 import {
-  continueWork,
   deliveryOf,
   type Edit,
   earlierAttempt,
   editAndResend,
   type OutgoingText,
-  resendLast,
+  type Retry,
+  resumeAfterLimit,
+  retryTurn,
   sendMessage,
 } from './sending'
 import { configureSession, forkSession, pinSession, type SessionSettings } from './sessionChanges'
@@ -66,9 +67,9 @@ const CORE = {
     startSession(computer, request, commandId),
   'session.retry': (
     computer: Computer,
-    { conversationId, how }: InConversation & { how: string },
+    { conversationId, ...retry }: InConversation & Retry,
     commandId: string,
-  ) => (how === 'resend' ? resendLast : continueWork)(computer, conversationId, commandId),
+  ) => retryTurn(computer, conversationId, retry, commandId),
   'session.editAndResend': (
     computer: Computer,
     { conversationId, ...edit }: InConversation & Edit,
@@ -85,9 +86,9 @@ const CORE = {
   'session.keepQuestionOpen': (_: Computer, __: InConversation & { requestId: string }) => ({}),
   'session.resumeUsage': (
     computer: Computer,
-    { conversationId }: InConversation & { token: string },
+    { conversationId, token }: InConversation & { token: string },
     commandId: string,
-  ) => continueWork(computer, conversationId, commandId),
+  ) => resumeAfterLimit(computer, conversationId, token, commandId),
   'session.resumeUsageAtReset': (
     _: Computer,
     __: InConversation & { token: string; enabled: boolean },

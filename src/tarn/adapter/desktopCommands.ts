@@ -1,5 +1,4 @@
 // Everything the phone may tell the computer to change, one record for each kind of change.
-import type { PermissionMode } from '../agentProviders'
 import type { AppMention } from '../appChatReference'
 import type { ModelSelection, UploadedRef } from '../live/records'
 
@@ -9,7 +8,7 @@ interface ThreadPlace {
 }
 
 /** What the agent runs with. */
-interface RunSettings {
+export interface RunSettings {
   modelSelection: ModelSelection
   runtimeMode: string
   interactionMode: string
@@ -73,8 +72,8 @@ export type DesktopCommand =
       type: 'thread.user-input.respond'
       answers: Record<string, string | string[] | null>
     } & InteractionAnswer)
-  | { type: 'thread.runtime-mode.set'; threadId: string; runtimeMode: PermissionMode }
-  | { type: 'thread.interaction-mode.set'; threadId: string; interactionMode: 'plan' | 'default' }
+  | { type: 'thread.runtime-mode.set'; threadId: string; runtimeMode: string }
+  | { type: 'thread.interaction-mode.set'; threadId: string; interactionMode: string }
 
 interface InteractionAnswer {
   threadId: string

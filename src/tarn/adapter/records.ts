@@ -54,6 +54,8 @@ export interface SessionSummary {
   modelName?: string
   /** What the model is set to where that isn't its default: its effort and the like. */
   modelSettings?: Record<string, string>
+  /** Absent for the agent's own. */
+  providerAccountId?: string
   branch: string
   worktreePath?: string
   runtimeMode?: RuntimeMode

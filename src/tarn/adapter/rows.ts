@@ -56,6 +56,7 @@ export function sessionRow(computer: Computer, thread: Thread): SessionSummary {
     model: modelSelection.model,
     modelName: modelName(computer, modelSelection),
     modelSettings: settingsOf(modelSelection.options),
+    ...(modelSelection.instanceId && { providerAccountId: modelSelection.instanceId }),
     branch: thread.branch ?? projectBranch(computer, projectId),
     ...(worktreePath && { worktreePath }),
     runtimeMode: runtimeModeOf(thread.runtimeMode),

@@ -1,15 +1,21 @@
 // What the user says, on its way into a chat: new messages, repeated ones, changed ones.
 import { type AppMention, appMentionFields } from '../appChatReference'
+import { buildConversation } from '../conversation/buildConversation'
+import type { Conversation } from '../conversation/types'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import type { Done } from '../link/ask'
 import { ChatGone, deliveryAfter, TarnRpcError, Unconfirmed } from '../link/failures'
+import { AT_ONCE_MS } from '../link/requestKinds'
 import type { Thread, UploadedRef } from '../live/records'
 import { id, ifAbsent, list, nullable, or, record, text } from '../shapes/shapes'
 import { timeOf } from '../tools/payload'
+import { ChangedSince } from './asSeen'
 import type { Computer } from './computer'
-import type { UserMessage } from './desktopCommands'
+import type { DesktopCommand, RunSettings, UserMessage } from './desktopCommands'
+import { withChatNow } from './runsWith'
 import { afterStops } from './stops'
 import { unavailable } from './unavailable'
+import { untilMade, untilSet, WAITING } from './untilKnown'
 import { uploadAll, type WireAttachment } from './uploads'
 
 export interface OutgoingText {
@@ -52,27 +58,25 @@ async function sendInto(
   { text = '', attachments, dispatchMode, messageId, appMention, retry }: OutgoingText,
   commandId: string,
 ): Promise<Record<never, never>> {
-  const thread = computer.live.threads.get(threadId) ?? (await computer.live.thread(threadId))
-  if (!thread) throw unavailable()
   if (retry && messageId && (await earlierAttempt(computer, threadId, messageId))?.hasMessage) return {}
-  const settings = runSettings(computer, thread)
   const files = await uploadAll(computer, threadId, attachments)
   await afterStops(computer, threadId)
-  // Joining a turn that waits for consent would refuse it and end the turn: the message waits behind it.
-  const joins = dispatchMode === 'steer' && !computer.live.threads.get(threadId)?.hasPendingApprovals
-  await computer.dispatch(
-    {
-      type: 'thread.turn.start',
-      threadId,
-      message: userMessage(messageId || computer.phone.newId(), text, files, appMention),
-      ...settings,
-      ...(joins && { dispatchMode }),
-    },
-    commandId,
-    // What waits in the outbox is looked for before it goes again.
-    { once: messageId !== undefined },
-  )
-  return {}
+  const message = userMessage(messageId || computer.phone.newId(), text, files, appMention)
+  const send = () =>
+    withChatNow(computer, threadId, WAITING.leavesWithinMs, async (chat, options) => {
+      if (!chat) throw unavailable()
+      // Joining a turn that waits for consent would refuse it and end the turn: the message waits behind it.
+      const joins = dispatchMode === 'steer' && !chat.hasPendingApprovals
+      const settings = computer.runsWith.over(chat)
+      await computer.dispatch(
+        { type: 'thread.turn.start', threadId, message, ...settings, ...(joins && { dispatchMode }) },
+        commandId,
+        { ...options, once: true },
+      )
+      return {}
+    })
+  // What waits in the outbox is looked for before it goes again.
+  return messageId === undefined ? untilMade(send) : send()
 }
 
 /** Only what tells an attempt. Where that is odd the question fails: guessing would lose or double a message. */
@@ -108,26 +112,86 @@ export function userMessage(
   return { messageId, role: 'user', text, attachments, ...appMentionFields(appMention) }
 }
 
-/** A chat goes on with what it ran with before. */
-export function runSettings(computer: Computer, thread: Thread) {
-  return {
-    modelSelection: computer.choices.resolveManagedModelSelection(thread.modelSelection),
-    runtimeMode: thread.runtimeMode,
-    interactionMode: thread.interactionMode ?? 'default',
-  }
+/**
+ * For what takes up a chat where the user saw it stand: whatever was said in it since would be lost, or taken up though it
+ * was called off. It leaves at once or not at all, and fails with `ChangedSince` where the chat went on.
+ */
+async function takeUp(
+  computer: Computer,
+  threadId: string,
+  commandId: string,
+  isAsSeen: (now: Conversation, chat: Thread) => boolean,
+  commandOf: (settings: RunSettings, chat: Thread) => DesktopCommand,
+): Promise<Done> {
+  return withChatNow(computer, threadId, AT_ONCE_MS, async (chat, options) => {
+    const whole = chat && (await computer.live.wholeThreadNow(threadId, options.leavesWithinMs))
+    if (!whole) throw unavailable()
+    if (!isAsSeen(buildConversation(whole, computer.phone.clock.now()), whole)) throw new ChangedSince()
+    const command = commandOf(computer.runsWith.over(chat), whole)
+    return computer.dispatch(command, commandId, { ...options, once: true })
+  })
 }
 
-/** Asks the agent to go on where it was interrupted. */
-export function continueWork(computer: Computer, threadId: string, commandId: string) {
-  return sendInto(computer, threadId, { text: INTERRUPTED_TASK_CONTINUATION_PROMPT }, commandId)
+export interface Retry {
+  /** The last turn as it was shown; null for one that didn't begin. */
+  turnId: string | null
+  /** "resend" says the last thing again that the user said; otherwise the agent goes on where it was interrupted. */
+  how: string
 }
 
-/** Says the last thing again that the user said. */
-export async function resendLast(computer: Computer, threadId: string, commandId: string) {
-  const thread = await threadInFull(computer, threadId)
-  const last = thread?.messages?.findLast(message => message.role === 'user')
-  if (!last?.text.trim() || last.attachments?.length) throw new TarnRpcError(copy.cannotResend)
-  return sendInto(computer, threadId, { text: last.text }, commandId)
+export const retryTurn = (
+  computer: Computer,
+  threadId: string,
+  { turnId, how }: Retry,
+  commandId: string,
+): Promise<Done> =>
+  sayMore(
+    computer,
+    threadId,
+    commandId,
+    ({ turns }, { latestTurn }) =>
+      turnId === null
+        ? (turns.at(-1)?.items.some(item => item.type === 'outcome' && item.turnId === null) ?? false)
+        : latestTurn?.turnId === turnId,
+    ({ messages = [] }) => {
+      if (how !== 'resend') return INTERRUPTED_TASK_CONTINUATION_PROMPT
+      const last = messages.findLast(message => message.role === 'user')
+      if (!last?.text.trim() || last.attachments?.length) throw new TarnRpcError(copy.cannotResend)
+      return last.text
+    },
+  )
+
+/** Goes on where a limit ended the work. */
+export const resumeAfterLimit = (computer: Computer, threadId: string, token: string, commandId: string) =>
+  sayMore(
+    computer,
+    threadId,
+    commandId,
+    ({ usageLimit }) => usageLimit?.token === token,
+    () => INTERRUPTED_TASK_CONTINUATION_PROMPT,
+  )
+
+async function sayMore(
+  computer: Computer,
+  threadId: string,
+  commandId: string,
+  isAsSeen: (now: Conversation, chat: Thread) => boolean,
+  textIn: (chat: Thread) => string,
+): Promise<Done> {
+  await afterStops(computer, threadId)
+  const messageId = computer.phone.newId()
+  let isAgain = false
+  return untilMade(async () => {
+    // Its answer was lost: it may stand there, and the chat has gone on by it.
+    if (isAgain && (await earlierAttempt(computer, threadId, messageId))?.hasMessage) return {}
+    isAgain = true
+    return takeUp(computer, threadId, commandId, isAsSeen, (settings, chat) => ({
+      type: 'thread.turn.start',
+      threadId,
+      message: userMessage(messageId, textIn(chat), [], undefined),
+      ...settings,
+    }))
+  })
 }
 
 export interface Edit {
@@ -143,18 +207,29 @@ export async function editAndResend(
   { messageId, text = '', retry }: Edit,
   commandId: string,
 ): Promise<Done> {
-  const earlier = retry ? await earlierAttempt(computer, threadId, messageId) : null
-  // The edited message has taken the place of this one.
-  if (earlier && !earlier.hasMessage) return {}
-  const thread = await threadInFull(computer, threadId)
+  /** The edited message has taken the place of this one. */
+  const isDone = async () => {
+    const known = await earlierAttempt(computer, threadId, messageId)
+    return known && !known.hasMessage ? {} : null
+  }
+  if (retry && (await isDone())) return {}
   const words = text.trim()
-  if (!thread || !words) throw unavailable()
-  const settings = runSettings(computer, thread)
+  if (!words) throw unavailable()
   await afterStops(computer, threadId)
-  return computer.dispatch(
-    { type: 'thread.message.edit-and-resend', threadId, messageId, text: words, ...settings },
-    commandId,
-  )
+  /** The user has said nothing more since. */
+  const isLastSaid = ({ turns }: Conversation) => {
+    const items = turns.flatMap(turn => turn.items)
+    return items.findLast(({ type }) => type === 'user')?.id === messageId
+  }
+  const edit = () =>
+    takeUp(computer, threadId, commandId, isLastSaid, settings => ({
+      type: 'thread.message.edit-and-resend',
+      threadId,
+      messageId,
+      text: words,
+      ...settings,
+    }))
+  return untilSet(computer.phone.clock, edit, isDone)
 }
 
 /** The shell's record of a thread has no messages. */

@@ -4,12 +4,11 @@ import { copy } from '../copy'
 import { type Done, doneIf } from '../link/ask'
 import type { Thread } from '../live/records'
 import { explicitAccount, type ModelPick, optionsOf, overHeld } from '../models/modelChoices'
-import type { Computer } from './computer'
-import type { DesktopCommand } from './desktopCommands'
-import { runSettings } from './sending'
+import type { Computer, SettingStep } from './computer'
+import { stepsTo, withChatNow } from './runsWith'
 import type { StartedSession } from './startChat'
 import { unavailable } from './unavailable'
-import { untilSet } from './untilKnown'
+import { untilMade, untilSet, WAITING } from './untilKnown'
 
 /** Copies the chat, up to a message if one is named. */
 export async function forkSession(
@@ -18,30 +17,32 @@ export async function forkSession(
   throughMessageId: string | undefined,
   commandId: string,
 ): Promise<StartedSession> {
-  const { live } = computer
-  const source =
-    live.cached(sourceThreadId) ?? live.threads.get(sourceThreadId) ?? (await live.thread(sourceThreadId))
-  if (!source) throw unavailable()
-  const { projectId, branch = null, worktreePath = null } = source
   // The same command makes the same copy, also when the app began anew.
   const threadId = commandId
-  await computer.dispatch(
-    {
-      type: 'thread.fork.create',
-      threadId,
-      sourceThreadId,
-      projectId,
-      title: source.title.trim() || copy.newChatTitle,
-      ...runSettings(computer, source),
-      envMode: worktreePath ? 'worktree' : 'local',
-      branch,
-      worktreePath,
-      sidechatSourceThreadId: null,
-      ...(throughMessageId && { throughMessageId }),
-    },
-    commandId,
+  return untilMade(() =>
+    withChatNow(computer, sourceThreadId, WAITING.leavesWithinMs, async (source, options) => {
+      if (!source) throw unavailable()
+      const { projectId, branch = null, worktreePath = null } = source
+      await computer.dispatch(
+        {
+          type: 'thread.fork.create',
+          threadId,
+          sourceThreadId,
+          projectId,
+          title: source.title.trim() || copy.newChatTitle,
+          ...computer.runsWith.over(source),
+          envMode: worktreePath ? 'worktree' : 'local',
+          branch,
+          worktreePath,
+          sidechatSourceThreadId: null,
+          ...(throughMessageId && { throughMessageId }),
+        },
+        commandId,
+        { ...options, once: true },
+      )
+      return { sessionId: threadId, projectId }
+    }),
   )
-  return { sessionId: threadId, projectId }
 }
 
 export function pinSession(
@@ -68,34 +69,30 @@ export interface SessionSettings extends ModelPick {
   interactionMode?: string
 }
 
-/** One change after the other: the computer applies them in the order they come. */
 export async function configureSession(
   computer: Computer,
   threadId: string,
   settings: SessionSettings,
-): Promise<Record<never, never>> {
-  const thread = computer.live.threads.get(threadId)
-  if (!thread) throw unavailable()
-  for (const change of changesOf(computer, thread, settings)) await computer.dispatch(change)
-  return {}
+): Promise<Done> {
+  return computer.runsWith.choose(threadId, changesTo(computer, threadId, settings))
 }
 
-function changesOf(computer: Computer, thread: Thread, settings: SessionSettings): DesktopCommand[] {
-  const { harness, model, modelSettings, providerAccountId, runtimeMode, interactionMode } = settings
-  const changes: DesktopCommand[] = []
-  const threadId = thread.id
-  if ([harness, model, modelSettings, providerAccountId].some(pick => pick != null)) {
-    const modelSelection = computer.choices.resolveManagedModelSelection(repicked(computer, thread, settings))
-    changes.push({ type: 'thread.meta.update', threadId, modelSelection })
-  }
-  if (runtimeMode) {
-    changes.push({ type: 'thread.runtime-mode.set', threadId, runtimeMode: tarnRuntimeMode(runtimeMode) })
-  }
-  if (interactionMode) {
-    const mode = interactionMode === 'plan' ? 'plan' : 'default'
-    changes.push({ type: 'thread.interaction-mode.set', threadId, interactionMode: mode })
-  }
-  return changes
+export function changesTo(
+  computer: Computer,
+  threadId: string,
+  { runtimeMode, interactionMode, ...pick }: SessionSettings,
+): SettingStep[] {
+  const hasPick = Object.values(pick).some(field => field != null)
+  // Its model is known only together with what the chat runs on now.
+  const thread = hasPick ? computer.live.newest(threadId) : undefined
+  if (hasPick && !thread) throw unavailable()
+  return stepsTo(computer, threadId, {
+    ...(thread && {
+      modelSelection: computer.choices.resolveManagedModelSelection(repicked(computer, thread, pick)),
+    }),
+    ...(runtimeMode && { runtimeMode: tarnRuntimeMode(runtimeMode) }),
+    ...(interactionMode && { interactionMode: interactionMode === 'plan' ? 'plan' : 'default' }),
+  })
 }
 
 /** Earlier settings are dropped: they may mean nothing to another model. */

@@ -9,9 +9,11 @@ import type { DesktopProject } from '../live/records'
 import type { ModelPick } from '../models/modelChoices'
 import { isChatContainer } from '../projects/chatHome'
 import { id, nullable, record, text } from '../shapes/shapes'
+import { structuralEqual } from '../structuralEqual'
 import { clip } from '../tools/payload'
 import { branchesOf } from './branchLists'
 import type { Computer } from './computer'
+import type { RunSettings } from './desktopCommands'
 import { expectOffered } from './expectOffered'
 import { gitStatus } from './gitStatus'
 import { earlierAttempt, type OutgoingText, userMessage } from './sending'
@@ -29,7 +31,11 @@ export interface StartRequest extends Omit<OutgoingText, 'dispatchMode'>, ModelP
   worktreePath?: string
   /** "worktree" asks for a new one. */
   workspaceMode?: string
+  /** What was chosen for it since: a copy of a large project, or a file, may take minutes. */
+  chosenNow?: () => ChosenForStart
 }
+
+export type ChosenForStart = ModelPick & Pick<StartRequest, 'runtimeMode' | 'interactionMode'>
 
 export interface StartedSession {
   sessionId: string
@@ -62,24 +68,30 @@ export async function startSession(
   const { choices, models, phone } = computer
   if (choices.isAccountOpen(request))
     await inTime(phone.clock, ACCOUNT_WAIT_MS, models.loadModels(), tooLate).catch(() => null)
-  const modelSelection = choices.selectionFor(request, project)
-  if (!earlier) await expectOffered(computer, modelSelection, request)
-  const settings = {
-    modelSelection,
-    // What another chat or a scheduled task may do is nothing that this one was given.
-    runtimeMode: tarnRuntimeMode(request.runtimeMode),
-    interactionMode: request.interactionMode === 'plan' ? 'plan' : 'default',
+  const settingsNow = (): RunSettings => {
+    const chosen = { ...request, ...request.chosenNow?.() }
+    return {
+      modelSelection: choices.selectionFor(chosen, project),
+      // What another chat or a scheduled task may do is nothing that this one was given.
+      runtimeMode: tarnRuntimeMode(chosen.runtimeMode),
+      interactionMode: chosen.interactionMode === 'plan' ? 'plan' : 'default',
+    }
   }
   if (!earlier) {
+    await expectOffered(computer, settingsNow().modelSelection, request)
     const place = await workPlace(computer, request, project, threadId)
     const title = titleFrom(text)
-    const chat = { type: 'thread.create', threadId, projectId, title, ...settings, ...place } as const
+    const chat = { type: 'thread.create', threadId, projectId, title, ...settingsNow(), ...place } as const
     await computer.dispatch(chat, undefined, { once })
   }
   const files = await uploadAll(computer, threadId, request.attachments)
   const message = userMessage(messageId, text, files, request.appMention)
   await afterStops(computer, threadId, wantedAt)
-  await computer.dispatch({ type: 'thread.turn.start', threadId, message, ...settings }, commandId, { once })
+  const settings = settingsNow()
+  // Should the user choose otherwise while it waits for the link, it is made anew.
+  const isWanted = () => structuralEqual(settingsNow(), settings)
+  const turn = { type: 'thread.turn.start', threadId, message, ...settings } as const
+  await computer.dispatch(turn, commandId, { once, isWanted })
   return started
 }
 

@@ -41,7 +41,7 @@ export interface StillGoing {
 type SendStop = (attempt: Attempt) => Promise<unknown>
 
 export interface Attempt {
-  /** The computer has told what runs since the link was last lost. Before that nothing is sure. */
+  /** The computer has told what runs over the way that serves now. Before that nothing is sure. */
   isTold(): boolean
   /** Resolves then, or when that takes too long. */
   untilTold(): Promise<unknown>
@@ -72,28 +72,19 @@ export class Stops {
   private shown: ReadonlyMap<string, PressedStop> = new Map()
   private readonly listeners = new Listeners()
   private readonly computer: Computer
-  /** How often the computer had told everything when the link was last lost. */
-  private toldBeforeLoss: number
-  /** The same when it got its newest way: after a sleep it has another one without having been lost. */
-  private toldBeforeWay = -1
   private readonly endings: Stop[]
   /** When the user last said something in a chat, while a stop was held. */
   private readonly spokenAt = new Map<string, number>()
 
   constructor(computer: Computer) {
     this.computer = computer
-    const { link, live } = computer
-    this.toldBeforeLoss = link.currentState === 'open' ? 0 : live.timesToldWhole
+    const { link } = computer
     this.endings = [
       link.onState(state => {
         if (state === 'open') this.sendAll()
-        else this.toldBeforeLoss = live.timesToldWhole
       }),
       // What was sent over the old connection may never get there.
-      link.onNewWay(() => {
-        this.toldBeforeWay = live.timesToldWhole
-        this.sendAll()
-      }),
+      link.onNewWay(() => this.sendAll()),
     ]
   }
 
@@ -181,10 +172,8 @@ export class Stops {
     const isHeld = () => this.held.get(key) === held
     const isLast = () => attempt === held.tries && isHeld()
     const { live, phone } = this.computer
-    const isTold = () => live.timesToldWhole > this.toldBeforeLoss
-    const isToldAnew = () => isTold() && live.timesToldWhole > this.toldBeforeWay
-    const untilTold = () =>
-      inTime(phone.clock, NEWS_MS, untilShell(live, isToldAnew), tooLate).catch(() => {})
+    const isTold = () => live.isTold
+    const untilTold = () => inTime(phone.clock, NEWS_MS, untilShell(live, isTold), tooLate).catch(() => {})
     const isLate = phone.clock.now() - held.shown.pressedAt > CLOCKS_MS
     const tellLeft = (left: StillGoing) => isLast() && this.show(held, { left })
     try {

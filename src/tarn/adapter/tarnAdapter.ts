@@ -7,7 +7,7 @@ import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
 import { type AskOptions, answerTo, ask, type Done, done, follow, type Look } from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
-import { CopyGone, ProjectGone } from '../link/failures'
+import { CopyGone, deliveryAfter, ProjectGone } from '../link/failures'
 import type { Making, Reading, Setting } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import { TarnLive } from '../live/tarnLive'
@@ -33,6 +33,7 @@ import {
 import { OpenRequests } from './openRequests'
 import { Places } from './places'
 import type { HubChat, Tarnbot } from './records'
+import { RunsWith } from './runsWith'
 import { forgetStops, stopsOf } from './stops'
 import { unavailable } from './unavailable'
 import { untilMade, untilSet, WAITING } from './untilKnown'
@@ -56,6 +57,7 @@ export class TarnAdapter implements Computer {
   readonly live: TarnLive
   readonly models: ModelCache
   readonly choices: ModelChoices
+  readonly runsWith: RunsWith
   readonly branches: Branches
   readonly places: Places
   readonly listNews = new Listeners()
@@ -72,9 +74,12 @@ export class TarnAdapter implements Computer {
     this.phone = phone
     this.link = phone.openLink(credentials)
     this.live = new TarnLive(this.link, phone.clock)
+    this.link.onState(state => {
+      if (state !== 'open') this.live.beginWay()
+    })
+    this.link.onNewWay(() => this.live.beginWay())
     this.link.onOldWay('orchestration.subscribeShell', () => {
-      // A long message took its time on a slow network, and nothing was lost. All lists at once would take as long again.
-      if (this.link.currentState === 'open' && stopsOf(this).snapshot().size === 0) this.live.timesToldWhole++
+      if (stopsOf(this).snapshot().size === 0) void this.hearTheRest()
       else this.live.followAnew()
     })
     this.models = new ModelCache(this.link, this.live, phone.clock)
@@ -82,11 +87,29 @@ export class TarnAdapter implements Computer {
     this.branches = new Branches(this.link, phone.clock)
     this.places = new Places(this)
     this.hostName = hostLabel(credentials.origin)
-    this.open = new OpenRequests(phone.memoryOf(credentials.origin), this)
+    const memory = phone.memoryOf(credentials.origin)
+    this.open = new OpenRequests(memory, this)
+    this.runsWith = new RunsWith(memory, this)
+  }
+
+  /**
+   * A long message took its time on a slow network, and nothing was lost: what was said meanwhile comes before the next
+   * answer. All lists at once would take as long again.
+   */
+  private async hearTheRest(): Promise<void> {
+    const { way } = this.live
+    const isHeard = await this.ask('server.getEnvironment', {}, done).then(
+      () => true,
+      failure => deliveryAfter(failure) === 'refused',
+    )
+    if (way !== this.live.way) return
+    if (isHeard) this.live.keepWay()
+    else this.live.followAnew()
   }
 
   dispose(): void {
     forgetStops(this)
+    this.runsWith.dispose()
     this.models.dispose()
     for (const watch of this.watches.keys()) watch.close()
     this.live.dispose()
@@ -212,6 +235,7 @@ export class TarnAdapter implements Computer {
   async tarnbots(earlier: readonly Tarnbot[]): Promise<OrUnread<Tarnbot[]>> {
     const tarnbots = await orUnread(featureTarnbots(this.areas(), this, earlier))
     this.moveWatches()
+    this.runsWith.findAgain()
     return tarnbots
   }
 

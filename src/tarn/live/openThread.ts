@@ -2,6 +2,7 @@
 import type { Clock, Stop } from '../clock'
 import { ask, follow } from '../link/ask'
 import type { DesktopLink } from '../link/desktopLink'
+import { disposed } from '../link/failures'
 import { Listeners } from '../listeners'
 import type { Shaped } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
@@ -33,6 +34,11 @@ const HEADER = [
   'hasPendingUserInput',
 ] as const satisfies readonly (keyof Thread)[]
 
+/** The connections of a link, counted: over each new one the computer tells everything anew. */
+export interface Ways {
+  readonly now: number
+}
+
 export class OpenThread {
   thread: Thread | null = null
   private readonly listeners = new Listeners()
@@ -47,14 +53,19 @@ export class OpenThread {
   /** The computer ended the stream: the link asks again, but ever more rarely, and one day no more. */
   private isEnded = false
   private stopStream: Stop
+  /** The way over which it was told last. */
+  private toldOver = -1
+  private readonly tellings = new Listeners()
   private readonly id: string
   private readonly link: LiveLink
   private readonly clock: Clock
+  private readonly ways: Ways
 
-  constructor(id: string, link: LiveLink, clock: Clock) {
+  constructor(id: string, link: LiveLink, clock: Clock, ways: Ways) {
     this.id = id
     this.link = link
     this.clock = clock
+    this.ways = ways
     this.stopStream = this.subscribe()
   }
 
@@ -70,6 +81,7 @@ export class OpenThread {
         this.isEnded = true
         // When it ends before it said anything, whoever waits may as well ask directly.
         this.answered.open()
+        this.tellings.tell()
       },
     )
   }
@@ -79,6 +91,10 @@ export class OpenThread {
     if (!this.isEnded) return
     this.stopStream()
     this.stopStream = this.subscribe()
+  }
+
+  get isToldNow(): boolean {
+    return this.toldOver === this.ways.now
   }
 
   get watched(): boolean {
@@ -101,6 +117,31 @@ export class OpenThread {
     return this.thread
   }
 
+  /** As the computer tells it over the way that serves now; null when it has no such thread. */
+  async readNow(): Promise<Thread | null> {
+    while (!this.isToldNow) {
+      if (this.isEnded) {
+        const detail = await this.fetch()
+        if (!detail) return null
+        this.fold(detail)
+        // Its own stream may have said more meanwhile.
+        return this.thread ?? detail.thread
+      }
+      await this.nextTelling()
+      if (this.closed) throw disposed()
+    }
+    return this.thread
+  }
+
+  private nextTelling(): Promise<void> {
+    return new Promise(resolve => {
+      const stop = this.tellings.add(() => {
+        stop()
+        resolve()
+      })
+    })
+  }
+
   /** Reads the thread anew a moment later. One pending read serves everyone who asks. */
   refetch(delay = REFETCH_MS, tryAgain = true): void {
     if (this.closed) return
@@ -118,6 +159,7 @@ export class OpenThread {
     this.stopStream()
     this.stopRefetch?.()
     this.answered.open()
+    this.tellings.tell()
   }
 
   private receive(items: readonly ThreadItem[]): void {
@@ -146,7 +188,9 @@ export class OpenThread {
     if (!detail) return
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
     this.sequence = this.sessionSequence = this.headerSequence = detail.snapshotSequence
+    this.toldOver = this.ways.now
     this.answered.open()
+    this.tellings.tell()
   }
 
   private follow(event: ThreadEvent, batch: Batch): void {

@@ -1,6 +1,6 @@
 // The threads that are held in full. Each stays for a minute after the last one who looked at it left.
 import type { Clock, Stop } from '../clock'
-import { type LiveLink, OpenThread } from './openThread'
+import { type LiveLink, OpenThread, type Ways } from './openThread'
 import type { Thread } from './records'
 
 const IDLE_MS = 60_000
@@ -10,10 +10,12 @@ export class OpenThreads {
   private readonly stopIdle = new Map<OpenThread, Stop>()
   private readonly link: LiveLink
   private readonly clock: Clock
+  private readonly ways: Ways
 
-  constructor(link: LiveLink, clock: Clock) {
+  constructor(link: LiveLink, clock: Clock, ways: Ways) {
     this.link = link
     this.clock = clock
+    this.ways = ways
   }
 
   /** Null unless the thread is held already. */
@@ -23,6 +25,16 @@ export class OpenThreads {
 
   thread(threadId: string): Promise<Thread | null> {
     return this.ensure(threadId).read()
+  }
+
+  /** Null unless it was told over the way that serves now. */
+  cachedNow(threadId: string): Thread | null {
+    const entry = this.open.get(threadId)
+    return entry?.isToldNow ? entry.thread : null
+  }
+
+  threadNow(threadId: string): Promise<Thread | null> {
+    return this.ensure(threadId).readNow()
   }
 
   watch(threadId: string, listener: () => void): Stop {
@@ -54,7 +66,7 @@ export class OpenThreads {
   private ensure(threadId: string): OpenThread {
     const known = this.open.get(threadId)
     if (known) return known
-    const entry = new OpenThread(threadId, this.link, this.clock)
+    const entry = new OpenThread(threadId, this.link, this.clock, this.ways)
     this.open.set(threadId, entry)
     this.closeWhenIdle(threadId, entry)
     return entry

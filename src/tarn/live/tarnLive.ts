@@ -1,7 +1,7 @@
 // The phone's live picture of one computer: its projects and threads, the agents' state, guest shares, and every
 // thread that somebody looks at in full. It keeps nothing and starts empty with every pairing.
 
-import { type Clock, type Stop, systemClock } from '../clock'
+import { type Clock, inTime, type Stop, systemClock } from '../clock'
 import { type AskOptions, ask, type Done, follow } from '../link/ask'
 import { disposed, type TarnRpcError, unreachable } from '../link/failures'
 import { Listeners } from '../listeners'
@@ -32,11 +32,9 @@ export class TarnLive {
   private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
   private orderReadAt = 0
   private readonly orders = new NewestAnswer()
-  /**
-   * How often the computer told everything anew: on each new link, before any change. A slow link that goes on without
-   * having been lost counts as well.
-   */
-  timesToldWhole = 0
+  private readonly ways = { now: 0 }
+  /** The way over which the lists were told last. */
+  toldOver = -1
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses
   private followedTasks: LiveTasks | null = null
@@ -49,13 +47,33 @@ export class TarnLive {
   constructor(link: LiveLink, clock: Clock = systemClock) {
     this.link = link
     this.clock = clock
-    this.openThreads = new OpenThreads(link, clock)
+    this.openThreads = new OpenThreads(link, clock, this.ways)
     this.statuses = new ProviderStatuses(link)
     this.stopShell = this.followShell()
   }
 
   private followShell(): Stop {
     return follow(this.link, 'orchestration.subscribeShell', {}, shellItem, items => this.applyShell(items))
+  }
+
+  /** The link was lost, or another connection serves. What was told before may be old. */
+  beginWay(): void {
+    this.ways.now++
+  }
+
+  /** The connection that had fallen silent goes on, and has lost nothing. */
+  keepWay(): void {
+    this.toldOver = this.ways.now
+  }
+
+  /** Rises as soon as what was told may be old. */
+  get way(): number {
+    return this.ways.now
+  }
+
+  /** The computer has told its lists over the way that serves now. */
+  get isTold(): boolean {
+    return this.toldOver === this.ways.now
   }
 
   /** For after a silence: its news come bit by bit, and until all are here, what works may have ended long ago. */
@@ -125,7 +143,7 @@ export class TarnLive {
     if (threads !== before.threads) this.openThreads.revive(id => threads.get(id) !== before.threads.get(id))
     const whole = items.some(isShellSnapshot)
     if (whole) {
-      this.timesToldWhole++
+      this.toldOver = this.ways.now
       this.orderReadAt = this.clock.now()
       this.releaseWaiters(null)
       this.followedTasks?.beginAfresh()
@@ -241,9 +259,43 @@ export class TarnLive {
     return this.openThreads.cached(threadId)
   }
 
+  /** As it was told last, in short or in full. The lists hear first what a chat runs with. */
+  newest(threadId: string): Thread | undefined {
+    const inFull = this.isTold ? null : this.openThreads.cachedNow(threadId)
+    return inFull ?? this.threads.get(threadId) ?? this.cached(threadId) ?? undefined
+  }
+
   /** The whole record, or null when the computer has no such thread. */
   thread(threadId: string): Promise<Thread | null> {
     return this.openThreads.thread(threadId)
+  }
+
+  /**
+   * The chat as it is at the computer now, told over the way that serves; null when there is none. It waits for the chat
+   * or for the lists, whichever come first: on a slow network all lists take minutes.
+   */
+  async threadNow(threadId: string, limitMs = SHELL_WAIT_MS): Promise<Thread | null> {
+    const listed = () => (this.isTold ? this.threads.get(threadId) : undefined)
+    const held = listed()
+    if (held) return held
+    let stopLists: Stop = () => {}
+    const inLists = new Promise<Thread>(resolve => {
+      stopLists = this.onShell(() => {
+        const thread = listed()
+        if (thread) resolve(thread)
+      })
+    })
+    try {
+      const asked = this.isTold ? this.thread(threadId) : this.openThreads.threadNow(threadId)
+      return await inTime(this.clock, limitMs, Promise.race([asked, inLists]), unreachable)
+    } finally {
+      stopLists()
+    }
+  }
+
+  /** The same with all that was said in it. */
+  wholeThreadNow(threadId: string, limitMs = SHELL_WAIT_MS): Promise<Thread | null> {
+    return inTime(this.clock, limitMs, this.openThreads.threadNow(threadId), unreachable)
   }
 
   /** Keeps the thread current, and tells after each change of what `cached` gives. */

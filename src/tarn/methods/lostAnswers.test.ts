@@ -113,7 +113,13 @@ const MADE: readonly Row[] = [
 ]
 
 const DONE: readonly Row[] = [
-  ['session.retry', { ...chat, how: 'continue' }, DISPATCH, messages, '"text":"Continue the interrupted'],
+  [
+    'session.retry',
+    { ...chat, turnId: '', how: 'continue' },
+    DISPATCH,
+    messages,
+    '"text":"Continue the interrupted',
+  ],
   [
     'session.editAndResend',
     { ...chat, messageId: '', text: 'Mended' },
@@ -196,10 +202,10 @@ async function count(tag: string, payload: object | undefined, trace: string): P
 
 /** As the user saw it when he asked. */
 async function current(params: object): Promise<object> {
-  if ('messageId' in params) {
-    const messages = (await desktop.thread(chat.conversationId))?.messages ?? []
+  const { messages = [], latestTurn } = (await desktop.thread(chat.conversationId)) ?? {}
+  if ('messageId' in params)
     return { ...params, messageId: messages.findLast(({ role }) => role === 'user')?.id }
-  }
+  if ('turnId' in params) return { ...params, turnId: latestTurn?.turnId ?? null }
   if (!('expectedRevision' in params)) return params
   const { page } = (await desktop.ask('pages.read', evening)) as { page: { revision: number } }
   return { ...params, expectedRevision: page.revision }

@@ -5,7 +5,7 @@ import type { DesktopCommand } from '../adapter/desktopCommands'
 import type { FeatureModule } from '../adapter/featureModule'
 import type { Tarnbot, TarnbotChanges } from '../adapter/records'
 import { modelName } from '../adapter/rows'
-import { configureSession, type SessionSettings } from '../adapter/sessionChanges'
+import { changesTo, type SessionSettings } from '../adapter/sessionChanges'
 import { leavesNoTrace, nextStep } from '../adapter/untilKnown'
 import { inTime } from '../clock'
 import { type AskOptions, type Done, done, doneIf } from '../link/ask'
@@ -56,17 +56,19 @@ export const tarnbotModule = {
     ): Promise<Done> {
       const threadId = await computer.threadIdFor(conversationId)
       const tarnbotId = tarnbotIdOf(conversationId)
-      if (tarnbotId === null) return configureSession(computer, threadId, settings)
-      const { harness, model, modelSettings, runtimeMode } = settings
-      if (harness || model || modelSettings) {
-        const pick = { harness, model, modelSettings }
-        await inTurn(computer, tarnbotId, () =>
+      const steps = changesTo(computer, threadId, settings)
+      if (tarnbotId === null) return computer.runsWith.choose(threadId, steps)
+      const { harness, model, modelSettings } = settings
+      const editModel = () =>
+        inTurn(computer, tarnbotId, () =>
           edit(computer, tarnbotId, commandId, ({ coordinatorModelSelection }) => ({
-            modelSelection: nextModelSelection(coordinatorModelSelection, pick),
+            modelSelection: nextModelSelection(coordinatorModelSelection, { harness, model, modelSettings }),
           })),
         )
-      }
-      return runtimeMode ? configureSession(computer, threadId, { runtimeMode }) : {}
+      return computer.runsWith.choose(
+        threadId,
+        steps.map(step => (step.sets.modelSelection ? { ...step, tell: editModel } : step)),
+      )
     },
 
     async 'models.list'(

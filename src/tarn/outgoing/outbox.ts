@@ -319,7 +319,7 @@ export class Outbox {
     const messages = this.messages
       .all()
       .filter(each => each.owner === owner && each.conversationId === conversationId)
-    const sent = messages.map(message => () => this.messages.remove(message) && message)
+    const sent = messages.map(message => () => this.messages.remove(message) && withMeaning(message))
     const unsent = () => this.phone.drafts.take(draftKey(fingerprint, conversationId))
     return [...sent, ...this.phone.restOf(conversationId, fingerprint), unsent]
   }
@@ -364,6 +364,12 @@ export class Outbox {
 const leaving = (attachments: readonly Attachment[]) =>
   attachments.every(({ uploaded }) => uploaded) ? 'sending' : 'uploading'
 
+/** Where a new chat was to begin is part of its first words. */
+const withMeaning = (message: OutgoingMessage): Written =>
+  message.start?.meaning
+    ? { ...message, meanings: { '.meaning': message.start.meaning, '.names': '' } }
+    : message
+
 function restored(
   row: PayloadRecord,
   message: StoredMessage,
@@ -386,7 +392,11 @@ function restored(
     ...(known === true && { known }),
     ...(typeof window === 'string' && { window }),
     ...(isRecord(start) && {
-      start: { projectId: textOf(start.projectId) ?? null, choice: recordOf(start.choice) },
+      start: {
+        projectId: textOf(start.projectId) ?? null,
+        choice: recordOf(start.choice),
+        ...(typeof start.meaning === 'string' && { meaning: start.meaning }),
+      },
     }),
   }
 }

@@ -14,6 +14,7 @@ import { MessageQueue } from './messageQueue'
 import { ONE_WINDOW, type Windows } from './otherWindows'
 import { Outbox } from './outbox'
 import { queuedRoomOf, roomConversationId, roomOf, roomQueueId } from './roomMessages'
+import { StartChoices } from './startChoices'
 import type { StoredMessage } from './storedMessages'
 import { UploadOrphans } from './uploadOrphans'
 import { Uploads } from './uploads'
@@ -50,6 +51,7 @@ export class Outgoing {
   readonly orphans: UploadOrphans
   readonly outbox: Outbox
   readonly queue: MessageQueue
+  readonly starts: StartChoices
   /** By the user, who wants nothing of them back. */
   readonly deleting = new Set<string>()
 
@@ -59,6 +61,7 @@ export class Outgoing {
     if (earlierStore) carryOver(earlierStore, this.store)
     this.files = files
     this.drafts = new Drafts(this.store, clock)
+    this.starts = new StartChoices(this.store)
     this.uploads = new Uploads(clock)
     this.orphans = new UploadOrphans(this.store, clock)
     const { drafts, uploads } = this
@@ -168,6 +171,7 @@ export class Outgoing {
     this.drafts.forgetOldFields(isBesideDraft)
     const names = await this.files.names()
     const messages = [...this.outbox.messages.all(), ...this.queue.messages.all()]
+    this.starts.sweep(new Set(messages.map(({ id }) => id)))
     const needed = new Set([
       ...this.drafts.keptFiles(),
       ...messages.flatMap(({ attachments }) => attachments.flatMap(({ outboxFile }) => outboxFile ?? [])),

@@ -31,5 +31,7 @@ export interface OutgoingMessage {
   start?: {
     projectId: string | null
     choice: Readonly<Record<string, unknown>>
+    /** How its words were meant where they were written: they go back there with it. */
+    meaning?: string
   }
 }

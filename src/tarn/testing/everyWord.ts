@@ -216,7 +216,7 @@ export function everyWord(
     'session.keepQuestionOpen': [{ ...chat, requestId: 'q' }],
     'session.resumeUsage': [{ ...chat, token: 't' }],
     'session.resumeUsageAtReset': [],
-    'session.retry': [{ ...chat, how: 'resend' }],
+    'session.retry': [{ ...chat, turnId: 't', how: 'resend' }],
     'session.editAndResend': [{ ...chat, messageId: 'm', text: 'Again' }],
     'session.stopTask': [{ ...chat, taskId: 't' }],
     'session.cancel': [chat],

@@ -49,7 +49,8 @@ class WholeLink extends ScriptedLink implements DesktopLink {
 
 export class ScriptedComputer {
   readonly clock = new ManualClock()
-  private readonly kept = new Map<string, string>()
+  /** What the phone keeps of it. */
+  readonly kept: Map<string, string>
   readonly link = new WholeLink()
   readonly uploads: FileToUpload[] = []
   /** The answer to every upload. */
@@ -60,7 +61,8 @@ export class ScriptedComputer {
   private ids = 0
 
   /** It knows the adapter's own words, and those of the areas that the test is about. */
-  constructor(areas: readonly FeatureModule[] = []) {
+  constructor(areas: readonly FeatureModule[] = [], kept = new Map<string, string>()) {
+    this.kept = kept
     this.link.answer('orchestration.dispatchCommand', () => 'taken')
     this.link.answer('server.getConfig', () => ({ homeDir: '/home/me', chatWorkspaceRoot: null }))
     this.link.answer('git.status', () => ({ branch: 'main' }))
@@ -84,7 +86,16 @@ export class ScriptedComputer {
     )
   }
 
+  private tellsAgain = () => {}
+
+  /** Over another connection it tells its lists anew. */
+  getsNewWay(): void {
+    this.link.newWays.tell()
+    this.tellsAgain()
+  }
+
   shows(projects: DesktopProject[], threads: Thread[] = []): void {
+    this.tellsAgain = () => this.shows(projects, threads)
     const sidebarOrderItems = this.pinned.map((id, sortOrder) => {
       return { itemType: 'thread', key: `thread:${id}`, destination: 'pinned', sectionId: null, sortOrder }
     })

@@ -64,7 +64,7 @@ export function ComposerStack(props: ComposerStackProps) {
     openModelSheet: () => open('model'),
     flipPlanFirst: () => plan.change(!plan.on),
   })
-  const { label, icon } = accessMode(access.mode)
+  const mode = access.mode && accessMode(access.mode)
 
   const contextChips: ContextChip[] = []
   if (onPickProject && !project.container) {
@@ -99,16 +99,21 @@ export function ComposerStack(props: ComposerStackProps) {
         mentionCandidates={mentionCandidates}
         contextChips={contextChips}
         permissionIndicator={
-          access.mode === DEFAULT_ACCESS
-            ? null
-            : { label, icon, caution: access.mode === 'full-access', onPress: () => open('access') }
+          mode && mode.id !== DEFAULT_ACCESS
+            ? {
+                label: mode.label,
+                icon: mode.icon,
+                caution: mode.id === 'full-access',
+                onPress: () => open('access'),
+              }
+            : null
         }
         options={{
           project: {
             ...(project.container ? { name: '', none: true } : { name: project.name, color: project.color }),
             onPress: onPickProject,
           },
-          permission: { label, onPress: () => open('access') },
+          permission: { label: mode?.label ?? t('Not known yet'), onPress: () => open('access') },
           planFirst: { on: plan.on, onChange: plan.change },
           createImage: {
             on: image !== null,

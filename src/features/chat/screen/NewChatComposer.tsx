@@ -9,6 +9,7 @@ import { type ChatComposerProps, ComposerStack } from './ComposerStack'
 import { projectIdOf } from './chatPlaces'
 import type { ChatSettings } from './chatSettings'
 import { asImageRequest, spendImageMode } from './imageMode'
+import { meaningText } from './meaning'
 
 interface NewChatComposerProps extends ChatComposerProps {
   /** "new" for a copy of the project to be made, or the path of one that exists. */
@@ -39,8 +40,13 @@ export function NewChatComposer({
       text: asImageRequest(text, image),
       attachments,
       ...(appMention && { appMention }),
-      start: { projectId: projectIdOf(project) ?? null, choice: startChoice(settings, copy) },
+      start: {
+        projectId: projectIdOf(project) ?? null,
+        choice: startChoice(settings, copy),
+        meaning: meaningText({ plan: settings.plan.on, projectId: projectIdOf(project), copy }),
+      },
     })
+    settings.spend()
     onSent()
     await spendImageMode(sent, image, setImage)
   }

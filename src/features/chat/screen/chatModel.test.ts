@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { noProject } from '@/features/sessions/chatPlace'
-import type { SessionSummary } from '@/tarn/adapter/records'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { type ChatModelFacts, chatModel } from './chatModel'
 
@@ -32,7 +31,7 @@ const catalog = {
 const facts = (more: Partial<ChatModelFacts>): ChatModelFacts => ({
   project: noProject(),
   isNewChat: true,
-  choice: { chosen: undefined, session: undefined, accounts: new Map() },
+  choice: { chosen: undefined, accounts: new Map() },
   catalog,
   ...more,
 })
@@ -41,14 +40,12 @@ test('what was picked is shown, else the computer’s model, else the product', 
   expect(chatModel(facts({}))).toMatchObject({ label: 'GPT', harness: 'codex', hasEffort: true })
   expect(chatModel(facts({ catalog: null })).label).toBe('Tarn')
   const chosen = { pick: { harness: 'codex', model: 'other', modelSettings: {} }, name: 'Other' }
-  expect(chatModel(facts({ choice: { chosen, session: undefined, accounts: new Map() } })).label).toBe(
-    'Other',
-  )
+  expect(chatModel(facts({ choice: { chosen, accounts: new Map() } })).label).toBe('Other')
 })
 
 test('the model of a chat that waits for the computer has its name', () => {
-  const session = { id: 'new', harness: 'codex', model: 'gpt' } as SessionSummary
-  const choice = { chosen: undefined, session, accounts: new Map() }
+  const chosen = { pick: { harness: 'codex', model: 'gpt', modelSettings: {} }, name: 'gpt' }
+  const choice = { chosen, accounts: new Map() }
   expect(chatModel(facts({ isNewChat: false, choice })).label).toBe('GPT')
 })
 
@@ -57,9 +54,7 @@ test('a model that is only called "default" goes by its agent’s name', () => {
     pick: { harness: 'codex', model: 'default', modelSettings: {} },
     name: 'Default (recommended)',
   }
-  expect(chatModel(facts({ choice: { chosen, session: undefined, accounts: new Map() } })).label).toBe(
-    'Codex',
-  )
+  expect(chatModel(facts({ choice: { chosen, accounts: new Map() } })).label).toBe('Codex')
 })
 
 test('what is shown of a new chat is what its account runs, and the account is one that has the model', () => {
@@ -81,13 +76,13 @@ test('what is shown of a new chat is what its account runs, and the account is o
   const shown = (model: string, account?: string, told = both.told) => {
     const chosen = { pick: { harness: 'codex', model, modelSettings: {} }, name: model }
     const accounts = new Map(account ? [['codex', account]] : [])
-    const choice = { chosen, session: undefined, accounts }
+    const choice = { chosen, accounts }
     const { label, accountId, hasEffort } = chatModel(facts({ catalog: { ...both, told }, choice }))
     return [label, accountId, hasEffort]
   }
-  expect(shown('qwen4-max', 'codex_tarn')).toEqual(['qwen4-max', 'codex_tarn', false])
-  expect(shown('qwen4-max')).toEqual(['qwen4-max', 'codex_tarn', false])
-  expect(shown('gpt')).toEqual(['gpt', 'codex', true])
+  expect(shown('qwen4-max', 'codex_tarn')).toEqual(['Qwen4 Max', 'codex_tarn', false])
+  expect(shown('qwen4-max')).toEqual(['Qwen4 Max', 'codex_tarn', false])
+  expect(shown('gpt')).toEqual(['GPT', 'codex', true])
   expect(shown('gone', 'codex_tarn')).toEqual(['GPT-6 Luna', 'codex_tarn', false])
   expect(shown('gone', 'codex_tarn', [])).toEqual(['gone', 'codex_tarn', false])
 })

@@ -26,7 +26,7 @@ export interface ChatModel {
 export interface ChatModelFacts {
   project: Project
   isNewChat: boolean
-  choice: Pick<SessionChoiceValue, 'chosen' | 'session' | 'accounts'>
+  choice: Pick<SessionChoiceValue, 'chosen' | 'accounts'>
   catalog: ModelCatalog | null
 }
 
@@ -34,11 +34,11 @@ const saysDefault = (text: string) => /^default/i.test(text)
 
 export function chatModel(facts: ChatModelFacts): ChatModel {
   const { project, isNewChat, catalog, choice } = facts
-  const { chosen, session } = choice
+  const { chosen } = choice
   const current = catalog?.current
   const harness = harnessOfChat(facts)
   const lookup = harness ?? current?.harness
-  const model = chosen?.pick.model ?? session?.model ?? current?.model ?? project.defaultModel ?? ''
+  const model = chosen?.pick.model ?? current?.model ?? project.defaultModel ?? ''
   const { accounts } = choice
   const asked = { catalog, chosen: chosen?.pick, accounts, exists: !isNewChat }
   const accountId = lookup ? accountForHarness(asked, lookup) : undefined
@@ -55,17 +55,13 @@ export function chatModel(facts: ChatModelFacts): ChatModel {
   const nameOfCurrent = () =>
     (ofHarness.find(({ id }) => id === current?.model) ?? models.find(({ id }) => id === current?.model))
       ?.name ?? (isUnnamed ? ofHarness[0]?.name : undefined)
+  // Until the models are known, the computer names one by its id.
+  const isNamed = chosen && (chosen.name !== chosen.pick.model || isUnnamed)
+  const chosenName = isNamed ? chosen.name : (chosen && entry?.name) || chosen?.name
   const named =
     effective !== model
       ? (entry?.name ?? effective)
-      : (chosen?.name ??
-        session?.modelName ??
-        (session && !isUnnamed ? entry?.name : undefined) ??
-        session?.model ??
-        nameOfCurrent() ??
-        project.defaultModelName ??
-        project.defaultModel ??
-        '')
+      : (chosenName ?? nameOfCurrent() ?? project.defaultModelName ?? project.defaultModel ?? '')
   const harnessLabel = catalog?.harnesses.find(({ id }) => id === lookup)?.label
   const label = (named && !saysDefault(named) ? named : harnessLabel) || PRODUCT
   return {
@@ -73,14 +69,13 @@ export function chatModel(facts: ChatModelFacts): ChatModel {
     accountId,
     label,
     ...(entry && { tarnManaged: entry.tarnManaged === true }),
-    ...effortOf(entry, chosen?.pick.modelSettings ?? session?.modelSettings ?? current?.modelSettings),
+    ...effortOf(entry, chosen?.pick.modelSettings ?? current?.modelSettings),
   }
 }
 
 function harnessOfChat({ project, isNewChat, choice, catalog }: ChatModelFacts): string | undefined {
   return (
     choice.chosen?.pick.harness ??
-    choice.session?.harness ??
     (isNewChat ? catalog?.current.harness : undefined) ??
     project.defaultHarness
   )

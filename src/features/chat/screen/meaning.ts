@@ -19,9 +19,13 @@ const { drafts } = outgoing
 const meaningOf = (text: string): Meaning => readJson(meaningShape, text, 'meaning of a draft') ?? {}
 
 export function changeMeaning(draftKey: string, change: Meaning): void {
-  const next = { ...meaningOf(drafts.readMeaning(draftKey)), ...change }
-  const isEmpty = Object.values(next).every(value => value === undefined)
-  drafts.writeMeaning(draftKey, isEmpty ? '' : JSON.stringify(next))
+  drafts.writeMeaning(draftKey, meaningText({ ...meaningOf(drafts.readMeaning(draftKey)), ...change }))
+}
+
+/** As it is kept; empty where the words are meant as they stand. */
+export function meaningText(meaning: Meaning): string {
+  const isEmpty = Object.values(meaning).every(value => value === undefined)
+  return isEmpty ? '' : JSON.stringify(meaning)
 }
 
 export function useMeaning(draftKey: string): Meaning {

@@ -48,8 +48,9 @@ const catalog: ModelCatalog = {
 
 const listModels = vi.fn(async () => catalog)
 const configured: object[] = []
-const workspace = {
-  sessions: [{ id: 'chat', projectId: 'p', harness: 'claude', model: 'opus', runtimeMode: 'auto' }],
+const chat = { id: 'chat', projectId: 'p', harness: 'claude', model: 'opus', runtimeMode: 'auto' }
+let workspace = {
+  sessions: [chat],
   routeProjects: [project],
   allTarnbots: [],
   listModels,
@@ -89,6 +90,7 @@ const show = (sessionId?: string) =>
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   configured.length = 0
+  workspace = { ...workspace, sessions: [chat] } as unknown as WorkspaceValue
 })
 afterEach(() => act(async () => root.render(null)))
 
@@ -103,6 +105,9 @@ test('a running chat keeps its account: the next one starts with the other, and 
   await show('chat')
   expect(shown.picker).toMatchObject({ accountId: 'home', access: 'auto' })
   act(() => shown.actions.chooseModel(model('haiku')))
+  const sessions = [{ ...chat, model: 'haiku' }]
+  workspace = { ...workspace, sessions } as unknown as WorkspaceValue
+  await show('chat')
   const selected = act(async () => shown.picker.selectAccount('work'))
   const question = getActiveDialog()!
   expect(question.title).toBe('Start a new chat with this account?')

@@ -4,12 +4,11 @@
 import { useComputerId } from '@/features/connection/useConnection'
 import { chatPlace, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { accessModes } from '@/features/sessions/choice/accessModes'
-import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
+import { type SessionChoiceValue, useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { outgoing } from '@/features/sessions/outgoing'
 import { isTarnbotConversation, useInWorkspace } from '@/features/sessions/useWorkspace'
 import { openNewChat } from '@/features/shell/navigate'
 import { t as now, useT } from '@/i18n'
-import type { SessionSummary } from '@/tarn/adapter/records'
 import type { RuntimeMode } from '@/tarn/agentProviders'
 import { isTarnManagedAccountId } from '@/tarn/models/managedAccount'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
@@ -40,9 +39,9 @@ export interface ModelPickerState {
   model: ModelEntry | undefined
   pick: (entry: ModelEntry) => void
   options: PickerOption[]
-  /** Absent where the agent has no access to choose. */
+  /** Absent where the agent has no access to choose, or nobody has told which it has. */
   access: RuntimeMode | undefined
-  pickAccess: (mode: RuntimeMode) => void
+  pickAccess: SessionChoiceValue['pickAccess']
   providerAccounts: ProviderAccount[]
   accountId: string
   accountForHarness: (harness: string) => string | undefined
@@ -60,26 +59,20 @@ const aboutNextChat = () => ({
   confirm: now('New chat'),
 })
 
-/** What the computer says of the chat now: the catalog was read earlier. */
-function pickOf(session: SessionSummary | undefined): ModelPick | undefined {
-  if (!session?.modelSettings) return undefined
-  const { harness, model, modelSettings } = session
-  return { harness, model, modelSettings }
-}
-
 export function useModelPicker(projectId?: string, sessionId?: string): ModelPickerState {
   const t = useT()
   const projects = useInWorkspace(({ routeProjects }) => routeProjects)
   const place = projectId ? chatPlace(projects, projectId) : undefined
   const isTarnbot = sessionId !== undefined && isTarnbotConversation(sessionId)
-  const asked = place?.id ?? (isTarnbot ? sessionId : undefined)
+  // A Tarnbot has no project, and that of a coordinated project is in no list.
+  const asked = place?.id ?? sessionId
   const { catalog, error, refresh } = useModelCatalog(asked, sessionId)
   const session = useSessionChoice(place, sessionId)
   const computerId = useComputerId()
 
   const facts = {
     catalog,
-    chosen: session.chosen?.pick ?? pickOf(session.session),
+    chosen: session.chosen?.pick,
     accounts: session.accounts,
     exists: sessionId !== undefined,
   }
@@ -119,7 +112,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       })),
       onPick: value => {
         const mode = accessModes().find(({ id }) => id === value)
-        if (mode) session.pickAccess(mode.id)
+        if (mode) void session.pickAccess(mode.id)
       },
     })
   }

@@ -2,11 +2,10 @@
 // start with.
 import { useEffect } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { type AccessMode, permissionModeWords } from '@/features/sessions/choice/accessModes'
+import type { AccessMode } from '@/features/sessions/choice/accessModes'
 import { useDefaultModels } from '@/features/sessions/choice/defaultModels'
-import { providerOf, tarnRuntimeMode } from '@/tarn/agentProviders'
+import { providerOf } from '@/tarn/agentProviders'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
-import { ask } from '@/ui/dialogs/dialogQueue'
 import { firstModelOf } from '../agentRows'
 import { modelsOf } from '../catalog/useModelCatalog'
 import { withModel } from '../modelSettings'
@@ -23,15 +22,9 @@ export interface PickerActions {
   choosePermission: (mode: AccessMode) => Promise<boolean>
 }
 
-interface Options {
-  sessionId?: string
-  /** The question before full access warns of it. */
-  warnsOfFullAccess?: boolean
-}
-
 export function usePickerActions(
   picker: ModelPickerState,
-  { sessionId, warnsOfFullAccess = false }: Options,
+  { sessionId }: { sessionId?: string },
 ): PickerActions {
   const { pairing } = useConnection()
   const defaults = useDefaultModels()
@@ -67,13 +60,8 @@ export function usePickerActions(
       const modelSettings = { ...choice.modelSettings, [option.id]: value }
       defaults.setModel({ pick: { harness, model, modelSettings }, name: picker.model?.name ?? model })
     },
-    async choosePermission({ id, mode }) {
-      if (mode === 'full-access' && tarnRuntimeMode(picker.access) !== 'full-access') {
-        const { label, description } = permissionModeWords(mode)
-        const question = { title: label, message: description, confirm: label }
-        if (!(await ask({ ...question, destructive: warnsOfFullAccess }))) return false
-      }
-      picker.pickAccess(id)
+    async choosePermission({ id }) {
+      if (!(await picker.pickAccess(id))) return false
       if (isNew) defaults.setRuntimeMode(id)
       return true
     },

@@ -37,7 +37,7 @@ const defaultsShape = record<DefaultModels>({
   models: or(entries(namedPick), {}),
   runtimeMode: or<RuntimeMode | null>(runtimeMode, null),
 })
-const defaultsOf = keptChoices('defaultModel:', reading(defaultsShape), NONE)
+export const defaultsOf = keptChoices('defaultModel:', reading(defaultsShape), NONE)
 
 export function changeDefaults(deviceId: string, change: (now: DefaultModels) => DefaultModels): void {
   const defaults = defaultsOf(deviceId)

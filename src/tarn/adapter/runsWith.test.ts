@@ -1,0 +1,235 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { unreachable } from '../link/failures'
+import type { Thread } from '../live/records'
+import { settle } from '../testing/manualClock'
+import { sampleProject, sampleThread } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
+
+const DISPATCH = 'orchestration.dispatchCommand'
+const project = sampleProject()
+
+let computer: ScriptedComputer
+let chat: Thread
+
+/** Somebody chooses it at the computer. */
+function atComputer(change: Partial<Thread>): void {
+  chat = { ...chat, ...change }
+  if (computer.link.currentState === 'open')
+    computer.link.push('orchestration.subscribeShell', { kind: 'thread-upserted', thread: chat })
+}
+
+const choose = (choice: object) =>
+  computer.adapter.request('session.configure', { conversationId: 'chat', ...choice }).catch(() => {})
+
+function away(): void {
+  computer.link.become('offline')
+  computer.link.answer(DISPATCH, () => {
+    throw unreachable()
+  })
+}
+
+/** The link is there again, and the lists are still coming. */
+function open(): void {
+  computer.link.answer(DISPATCH, () => 'taken')
+  computer.link.become('open')
+  computer.link.newWays.tell()
+}
+
+const told = () => computer.shows([project], [chat])
+
+/** The app ends, and is opened again. */
+function restart(): void {
+  computer = new ScriptedComputer([], computer.kept)
+  told()
+}
+
+const shown = () => computer.adapter.runsWith.of('chat')
+
+/** What the next message carries, and what each other way to set the agent to work. */
+async function sent() {
+  const settings = []
+  const text = { conversationId: 'chat', text: 'Light it' }
+  for (const [word, params] of [
+    ['conversation.send', { ...text, messageId: 'm' }],
+    ['session.fork', { conversationId: 'chat' }],
+    ['session.editAndResend', { ...text, messageId: 'said' }],
+  ] as const) {
+    const answer = computer.adapter.request(word, params)
+    await settle()
+    const messages = [{ id: 'said', role: 'user', text: 'Light', createdAt: chat.createdAt }]
+    computer.showsThread({ ...chat, activities: [], messages } as unknown as Thread)
+    await answer
+    settings.push(computer.commands.at(-1))
+  }
+  return settings as Pick<Thread, 'runtimeMode' | 'interactionMode' | 'modelSelection'>[]
+}
+
+beforeEach(() => {
+  computer = new ScriptedComputer()
+  chat = sampleThread({ id: 'chat', projectId: project.id, runtimeMode: 'full-access' })
+  told()
+})
+
+const full = { runtimeMode: 'full-access' }
+const asks = { runtimeMode: 'supervised' }
+
+describe('what a chat runs with is what was said last, whoever said it', () => {
+  test.each<[string, () => Promise<unknown>, string]>([
+    ['less, chosen here', () => choose(asks), 'approval-required'],
+    [
+      'less here, then more at the computer',
+      async () => {
+        await choose(asks)
+        atComputer({ runtimeMode: 'approval-required' })
+        atComputer({ runtimeMode: 'auto' })
+      },
+      'auto',
+    ],
+    [
+      'less here, then the old value at the computer while the phone is away',
+      async () => {
+        await choose(asks)
+        atComputer({ runtimeMode: 'approval-required' })
+        away()
+        atComputer({ runtimeMode: 'full-access' })
+        open()
+        told()
+      },
+      'full-access',
+    ],
+    [
+      'more here, then less at the computer',
+      async () => {
+        atComputer({ runtimeMode: 'approval-required' })
+        await choose(full)
+        atComputer({ runtimeMode: 'full-access' })
+        atComputer({ runtimeMode: 'approval-required' })
+      },
+      'approval-required',
+    ],
+    [
+      'less at the computer while the phone is away',
+      async () => {
+        away()
+        atComputer({ runtimeMode: 'approval-required' })
+        open()
+        void computer.clock.advance(0).then(told)
+      },
+      'approval-required',
+    ],
+    [
+      'less here without a computer',
+      async () => {
+        away()
+        await choose(asks)
+        open()
+        told()
+      },
+      'approval-required',
+    ],
+    [
+      'less here without a computer, and the app ended',
+      async () => {
+        away()
+        await choose(asks)
+        restart()
+      },
+      'approval-required',
+    ],
+    [
+      'more here without a computer',
+      async () => {
+        atComputer({ runtimeMode: 'auto' })
+        away()
+        await choose(full)
+        open()
+        told()
+      },
+      'auto',
+    ],
+    [
+      'less here without a computer, then more with it',
+      async () => {
+        away()
+        await choose(asks)
+        open()
+        told()
+        await settle()
+        atComputer({ runtimeMode: 'approval-required' })
+        await choose(full)
+      },
+      'full-access',
+    ],
+  ])('%s', async (_, happens, runtimeMode) => {
+    await happens()
+    expect((await sent()).map(settings => settings.runtimeMode)).toEqual(Array(3).fill(runtimeMode))
+    expect(shown()?.runtimeMode).toBe(runtimeMode === 'approval-required' ? 'supervised' : runtimeMode)
+  })
+
+  test('planning first is chosen in a tunnel, and the message that waits plans', async () => {
+    away()
+    await choose({ interactionMode: 'plan' })
+    expect(shown()?.plansFirst).toBe(true)
+    restart()
+    expect((await sent()).map(settings => settings.interactionMode)).toEqual(['plan', 'plan', 'plan'])
+    await choose({ interactionMode: 'default' })
+    expect((await sent())[0]?.interactionMode).toBe('default')
+  })
+
+  test('a model is the computer’s, until another one was taken', async () => {
+    const other = { harness: 'codex', model: 'gpt' }
+    away()
+    await choose(other)
+    open()
+    told()
+    expect((await sent())[0]?.modelSelection).toEqual(chat.modelSelection)
+    await choose(other)
+    expect((await sent())[0]?.modelSelection).toMatchObject({ provider: 'codex', model: 'gpt' })
+    expect(shown()).toMatchObject(other)
+  })
+})
+
+test('a choice for less is brought to the computer once it can be reached, and then forgotten', async () => {
+  away()
+  const refused = computer.adapter.request('session.configure', { conversationId: 'chat', ...asks })
+  await expect(refused).rejects.toThrow('What you send from here goes by it already')
+  open()
+  told()
+  await settle()
+  const set = { type: 'thread.runtime-mode.set', threadId: 'chat', runtimeMode: 'approval-required' }
+  expect(computer.commands.at(-1)).toEqual(set)
+  atComputer({ runtimeMode: 'approval-required' })
+  atComputer({ runtimeMode: 'full-access' })
+  expect(shown()?.runtimeMode).toBe('full-access')
+  restart()
+  expect(shown()?.runtimeMode).toBe('full-access')
+})
+
+test('a message waits for what is being chosen, and for its own chat alone', async () => {
+  let take = () => {}
+  computer.link.answer(DISPATCH, () => new Promise(resolve => (take = () => resolve('taken'))))
+  const chosen = choose(asks)
+  const message = { conversationId: 'chat', text: 'Light it', messageId: 'm' }
+  const said = computer.adapter.request('conversation.send', message)
+  await settle()
+  expect(computer.commands).toHaveLength(1)
+  computer.link.answer(DISPATCH, () => 'taken')
+  take()
+  await Promise.all([chosen, said])
+  expect(computer.commands.at(-1)).toMatchObject({ runtimeMode: 'approval-required' })
+
+  away()
+  atComputer({ runtimeMode: 'auto' })
+  open()
+  const next = computer.adapter.request('conversation.send', { ...message, messageId: 'n' })
+  await settle()
+  expect(computer.commands).toHaveLength(2)
+  // All lists would take a minute more.
+  computer.showsThread({ ...chat, activities: [], messages: [] })
+  await next
+  expect(computer.commands.at(-1)).toMatchObject({ message: { messageId: 'n' }, runtimeMode: 'auto' })
+})
+
+test('nothing is said of a chat of which the computer has told nothing', () => {
+  expect(computer.adapter.runsWith.of('another')).toBeNull()
+})

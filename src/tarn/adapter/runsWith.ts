@@ -1,0 +1,374 @@
+// What each chat runs with: its agent and model, how much it may do without asking, whose account pays, and whether it
+// plans first. Whatever shows, sends or changes that asks here. The newest word counts, whoever said it:
+// - what the computer tells of the chat now;
+// - over it what was chosen on this phone, until the computer has taken or refused it, or tells something newer;
+// - a choice for less (fewer rights, planning first) also where the computer can't be reached, and when the app ends:
+//   every message carries it, and it is brought to the computer as soon as there is a way. Nobody can tell whether more
+//   was allowed there before it or after it: less counts.
+import { t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
+import { harnessOf, type PermissionMode, type RuntimeMode, runtimeModeOf } from '../agentProviders'
+import type { Stop } from '../clock'
+import type { Remembered } from '../computerMemory'
+import type { AskOptions, Done } from '../link/ask'
+import { deliveryAfter } from '../link/failures'
+import { Listeners } from '../listeners'
+import type { Thread } from '../live/records'
+import { settingsOf } from '../models/modelChoices'
+import { entries, oneOf, optional, record, type Shaped } from '../shapes/shapes'
+import { structuralEqual } from '../structuralEqual'
+import type { Computer, SettingStep } from './computer'
+import type { DesktopCommand, RunSettings } from './desktopCommands'
+import { modelName } from './rows'
+
+/** As screens show it. */
+export interface ChatSettings {
+  harness: string
+  model: string
+  modelName: string
+  modelSettings: Record<string, string>
+  providerAccountId?: string
+  runtimeMode: RuntimeMode
+  plansFirst: boolean
+}
+
+type Field = keyof RunSettings
+
+/** Holds until the computer says something else than before it. */
+interface Choice {
+  field: Field
+  value: unknown
+  /** What the computer said before; undefined where it had said nothing. */
+  from: unknown
+  /** "asked" until the computer has answered. After that it is the computer's word, as told over that way. */
+  taken: 'asked' | number
+}
+
+const careful = record({
+  runtimeMode: optional(oneOf('approval-required', 'auto')),
+  interactionMode: optional(oneOf('plan')),
+})
+type Careful = Shaped<typeof careful>
+const KEPT_AS = 'choices for less'
+const kept = entries(careful)
+
+const RIGHTS: readonly string[] = ['approval-required', 'auto', 'full-access'] satisfies PermissionMode[]
+/** What this version doesn't know may be more than all it knows. */
+const rightsOf = (mode: string) => (RIGHTS.includes(mode) ? RIGHTS.indexOf(mode) : RIGHTS.length)
+const fewer = (one: string, other: string | undefined) =>
+  other !== undefined && rightsOf(other) < rightsOf(one) ? other : one
+
+/** Nothing is lost by it: whatever leaves this phone goes by what was chosen. */
+export class ChosenHere extends OwnFailure {
+  override name = 'ChosenHere'
+  override readonly title = 'Your computer doesn’t know this yet'
+
+  constructor() {
+    super(
+      t(
+        'What you send from here goes by it already, and your computer hears of it as soon as it can be reached. Work that runs there goes on as before.',
+      ),
+    )
+  }
+}
+
+export class RunsWith {
+  private choices: ReadonlyMap<string, readonly Choice[]> = new Map()
+  private readonly underWay = new Map<string, Promise<unknown>>()
+  /** Of the conversations that were shown: a Tarnbot's stands for another thread. */
+  private readonly threadIds = new Map<string, string>()
+  private readonly seen = new Map<string, { of: RunSettings; named: string; settings: ChatSettings }>()
+  private readonly listeners = new Listeners()
+  private readonly stopShell: Stop
+  private broughtOver = -1
+  private readonly memory: Pick<Remembered, 'read' | 'keep'>
+  private readonly computer: Computer
+
+  constructor(memory: Pick<Remembered, 'read' | 'keep'>, computer: Computer) {
+    this.memory = memory
+    this.computer = computer
+    this.stopShell = computer.live.onShell(() => {
+      this.forgetOverruled()
+      this.bringKept()
+      this.listeners.tell()
+    })
+  }
+
+  dispose(): void {
+    this.stopShell()
+  }
+
+  // ---- Showing
+
+  /** Tells whenever `of` may give something else for the conversation. */
+  follow(conversationId: string, listener: () => void): Stop {
+    if (!this.threadIds.has(conversationId)) this.threadIds.set(conversationId, conversationId)
+    this.find(conversationId)
+    return this.listeners.add(listener)
+  }
+
+  /** One that begins afresh may go on in another thread. */
+  findAgain(): void {
+    for (const id of this.threadIds.keys()) this.find(id)
+  }
+
+  private find(conversationId: string): void {
+    this.computer.threadIdFor(conversationId).then(
+      threadId => {
+        if (threadId === this.threadIds.get(conversationId)) return
+        this.threadIds.set(conversationId, threadId)
+        this.listeners.tell()
+      },
+      // Its list couldn't be read. The next one tells.
+      () => {},
+    )
+  }
+
+  /** The same object until something in it changed; null while the computer has told nothing of the chat. */
+  of(conversationId: string): ChatSettings | null {
+    const threadId = this.threadIds.get(conversationId) ?? conversationId
+    const thread = this.computer.live.newest(threadId)
+    if (!thread) return null
+    const of = this.over(thread)
+    const named = modelName(this.computer, of.modelSelection)
+    const held = this.seen.get(conversationId)
+    if (held?.named === named && structuralEqual(held.of, of)) return held.settings
+    const { provider, instanceId, model, options } = of.modelSelection
+    const settings: ChatSettings = {
+      harness: harnessOf(provider),
+      model,
+      modelName: named,
+      modelSettings: settingsOf(options),
+      ...(instanceId && { providerAccountId: instanceId }),
+      runtimeMode: runtimeModeOf(of.runtimeMode),
+      plansFirst: of.interactionMode === 'plan',
+    }
+    this.seen.set(conversationId, { of, named, settings })
+    return settings
+  }
+
+  /** What was chosen for less and isn't known to the computer yet, for a chat of which it has told nothing so far. */
+  keptFor(conversationId: string): Partial<Pick<ChatSettings, 'runtimeMode' | 'plansFirst'>> {
+    const { runtimeMode, interactionMode } = this.keptOf(conversationId)
+    return {
+      ...(runtimeMode && { runtimeMode: runtimeModeOf(runtimeMode) }),
+      ...(interactionMode && { plansFirst: true }),
+    }
+  }
+
+  // ---- Sending
+
+  over(chat: Thread): RunSettings {
+    const told = toldOf(chat)
+    const chosen = (this.choices.get(chat.id) ?? []).filter(choice => this.holds(choice, told))
+    const less = this.keptOf(chat.id)
+    const settings = {
+      ...told,
+      runtimeMode: fewer(told.runtimeMode, less.runtimeMode),
+      interactionMode: less.interactionMode ?? told.interactionMode,
+      ...Object.fromEntries(chosen.map(({ field, value }) => [field, value])),
+    }
+    return {
+      ...settings,
+      modelSelection: this.computer.choices.resolveManagedModelSelection(settings.modelSelection),
+    }
+  }
+
+  /** Should the computer tell the old value again later, somebody means it. */
+  private forgetOverruled(): void {
+    for (const [threadId, choices] of this.choices) {
+      const chat = this.computer.live.newest(threadId)
+      const held = choices.filter(choice => !chat || this.holds(choice, toldOf(chat)))
+      if (held.length < choices.length) this.change(threadId, held)
+    }
+  }
+
+  private holds({ field, from, taken }: Choice, told: RunSettings): boolean {
+    if (taken === 'asked') return true
+    const { live } = this.computer
+    // Told anew since, the old value is somebody's newer word.
+    const isToldAnew = live.isTold && live.way !== taken
+    return !isToldAnew && structuralEqual(from, told[field])
+  }
+
+  isChoosing(threadId: string): boolean {
+    return this.underWay.has(threadId)
+  }
+
+  async untilAnswered(threadId: string): Promise<void> {
+    while (this.underWay.has(threadId)) await this.underWay.get(threadId)
+  }
+
+  // ---- Choosing
+
+  async choose(threadId: string, steps: readonly SettingStep[]): Promise<Done> {
+    const chat = this.computer.live.newest(threadId)
+    const told = chat && toldOf(chat)
+    const open = steps.map(({ sets }) =>
+      (Object.keys(sets) as Field[]).map((field): Choice => {
+        return { field, value: sets[field], from: told?.[field], taken: 'asked' }
+      }),
+    )
+    const choices = open.flat()
+    for (const choice of choices) this.keepIfLess(threadId, choice)
+    this.show(threadId, choices)
+    const before = this.underWay.get(threadId)
+    const asking = (async () => {
+      await before
+      try {
+        for (const { tell } of steps) {
+          await tell()
+          this.take(threadId, open.shift() ?? [])
+        }
+        return {}
+      } catch (failure) {
+        const left = open.flat()
+        this.drop(threadId, left)
+        throw left.some(isLess) && deliveryAfter(failure) !== 'refused' ? new ChosenHere() : failure
+      }
+    })()
+    const quiet = asking.catch(() => {})
+    this.underWay.set(threadId, quiet)
+    void quiet.then(() => {
+      if (this.underWay.get(threadId) === quiet) this.underWay.delete(threadId)
+    })
+    return asking
+  }
+
+  private show(threadId: string, choices: readonly Choice[]): void {
+    const fields = choices.map(({ field }) => field)
+    const others = (this.choices.get(threadId) ?? []).filter(({ field }) => !fields.includes(field))
+    this.change(threadId, [...others, ...choices])
+  }
+
+  /** The computer has answered. A newer choice of the same field stays. */
+  private take(threadId: string, choices: readonly Choice[]): void {
+    const { way } = this.computer.live
+    const held = this.choices.get(threadId) ?? []
+    for (const choice of choices) if (held.includes(choice)) this.forgetLess(threadId, choice.field)
+    this.change(
+      threadId,
+      held.map(choice => (choices.includes(choice) ? { ...choice, taken: way } : choice)),
+    )
+  }
+
+  private drop(threadId: string, choices: readonly Choice[]): void {
+    const held = this.choices.get(threadId) ?? []
+    this.change(
+      threadId,
+      held.filter(choice => !choices.includes(choice)),
+    )
+  }
+
+  private change(threadId: string, choices: readonly Choice[]): void {
+    const all = new Map(this.choices)
+    if (choices.length > 0) all.set(threadId, choices)
+    else all.delete(threadId)
+    this.choices = all
+    this.listeners.tell()
+  }
+
+  // ---- Less, until the computer knows
+
+  /** Read anew each time: another window may have written it. */
+  private kept(): Readonly<Record<string, Careful>> {
+    return this.memory.read(KEPT_AS, kept) ?? {}
+  }
+
+  private keptOf(threadId: string): Careful {
+    const all = this.kept()
+    return (Object.hasOwn(all, threadId) && all[threadId]) || {}
+  }
+
+  private keepIfLess(threadId: string, choice: Choice): void {
+    if (!isLess(choice)) return
+    const held = this.keptOf(threadId)
+    const { field, value } = choice
+    const less = field === 'runtimeMode' ? fewer(String(value), held.runtimeMode) : value
+    this.memory.keep(KEPT_AS, { ...this.kept(), [threadId]: { ...held, [field]: less } })
+  }
+
+  private forgetLess(threadId: string, field: Field): void {
+    const all = this.kept()
+    if (!Object.hasOwn(all, threadId)) return
+    const { [threadId]: own, ...others } = all
+    const left = Object.fromEntries(Object.entries(own ?? {}).filter(([name]) => name !== field))
+    this.memory.keep(KEPT_AS, Object.keys(left).length > 0 ? { ...others, [threadId]: left } : others)
+  }
+
+  /** Once over each way, as soon as the computer has told what its chats run with. */
+  private bringKept(): void {
+    const { live } = this.computer
+    if (!live.isTold) return
+    const isNewWay = this.broughtOver !== live.way
+    this.broughtOver = live.way
+    for (const [threadId, less] of Object.entries(this.kept())) {
+      const chat = live.threads.get(threadId)
+      // Its copy of the project may still be made, or it is on its way.
+      if (!chat || this.underWay.has(threadId)) continue
+      const [told, over] = [toldOf(chat), this.over(chat)]
+      const isKnown = (field: keyof Careful) => told[field] === over[field]
+      for (const field of ['runtimeMode', 'interactionMode'] as const)
+        if (isKnown(field)) this.forgetLess(threadId, field)
+      const left = Object.entries(less).filter(([field]) => !isKnown(field as keyof Careful))
+      // What fails stays kept: every message carries it, and the next way tries again.
+      if (isNewWay && left.length > 0)
+        this.choose(threadId, stepsTo(this.computer, threadId, Object.fromEntries(left))).catch(() => {})
+    }
+  }
+}
+
+export function stepsTo(
+  computer: Computer,
+  threadId: string,
+  { modelSelection, runtimeMode, interactionMode }: Partial<RunSettings>,
+): SettingStep[] {
+  const step = (sets: Partial<RunSettings>, command: DesktopCommand): SettingStep => {
+    return { sets, tell: () => computer.dispatch(command) }
+  }
+  return [
+    ...(modelSelection
+      ? [step({ modelSelection }, { type: 'thread.meta.update', threadId, modelSelection })]
+      : []),
+    ...(runtimeMode
+      ? [step({ runtimeMode }, { type: 'thread.runtime-mode.set', threadId, runtimeMode })]
+      : []),
+    ...(interactionMode
+      ? [step({ interactionMode }, { type: 'thread.interaction-mode.set', threadId, interactionMode })]
+      : []),
+  ]
+}
+
+const toldOf = ({ modelSelection, runtimeMode, interactionMode }: Thread): RunSettings => ({
+  modelSelection,
+  runtimeMode,
+  interactionMode: interactionMode ?? 'default',
+})
+
+const isLess = ({ field, value }: Choice) =>
+  (field === 'runtimeMode' && value !== 'full-access') || (field === 'interactionMode' && value === 'plan')
+
+/**
+ * For what rests on how a chat is: `act` gets it as it is at the computer now, and sends with the options that it is given.
+ * What hasn't left when the link is lost, or when the user chooses something else, is worked out anew.
+ */
+export async function withChatNow<Answer>(
+  computer: Computer,
+  threadId: string,
+  limitMs: number,
+  act: (chat: Thread | null, options: AskOptions) => Promise<Answer>,
+): Promise<Answer> {
+  const { live, phone } = computer
+  const latest = phone.clock.now() + limitMs
+  for (;;) {
+    await computer.runsWith.untilAnswered(threadId)
+    const chat = await live.threadNow(threadId, Math.max(0, latest - phone.clock.now()))
+    const { way } = live
+    const isWanted = () => live.way === way && !computer.runsWith.isChoosing(threadId)
+    try {
+      return await act(chat, { isWanted, leavesWithinMs: Math.max(0, latest - phone.clock.now()) })
+    } catch (failure) {
+      if (isWanted() || deliveryAfter(failure) !== 'not sent' || phone.clock.now() >= latest) throw failure
+    }
+  }
+}
