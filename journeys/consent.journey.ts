@@ -329,6 +329,21 @@ test('a tap from before a command could be approved does not approve it when it 
   await phone.sees('Deployed. The lamp restarted and answers.')
 })
 
+test('whoever comes back to the app and taps once a second is heard at the second tap', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.pair()
+  await page.getByTestId('composer-input').fill('Is anyone up?')
+  const place = await placeOf(page, 'Send')
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await page.waitForTimeout(400)
+  await keepBeat(page, 1000, 2, (finger, timestamp) => tapAt(finger, place, timestamp))
+  await desktop.untilReceived('thread.turn.start')
+  await phone.sees(/^You said: “Is anyone up/)
+})
+
 test.describe('where a game went before', () => {
   /** Another site, whose page does this as soon as it is there. */
   const game = (page: Page, script: string) =>

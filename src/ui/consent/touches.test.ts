@@ -74,12 +74,24 @@ test('a scroll is no tap: what it brought under the finger can be pressed', () =
   expect(tap(50, column(second), 100)).toBe(true)
 })
 
-test('what nobody asked for waits until the finger has rested', () => {
+test.each<[string, number[], boolean[]]>([
+  ['whoever sees it is heard at the second tap', [600, 800, 100], [false, true, true]],
+  ['a finger that rests is heard at once', [1600, 100], [true, true]],
+  ['a game goes on unheard', [400, 400, 650, 400, 650, 1400, 1600], [...Array(6).fill(false), true]],
+  ['a finger that was busy before has to rest', [100, 900, 1400, 1600], [false, false, false, true]],
+])('what nobody asked for comes into sight: %s', (_, pauses, heard) => {
   now = performance.now()
   touches.waitForRest()
-  for (const pause of [300, 900, 1400]) expect(tap(50, column(other), pause)).toBe(false)
-  expect(tap(50, column(other), 1600)).toBe(true)
-  expect(tap(50, column(other), 100)).toBe(true)
+  touches.waitForRest()
+  expect(pauses.map(pause => tap(50, column(other), pause))).toEqual(heard)
+})
+
+test('a finger that was busy in the app itself has to rest, too', () => {
+  now = performance.now() - 5200
+  tap(50, column(first))
+  touches.waitForRest()
+  now = performance.now()
+  expect([600, 1000, 1600].map(pause => tap(50, column(other), pause))).toEqual([false, false, true])
 })
 
 test('a tap that is heard of late makes no rest of the time since', () => {
@@ -113,7 +125,7 @@ test('keys are touches, but for those that write', () => {
   touches.waitForRest()
   const since = performance.now()
   const key = (after: number, writes = false) => touches.touchWatch.mayPressByKey(since + after, writes)
-  expect([key(1000), key(2000), key(2600, true)]).toEqual([false, false, false])
+  expect([key(100), key(1200), key(1800, true)]).toEqual([false, false, false])
   expect(key(4200, true)).toBe(true)
   expect(heard).toHaveBeenCalledTimes(3)
   expect(key(4300)).toBe(true)

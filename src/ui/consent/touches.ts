@@ -14,6 +14,10 @@ const DOUBLE_TAP_MS = 200
 const HELD_MS = 400
 /** For what nobody here asked for, such as a link on another site: longer than the beat of a game. */
 export const UNASKED_STILL_MS = 1500
+/** Who touches a page sooner was busy before it came. */
+const SEEN_MS = 250
+/** The least between two touches of somebody who looks at what they do. */
+const PACE_MS = 700
 /** How far apart a hurried finger comes down when it means one place. */
 const SAME_PLACE = 64
 /** A finger that went further has scrolled or dragged. */
@@ -30,7 +34,9 @@ let touchedAt = Number.NEGATIVE_INFINITY
 let held = false
 let down: Touch | null = null
 let lastTap: Tap | null = null
-let isUnasked = false
+/** How long the finger has to rest; null where all that is shown was asked for. */
+let restMs: number | null = null
+let isFirst = false
 let kept = false
 let answerableAt = Number.NEGATIVE_INFINITY
 
@@ -50,8 +56,11 @@ export const isKept = () => kept
 
 /** The display shows what nobody here asked for: nothing of it is pressed before the finger has rested. */
 export function waitForRest(): void {
-  isUnasked = true
-  touchedAt = performance.now()
+  const now = performance.now()
+  // Told again before anybody has touched it, it is the same page.
+  isFirst = (restMs !== null && isFirst) || now - touchedAt > PACE_MS
+  restMs = UNASKED_STILL_MS
+  touchedAt = now
 }
 
 /** A question can be answered from now on. A touch from before, of which a busy machine tells late, isn't its answer. */
@@ -60,8 +69,14 @@ export function beginAnswers(): void {
 }
 
 function hasRested(at: number): boolean {
-  if (isUnasked && at - touchedAt < UNASKED_STILL_MS) return false
-  isUnasked = false
+  const pause = at - touchedAt
+  if (restMs !== null && pause < restMs) {
+    // Whoever has seen the page, and touches it again when nothing happens, means it.
+    restMs = isFirst && pause >= SEEN_MS ? PACE_MS : UNASKED_STILL_MS
+    isFirst = false
+    return false
+  }
+  restMs = null
   return true
 }
 
