@@ -49,13 +49,33 @@ export function groundAt(x: number, y: number, grounds: Grounds, text?: string):
   return fill === undefined ? undefined : { fill, ink: undefined }
 }
 
-/** The item's style, with an ink that can be read on the group behind it where its own fill lets see that. */
+/** The item's style, with a border and an ink that can be seen on the group behind it, where `isOpen` says that it shows. */
 export function styleOnGround(
   { x, y }: Pick<LayoutNode, 'x' | 'y'>,
   style: SplitStyle,
   grounds: Grounds,
+  isOpen = isClear(style.shape),
 ): SplitStyle {
-  if (grounds.filled.length === 0 || !isClear(style.shape)) return style
-  const ink = groundAt(x, y, grounds, style.text)?.ink
-  return ink ? { ...style, text: ` style="fill:${ink};${style.text.slice(' style="'.length) || '"'}` } : style
+  const ink = isOpen && grounds.filled.length > 0 ? groundAt(x, y, grounds)?.ink : undefined
+  if (!ink) return style
+  const border = style.stroke === undefined ? `stroke:${ink};stroke-opacity:0.5;` : ''
+  const shape = isClear(style.shape) ? withDeclarations(border, style.shape) : style.shape
+  return { ...style, shape, line: withDeclarations(border, style.line), ink }
 }
+
+/**
+ * The style of a group, which has only a border where the user coloured the one around it and not this one: half of the
+ * theme's fill over that colour would suit neither dark letters nor light ones.
+ */
+export function groupStyleOnGround(
+  place: Pick<LayoutNode, 'x' | 'y'>,
+  style: SplitStyle,
+  grounds: Grounds,
+): SplitStyle {
+  const shape = hasFillDeclaration(style.shape) ? style.shape : withDeclarations('fill:none;', style.shape)
+  const seen = styleOnGround(place, { ...style, shape }, grounds)
+  return seen.ink ? seen : style
+}
+
+const withDeclarations = (first: string, attr: string) =>
+  first ? ` style="${first}${attr.slice(' style="'.length) || '"'}` : attr

@@ -15,7 +15,7 @@ import {
 } from '../svg/style.ts'
 import type { LabelBlock } from '../text/label.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
-import { addGround, boxEdges, type Grounds, groundAt } from './grounds.ts'
+import { addGround, boxEdges, type Grounds, groundAt, groupStyleOnGround } from './grounds.ts'
 import type { Scene } from './scene.ts'
 
 const TITLE_TOP = 8
@@ -81,21 +81,20 @@ export function createGroupPainter(
   grounds: Grounds,
   icons: IconResolver | undefined,
 ): (index: number, look: GroupLook, place: { x: number; y: number; isCrossed: boolean }) => WrittenGroup {
-  // A fill of the user's shines through the groups in it, where muted letters would be lost.
+  // Where a fill of the user's can't be told, muted letters could be lost on it and in the groups that it shines through.
   const tinted = new Set<number>()
 
-  return (index, { id, title, style, kind }, { x, y, isCrossed }) => {
+  return (index, { id, title, style: own, kind }, { x, y, isCrossed }) => {
     const box = boxes[index]!
     const [left, top] = boxEdges(box)
+    const style = groupStyleOnGround(box, own, grounds)
     addGround(grounds, boxEdges(box), style.shape)
-    const isTinted = tinted.has(box.parent)
-    if (isTinted || hasVisibleFill(style.shape)) tinted.add(index)
+    if (tinted.has(box.parent) || hasVisibleFill(style.shape)) tinted.add(index)
     const isEmpty = isClear(style.shape)
-    const behind = isEmpty ? groundAt(box.x, top, grounds, style.text) : undefined
-    const ground = groundOf(style.shape, style.text) ?? behind
+    const ground = groundOf(style.shape) ?? (isEmpty ? groundAt(box.x, top, grounds) : undefined)
     // A title that lies on an edge has a halo, which is the app's colour unless the group's own can be told.
-    const usualInk = isTinted ? 'var(--_fg)' : 'var(--_m)'
-    const ink = isCrossed && !ground ? ` fill="${usualInk}"` : inkFillAttr(style, behind?.ink ?? usualInk)
+    const usualInk = tinted.has(index) ? 'var(--_fg)' : 'var(--_m)'
+    const ink = isCrossed && !ground ? ` fill="${usualInk}"` : inkFillAttr(style, usualInk)
     const attrs = ` class="kiva-cluster-label"${ink}${style.text}`
     const opacity = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.5"'
     const look = ` fill="var(--_a)"${opacity} stroke="var(--_b)"${withCornerRadius(style.shape)}`

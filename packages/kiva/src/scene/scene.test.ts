@@ -6,7 +6,7 @@ import { layoutLabel } from '../text/layoutLabel.ts'
 import { bendBack } from './bendBack.ts'
 import { writeEdges } from './edges.ts'
 import { endsBySide, type LinkEnd, moveEnd, routeOnShapes, spreadEnds } from './ends.ts'
-import { addGround, noGrounds } from './grounds.ts'
+import { addGround, groupStyleOnGround, noGrounds } from './grounds.ts'
 import { createGroupWriter } from './groups.ts'
 import { joinBoxes, type SceneBox } from './scene.ts'
 
@@ -88,7 +88,10 @@ describe('on a fill of the user’s', () => {
   const draw = (fill: string, innerFill?: string) => {
     const grounds = noGrounds()
     addGround(grounds, [0, 0, 200, 200], splitStyle([`fill:${fill}`]).shape)
-    if (innerFill !== undefined) addGround(grounds, [50, 50, 150, 150], splitStyle([innerFill]).shape)
+    if (innerFill !== undefined) {
+      const { shape } = groupStyleOnGround({ x: 100, y: 100 }, splitStyle([innerFill]), grounds)
+      addGround(grounds, [50, 50, 150, 150], shape)
+    }
     const link = { ...newLayoutLink(0, 1), labelX: 100, labelY: 100 }
     const look = () => ({ id: 'e', path: undefined, writeMarks: () => '' })
     return writeEdges([{ label: labelOf('x'), link, loop: -1, labelsBefore: 0 }], look, grounds, undefined)
@@ -99,7 +102,8 @@ describe('on a fill of the user’s', () => {
     ['dark', '#263238', undefined, 'fill="#263238"', '--kiva-fg-on-dark'],
     ['light', '#e8f5e9', undefined, 'fill="#e8f5e9"', '--kiva-fg-on-light'],
     ['of a group within', '#263238', 'fill:#fff', 'fill="#fff"', '--kiva-fg-on-light'],
-    ['that an unfilled group covers', '#263238', '', 'fill="var(--_bg)"', '<text x='],
+    ['around an unfilled group', '#263238', '', 'fill="#263238"', '--kiva-fg-on-dark'],
+    ['that can’t be told around an unfilled group', 'var(--x)', '', 'fill="var(--_bg)"', '<text x='],
     ['that can’t be told', 'var(--x)', undefined, 'fill="var(--_bg)"', '<text x='],
   ])('a label stands on a plate in its colour: %s', (_, fill, inner, plate, ink) => {
     expect(draw(fill, inner)).toContain(plate)

@@ -23,6 +23,8 @@ export interface SplitStyle {
   readonly link?: Pick<SplitStyle, 'line' | 'stroke'>
   /** As the user wrote it. It may hold a quote: escape it wherever it becomes an attribute of its own. */
   readonly stroke?: string
+  /** Where a group of the user's colour shows behind it: what can be read there. */
+  readonly ink?: string
   readonly bold: boolean
   readonly italic: boolean
   readonly fontSize?: number
@@ -267,9 +269,9 @@ export function groundOf(shapeStyle: string, textStyle = ''): Ground | undefined
   return ink && fill ? { fill, ink: hasFillDeclaration(textStyle) ? undefined : ink } : undefined
 }
 
-/** A fill attribute with the ink for text on this style, or on nothing `ink`. */
+/** A fill attribute with the ink for text on this style or what shows behind it, or else `ink`. */
 export function inkFillAttr(style: SplitStyle, ink?: string): string {
-  const chosen = contrastInk(style.shape, style.text) ?? ink
+  const chosen = contrastInk(style.shape, style.text) ?? style.ink ?? ink
   return chosen ? ` fill="${chosen}"` : ''
 }
 
@@ -277,8 +279,8 @@ export function inkFillAttr(style: SplitStyle, ink?: string): string {
 export const strokeOn = (ink: string | undefined) => (ink ? ` stroke="${ink}" stroke-opacity="0.5"` : '')
 
 /** Of the lines within a shape. */
-export function innerStroke({ shape, stroke }: SplitStyle): string {
-  return (stroke === undefined && strokeOn(contrastInk(shape))) || ' stroke="var(--_b)"'
+export function innerStroke({ shape, stroke, ink }: SplitStyle): string {
+  return (stroke === undefined && strokeOn(contrastInk(shape) ?? ink)) || ' stroke="var(--_b)"'
 }
 
 export function opacityProduct(shapeStyle: string): number {

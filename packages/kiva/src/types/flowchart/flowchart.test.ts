@@ -206,7 +206,14 @@ describe('drawings', () => {
   it('show a title that lines cross in a coloured group as clearly as any other', () => {
     const inner = ['subgraph I [Inner title]', 'A', 'end', 'X & Y & Z --> A']
     const svg = draw('subgraph G', ...inner, 'end', 'style G fill:#fff')
-    expect(svg).toMatch(/kiva-cluster-title".*?kiva-cluster-label" fill="var\(--_fg\)/)
+    expect(svg).toMatch(/kiva-cluster-title".*?stroke="#fff".*?label" fill="var\(--kiva-fg-on-light/)
+  })
+
+  it('have borders that are seen on a light group in the dark, and on a dark one in the light', () => {
+    const inner = ['subgraph I', 'A[clear]', 'B@{ shape: brace, label: "why" }', 'end']
+    const svg = draw('subgraph G', ...inner, 'end', 'style G fill:#fff', 'style A fill:none')
+    const borders = svg.match(/<(?:rect|path) [^>]*stroke:var\(--kiva-fg-on-light/g)
+    expect(borders).toHaveLength(3)
   })
 
   it('give letters of the user’s the room that they need', () => {

@@ -3,10 +3,10 @@ import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { refuseLongOutput } from '../../drawing/current.ts'
 import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { decodeAndSanitizeUrl, imageHref, wrapInternalLink, wrapLink } from '../../drawing/links.ts'
-import { type Grounds, groundAt } from '../../scene/grounds.ts'
+import { type Grounds, styleOnGround } from '../../scene/grounds.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
-import { inkFillAttr, isClear, withoutFill } from '../../svg/style.ts'
+import { inkFillAttr, isClear, type SplitStyle, withoutFill } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { FlowGraph, FlowGraphNode } from './flowGraph.ts'
 import { assetSize, ICON_SIZE, IMAGE_SIZE, type MeasuredNode } from './measureNodes.ts'
@@ -63,28 +63,29 @@ function writeNode(
   const suffix = classSuffixOf(node)
   const hasPicture = !look && Boolean(node.img || node.icon)
   const hasFill = !hasPicture && shapeHasOutline(shape)
-  const style = hasFill ? measured.style : withoutFill(measured.style)
-  const standsOnGroup = grounds.filled.length > 0 && (!hasFill || look !== undefined || isClear(style.shape))
-  const groupInk = standsOnGroup ? groundAt(box.x, box.y, grounds, style.text)?.ink : undefined
-  const ink = inkFillAttr(style, groupInk)
-  const text = writeLabelText(label, 0, dy, ` class="kiva-label"${ink}${style.text}`, options.icons)
+  const own = hasFill ? measured.style : withoutFill(measured.style)
+  const isOpen = !hasFill || look !== undefined || isClear(own.shape)
+  const style = styleOnGround(box, own, grounds, isOpen)
+  const attrs = ` class="kiva-label"${inkFillAttr(style)}${style.text}`
+  const text = writeLabelText(label, 0, dy, attrs, options.icons)
   const isInternal = / internal-link(?: |$)/.test(suffix)
-  const outline = look?.outline ?? bodyOf(measured, style.line, options)
+  const outline = look?.outline ?? bodyOf(measured, style, options)
   const content = outline + (isInternal ? wrapInternalLink(text, node.label, node.id, links, options) : text)
   const tooltip = node.tooltip ? `<title>${decodeAndEscape(node.tooltip)}</title>` : ''
   const target = node.linkTarget ? ` target="${escapeXml(node.linkTarget)}"` : ''
   const linked = node.link
     ? wrapLink(tooltip + content, node.link, node.id, links, options, target)
     : tooltip + content
-  const attrs = `class="kiva-node kiva-shape-${look?.shape ?? shape}${suffix}" data-id="${decodeAndEscape(node.id)}"`
-  return `<g ${attrs} transform="${path`translate(${box.x},${box.y})`}">${linked}</g>`
+  const classes = `kiva-node kiva-shape-${look?.shape ?? shape}${suffix}`
+  return `<g class="${classes}" data-id="${decodeAndEscape(node.id)}" transform="${path`translate(${box.x},${box.y})`}">${linked}</g>`
 }
 
-function bodyOf(measured: MeasuredNode, line: string, options: RenderOptions): string {
-  const { node, shape, style, w, h } = measured
+/** `seen` is the style on what lies behind. */
+function bodyOf(measured: MeasuredNode, seen: SplitStyle, options: RenderOptions): string {
+  const { node, shape, w, h } = measured
   if (node.img) return writeImage(measured, options)
   if (node.icon) return writeIcon(measured, options)
-  return drawShape(shape, w, h, BODY + style.shape, ` stroke="var(--_b)"${line}`)
+  return drawShape(shape, w, h, BODY + seen.shape, ` stroke="var(--_b)"${seen.line}`)
 }
 
 /** A picture shares its node with the label below it, or above. */

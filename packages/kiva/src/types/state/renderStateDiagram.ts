@@ -4,7 +4,15 @@ import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
 import { decodeAndSanitizeUrl, wrapLink } from '../../drawing/links.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
-import { addGround, boxEdges, type Grounds, groundAt, noGrounds } from '../../scene/grounds.ts'
+import {
+  addGround,
+  boxEdges,
+  type Grounds,
+  groundAt,
+  groupStyleOnGround,
+  noGrounds,
+  styleOnGround,
+} from '../../scene/grounds.ts'
 import { hidingBoxes } from '../../scene/hidden.ts'
 import { type Layers, writeLayer, writeLayers } from '../../scene/layers.ts'
 import { path } from '../../shapes/outlines.ts'
@@ -12,13 +20,16 @@ import { drawingBasics } from '../../svg/basics.ts'
 import type { EdgeEnds } from '../../svg/edgePath.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
-import { hasVisibleFill, innerStroke } from '../../svg/style.ts'
+import { innerStroke, isClear } from '../../svg/style.ts'
 import { layoutStateDiagram, type StateScene, type Transition } from './layoutStateDiagram.ts'
 import type { StateItem, StateKind } from './measureStates.ts'
 import type { StateDiagramModel } from './model.ts'
 import { markerOf, transitionPaths } from './transitionPaths.ts'
 import { crossingsByRow, drawRegionDividers, writeComposite } from './writeComposites.ts'
 import { writeState } from './writeStates.ts'
+
+/** They have no fill of their own. */
+const DRAWN_IN_INK = new Set<StateKind>(['start', 'fork', 'join'])
 
 const STATE_KIND_CLASSES: Partial<Record<StateKind, string>> = {
   state: 'kiva-node kiva-state',
@@ -127,26 +138,28 @@ function writeItems(
   // Each comes after the group around it.
   const waiting = [...outermost]
   for (const item of waiting) {
-    const { kind, node, box, titleH, style } = item
+    const { kind, node, box, titleH } = item
     const content = within(item)
     for (const each of content) waiting.push(each)
     const kindClasses = STATE_KIND_CLASSES[kind]
     if (!kindClasses || !node) continue
     const userClasses = classListSuffix(node.cssClasses.replace(STATE_MARKER_CLASS_PATTERN, ''))
     const attrs = `class="${kindClasses}${userClasses}" data-id="${decodeAndEscape(node.id)}"`
-    const ground = grounds.filled.length > 0 ? groundAt(box.x, box.y, grounds) : undefined
     if (kind === 'composite') {
       const [left, top, right, bottom] = boxEdges(box)
+      const style = groupStyleOnGround(box, item.style, grounds)
       addGround(grounds, [left, top, right, bottom], style.shape)
-      const { cluster, title } = writeComposite(item, boxes, crossings, ground, icons)
+      const halo = isClear(style.shape) ? (groundAt(box.x, top, grounds)?.fill ?? 'var(--_bg)') : undefined
+      const { cluster, title } = writeComposite({ ...item, style }, boxes, crossings, halo, icons)
       clusters += `<g ${attrs}>${linked(cluster, node.id, model, links, options)}</g>`
       titles += title
       const between = drawRegionDividers(content, [left, top + titleH, right, bottom])
-      if (between && hasVisibleFill(style.shape)) dividers += `<g${innerStroke(style)}>${between}</g>`
-      else dividers += between
+      dividers += between && `<g${innerStroke(style)}${style.line}>${between}</g>`
       continue
     }
-    const body = linked(writeState(item, smallSize, icons, ground?.ink), node.id, model, links, options)
+    const isOpen = isClear(item.style.shape) || DRAWN_IN_INK.has(kind)
+    const style = styleOnGround(box, item.style, grounds, isOpen)
+    const body = linked(writeState({ ...item, style }, smallSize, icons), node.id, model, links, options)
     const written = `<g ${attrs}${path` transform="translate(${box.x},${box.y})"`}>${body}</g>`
     if (kind === 'note') notes += written
     else states += written

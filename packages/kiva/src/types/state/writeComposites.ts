@@ -6,14 +6,7 @@ import type { LayoutNode } from '../../layout/cluster/records.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { writeClusterTitle } from '../../svg/regions.ts'
-import {
-  type Ground,
-  groundOf,
-  hasFillDeclaration,
-  inkFillAttr,
-  innerStroke,
-  isClear,
-} from '../../svg/style.ts'
+import { groundOf, hasFillDeclaration, inkFillAttr, innerStroke } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { StateScene } from './layoutStateDiagram.ts'
 import type { StateItem } from './measureStates.ts'
@@ -29,12 +22,12 @@ export function crossingsByRow({ transitions }: StateScene): ReadonlyMap<number,
   return rows
 }
 
-/** `ground` is what it stands on. `title` is one that a transition would cross. It lies before them all. */
+/** `behind` is the colour that one sees through it. `title` is one that a transition would cross. It lies before them all. */
 export function writeComposite(
   { box, node, style, label, titleH }: StateItem,
   boxes: readonly LayoutNode[],
   crossings: ReadonlyMap<number, readonly number[]>,
-  ground: Ground | undefined,
+  behind: string | undefined,
   icons: IconResolver | undefined,
 ): { cluster: string; title: string } {
   const [left, top, right] = boxEdges(box)
@@ -45,12 +38,10 @@ export function writeComposite(
   const line = `<path d="${path`M${left},${top + titleH}H${right}`}" fill="none"${innerStroke(style)}${style.line}/>`
   const x = placeStateTitleX(box, label.width, crossings)
   const y = top + titleH / 2
-  const isEmpty = isClear(style.shape)
-  const behind = isEmpty ? ground : undefined
-  const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, behind?.ink)}${style.text}`
+  const attrs = ` class="kiva-cluster-label"${inkFillAttr(style)}${style.text}`
   if (!titleBlockedByEdge(box, label.width, x, crossings))
     return { cluster: outline + line + writeLabelText(label, x, y, attrs, icons), title: '' }
-  const halo = (groundOf(style.shape, style.text) ?? behind)?.fill ?? (isEmpty ? 'var(--_bg)' : undefined)
+  const halo = groundOf(style.shape)?.fill ?? behind
   const dataId = decodeAndEscape(node!.id)
   const title = writeClusterTitle(label, x, y, attrs, dataId, boxes, boxes.indexOf(box), icons, halo)
   return { cluster: outline + line, title }

@@ -1,7 +1,7 @@
 // Writes the states and notes of a diagram, each around its own middle.
 import type { IconResolver } from '../../contract/options.ts'
 import { circle, foldedNote, path, polygonOutline, rectOutline } from '../../shapes/outlines.ts'
-import { inkFillAttr, innerStroke, isClear } from '../../svg/style.ts'
+import { inkFillAttr, innerStroke } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { isBar, type StateItem } from './measureStates.ts'
@@ -9,15 +9,9 @@ import { isBar, type StateItem } from './measureStates.ts'
 const MOST_ROUNDING = 10
 const TITLE_TOP = 10
 
-/** `inkAround` can be read on the composite state around it, where the user filled that. */
-export function writeState(
-  item: StateItem,
-  smallSize: number,
-  icons: IconResolver | undefined,
-  inkAround: string | undefined,
-): string {
+export function writeState(item: StateItem, smallSize: number, icons: IconResolver | undefined): string {
   const { kind, w, h, style, label } = item
-  const lineInk = inkAround ?? 'var(--_l)'
+  const lineInk = style.ink ?? 'var(--_l)'
   const { shape } = style
   const border = ' stroke="var(--_b)"'
   if (kind === 'start') return circle(7, ` fill="${lineInk}"${shape}`)
@@ -34,7 +28,7 @@ export function writeState(
   }
   const rounding = formatNumber(Math.min(MOST_ROUNDING, h / 2))
   const outline = rectOutline(w, h, ` rx="${rounding}" fill="var(--_s)"${border}${shape}`)
-  const ink = `${inkFillAttr(style, isClear(shape) ? inkAround : undefined)}${style.text}`
+  const ink = inkFillAttr(style) + style.text
   const labelAttrs = ` class="kiva-label"${ink}`
   if (kind === 'state') return outline + writeLabelText(label, 0, 0, labelAttrs, icons)
 
