@@ -216,6 +216,7 @@ describe('drawings', () => {
     expect(svg.match(/<g class="kiva-casings"[\s\S]*?<\/g>/)![0].match(/<path d="M[^"Z]*"\/>/g)).toHaveLength(
       2,
     )
+    expect(svg).toMatch(/data-id="i"><rect [^>]*stroke:var\(--kiva-fg-on-dark/)
     expect(svg.match(/class="kiva-cluster-label"[^>]*/g)).toEqual([
       expect.stringContaining(`fill="${white}"`),
       expect.stringContaining(`fill="${white}"`),

@@ -1,6 +1,7 @@
 // Draws C4 diagrams, closer together where the drawing is wider than the caller's room.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
+import { noGrounds } from '../../scene/grounds.ts'
 import { writeLayer } from '../../scene/layers.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
@@ -72,7 +73,7 @@ export function drawC4(
     ? placeTexts(model, layout, relations, sizes, !compact)
     : { titles: order.map(() => LEFT), labels: measureLabels(model, relations, sizes, !compact) }
 
-  const writing: C4Writing = { options, smallSize: sizes.smallSize, links: [], grounds: new Map() }
+  const writing: C4Writing = { options, smallSize: sizes.smallSize, links: [], grounds: noGrounds(false) }
   const filled = filledRegions(layout)
   let [casings, lines, passing, labelTexts] = ['', '', '', '']
   relations.forEach((relation, index) => {

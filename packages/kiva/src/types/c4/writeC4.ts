@@ -3,6 +3,7 @@ import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { sanitizeUrl, wrapLink } from '../../drawing/links.ts'
 import { restoreEntityMarkers } from '../../reading/entities.ts'
+import { addGround, type Grounds, groundAt, groupStyleOnGround } from '../../scene/grounds.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape } from '../../shapes/shapes.ts'
 import { writeMarker } from '../../svg/edges.ts'
@@ -15,13 +16,13 @@ import {
   writeEdgeStroke,
   writeTextWithHalo,
 } from '../../svg/regions.ts'
-import { fillOf, hasVisibleFill, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/style.ts'
+import { fillOf, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/style.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import type { C4BoundaryBox, C4ElementBox } from './boxes.ts'
 import { HEAD_TOP } from './layoutC4.ts'
 import { textPlaces } from './measureC4.ts'
 import type { RelationLabel } from './placeLabels.ts'
-import type { C4Boundary, C4Rel } from './records.ts'
+import type { C4Rel } from './records.ts'
 import type { RoutedRelation } from './relations.ts'
 
 export interface C4Writing {
@@ -29,8 +30,8 @@ export interface C4Writing {
   smallSize: number
   /** Grows as links are written. */
   links: DiagramLink[]
-  /** The style whose fill one sees in each boundary. Grows as they are written, outer ones first. */
-  grounds: Map<C4Boundary, string>
+  /** The boundaries. Grows as they are written, outer ones first. */
+  grounds: Grounds
 }
 
 const MUTED = 'var(--_m)'
@@ -94,11 +95,6 @@ export function writeRelationLabel(
   return `<g class="kiva-edge-label" data-id="${id}">${title}${plate}${content}</g>`
 }
 
-/** What the texts of a boundary stand on: its own fill, or that of the next one around it. */
-function groundOf({ parent }: C4Boundary, { shape }: SplitStyle, grounds: C4Writing['grounds']): string {
-  return hasVisibleFill(shape) ? shape : ((parent && grounds.get(parent)) ?? '')
-}
-
 /** A title that relations cross comes apart, for it lies over them and has a halo. */
 export function writeBoundary(
   { boundary, labels, x, y, w, h }: C4BoundaryBox,
@@ -106,18 +102,19 @@ export function writeBoundary(
   writing: C4Writing,
 ): { cluster: string; title: string } {
   const { alias, nodeType, bgColor, borderColor, fontColor, link } = boundary
-  const style = c4ColorStyle(bgColor, borderColor, fontColor)
-  const ground = { ...style, shape: groundOf(boundary, style, writing.grounds) }
-  writing.grounds.set(boundary, ground.shape)
+  const { grounds } = writing
+  const middle = { x: x + w / 2, y: y + h / 2 }
+  const style = groupStyleOnGround(middle, c4ColorStyle(bgColor, borderColor, fontColor), grounds)
+  addGround(grounds, [x, y, x + w, y + h], style.shape)
   const dashes = nodeType ? '' : ' stroke-dasharray="6 4"'
   const frame = rectAt(x, y, w, h, ` fill="none" stroke="var(--_b)"${dashes}${withCornerRadius(style.shape)}`)
-  const muted = ` font-size="${writing.smallSize}"${inkFillAttr(ground, MUTED)}`
+  const muted = ` font-size="${writing.smallSize}"${inkFillAttr(style, MUTED)}`
   const looks = [
-    ` class="kiva-cluster-label" font-weight="var(--_hw)"${inkFillAttr(ground)}`,
+    ` class="kiva-cluster-label" font-weight="var(--_hw)"${inkFillAttr(style)}`,
     ` class="kiva-c4-type"${muted}`,
     ` class="kiva-c4-descr"${muted}`,
   ]
-  const halo = isCrossed ? haloAttrs(fillOf(ground.shape)?.trim() ?? CASING_INK) : ''
+  const halo = isCrossed ? haloAttrs(groundAt(middle.x, middle.y, grounds)?.fill ?? CASING_INK) : ''
   let top = y + HEAD_TOP
   const texts = labels.map((label, index) => {
     const size = index === 0 ? ' font-weight="var(--_hw)"' : ` font-size="${writing.smallSize}"`
