@@ -15,13 +15,14 @@ const LIMBS = 'M0,-12V10M-14,-3H14M0,10L-12,30M0,10L12,30'
 
 export function usecaseActorFigure({ node, style }: UsecaseBox, icons?: IconResolver): string {
   const { shape } = style
-  const lineAttrs = ` stroke="var(--_b)"${withoutFill(style).line}`
+  const ink = style.ink ?? 'var(--_b)'
+  const lineAttrs = ` stroke="${ink}"${withoutFill(style).line}`
   let [radius, headY] = [9, -21]
   let figure: string
   if (node.actorType === 'hollow') {
     radius = 8
     figure = `<circle cy="-21" r="8"${HOLLOW}${shape}/>${outlinePath(HOLLOW_BODY, `${HOLLOW} stroke-linejoin="round"${shape}`)}`
-  } else if (node.actorType === 'awesome') figure = outlinePath(AWESOME, ` fill="var(--_b)"${shape}`)
+  } else if (node.actorType === 'awesome') figure = outlinePath(AWESOME, ` fill="${ink}"${shape}`)
   else if (node.actorType === 'icon') {
     radius = 12
     headY = -14

@@ -73,6 +73,12 @@ it.each([
   expect(svg).toContain(piece)
 })
 
+it('an actor is seen in a boundary that the user filled', () => {
+  const svg = draw('systemBoundary S', 'actor Clerk', 'end', 'classDef dark fill:#123', 'class S dark')
+  expect(svg).toMatch(/<path [^>]*stroke="var\(--kiva-fg-on-dark/)
+  expect(svg).toMatch(/kiva-label" fill="var\(--kiva-fg-on-dark[^>]*>Clerk/)
+})
+
 describe('a relationship', () => {
   it.each([
     ['A ..> : include B', 'kiva-include', ' stroke-dasharray="5 4"'],

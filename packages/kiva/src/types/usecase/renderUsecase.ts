@@ -9,7 +9,7 @@ import { writeLayers } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
-import { splitStyle } from '../../svg/style.ts'
+import { isClear, splitStyle } from '../../svg/style.ts'
 import { layoutUsecase, type Relationship, type UsecaseScene } from './layoutUsecase.ts'
 import type { UsecaseModel } from './model.ts'
 import { spreadUsecasePorts } from './ports.ts'
@@ -51,7 +51,8 @@ function drawUsecase(
   })
   for (const each of nodes) {
     if (each.box.isGroup) continue
-    each.style = styleOnGround(each.box, each.style, grounds)
+    const isOpen = each.kind === 'actor' || isClear(each.style.shape)
+    each.style = styleOnGround(each.box, each.style, grounds, isOpen)
     drawn += drawUsecaseNode(each, basics, icons)
   }
   const lines = writeEdges(edges, relationship => lookOf(relationship, scene), grounds, icons)

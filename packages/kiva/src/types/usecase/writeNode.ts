@@ -3,7 +3,7 @@ import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { foldedNote, linePath, path, rectOutline } from '../../shapes/outlines.ts'
 import type { Basics } from '../../svg/basics.ts'
-import { inkFillAttr, innerStroke } from '../../svg/style.ts'
+import { inkFillAttr, innerStroke, withoutFill } from '../../svg/style.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import { usecaseActorFigure } from './actorFigure.ts'
 import { FIGURE_HEIGHT, FIGURE_ROOM, stereotypeSize, type UsecaseBox } from './measureUsecase.ts'
@@ -27,12 +27,13 @@ export function drawUsecaseNode(measured: UsecaseBox, basics: Basics, icons?: Ic
 }
 
 function writeActor(measured: UsecaseBox, { fontSize }: Basics, icons?: IconResolver): string {
-  const { h, label, stereotype, style } = measured
+  const { h, label, stereotype } = measured
+  const style = withoutFill(measured.style)
   const place = path`translate(0,${(FIGURE_HEIGHT - h) / 2})`
   const figure = `<g class="kiva-actor-figure" transform="${place}">${usecaseActorFigure(measured, icons)}</g>`
-  const kindAttrs = ` class="kiva-stereotype" font-size="${stereotypeSize(fontSize)}" fill="var(--_m)"`
+  const kindAttrs = ` class="kiva-stereotype" font-size="${stereotypeSize(fontSize)}"${inkFillAttr(style) || MUTED}`
   const kind = writeLabelText(stereotype, 0, FIGURE_ROOM + (stereotype.height - h) / 2, kindAttrs)
-  const attrs = ` class="kiva-label"${style.beside}`
+  const attrs = ` class="kiva-label"${inkFillAttr(style)}${style.text}`
   return figure + kind + writeLabelText(label, 0, (h - label.height) / 2, attrs, icons)
 }
 
