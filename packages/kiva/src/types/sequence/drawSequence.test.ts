@@ -165,13 +165,28 @@ describe('blocks', () => {
     const [dark, plain] = parts(svg, 'kiva-message')
     expect(attribute(dark!, 'stroke')).toBe('var(--kiva-fg-on-dark,#fff)')
     expect(attribute(plain!, 'stroke')).toBeUndefined()
-    // Dark colours shine through a pale one.
-    const pale = ['rect rgba(0, 0, 255, 0.1)', 'A->>B: x', 'end']
-    const boxed = ['box Navy', 'participant A', 'participant B', 'end', ...pale]
-    for (const lines of [boxed, ['rect navy', ...pale, 'end']])
-      expect(attribute(parts(draw(lines).svg, 'kiva-message')[0]!, 'stroke')).toBe(
-        'var(--kiva-fg-on-dark,#fff)',
-      )
+    // Dark colours shine through a pale one, and through none.
+    for (const color of ['rgba(0, 0, 255, 0.1)', '']) {
+      const pale = [`rect ${color}`, 'A->>B: x', 'end']
+      const boxed = ['box Navy', 'participant A', 'participant B', 'end', ...pale]
+      for (const lines of [boxed, ['rect navy', ...pale, 'end']])
+        expect(attribute(parts(draw(lines).svg, 'kiva-message')[0]!, 'stroke')).toBe(
+          'var(--kiva-fg-on-dark,#fff)',
+        )
+    }
+  })
+
+  it('are seen on each box that they cross, and so is the end of a lifeline', () => {
+    const boxes = ['box Navy', 'participant A', 'end', 'box Ivory', 'participant B', 'end', 'participant C']
+    const rows = ['alt yes', 'A->>C: x', 'else no', 'C->>A: x', 'end', 'destroy A', 'C-xA: x']
+    const { svg } = draw([...boxes, ...rows])
+    const frame = svg.slice(svg.indexOf('kiva-frame-alt'))
+    const left = /<rect x="([\d.-]+)"/.exec(frame)![1]
+    const onBoxes = frame.match(/<g stroke="var\(--kiva-fg-on-.*?<\/g>/g)!
+    expect(onBoxes).toEqual([expect.stringContaining('on-light'), expect.stringContaining('on-dark')])
+    // The side, and the line above "else".
+    expect(onBoxes[1]).toMatch(new RegExp(`M${left},\\d+V.* d="M${left},.*stroke-dasharray`))
+    expect(attribute(parts(svg, 'kiva-destroy')[0]!, 'stroke')).toBe('var(--kiva-fg-on-dark,#fff)')
   })
 })
 

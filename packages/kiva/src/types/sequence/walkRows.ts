@@ -46,8 +46,7 @@ function openBlock({ open }: Stage, frame: BlockFrame, y: number): number {
   const around = open.at(-1)
   if (frame.kind === 'rect') {
     const { shape } = splitStyle([`fill:${frame.fill}`])
-    const shinesThrough = shape !== '' && !isSolid(shape)
-    open.push({ frame, ground: shinesThrough ? around?.ground : frame.fill })
+    open.push({ frame, ground: isSolid(shape) ? frame.fill : around?.ground })
     frame.top = y + RECT_GAP
     return frame.top
   }

@@ -9,9 +9,10 @@ import { type BlockFrame, type MessageRow, widenBounds } from '../layout/scene.t
 import { NotePlacement, type SequenceMessage } from '../records.ts'
 import { writeMaskedLabel } from './labels.ts'
 import { barEdge } from './messages.ts'
-import { inkBehind, type Stage } from './stage.ts'
+import { colouredStretches, inkBehind, type Stage } from './stage.ts'
 
 const CORNERS = withCornerRadius('')
+const DASHES = ' stroke-dasharray="4 4"'
 
 /** The user's colour, or the layer's at half its strength. */
 export function groundAttrs(fill: string): string {
@@ -43,13 +44,25 @@ export function drawRectBlock(stage: Stage, { x0, x1, top, fill }: BlockFrame, b
   if (ink) stage.grounds.push({ x0, x1, top, bottom, ink })
 }
 
+/** Once more where it crosses coloured boxes, in inks that can be seen there. */
+function writeFrameOnBoxes(stage: Stage, { x0, x1, top, dividerY }: BlockFrame, bottom: number): string {
+  const stretches = colouredStretches(stage, x0, x1).map(({ from, to, ink }) => {
+    const across = (y: number) => path`M${from},${y}H${to}`
+    const sides = [x0, x1].filter(x => x >= from && x <= to).map(x => path`M${x},${top}V${bottom}`)
+    const dashes = DASHES + path` stroke-dashoffset="${from - x0}"`
+    const dividers = dividerY.map(y => `<path d="${across(y)}"${dashes}/>`)
+    return `<g${strokeOn(ink)}><path d="${across(top)}${across(bottom)}${sides.join('')}"/>${dividers.join('')}</g>`
+  })
+  return stretches.join('')
+}
+
 export function drawFrame(stage: Stage, frame: BlockFrame, bottom: number): void {
   const { kind, x0, x1, top, tabW, title, dividerY, dividerLabels } = frame
   const { smallSize } = stage.scene.measures
   const outline = rectAt(x0, top, x1 - x0, bottom - top, ` fill="none"${CORNERS}`)
   const sections = dividerY.map((y, at) => {
     const label = dividerLabels[at]!
-    const line = `<path d="${path`M${x0},${y}H${x1}`}" stroke-dasharray="4 4"/>`
+    const line = `<path d="${path`M${x0},${y}H${x1}`}"${DASHES}/>`
     const x = x0 + TITLE_GAP + label.width / 2
     return line + writeMaskedLabel(stage, label, x, y + 2 + label.height / 2, true)
   })
@@ -60,5 +73,6 @@ export function drawFrame(stage: Stage, frame: BlockFrame, bottom: number): void
   const titleX = x0 + tabW + TITLE_GAP + title.width / 2
   const heading = writeMaskedLabel(stage, title, titleX, top + Math.max(TAB_HEIGHT, title.height) / 2, true)
   const border = strokeOn(inkBehind(stage, x0, x1))
-  stage.layers.frames += `<g class="kiva-frame kiva-frame-${kind}"${border}>${outline}${sections.join('')}${tab}${name}${heading}</g>`
+  const onBoxes = border ? '' : writeFrameOnBoxes(stage, frame, bottom)
+  stage.layers.frames += `<g class="kiva-frame kiva-frame-${kind}"${border}>${outline}${onBoxes}${sections.join('')}${tab}${name}${heading}</g>`
 }

@@ -9,7 +9,7 @@ import { type BoxSpan, type ParticipantColumn, spanExtent, widenBounds } from '.
 import { FIGURE_KINDS } from '../participantKinds.ts'
 import { groundAttrs } from './blocks.ts'
 import { inkAttr } from './labels.ts'
-import type { ColouredGround, Stage } from './stage.ts'
+import { type ColouredGround, inkBehind, type Stage } from './stage.ts'
 
 const BORDER = ' stroke="var(--_b)"'
 const SOLID = ` fill="var(--_s)"${BORDER}`
@@ -141,12 +141,14 @@ export function drawActivation(
 }
 
 /** Ends the lifeline below the row at `y`, and gives the lower end of the cross. */
-export function drawDestroyCross({ layers }: Stage, column: ParticipantColumn, y: number): number {
+export function drawDestroyCross(stage: Stage, column: ParticipantColumn, y: number): number {
   const { id, x } = column
   const end = y + 16
   column.lifeEnd = end
   const [left, right, top, bottom] = [x - CROSS_REACH, x + CROSS_REACH, end - CROSS_REACH, end + CROSS_REACH]
   const d = path`M${left},${top}L${right},${bottom}M${right},${top}L${left},${bottom}`
-  layers.destroys += `<path class="kiva-destroy" data-id="${decodeAndEscape(id)}" d="${d}"/>`
+  const ink = inkBehind(stage, x, x)
+  const stroke = ink ? ` stroke="${ink}"` : ''
+  stage.layers.destroys += `<path class="kiva-destroy" data-id="${decodeAndEscape(id)}" d="${d}"${stroke}/>`
   return bottom
 }

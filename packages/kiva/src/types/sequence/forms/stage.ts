@@ -70,18 +70,31 @@ function enclosingFill({ scene, open, boxEdges }: Stage, left: number, right: nu
   return span && right <= spanExtent(scene, span)[1] ? span.box.fill : ''
 }
 
-/** Half of it lies on a colour of the user's, and no ink can be read on both halves. */
-export function crossesBoxEdge(
+/** A stretch of a row that lies on a coloured box. */
+interface ColouredStretch {
+  from: number
+  to: number
+  ink: string
+}
+
+/** Nothing where a rect block covers the boxes. */
+export function colouredStretches(
   { scene, open, boxEdges, inkForFill }: Stage,
   left: number,
   right: number,
-): boolean {
-  if (open.at(-1)?.ground !== undefined) return false
+): ColouredStretch[] {
+  const stretches: ColouredStretch[] = []
+  if (open.at(-1)?.ground !== undefined) return stretches
   for (let at = countUpTo(boxEdges, right) - 1; at >= 0; at--) {
     const span = scene.spans[at]!
     const [boxLeft, boxRight] = spanExtent(scene, span)
-    if (boxRight <= left) return false
-    if ((boxLeft > left || boxRight < right) && inkForFill(span.box.fill)) return true
+    if (boxRight <= left) break
+    const ink = inkForFill(span.box.fill)
+    if (ink) stretches.push({ from: Math.max(left, boxLeft), to: Math.min(right, boxRight), ink })
   }
-  return false
+  return stretches
 }
+
+/** Half of it lies on a colour of the user's, and no ink can be read on both halves. */
+export const crossesBoxEdge = (stage: Stage, left: number, right: number): boolean =>
+  colouredStretches(stage, left, right).some(({ from, to }) => from > left || to < right)
