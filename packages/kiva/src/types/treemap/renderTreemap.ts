@@ -2,9 +2,10 @@
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { clampWidthToMax, contentWidthBudget } from '../../drawing/widths.ts'
 import { clampToRange, configNumber, configSection, configValue } from '../../reading/config.ts'
+import { addGround, boxEdges, noGrounds, styleOnGround } from '../../scene/grounds.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
-import { styleReader } from '../../svg/style.ts'
+import { hasVisibleFill, isSolid, styleReader } from '../../svg/style.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { letterMeasurer } from '../../text/letterMeasurer.ts'
 import type { TreemapModel, TreemapNode } from './model.ts'
@@ -45,7 +46,6 @@ export function renderTreemap(model: TreemapModel, config: DiagramConfig, option
     fontSize,
     sectionSize: smallSize,
     measurer: letterMeasurer(measurer, fontSize),
-    styleOf: ({ cssCompiledStyles = unstyled }) => readStyle(cssCompiledStyles, unstyled),
     format:
       configValue(section, 'showValues') === false
         ? () => ''
@@ -53,9 +53,16 @@ export function renderTreemap(model: TreemapModel, config: DiagramConfig, option
   }
   let sections = ''
   let leaves = ''
+  const grounds = noGrounds(false)
+  // Each comes after the section around it.
   for (const cell of cells) {
-    if (cell.node.children) sections += writeSection(cell, context)
-    else leaves += writeLeaf(cell, context)
+    const { w, h, header, node } = cell
+    const box = { x: cell.x + w / 2, y: cell.y + h / 2, w, h }
+    const own = readStyle(node.cssCompiledStyles ?? unstyled, unstyled)
+    const style = styleOnGround(box, own, grounds, !isSolid(own.shape))
+    if (node.children) sections += writeSection(cell, style, context)
+    else leaves += writeLeaf(cell, style, context)
+    if (header > 0 && hasVisibleFill(own.shape)) addGround(grounds, boxEdges(box), own.shape)
   }
   const content =
     writeTitle(title, width / 2, padding + title.height / 2) +

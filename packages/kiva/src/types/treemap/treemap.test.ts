@@ -147,6 +147,8 @@ describe('its drawing', () => {
     const inkOf = (text: string) =>
       new RegExp(` fill="var\\(--kiva-fg-on-(\\w+),[^>]*>${text}<`).exec(svg)?.[1]
     expect(['a', 'b', 'c'].map(inkOf)).toEqual(['dark', 'dark', 'light'])
+    const within = draw('"a":::light\n  "b"\n    "c": 1\nclassDef light fill:#ffffcc')
+    expect(within).toMatch(/ fill="var\(--kiva-fg-on-light,[^>]*>b</)
     const tinted = drawText('treemap\n"a"\n  "b": 1', {
       config: { themeVariables: { cScale0: '#102040' } },
     }).svg

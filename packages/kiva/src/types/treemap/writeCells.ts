@@ -11,7 +11,6 @@ import { formatNumber } from '../../text/formatNumber.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLiteralLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { TreemapNode } from './model.ts'
 import { HEADER, type TreemapCell } from './squarify.ts'
 
 export interface CellContext {
@@ -21,7 +20,6 @@ export interface CellContext {
   fontSize: number
   sectionSize: number
   measurer: TextMeasurer
-  styleOf(node: TreemapNode): SplitStyle
   format(value: number): string
 }
 
@@ -41,9 +39,8 @@ const placeOf = ({ x, y, w, h }: TreemapCell, { left, top }: CellContext) =>
 const textPlace = (x: number, y: number, size: number) =>
   `x="${formatNumber(x)}" y="${formatNumber(y + BASELINE * size)}"`
 
-export function writeLeaf(cell: TreemapCell, context: CellContext): string {
+export function writeLeaf(cell: TreemapCell, style: SplitStyle, context: CellContext): string {
   const { fontSize, measurer } = context
-  const style = context.styleOf(cell.node)
   const bits = styleBitsOf(style)
   const name = nameOf(cell)
   const [roomX, roomY] = [cell.w - 8, cell.h - 4]
@@ -73,7 +70,9 @@ export function writeLeaf(cell: TreemapCell, context: CellContext): string {
     const nameHeight = inLines?.height ?? LINE * size
     const stack = nameHeight + LINE * valueSize
     const hasValue = value !== '' && stack <= roomY && measurer.width(value, valueSize, bits) <= roomX
-    const ink = hasFillDeclaration(style.shape) ? inkFillAttr(style) : seriesInkAttr(cell.series)
+    const ink = hasFillDeclaration(style.shape)
+      ? inkFillAttr(style, 'var(--_fg)')
+      : seriesInkAttr(cell.series)
     const x = context.left + cell.x + cell.w / 2
     const y = context.top + cell.y + cell.h / 2
     const nameY = hasValue ? y - stack / 2 + nameHeight / 2 : y
@@ -125,11 +124,10 @@ function nameInLines(
   return undefined
 }
 
-export function writeSection(cell: TreemapCell, context: CellContext): string {
+export function writeSection(cell: TreemapCell, style: SplitStyle, context: CellContext): string {
   if (cell.header === 0)
     return writeGroup('section', cell, undefined, `<rect ${placeOf(cell, context)} fill="none"/>`)
   const { fontSize, sectionSize, measurer } = context
-  const style = context.styleOf(cell.node)
   const bits = styleBitsOf(style)
   const isShort = cell.header < HEADER
   const smallSize = Math.round(0.75 * fontSize)
@@ -145,9 +143,8 @@ export function writeSection(cell: TreemapCell, context: CellContext): string {
       ? fitTextToWidth(nameOf(cell), hasValue ? besideValue : room, size, size, measurer, bits | BOLD)
       : undefined
 
-  // Its own colour only tints the section, so the ink for text on that colour could be unreadable here.
-  const hasFill = hasFillDeclaration(style.shape)
-  const ink = hasFill ? inkFillAttr(style) : ''
+  // The colour of its series only tints the section, so the ink for text on that colour could be unreadable here.
+  const ink = inkFillAttr(style)
   const x = context.left + cell.x
   const y = context.top + cell.y + cell.header / 2 + 1
   let texts = ''
@@ -162,7 +159,7 @@ export function writeSection(cell: TreemapCell, context: CellContext): string {
     texts += `<text class="kiva-value" ${place} ${attrs}>${escapeXml(value)}</text>`
   }
   const color = seriesColor(cell.series)
-  const tint = hasFill ? '' : ' fill-opacity="0.12"'
+  const tint = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.12"'
   const attrs = cellCornerRadius(style.shape, cell)
   const rect = `<rect ${placeOf(cell, context)} fill="${color}"${tint} stroke="${color}"${attrs}/>`
   return writeGroup('section', cell, fitted?.text, rect + texts)
