@@ -5,7 +5,7 @@ import { clampToRange, configNumber, configSection, configValue } from '../../re
 import { addGround, boxEdges, noGrounds, styleOnGround } from '../../scene/grounds.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
-import { hasVisibleFill, isSolid, styleReader } from '../../svg/style.ts'
+import { hasVisibleFill, isClear, isSolid, styleReader } from '../../svg/style.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { letterMeasurer } from '../../text/letterMeasurer.ts'
 import type { TreemapModel, TreemapNode } from './model.ts'
@@ -59,7 +59,9 @@ export function renderTreemap(model: TreemapModel, config: DiagramConfig, option
     const { w, h, header, node } = cell
     const box = { x: cell.x + w / 2, y: cell.y + h / 2, w, h }
     const own = readStyle(node.cssCompiledStyles ?? unstyled, unstyled)
-    const style = styleOnGround(box, own, grounds, !isSolid(own.shape))
+    // The colour of its series only tints a section.
+    const isOpen = node.children ? !isSolid(own.shape) : isClear(own.shape)
+    const style = styleOnGround(box, own, grounds, isOpen)
     if (node.children) sections += writeSection(cell, style, context)
     else leaves += writeLeaf(cell, style, context)
     if (header > 0 && hasVisibleFill(own.shape)) addGround(grounds, boxEdges(box), own.shape)

@@ -60,10 +60,15 @@ export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
     const id = decodeAndEscape(ids.join('|'))
     return path && `<path class="kiva-venn-overlap" data-id="${id}" d="${path}" fill="none"${style.shape}/>`
   })
-  const painted = regions.filter(({ sets: ids, style }) => ids.length > 1 && style.shape)
+  const solid = [
+    ...circles
+      .map(({ id }) => ({ sets: [id], style: styleFor(id) }))
+      .filter(({ style }) => style.shape.includes('fill-opacity:')),
+    ...regions.filter(({ sets: ids }) => ids.length > 1),
+  ].filter(({ style }) => isSolid(style.shape))
   const labels = regions.map(region => {
     const { x, y } = drawn({ ...region.spot, r: 0 })
-    return writeRegion(region, x, y, fontSize, baseStyle(region, painted), styleFor)
+    return writeRegion(region, x, y, fontSize, baseStyle(region, solid), styleFor)
   })
   const group = (name: string, parts: readonly string[]) => {
     const content = parts.join('')
@@ -119,13 +124,11 @@ function boundsOf(circles: readonly VennCircle[], regions: readonly Region[], sc
   return bounds
 }
 
-/** What lies under the texts of a region, as far as the user chose it. `painted` are the styled common parts. */
-function baseStyle({ sets, style, isAcross }: Region, painted: readonly Region[]): string {
+/** What lies under the texts of a region, if the user chose it. `solid` are those that nothing shines through, the uppermost last. */
+function baseStyle({ sets, isAcross }: Region, solid: readonly Pick<Region, 'sets' | 'style'>[]): string {
   if (isAcross) return ''
   const own = new Set(sets)
-  const within = painted.findLast(other => other.sets.every(id => own.has(id)))
-  if (within) return within.style.shape
-  return sets.length === 1 && style.shape.includes('fill-opacity:') ? style.shape : ''
+  return solid.findLast(other => other.sets.every(id => own.has(id)))?.style.shape ?? ''
 }
 
 function writeRegion(

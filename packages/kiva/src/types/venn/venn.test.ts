@@ -290,6 +290,8 @@ describe('its drawing', () => {
     expect(svg).toContain('fill="none" style="fill:#102040;stroke-width:2px;stroke:red;"/>')
     expect(svg).toMatch(/class="kiva-label"[^>]*fill="var\(--kiva-fg-on-dark,#fff\)"[^>]*>Both</)
     expect(svg).toMatch(/class="kiva-label" x="[^"]*" y="[^"]*" text-anchor="middle">A</)
+    const onSet = draw(`${lines}\nstyle A fill:#102040,fill-opacity:1\nstyle A,B stroke:red`)
+    expect(onSet).toMatch(/fill="var\(--kiva-fg-on-dark,#fff\)"[^>]*>Both</)
   })
 
   it('names a set beside its rim that others cover nearly whole', () => {
