@@ -13,7 +13,7 @@ import {
 export interface Grounds {
   /** The groups that the user filled. */
   filled: FilledRegion[]
-  /** All groups. */
+  /** All groups but those that one sees through. */
   all: FilledRegion[]
   /** Whether the others have the fill that `createGroupWriter` gives them. */
   isShaded: boolean
@@ -23,7 +23,7 @@ export const noGrounds = (isShaded = true): Grounds => ({ filled: [], all: [], i
 
 export function addGround(grounds: Grounds, box: FilledRegion['box'], shape: string, shade?: string): void {
   const region = { box, shape, shade, isClear: isClear(shape) }
-  grounds.all.push(region)
+  if (!region.isClear) grounds.all.push(region)
   if (hasVisibleFill(shape)) grounds.filled.push(region)
 }
 
