@@ -335,7 +335,7 @@ test('whoever comes back to the app and taps once a second is heard at the secon
   desktop,
 }) => {
   await phone.pair()
-  await page.getByTestId('composer-input').fill('Is anyone up?')
+  await phone.write('Is anyone up?')
   const place = await placeOf(page, 'Send')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await page.waitForTimeout(400)
