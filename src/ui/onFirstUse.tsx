@@ -1,5 +1,9 @@
-// Views whose code comes when they are first needed. A browser fetches it from the computer, which may be away just then.
+// Views whose code comes when they are first needed. A browser fetches it from the computer, which may be away just then,
+// or has another version of the app by now.
 import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
+import { t } from '@/i18n'
+import { isAppNewer, loadNewerApp } from '@/platform/newerApp'
+import { ask } from './dialogs/dialogQueue'
 import { Boundary } from './faults/Boundary'
 
 const AGAIN_MS = 3000
@@ -30,7 +34,23 @@ export async function untilThere<Code>(load: () => Promise<Code>): Promise<Code>
     try {
       return await load()
     } catch {
+      if (await isAppNewer()) await offerNewerApp()
       await new Promise(resolve => setTimeout(resolve, AGAIN_MS))
     }
   }
+}
+
+let isOffered = false
+
+/** Once: whoever goes on with the old page knows what it lacks. */
+async function offerNewerApp(): Promise<void> {
+  if (isOffered) return
+  isOffered = true
+  const isWanted = await ask({
+    title: t('Tarn was updated'),
+    message: t('This page is from before the update and can’t show everything. What you wrote stays.'),
+    confirm: t('Load again'),
+    unasked: true,
+  })
+  if (isWanted) loadNewerApp()
 }

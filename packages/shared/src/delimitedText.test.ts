@@ -53,3 +53,10 @@ test('a table has one width, no blank rows, and tabs when its first line has one
     rows: [['mon', '1', 'x']],
   })
 })
+
+test.each(['\tJan\tFeb\nRain\t5\t7', '\n \n\tJan\tFeb\nRain\t5\t7\n'])(
+  'a first column without a name keeps its place: %j',
+  text => {
+    expect(parseDelimitedGrid(text)).toEqual({ headers: ['', 'Jan', 'Feb'], rows: [['Rain', '5', '7']] })
+  },
+)

@@ -10,7 +10,8 @@ const SAID = /^sep=(\t|[^\w\s"])(\r?\n|$)/i
 
 /** The first line decides. Where commas stand in words and numbers, semicolons stand between cells. */
 export function parseDelimitedGrid(text: string): Grid {
-  const body = text.trim()
+  // A first cell may be empty: only lines before it are, not tabs.
+  const body = text.replace(/^\uFEFF?(?:[^\S\r\n]*\r?\n)*/, '').trimEnd()
   const [line, said] = SAID.exec(body) ?? []
   if (line !== undefined && said) return normalizeGrid(parseDelimitedText(body.slice(line.length), said))
   const [first = ''] = body.split(/\r?\n/, 1)

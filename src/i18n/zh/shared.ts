@@ -74,6 +74,10 @@ export const zh_shared: Readonly<Record<string, string>> = {
 
   'Choose model': '选择模型',
   'Loading models…': '正在加载可用模型…',
+  'Tarn was updated': 'Tarn 已更新',
+  'This page is from before the update and can’t show everything. What you wrote stays.':
+    '此页面是更新之前打开的，部分内容无法显示。你写的内容会保留。',
+  'Load again': '重新加载',
   'Syncing models…': '正在同步最新模型…',
   'Agent and model': '智能体与模型',
   'Search models': '搜索模型',

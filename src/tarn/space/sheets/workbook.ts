@@ -35,7 +35,7 @@ export function parseWorkbookFromContent(content: string): Workbook {
   const text = content.trim()
   if (!text) return { sheets: [] }
   const sheets = jsonSheets(text) ?? parseMarkdownWorkbookTabs(text)
-  return { sheets: sheets ?? onlySheet(parseDelimitedGrid(text)) }
+  return { sheets: sheets ?? onlySheet(parseDelimitedGrid(content)) }
 }
 
 /** The first sheet with something in it. */
