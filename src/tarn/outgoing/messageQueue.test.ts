@@ -99,6 +99,18 @@ test('whoever writes on after a failure while the computer is out of reach wants
   expect([phone.sent, queued()]).toEqual([['one'], ['two', 'three', 'four']])
 })
 
+test.each([
+  ['writes on before the computer has told anything', true, ['one']],
+  ['only opens the app again', false, []],
+])('after a failure and the end of the app, who %s', async (_, writes, sent) => {
+  await turn('stuck')
+  phone.open()
+  await turn('unknown')
+  if (writes) queue().enqueue('chat', 'four')
+  await turn('stuck')
+  expect(phone.sent).toEqual(sent)
+})
+
 test('what waits behind the turn of the last one that was stuck waits for the user when that fails, too', async () => {
   for (const { id } of queue().messages.of('chat').slice(1)) queue().removeQueued(id)
   await turn('stuck')

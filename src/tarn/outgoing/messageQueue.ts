@@ -69,6 +69,10 @@ export class MessageQueue {
   private readonly chats = new Map<string, QueuedChat>()
   /** Chats that were stuck when last heard of, and whether the user wants their next message to go all the same. */
   private readonly stuck = new Map<string, boolean>()
+  /** Chats of which the computer has told how they stand since the app was opened. */
+  private readonly told = new Set<string>()
+  /** Chats in which the user wrote on before that: he saw how they had ended. */
+  private readonly writtenOn = new Set<string>()
   private readonly others: OtherWindows
   private readonly pauses: Pauses
   private readonly phone: QueueFacilities
@@ -100,6 +104,7 @@ export class MessageQueue {
     const { own: window } = this.phone.windows
     // Whoever writes on wants the chat to go on.
     if (this.stuck.has(conversationId)) this.stuck.set(conversationId, true)
+    else if (!this.told.has(conversationId)) this.writtenOn.add(conversationId)
     this.messages.add({
       ...(owner !== null && { owner }),
       id,
@@ -125,7 +130,15 @@ export class MessageQueue {
     const { conversationId, standing } = chat
     this.chats.set(conversationId, chat)
     if (standing === 'free' || standing === 'busy') this.stuck.delete(conversationId)
-    else if (standing !== 'unknown') this.stuck.set(conversationId, this.stuck.get(conversationId) ?? false)
+    else if (standing !== 'unknown')
+      this.stuck.set(
+        conversationId,
+        this.stuck.get(conversationId) ?? (standing === 'stuck' && this.writtenOn.has(conversationId)),
+      )
+    if (standing !== 'unknown') {
+      this.told.add(conversationId)
+      this.writtenOn.delete(conversationId)
+    }
     const settling = this.settling.get(conversationId)
     if (settling && standing === 'busy') settling.phase = 'running'
     const isOver = standing !== 'unknown' && standing !== 'busy'
