@@ -94,6 +94,8 @@ export function stopEverything(
       shown = undefined
     }
     const ids = working().map(({ id }) => id)
+    // What began since then was wanted, and may need the screen.
+    if (attempt.isLate && [...turns.values()].includes(false)) isControlOff = true
     const chat = shown
     // It may have begun a moment ago. Later on the phone knows whether it works.
     shown = undefined

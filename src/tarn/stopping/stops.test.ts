@@ -242,6 +242,20 @@ test('after a long message on a slow network, all lists are asked for again only
   expect(shell()).not.toBe(followed)
 })
 
+test.each([
+  ['keeps the screen for what was begun since', true],
+  ['takes the screen where nothing was', false],
+])('a stop of everything that arrives late %s', async (_, isBegunSince) => {
+  works({ lamp: 'old' })
+  computer.link.become('offline')
+  void stopEverything(computer.adapter)
+  await computer.clock.advance(600_000)
+  computer.link.become('open')
+  works({ lamp: isBegunSince ? 'new' : 'old' }, isBegunSince ? at() : undefined)
+  await computer.clock.advance(5000)
+  expect(computer.link.asked('computer.setControlEnabled')).toBe(isBegunSince ? 0 : 1)
+})
+
 test('who is waked by a stop of everything is stopped as well, also when that took minutes to get there', async () => {
   for (const link of ['offline', 'silent']) {
     if (link === 'silent')
