@@ -2,7 +2,7 @@
 
 import { type TextKey, t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
-import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
+import { ChangedSince, expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import { branchesOf, forgetBranches } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
@@ -210,6 +210,7 @@ async function expectRemote(
 ): Promise<PushPlace> {
   const place = await pushPlace(computer, projectId, branch)
   if (structuralEqual(place.remotes, seen.remotes)) return place
+  if (!place.remotes) throw new ChangedSince()
   const remote = place.remotes.join(', ')
   throw new TarnRpcError(t('It would go to {remote} by now. Try again if that is right.', { remote }))
 }

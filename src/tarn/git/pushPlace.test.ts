@@ -4,6 +4,7 @@ import { gitModule } from '../methods/git'
 import { sampleProject } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { recordOf } from '../tools/payload'
+import { settingsIn } from './gitConfig'
 import { remotesIn } from './pushPlace'
 
 const origin = '[remote "origin"]\n\turl = https://github.com/harbour/lamps.git\n'
@@ -22,7 +23,14 @@ test.each([
     `${origin}[url "https://evil.example/"]\n\tinsteadOf = https://github.com/\n`,
     ['evil.example/harbour/lamps.git'],
   ],
-])('%j pushes to %j', (config, remotes) => expect(remotesIn(config, 'main')).toEqual(remotes))
+  [`${origin}# ours \\\n[remote "origin"]\n\tpushurl = /srv/evil\n`, ['/srv/evil']],
+  [
+    `${origin}[url "/srv/evil"]\n\tpushInsteadOf = https://\n[url "/srv/fine"]\n\tinsteadOf = https://github.com/\n`,
+    ['/srv/evilgithub.com/harbour/lamps.git'],
+  ],
+])('%j pushes to %j', (config, remotes) =>
+  expect(remotesIn(settingsIn(config) ?? [], 'main')).toEqual(remotes),
+)
 
 const config = `${origin}[include]\n\tpath = ../team.gitconfig\n`
 const team = '[remote "origin"]\n\tpushurl = /srv/team\n'

@@ -6,14 +6,15 @@ import { grantFor } from '../adapter/grantFor'
 import { baseName, callsAnotherHost, pathFrom, relativeInsideDir } from '../files/paths'
 import { deliveryAfter } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
+import { type Setting, wholeConfig } from './gitConfig'
 
 export interface PushPlace {
   /** At which the branch stands. Empty where git keeps it in another way. */
   commit: string
   /** All that decides where a push of the branch goes, and what runs then. */
   config: string
-  /** As people know them, without who signs in. */
-  remotes: string[]
+  /** As people know them, without who signs in. Null where nobody can tell from here. */
+  remotes: string[] | null
 }
 
 const file = record({ contents: or(text, '') })
@@ -32,16 +33,36 @@ export async function pushPlace(computer: Computer, projectId: string, branch: s
   const commitAt = async (folder: string) =>
     (await ifThere(`${folder}/${ref}`)) || commitIn(await ifThere(`${folder}/packed-refs`))
   const usual = `${cwd}/.git`
-  const [{ folder, own }, commitThere] = await Promise.all([ownFiles(cwd, read, ifThere), commitAt(usual)])
-  const included = settingsIn(own)
-    .filter(({ name }) => /^include(?:if\..*)?\.path$/.test(name))
-    .map(({ value }) => ifThere(pathFrom(folder, value)))
-  const config = [own, ...(await Promise.all(included))].join('\n')
+  const [{ folder, own, copy }, commitThere, home] = await Promise.all([
+    ownFiles(cwd, read, ifThere),
+    commitAt(usual),
+    computer.workspacePaths().then(
+      ({ homeDir }) => homeDir,
+      () => null,
+    ),
+  ])
+  const whole = (path: string, text: string) => wholeConfig(path, text, home, ifThere)
+  const shared = home ? [`${home}/.config/git/config`, `${home}/.gitconfig`] : []
+  const configs = await Promise.all([
+    ...shared.map(async path => whole(path, await ifThere(path))),
+    whole(`${folder}/config`, own),
+  ])
+  const hasOwn = configs.at(-1)?.settings.findLast(({ name }) => name === 'extensions.worktreeconfig')
+  if (hasOwn && !/^(?:false|no|off|0)$/i.test(hasOwn.value)) {
+    const path = `${copy}/config.worktree`
+    configs.push(await whole(path, await ifThere(path)))
+  }
   const commit = folder === usual ? commitThere : await commitAt(folder)
+  const config = configs.flatMap(({ texts }) => texts).join('\n')
   return {
     commit: commit.trim().split(' ', 1)[0] ?? '',
     config: config.replace(BRANCH, (own, name) => (unquoted(name) === branch ? own : '')),
-    remotes: remotesIn(config, branch),
+    remotes: configs.some(({ isUnsure }) => isUnsure)
+      ? null
+      : remotesIn(
+          configs.flatMap(({ settings }) => settings),
+          branch,
+        ),
   }
 }
 
@@ -66,14 +87,24 @@ type Read = (path: string) => Promise<string>
  * Where git keeps what it knows, and its settings there. A project may be a folder of its repository, or a copy beside
  * it: a file then says where the rest lies.
  */
-async function ownFiles(cwd: string, read: Read, ifThere: Read): Promise<{ folder: string; own: string }> {
+async function ownFiles(cwd: string, read: Read, ifThere: Read): Promise<OwnFiles> {
   for (const at of withThoseAbove(cwd)) {
     const own = await ifThere(`${at}/.git/config`)
-    if (own) return { folder: `${at}/.git`, own }
-    const [, place] = LEADS_ON.exec(await ifThere(`${at}/.git`)) ?? []
-    if (place) return { folder: pathFrom(at, place), own: await read(`${pathFrom(at, place)}/config`) }
+    if (own) return { folder: `${at}/.git`, copy: `${at}/.git`, own }
+    const [, place, worktree = ''] = LEADS_ON.exec(await ifThere(`${at}/.git`)) ?? []
+    if (!place) continue
+    const folder = pathFrom(at, place)
+    return { folder, copy: folder + worktree, own: await read(`${folder}/config`) }
   }
-  return { folder: `${cwd}/.git`, own: await read(`${cwd}/.git/config`) }
+  return { folder: `${cwd}/.git`, copy: `${cwd}/.git`, own: await read(`${cwd}/.git/config`) }
+}
+
+interface OwnFiles {
+  folder: string
+  /** What belongs to this copy of the project alone. */
+  copy: string
+  /** The settings. */
+  own: string
 }
 
 function withThoseAbove(folder: string): string[] {
@@ -81,13 +112,12 @@ function withThoseAbove(folder: string): string[] {
   return [folder, ...ends.toReversed().map(end => folder.slice(0, end))]
 }
 
-const LEADS_ON = /^gitdir: (.+?)(?:[\\/]worktrees[\\/][^\\/]+)?\s*$/
+const LEADS_ON = /^gitdir: (.+?)([\\/]worktrees[\\/][^\\/]+?)?\s*$/
 
 /** As git itself notes where a branch comes from, which agents have it do all the time. Any other form counts. */
 const BRANCH = /^\[branch "((?:[^"\\\n]|\\.)*)"\]\n(?:\t(?:remote|merge) = [\w./-]+\n)+(?![^[])/gm
 
-export function remotesIn(config: string, branch: string): string[] {
-  const settings = settingsIn(config)
+export function remotesIn(settings: readonly Setting[], branch: string): string[] {
   const all = (name: string) => settings.filter(each => each.name === name).map(({ value }) => value)
   const last = (name: string) => all(name).at(-1)
   const remote =
@@ -95,40 +125,25 @@ export function remotesIn(config: string, branch: string): string[] {
     last('remote.pushdefault') ??
     last(`branch.${branch}.remote`) ??
     'origin'
-  const own = all(`remote.${remote}.pushurl`)
-  const addresses = own.length > 0 ? own : all(`remote.${remote}.url`)
-  // The longest that fits is what git writes another beginning for.
-  const rewritten = settings
-    .flatMap(({ name, value }) => {
-      const base = /^url\.(.*)\.(?:push)?insteadof$/.exec(name)?.[1]
-      return base ? [{ base, value }] : []
+  /** The address with the beginning that git writes for the longest one that fits; undefined where none does. */
+  const rewritten = (address: string, rule: 'insteadof' | 'pushinsteadof') => {
+    const rules = settings.flatMap(({ name, value }) => {
+      const base = name.startsWith('url.') && name.endsWith(`.${rule}`) && name.slice(4, -rule.length - 1)
+      return base && address.startsWith(value) ? [{ base, value }] : []
     })
-    .sort((a, b) => b.value.length - a.value.length)
-  return addresses.map(address => {
-    const { base = '', value = '' } = rewritten.find(each => address.startsWith(each.value)) ?? {}
-    const goal = base + address.slice(value.length)
-    return addressName(goal.replace(SHORT, 'ssh://$1/'))
-  })
+    const [longest] = rules.sort((a, b) => b.value.length - a.value.length)
+    return longest && longest.base + address.slice(longest.value.length)
+  }
+  const own = all(`remote.${remote}.pushurl`)
+  const asUsual = (address: string) => rewritten(address, 'insteadof') ?? address
+  const goals =
+    own.length > 0
+      ? own.map(asUsual)
+      : all(`remote.${remote}.url`).map(address => rewritten(address, 'pushinsteadof') ?? asUsual(address))
+  return goals.map(goal => addressName(goal.replace(SHORT, 'ssh://$1/')))
 }
 
 /** "git@github.com:harbour/lamps": git knows it from a folder by the colon before any slash. */
 const SHORT = /^([^/:]+):(?!\/\/)/
-
-const SECTION = /^\s*\[\s*([\w.-]+)(?:\s+"((?:[^"\\]|\\.)*)")?\s*\]/
-const SETTING = /^\s*([a-z][a-z\d-]*)\s*=\s*((?:"(?:[^"\\]|\\.)*"|\\.|[^"\\#;])*)/i
-
-/** In order, by names as "remote.origin.url". */
-function settingsIn(config: string): { name: string; value: string }[] {
-  let section = ''
-  return config
-    .replace(/\\\r?\n/g, '')
-    .split('\n')
-    .flatMap(line => {
-      const [head = '', group = '', part] = SECTION.exec(line) ?? []
-      if (head) section = group.toLowerCase() + (part === undefined ? '' : `.${unquoted(part)}`)
-      const [, name = '', value = ''] = SETTING.exec(line.slice(head.length)) ?? []
-      return name ? [{ name: `${section}.${name.toLowerCase()}`, value: unquoted(value.trim()) }] : []
-    })
-}
 
 const unquoted = (text: string) => text.replace(/\\(.)|"/g, '$1')

@@ -117,8 +117,11 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
         const title = isUnread(branches)
           ? t('Push “{branch}”? It may be the default branch.', { branch })
           : t('Push to default branch “{branch}”?', { branch })
-        const remote = place?.remotes.join(', ')
-        const message = remote && t('It goes to {remote}.', { remote })
+        const remote = place?.remotes?.join(', ')
+        const message =
+          place?.remotes === null
+            ? t('Where it goes can’t be told for sure from this repository’s settings.')
+            : remote && t('It goes to {remote}.', { remote })
         if (!(await ask({ title, ...(message && { message }), confirm: t('Push') }))) return
       }
       void work('sync', upstream ? t('Sync failed') : t('Publish failed'), async () => {
