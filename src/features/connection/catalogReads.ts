@@ -2,7 +2,9 @@
 // so that a quiet computer redraws nothing and writes nothing.
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { restOfCatalog, withKnownNames } from '@/tarn/adapter/catalog'
-import type { Catalog } from '@/tarn/adapter/records'
+import type { Catalog, SessionSummary } from '@/tarn/adapter/records'
+import { isListedThread, sessionRow } from '@/tarn/adapter/rows'
+import type { TarnAdapter } from '@/tarn/adapter/tarnAdapter'
 import { TarnRpcError, UPDATE } from '@/tarn/link/failures'
 import type { Pairing } from '@/tarn/pairing/records'
 import { sameItems } from '@/tarn/sameItems'
@@ -14,6 +16,8 @@ export class CatalogReads {
   lastGoodAt = 0
   /** The first way after the link was last lost. One that follows another without a loss leaves the lists on screen. */
   wayAfterLoss = 0
+  /** Chats that are listed however old they are. */
+  private readonly alsoListed = new Set<string>()
   private isCompleting = false
   private running: { of: Pairing; done: Promise<void> } | null = null
   private readonly connection: Connection
@@ -35,6 +39,14 @@ export class CatalogReads {
     return this.running.done
   }
 
+  /** `chat` is its row until the computer is read again. */
+  listAlso(chat: SessionSummary): void {
+    this.alsoListed.add(chat.id)
+    const { catalog } = this.connection.value()
+    if (catalog.sessions.some(({ id }) => id === chat.id)) return
+    this.connection.update({ catalog: { ...catalog, sessions: [...catalog.sessions, chat] } })
+  }
+
   /** For after a change: a read that is under way may have looked before it. */
   readAnew(): Promise<void> {
     return this.running ? this.running.done.then(() => this.refresh()) : this.refresh()
@@ -49,8 +61,9 @@ export class CatalogReads {
     const isOver = () => connection.pairing.current !== pairing || connection.value().removed
     try {
       const { tarnbots } = connection.value().catalog
-      const fresh = await connection.value().command('workspace.list', { tarnbots })
+      const newest = await connection.value().command('workspace.list', { tarnbots })
       if (isOver()) return
+      const fresh = this.withOlder(newest, adapter)
       const linkOpen = isOpen()
       const ok = linkOpen || !isEmpty(fresh) || isEmpty(connection.value().catalog)
       connection.report({ kind: 'read', ok, linkOpen })
@@ -68,6 +81,17 @@ export class CatalogReads {
       const incompatible = failure instanceof TarnRpcError && failure.code === UPDATE
       connection.update({ error: plainFailure(failure), ...(incompatible && { incompatible }) })
     }
+  }
+
+  /** As they are now. One that was deleted or archived is in no list. */
+  private withOlder(newest: Catalog, adapter: TarnAdapter): Catalog {
+    if (this.alsoListed.size === 0) return newest
+    const listed = new Set(newest.sessions.map(({ id }) => id))
+    const older = [...this.alsoListed].flatMap(id => {
+      const thread = listed.has(id) ? undefined : adapter.live.threads.get(id)
+      return thread && isListedThread(thread) ? sessionRow(adapter, thread) : []
+    })
+    return { ...newest, sessions: [...newest.sessions, ...older] }
   }
 
   /** Once: what the computer can't tell then either is left to the next reading. */

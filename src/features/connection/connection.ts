@@ -190,6 +190,7 @@ function operationsOf(connection: Connection): ConnectionOperations {
       if (pairing.current) await wakeNow(phone.adapters.adapterFor(pairing.current).link)
     },
     refresh: () => reads.readAnew(),
+    listAlso: chat => reads.listAlso(chat),
     async select(selection) {
       if (!pairing.current) return
       try {

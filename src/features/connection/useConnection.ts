@@ -1,6 +1,6 @@
 // The phone's connection to its computer, as every screen reads it.
 import { createContext, use, useSyncExternalStore } from 'react'
-import type { Catalog } from '@/tarn/adapter/records'
+import type { Catalog, SessionSummary } from '@/tarn/adapter/records'
 import type { Stop } from '@/tarn/clock'
 import type { Command } from '@/tarn/methods/vocabulary'
 import type { Computer } from '@/tarn/pairing/connectionLine'
@@ -62,6 +62,8 @@ export interface ConnectionOperations {
   reconnect(): Promise<void>
   /** Reads the catalog again, with all that was changed until now. Never rejects. */
   refresh(): Promise<void>
+  /** Lists this chat from now on also when it isn't among the newest, for as long as the computer has it. */
+  listAlso(chat: SessionSummary): void
   select(selection: Selection): Promise<void>
   /**
    * One request of the phone's own vocabulary: `command('session.rename', { conversationId, title })`. A command

@@ -91,6 +91,12 @@ test('what was changed back at the computer while the link was away is changed b
   expect([row('one')?.title, row('one')?.pinned]).toEqual(['one', undefined])
 })
 
+test('what was archived here and restored at the computer while the link was away is back', async () => {
+  await now().archiveSession('one')
+  await awayAndBack(() => expect(row('one')).toBeUndefined())
+  expect(row('one')).toBeDefined()
+})
+
 describe('what the computer refuses is taken back', () => {
   test('a pin', async () => {
     refuses()
@@ -131,9 +137,25 @@ test('an older chat, which no list of the computer names, can be removed and ren
   expect(now().edited).not.toBe(edited)
 })
 
+const ago = { updatedAt: '2020-01-01T00:00:00.000Z' }
+const newer = Array.from({ length: 60 }, (_, place) => chat(`newer-${place}`))
+
+test('an old chat that was opened stays listed as it is at the computer', async () => {
+  await reports(...newer, chat('old', ago))
+  expect(row('old')).toBeUndefined()
+  const [old] = (await now().listSessions('shop', '', 60)).sessions
+  now().rememberSession(old!)
+  expect(row('old')).toBe(old)
+  await reports(...newer, chat('old', { ...ago, title: 'Set at the desk' }))
+  expect(row('old')?.title).toBe('Set at the desk')
+  phone.computer.link.become('connecting')
+  expect(row('old')).toBeDefined()
+  phone.computer.link.become('open')
+  await reports(...newer)
+  expect(row('old')).toBeUndefined()
+})
+
 test('an older chat that was archived here is back once the computer names it again', async () => {
-  const ago = { updatedAt: '2020-01-01T00:00:00.000Z' }
-  const newer = Array.from({ length: 60 }, (_, place) => chat(`newer-${place}`))
   await reports(...newer, chat('old', ago))
   const oldest = async () => (await now().listSessions('shop', '', 60)).sessions[0]!
   const old = await oldest()
@@ -145,8 +167,6 @@ test('an older chat that was archived here is back once the computer names it ag
 })
 
 test('an older chat that left the lists with its pin, and gets both back at the computer, has both here', async () => {
-  const ago = { updatedAt: '2020-01-01T00:00:00.000Z' }
-  const newer = Array.from({ length: 60 }, (_, place) => chat(`newer-${place}`))
   phone.computer.pinned = ['old']
   await reports(...newer, chat('old', ago))
   await now().pinSession('old', false)
@@ -158,13 +178,12 @@ test('an older chat that left the lists with its pin, and gets both back at the 
   expect(row('old')).toMatchObject({ title: 'again', pinned: true })
 })
 
-test('new chats come first until the computer lists them, and a remembered one stays', async () => {
+test('new chats come first until the computer lists them', async () => {
   const start = { projectId: null, choice: { harness: 'codex' } }
   const text = `${'x'.repeat(61)}\nmore`
   phone.computer.link.answer('orchestration.dispatchCommand', () => new Promise(() => {}))
   phone.outgoing.outbox.submitMessage({ conversationId: 'new', text, start })
-  now().rememberSession({ ...row('two')!, id: 'old', title: 'old' })
-  expect(now().sessions.map(({ id }) => id)).toEqual(['new', 'one', 'two', 'old'])
+  expect(now().sessions.map(({ id }) => id)).toEqual(['new', 'one', 'two'])
   expect(row('new')).toMatchObject({
     title: `${'x'.repeat(59)}…`,
     projectId: 'no-project',
@@ -172,7 +191,7 @@ test('new chats come first until the computer lists them, and a remembered one s
     busy: true,
   })
   await reports(chat('new'), chat('one'), chat('two'))
-  expect(now().sessions.map(({ id }) => id)).toEqual(['new', 'one', 'two', 'old'])
+  expect(now().sessions.map(({ id }) => id)).toEqual(['new', 'one', 'two'])
   expect(row('new')?.title).toBe('new')
 })
 

@@ -43,9 +43,10 @@ const NO_LISTS: WorkspaceLists = {
 export class SessionLists {
   private readonly titles = new Map<string, Edit<string>>()
   private readonly pins = new Map<string, Edit<boolean>>()
-  /** Deleted and archived chats. One that is gone and that the computer names again is back. */
-  private readonly removed = new Map<string, 'asked' | 'done' | 'gone'>()
-  private readonly remembered = new Map<string, SessionSummary>()
+  /** Deleted and archived chats: they have no row as long as the computer may not have told of it yet. */
+  private readonly removed = new Map<string, Edit<null>>()
+  /** Chats that are listed though they are old, or hidden with their project. */
+  private readonly remembered = new Set<string>()
   /** The first messages whose chats the lists show. */
   private starting: readonly OutgoingMessage[] = []
   private edited: WorkspaceLists['edited'] = row => this.withEdits(row)
@@ -64,7 +65,7 @@ export class SessionLists {
     listSessions: async (projectId, query, offset, more = {}) => {
       const wanted = { projectId, query, offset, limit: SESSION_PAGE, ...more }
       const page = await this.core.command('sessions.list', wanted)
-      const back = page.sessions.filter(({ id }) => this.removed.get(id) === 'gone')
+      const back = page.sessions.filter(({ id }) => this.removed.get(id)?.state === 'unlisted')
       for (const { id } of back) this.removed.delete(id)
       if (back.length > 0) this.showEdits()
       return page
@@ -76,7 +77,8 @@ export class SessionLists {
     },
     rememberSession: session => {
       if (this.lists.sessions.some(({ id }) => id === session.id) || this.remembered.has(session.id)) return
-      this.remembered.set(session.id, session)
+      this.remembered.add(session.id)
+      this.core.connection.value().listAlso(session)
       this.rebuild()
     },
     renameSession: (session, title) => this.rename(session, title),
@@ -148,7 +150,7 @@ export class SessionLists {
   private sessionsOf(catalog: Catalog, shown: Catalog): SessionSummary[] {
     this.forgetEdits(catalog)
     const shownIds = new Set(shown.sessions.map(({ id }) => id))
-    const remembered = [...this.remembered.values()].filter(({ id }) => !shownIds.has(id))
+    const remembered = catalog.sessions.filter(({ id }) => this.remembered.has(id) && !shownIds.has(id))
     this.starting = this.startingNow()
     const starting = this.starting.filter(
       ({ conversationId: id }) => !shownIds.has(id) && !this.remembered.has(id),
@@ -161,10 +163,8 @@ export class SessionLists {
   /** What the computer has answered is over: should it report the old value again, somebody meant it. */
   private forgetEdits({ sessions }: Catalog): void {
     const listed = new Map(sessions.map(row => [row.id, row]))
-    for (const [id, state] of this.removed) {
-      if (!listed.has(id) && state === 'done') this.removed.set(id, 'gone')
-      else if (listed.has(id) && state === 'gone') this.removed.delete(id)
-    }
+    for (const [id, edit] of this.removed)
+      if (this.isOver(edit, listed.has(id) ? null : undefined)) this.removed.delete(id)
     for (const [id, edit] of this.titles) if (this.isOver(edit, listed.get(id)?.title)) this.titles.delete(id)
     for (const [id, edit] of this.pins) {
       const row = listed.get(id)
@@ -175,7 +175,7 @@ export class SessionLists {
   private isOver<Value>(edit: Edit<Value>, reported: Value | undefined): boolean {
     const { catalogIsCurrent } = this.core.connection.value()
     if (reported === undefined) {
-      if (edit.state === 'done') edit.state = 'unlisted'
+      if (edit.state !== 'asked') edit.state = 'unlisted'
       return false
     }
     if (edit.state === 'done' && !catalogIsCurrent) edit.state = 'old'
@@ -238,11 +238,12 @@ export class SessionLists {
   }
 
   private async remove(command: 'session.delete' | 'session.archive', id: string): Promise<void> {
-    this.removed.set(id, 'asked')
+    const edit: Edit<null> = { value: null, from: null, state: 'asked' }
+    this.removed.set(id, edit)
     this.showEdits()
     try {
       await this.change(command, { conversationId: id })
-      this.removed.set(id, 'done')
+      edit.state = 'done'
       this.rebuild()
     } catch (failure) {
       this.removed.delete(id)
