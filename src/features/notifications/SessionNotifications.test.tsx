@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { setProjectNotificationMode } from '@/features/projects/projectPreferences'
 import type { Catalog } from '@/tarn/adapter/records'
+import { NOTHING_HIDDEN } from '@/tarn/pairing/selection'
 import { NOTIFICATION_CATEGORIES, setNotificationEnabled } from './preferences'
 import { SessionNotifications } from './SessionNotifications'
 
@@ -122,6 +123,16 @@ test('whoever wants no news is told none, and is not asked whether the phone may
   await show(chats(chat({ busy: true })))
   await show(chats(chat({ busy: false })))
   expect([phone.permissionAsked, phone.told]).toEqual([0, []])
+})
+
+test('chats of a project that this phone hides tell nothing, also when it is shown again', async () => {
+  phone.appState = 'background'
+  await show({ ...chats(chat({ busy: true })), selection: { ...NOTHING_HIDDEN, hiddenProjectIds: ['lamp'] } })
+  await show(chats(chat({ busy: true, waiting: 'approval' })))
+  await show({ selection: null })
+  expect(phone.told).toEqual([])
+  await show(chats(chat({ busy: false })))
+  expect(phone.told).toHaveLength(1)
 })
 
 test.each([

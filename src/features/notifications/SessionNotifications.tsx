@@ -10,6 +10,7 @@ import { chatHref, openFromHome } from '@/features/shell/navigate'
 import { t } from '@/i18n'
 import { notifications, type PermissionAnswer } from '@/platform/notifications'
 import type { Catalog } from '@/tarn/adapter/records'
+import { selectedWorkspace } from '@/tarn/pairing/selection'
 import { wishWords } from '@/tarn/words/wishes'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { leaveQuestions } from '@/ui/dialogs/dialogQueue'
@@ -90,14 +91,14 @@ function useChannelAndPermission(): void {
 }
 
 function useSessionWatch(): void {
-  const { catalog, catalogIsCurrent } = useConnection()
+  const { catalog, selection, catalogIsCurrent } = useConnection()
   const [watch] = useState(() => new SessionWatch())
   useEffect(() => {
-    const news = watch.look({ catalog, catalogIsCurrent })
+    const news = watch.look({ catalog: selectedWorkspace(catalog, selection), catalogIsCurrent })
     // Seen in the app is told: it does not come up again later.
     if (isAppActive()) return
     for (const one of news) if (isWanted(one)) notify(one, catalog)
-  }, [watch, catalog, catalogIsCurrent])
+  }, [watch, catalog, selection, catalogIsCurrent])
 }
 
 function isWanted({ projectId, category }: SessionNews): boolean {
