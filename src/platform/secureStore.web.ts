@@ -26,6 +26,7 @@ async function sealingKey(): Promise<CryptoKey> {
 
 export const secureStore = {
   endsWithApp: true,
+  isPerWindow: !canEncrypt,
 
   async read(key: string): Promise<string | null> {
     if (!canEncrypt) return inMemory.get(key) ?? null

@@ -69,6 +69,8 @@ export interface Shelf {
 export interface SecretStore {
   /** What stands in it was written by this installation. A phone's keychain outlives the app that wrote there. */
   readonly endsWithApp?: true
+  /** Each window of the browser has its own, until it is closed. */
+  readonly isPerWindow?: boolean
   /** Null only when nothing is stored; a locked phone throws, or a pairing would be taken for missing. */
   read(key: string): Promise<string | null>
   write(key: string, text: string): Promise<void>

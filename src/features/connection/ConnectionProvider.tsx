@@ -2,7 +2,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { notifications } from '@/platform/notifications'
 import { Connection, type ConnectionFacilities } from './connection'
-import { forgetInTime } from './forgetInTime'
+import { followOtherWindows } from './followOtherWindows'
 import { followPairingLinks } from './incomingPairingLinks'
 import { pairingEnd } from './pairingEnd'
 import { thisPhone } from './thisPhone'
@@ -20,7 +20,7 @@ export function ConnectionProvider({ children, phone = thisPhone }: Props) {
     const stops = [
       letGo,
       followPairingLinks(connection.openLink),
-      forgetInTime(connection, letGo),
+      followOtherWindows(connection, letGo),
       // They name chats, and say what was said there.
       pairingEnd.subscribe(() => void notifications.takeAllBack()),
     ]

@@ -12,6 +12,7 @@ import { bindPairingScope, pairingScope } from '@/tarn/pairing/pairingScope'
 import { type BootSnapshot, EMPTY_CATALOG, newDesktop, type PairingStore } from '@/tarn/pairing/pairingStore'
 import { type PairingEvent, type PairingNeeds, PhonePairing } from '@/tarn/pairing/phonePairing'
 import type { Desktop, Pairing } from '@/tarn/pairing/records'
+import { NOTHING_HIDDEN } from '@/tarn/pairing/selection'
 import { CatalogReads } from './catalogReads'
 import { type ConnectionState, connectionAfter, connectionAtStart } from './connectionState'
 import { followComputer } from './following'
@@ -89,6 +90,14 @@ export class Connection implements ConnectionSource {
     this.become({ ...this.state, ...change })
   }
 
+  /** What another window of the browser hides on this phone is hidden here, too. */
+  followSelection(): void {
+    const { desktop } = this.state
+    const { stored } = this.phone
+    if (!desktop || !stored.hasOtherSelection(desktop.fingerprint)) return
+    this.update({ selection: stored.readSelection(desktop.fingerprint) })
+  }
+
   /** Keeps the time since which the link is gone. */
   report(event: LinkEvent): void {
     const clock = watchLink(this.state.clock, event, this.phone.clock.now())
@@ -98,6 +107,8 @@ export class Connection implements ConnectionSource {
   /** The computer no longer knows this phone, which keeps nothing of it but the way back and the user's own words. */
   forgetRemoved(pairing: Pairing): void {
     if (this.pairing.current !== pairing) return
+    // What is kept belongs to the new pairing, which this window is about to take up.
+    if (this.pairing.isReplaced(pairing)) return this.update({ removed: true })
     const { desktop } = pairing
     const isNews = !this.state.removed
     if (isNews) {
@@ -191,8 +202,10 @@ function operationsOf(connection: Connection): ConnectionOperations {
     },
     refresh: () => reads.readAnew(),
     listAlso: chat => reads.listAlso(chat),
-    async select(selection) {
+    async select(change) {
       if (!pairing.current) return
+      connection.followSelection()
+      const selection = change(connection.value().selection ?? NOTHING_HIDDEN)
       try {
         phone.stored.writeSelection(pairing.current.desktop.fingerprint, selection)
       } catch {

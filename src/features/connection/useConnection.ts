@@ -64,7 +64,8 @@ export interface ConnectionOperations {
   refresh(): Promise<void>
   /** Lists this chat from now on also when it isn't among the newest, for as long as the computer has it. */
   listAlso(chat: SessionSummary): void
-  select(selection: Selection): Promise<void>
+  /** Changes what this phone hides, as it is now in whichever window that was chosen. */
+  select(change: (now: Selection) => Selection): Promise<void>
   /**
    * One request of the phone's own vocabulary: `command('session.rename', { conversationId, title })`. A command
    * that is repeated after a failure carries its first id again, so that the computer does it once.

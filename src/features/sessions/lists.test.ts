@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { NOTHING_HIDDEN } from '@/tarn/pairing/selection'
+import { withProjectShown } from '@/tarn/pairing/selection'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import { ScriptedPhone } from '../connection/testing/scriptedPhone'
 
@@ -40,7 +40,7 @@ test('what is hidden goes with its chats, though nothing can be stored, and can 
     throw new Error('No room')
   }
   expect([before.projects.length, before.routeProjects.length]).toEqual([1, 2])
-  await phone.connection.value().select({ ...NOTHING_HIDDEN, hiddenProjectIds: ['shop'] })
+  await phone.connection.value().select(now => withProjectShown(now, 'shop', false))
   expect(now()).toMatchObject({ projects: [], sessions: [] })
   expect([now().allProjects, now().routeProjects]).toEqual([before.allProjects, before.routeProjects])
 })

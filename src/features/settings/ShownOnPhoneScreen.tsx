@@ -1,6 +1,6 @@
 // Which projects and Tarnbots this phone shows. The computer keeps them all.
 import type { ReactElement } from 'react'
-import { useConnection, useConnectionSource } from '@/features/connection/useConnection'
+import { useConnection } from '@/features/connection/useConnection'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
 import { NOTHING_HIDDEN, withProjectShown, withTarnbotShown } from '@/tarn/pairing/selection'
@@ -12,7 +12,6 @@ import { SettingsSwitchRow } from '@/ui/settings/SettingsSwitchRow'
 
 export function ShownOnPhoneScreen() {
   const t = useT()
-  const source = useConnectionSource()
   const { catalog, selection, select } = useConnection()
   const now = selection ?? NOTHING_HIDDEN
   const projects = catalog.projects.filter(({ container }) => !container)
@@ -30,8 +29,7 @@ export function ShownOnPhoneScreen() {
       value={!hidden.includes(id)}
       onChange={on => {
         haptics.selection()
-        // A second press may come before the first one is drawn.
-        void select(shown(source.value().selection ?? NOTHING_HIDDEN, id, on))
+        void select(latest => shown(latest, id, on))
       }}
     />
   )

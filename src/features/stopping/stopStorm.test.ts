@@ -33,12 +33,11 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
   const tarnbots = phone.now.catalog.tarnbots.map(({ id }) => `tarnbot:${id}`)
   const chats = [...phone.now.catalog.sessions.slice(0, 3).map(({ id }) => id), ...tarnbots.slice(0, 2)]
   // What this phone hides works on all the same.
-  await phone.now.select({
-    projectIds: [],
-    tarnbotIds: [],
+  await phone.now.select(now => ({
+    ...now,
     hiddenProjectIds: phone.now.catalog.projects.map(({ id }) => id),
     hiddenTarnbotIds: phone.now.catalog.tarnbots.map(({ id }) => id),
-  })
+  }))
   const adapter = phone.connection.phone.adapters.adapterFor(phone.now.pairing!)
   const stops = stopsOf(adapter)
 

@@ -32,10 +32,17 @@ export interface BootSnapshot {
 export class PairingStore {
   private readonly store: KeyValueStore
   private readonly secrets: SecretStore
+  /** What was last read or written here: any other is another window's. */
+  private selectionText: string | null = null
 
   constructor(store: KeyValueStore, secrets: SecretStore) {
     this.store = store
     this.secrets = secrets
+  }
+
+  /** The windows of this browser can't share a pairing: each has one of its own. */
+  get isPerWindow(): boolean {
+    return this.secrets.isPerWindow === true
   }
 
   /** Never throws. What is damaged is removed. */
@@ -67,7 +74,13 @@ export class PairingStore {
   }
 
   readSelection(fingerprint: string): Selection | null {
-    return this.readOrRemove(selectionKey(fingerprint), selectionShape)?.value ?? null
+    const kept = this.readOrRemove(selectionKey(fingerprint), selectionShape)
+    this.selectionText = kept?.text ?? null
+    return kept?.value ?? null
+  }
+
+  hasOtherSelection(fingerprint: string): boolean {
+    return this.readQuietly(selectionKey(fingerprint)) !== this.selectionText
   }
 
   /** Null only when none is stored; a locked phone or a damaged one throws. */
@@ -92,9 +105,9 @@ export class PairingStore {
 
   /**
    * The credential goes first: a record without one is only a leftover. When the record can't be written, the
-   * earlier pairing keeps its credential.
+   * earlier pairing keeps its credential, which is the result.
    */
-  async writePairing({ desktop, identity }: Pairing): Promise<void> {
+  async writePairing({ desktop, identity }: Pairing): Promise<Identity | null> {
     const earlier = await this.secrets.read(IDENTITY_KEY).catch(() => null)
     await this.secrets.write(IDENTITY_KEY, JSON.stringify(identity))
     try {
@@ -104,6 +117,7 @@ export class PairingStore {
       else await this.secrets.write(IDENTITY_KEY, earlier)
       throw failure
     }
+    return readJson(identityShape, earlier, 'kept identity')
   }
 
   /** The links from outside that this phone was paired by, the last one first. Each takes two lines. */
@@ -129,7 +143,9 @@ export class PairingStore {
   }
 
   writeSelection(fingerprint: string, selection: Selection): void {
-    this.store.set(selectionKey(fingerprint), JSON.stringify(selection))
+    const text = JSON.stringify(selection)
+    this.store.set(selectionKey(fingerprint), text)
+    this.selectionText = text
   }
 
   /** From now on the next start knows that this computer is being signed out. */

@@ -172,6 +172,22 @@ test('moving to another computer leaves the first one properly', async () => {
   expect(events.findLast(event => event.kind === 'paired')?.selection?.projectIds).toEqual(['p'])
 })
 
+test('two windows leave no device behind at the computer, whichever of them pairs and signs out last', async () => {
+  const [one, other] = [await startApp(), await startApp()]
+  const revoked = () =>
+    logouts().map(({ headers }) => headers.authorization?.slice('Bearer token of '.length))
+  await one.pair(code(STUDIO))
+  await other.pair(code(LAPTOP))
+  expect(revoked()).toEqual(['studio'])
+  const { desktop } = one.current!
+  desktop.name = 'Studio'
+  one.saveDesktop(one.current!)
+  expect((await startApp()).current).toEqual(other.current)
+  await one.signOut()
+  expect(revoked()).toEqual(['studio', 'studio', 'laptop'])
+  expect(secrets.size).toBe(0)
+})
+
 test('a code that is read twice in a row does not cost the pairing', async () => {
   const phone = await startApp()
   expect([await phone.pair(code(STUDIO)), await phone.pair(code(STUDIO))]).toEqual([true, true])

@@ -13,7 +13,7 @@ import { IncomingPairings, type PairingOutcome } from './incomingPairings'
 import { parsePairingLink } from './pairingLink'
 import { bindPairingScope, pairingScope } from './pairingScope'
 import { type BootSnapshot, belongsTo, newDesktop, type PairingStore } from './pairingStore'
-import type { Desktop, Pairing, Selection } from './records'
+import type { Desktop, Identity, Pairing, Selection } from './records'
 import { type PairingGrant, redeemPairingLink } from './redeem'
 
 const NOT_RESTORED = 'Could not restore the connection to Tarn. Sign in again.'
@@ -145,7 +145,14 @@ export class PhonePairing {
 
   /** Keeps a change of the record, unless the phone is moving to another computer. */
   saveDesktop(pairing: Pairing): void {
-    if (this.live === pairing && !this.adopting) this.needs.stored.writeDesktop(pairing.desktop)
+    if (this.live !== pairing || this.adopting || this.isReplaced(pairing)) return
+    this.needs.stored.writeDesktop(pairing.desktop)
+  }
+
+  /** Another window of the browser has paired since. */
+  isReplaced({ desktop }: Pairing): boolean {
+    const stored = this.needs.stored.readDesktop()
+    return stored !== null && pairingScope(stored) !== pairingScope(desktop)
   }
 
   dispose(): void {
@@ -172,7 +179,7 @@ export class PhonePairing {
       if (newer) {
         this.stranded = null
         this.live = { desktop: newer, identity }
-        this.saveDesktop(this.live)
+        stored.writeDesktop(newer)
         bindPairingScope(pairingScope(newer))
         tell({ kind: 'paired', pairing: this.live, selection: stored.readSelection(newer.fingerprint) })
         return
@@ -227,8 +234,9 @@ export class PhonePairing {
     this.generation++
     const unchanged = this.watchChange()
     this.adopting = pairing
+    let replaced: Identity | null
     try {
-      await this.inOrder(() => stored.writePairing(pairing))
+      replaced = await this.inOrder(() => stored.writePairing(pairing))
     } catch (failure) {
       if (this.adopting === pairing) this.adopting = null
       throw failure
@@ -236,11 +244,11 @@ export class PhonePairing {
     // A sign-out that began meanwhile finds the new pairing in `adopting` and ends it too.
     if (!unchanged()) throw new Error(t(SIGN_OUT_UNFINISHED))
 
-    if (this.live) {
-      releaseAdapter(this.live)
-      // A code that is read twice in a row brings the same credential again: it must not be revoked.
-      if (this.live.identity.bearer !== bearer) this.revoke(this.live).catch(() => {})
-    }
+    if (this.live) releaseAdapter(this.live)
+    // Not always that of this window: another one may have paired since.
+    const former = replaced ?? this.live?.identity
+    // A code that is read twice in a row brings the same credential again: it must not be revoked.
+    if (former && former.bearer !== bearer) void this.revoke(former)
     this.generation++
     this.live = pairing
     this.incoming.forget()
@@ -289,8 +297,12 @@ export class PhonePairing {
   private async revokeAndForget(pairing: Pairing): Promise<void> {
     const { stored, log } = this.needs
     this.unfinished = pairing
-    const revoking = this.revoke(pairing).catch(() => false)
+    const { identity } = pairing
+    const revoking = [this.revoke(identity)]
     const isDeleted = await this.inOrder(async () => {
+      // One that came while this began, or in another window, goes with it.
+      const last = await stored.readIdentity().catch(() => null)
+      if (last && last.bearer !== identity.bearer) revoking.push(this.revoke(last))
       try {
         stored.markSignOut(pairing.desktop)
       } catch {
@@ -300,9 +312,10 @@ export class PhonePairing {
     })
     if (!isDeleted) log('[mobile] the session key could not be removed')
     // While the credential may still be good, the record stays: a restart must know what to sign out of.
-    if (!isDeleted && !(await revoking)) throw new Error('The credential may still be good')
+    const areRevoked = Promise.all(revoking).then(each => each.every(Boolean))
+    if (!isDeleted && !(await areRevoked)) throw new Error('The credential may still be good')
     this.forgetDesktop(pairing.desktop)
-    await revoking
+    await areRevoked
   }
 
   private forgetDesktop(desktop: Desktop | null): void {
@@ -321,7 +334,8 @@ export class PhonePairing {
     }).catch(() => {})
   }
 
-  private async revoke({ identity }: Pairing): Promise<boolean> {
+  /** Whether the computer has confirmed it. Never rejects. */
+  private async revoke(identity: Identity): Promise<boolean> {
     const { http, clock } = this.needs
     const controller = new AbortController()
     const asked = http
@@ -331,9 +345,9 @@ export class PhonePairing {
         signal: controller.signal,
       })
       .then(async response => response.ok && recordOf(await response.json()).revoked === true)
-    return inTime(clock, REVOKE_LIMIT_MS, asked, () => new Error('No answer')).finally(() =>
-      controller.abort(),
-    )
+    return inTime(clock, REVOKE_LIMIT_MS, asked, () => new Error('No answer'))
+      .catch(() => false)
+      .finally(() => controller.abort())
   }
 
   private nothingToSignOut(): void {
