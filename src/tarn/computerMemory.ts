@@ -24,6 +24,11 @@ export class ComputerMemory {
     )
   }
 
+  /** Where it lies, for a choice that several windows change. */
+  keyOf(computer: string, name: string): string {
+    return prefixOf(computer) + name
+  }
+
   /** For good: an answer that comes late can't bring it back. */
   forget(computer: string): void {
     this.timesForgotten.set(computer, (this.timesForgotten.get(computer) ?? 0) + 1)

@@ -108,7 +108,10 @@ export class Connection implements ConnectionSource {
   forgetRemoved(pairing: Pairing): void {
     if (this.pairing.current !== pairing) return
     // What is kept belongs to the new pairing, which this window is about to take up.
-    if (this.pairing.isReplaced(pairing)) return this.update({ removed: true })
+    if (this.pairing.isReplaced(pairing)) {
+      this.update({ removed: true })
+      return
+    }
     const { desktop } = pairing
     const isNews = !this.state.removed
     if (isNews) {

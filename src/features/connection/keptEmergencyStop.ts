@@ -7,12 +7,25 @@ import { computerMemory } from './thisPhone'
 
 const NAME = 'emergencyStop'
 
-export const keepEmergencyStop = (computerId: string): void =>
-  computerMemory.of(computerId).keep(NAME, lastEmergencyStop())
+/** The last one that was read or kept here: only one that was pressed since is news. */
+let known = 0
+
+export function keepEmergencyStop(computerId: string): void {
+  if (lastEmergencyStop() === known) return
+  known = lastEmergencyStop()
+  computerMemory.of(computerId).keep(NAME, known)
+}
+
+function recall(pressedAt: number): void {
+  known = pressedAt
+  recallEmergencyStop(pressedAt)
+}
 
 /** Comes before anything that waits can leave. One that is pressed in another window holds here, too. */
 export function followKeptEmergencyStop(computerId: string): Stop {
   const kept = () => computerMemory.of(computerId).read(NAME, number) ?? 0
-  recallEmergencyStop(kept())
-  return otherWindows.onStored(() => recallEmergencyStop(Math.max(kept(), lastEmergencyStop())))
+  recall(kept())
+  return otherWindows.onStored(() => {
+    if (kept() > lastEmergencyStop()) recall(kept())
+  })
 }

@@ -1,47 +1,34 @@
 // Which Tarnbots have said something new since the user looked. The phone decides it by what it has seen of each.
-import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { useEffect, useMemo } from 'react'
 import { computerMemory } from '@/features/connection/thisPhone'
 import { useComputerId } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { keptChoices, useKept } from '@/platform/keptChoice'
 import { store } from '@/platform/store'
 import type { Tarnbot } from '@/tarn/adapter/records'
-import type { Remembered } from '@/tarn/computerMemory'
 import { hashCacheKey } from '@/tarn/media/hashCacheKey'
-import { entries, text } from '@/tarn/shapes/shapes'
-import { createListeners } from '@/ui/listeners'
+import { entries, read, text } from '@/tarn/shapes/shapes'
 
 /** By id, what it had said when it was seen last. */
 type Marks = Readonly<Record<string, string>>
 
-const NAME = 'seenTarnbots'
 /** Where the words themselves lay in earlier versions. */
 const EARLIER = 'tarn.mobile.tarnbotSeen.'
 const NONE: Marks = {}
-const listeners = createListeners()
-let held: { computerId: string; memory: Remembered; marks: Marks } | null = null
+const kept = keptChoices<Marks>('', marks => read(entries(text), marks, 'seen Tarnbots'), NONE)
 
-function heldOf(computerId: string): NonNullable<typeof held> {
-  if (held?.computerId !== computerId || held.memory.isForgotten) {
-    const memory = computerMemory.of(computerId)
-    held = { computerId, memory, marks: memory.read(NAME, entries(text)) ?? NONE }
-    try {
-      store.remove(EARLIER + computerId)
-    } catch {
-      // It is tried again at the next start.
-    }
-  }
-  return held
-}
-
-const marksOf = (computerId: string | undefined): Marks => (computerId ? heldOf(computerId).marks : NONE)
+/** They go with the pairing. */
+const marksOf = (computerId = '') => kept(computerMemory.keyOf(computerId, 'seenTarnbots'))
 
 function mark(computerId: string, seen: readonly (readonly [id: string, signature: string])[]): void {
   if (seen.length === 0) return
-  const { memory, marks: before } = heldOf(computerId)
-  const marks = { ...before, ...Object.fromEntries(seen) }
-  held = { computerId, memory, marks }
-  memory.keep(NAME, marks)
-  listeners.notify()
+  const marks = marksOf(computerId)
+  marks.set({ ...marks.latest(), ...Object.fromEntries(seen) })
+  try {
+    store.remove(EARLIER + computerId)
+  } catch {
+    // It is tried again with the next mark.
+  }
 }
 
 /** Empty for one that has not said anything yet. Its words are told apart by it, and can't be read from it. */
@@ -58,7 +45,7 @@ const markIn = (marks: Marks, id: string) => (Object.hasOwn(marks, id) ? marks[i
 
 export function markTarnbotSeen(computerId: string | undefined, tarnbot: Tarnbot): void {
   const signature = signatureOf(tarnbot)
-  const before = markIn(marksOf(computerId), tarnbot.id)
+  const before = markIn(marksOf(computerId).latest(), tarnbot.id)
   if (!computerId || !signature || before === signature) return
   // The row may still tell of a moment before the one that was read.
   if (before?.endsWith('\n') && tarnbot.lastActiveAt < timeOf(before)) return
@@ -67,18 +54,17 @@ export function markTarnbotSeen(computerId: string | undefined, tarnbot: Tarnbot
 
 /** `until` is when the last turn on display ended, by the computer's clock. */
 export function markTarnbotRead(computerId: string | undefined, tarnbotId: string, until: number): void {
-  if (!computerId || until <= timeOf(markIn(marksOf(computerId), tarnbotId))) return
+  if (!computerId || until <= timeOf(markIn(marksOf(computerId).latest(), tarnbotId))) return
   mark(computerId, [[tarnbotId, `${until}\n`]])
 }
 
 /** By id. One that still works is not done speaking; one that the phone meets for the first time is read. */
 export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<string> {
   const computerId = useComputerId()
-  const read = () => marksOf(computerId)
-  const marks = useSyncExternalStore(listeners.subscribe, read, read)
+  const [marks] = useKept(marksOf(computerId))
   useEffect(() => {
     if (!computerId) return
-    const known = marksOf(computerId)
+    const known = marksOf(computerId).latest()
     const met = tarnbots.filter(bot => markIn(known, bot.id) === undefined && signatureOf(bot))
     mark(
       computerId,

@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { EVERYTHING, type PressedStop } from '@/tarn/adapter/stops'
 
 vi.mock('@/tarn/stopping/stopEverything', { spy: true })
 vi.mock('../connection/thisPhone', { spy: true })
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+beforeEach(() => localStorage.clear())
 
 type Pressed = ReadonlyMap<string, PressedStop>
 
@@ -60,4 +62,18 @@ test('a stop that an agent never obeyed is known to have got there when the app 
     const { pressedAgain } = await openApp()
     expect(pressedAgain.mock.lastCall?.[1]).toEqual({ pressedAt, isAnswered: !control })
   }
+})
+
+test('a stop that waits in one window outlives what is stopped in another one', async () => {
+  const pressedAt = Date.now()
+  const stop: PressedStop = { state: 'unconfirmed', left: null, pressedAt }
+  const [app, beside] = [await openApp(), await openApp()]
+  await app.show(new Map([[EVERYTHING, stop]]))
+  await beside.show(new Map([['chat:a', stop]]))
+  await beside.show(new Map())
+  const { pressedAgain } = await openApp()
+  expect(pressedAgain.mock.lastCall?.[1]).toMatchObject({ pressedAt })
+  await app.show(new Map())
+  pressedAgain.mockClear()
+  expect((await openApp()).pressedAgain).not.toHaveBeenCalled()
 })

@@ -15,15 +15,19 @@ const LONGEST_MS = 12 * 3_600_000
 
 export function useKeptStops(stops: ReadonlyMap<string, PressedStop>): void {
   const { pairing, command } = useConnection()
-  const isRestored = useRef(false)
+  /** The keys of those that this window keeps. Null until the app has looked what an earlier run left. */
+  const own = useRef<ReadonlySet<string> | null>(null)
   useEffect(() => {
     if (!pairing) return
     const memory = computerMemory.of(pairing.desktop.fingerprint)
-    if (!isRestored.current) {
-      isRestored.current = true
-      for (const { key, pressedAt, isAnswered } of memory.read(NAME, kept) ?? []) {
+    const stored = (memory.read(NAME, kept) ?? []).filter(
+      ({ pressedAt }) => Math.abs(Date.now() - pressedAt) <= LONGEST_MS,
+    )
+    if (!own.current) {
+      own.current = new Set(stored.map(({ key }) => key))
+      for (const { key, pressedAt, isAnswered } of stored) {
         const [, kind, id = ''] = /^(\w+):(.*)$/.exec(key) ?? []
-        if (stops.has(key) || Math.abs(Date.now() - pressedAt) > LONGEST_MS) continue
+        if (stops.has(key)) continue
         if (key === EVERYTHING) void stopEverything(adapterFor(pairing), { pressedAt, isAnswered })
         else if (kind === 'chat') void command('session.cancel', { conversationId: id, pressedAt })
         else if (kind === 'room') void command('tarnbot.room.cancel', { roomId: id, pressedAt })
@@ -33,13 +37,14 @@ export function useKeptStops(stops: ReadonlyMap<string, PressedStop>): void {
     }
     // Also one that is confirmed.
     keepEmergencyStop(pairing.desktop.fingerprint)
-    memory.keep(
-      NAME,
-      [...stops].map(([key, { pressedAt, left }]) => ({
-        key,
-        pressedAt,
-        isAnswered: left?.control === false,
-      })),
-    )
+    const before = own.current
+    own.current = new Set(stops.keys())
+    const ofOthers = stored.filter(({ key }) => !before.has(key) && !stops.has(key))
+    const ofThis = [...stops].map(([key, { pressedAt, left }]) => ({
+      key,
+      pressedAt,
+      isAnswered: left?.control === false,
+    }))
+    memory.keep(NAME, [...ofOthers, ...ofThis])
   }, [stops, pairing, command])
 }
