@@ -1,0 +1,70 @@
+// Two windows of one browser are one phone: what is done in the one holds in the other.
+import type { DemoDesktop } from '@tarn/demo-desktop'
+import { expect, Phone, test } from './phone'
+
+const devicesOf = (desktop: DemoDesktop) =>
+  desktop.ask('server.listAuthClients', {}) as Promise<readonly unknown[]>
+
+test('what one window hides stays hidden when the other one hides more', async ({ phone, page, desktop }) => {
+  await phone.wasPaired()
+  await phone.open('/settings/workspace')
+  const beside = new Phone(await page.context().newPage(), desktop)
+  await beside.open('/settings/workspace')
+  const [here, there] = [phone, beside].map(({ page }) => page.getByRole('switch'))
+  await expect(there!.nth(1)).toBeChecked()
+  await here!.nth(0).click()
+  await expect(there!.nth(0)).not.toBeChecked()
+  await there!.nth(1).click()
+  await expect(here!.nth(1)).not.toBeChecked()
+  await expect(here!.nth(0)).not.toBeChecked()
+  await beside.page.close()
+})
+
+test('what was read of a Tarnbot in one window is read in the other', async ({ phone, page, desktop }) => {
+  await phone.wasPaired()
+  await phone.open('/tarnbots')
+  const beside = new Phone(await page.context().newPage(), desktop)
+  await beside.open('/tarnbots')
+  const dots = [phone, beside].map(({ page }) =>
+    page.getByTestId('tarnbots-row').getByTestId('tarnbot-status-dot-unread'),
+  )
+  const before = await dots[0]!.count()
+  for (const tarnbotId of ['tarnbot-ada', 'tarnbot-moth']) await desktop.addHistory(1, { tarnbotId })
+  for (const dot of dots) await expect(dot).toHaveCount(before + 2)
+  await phone.tap('Ada')
+  await expect(dots[1]!).toHaveCount(before + 1)
+  await beside.tap('Moth')
+  await phone.open('/tarnbots')
+  await expect(dots[0]!).toHaveCount(before)
+  await beside.page.close()
+})
+
+test('a phone that was removed and is paired anew is so in every window, and can sign out in any', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.pair()
+  await phone.seesWorkspace()
+  const beside = new Phone(await page.context().newPage(), desktop)
+  await beside.open('/')
+  await beside.seesWorkspace()
+  await desktop.ask('server.revokeOtherAuthClients', {})
+  for (const each of [phone, beside]) await each.sees('This phone was removed from your computer.')
+
+  await phone.tap('Pair again')
+  await phone.pasteLink(await desktop.newPairingLink())
+  await beside.seesNoMore('This phone was removed from your computer.')
+  await beside.say('Is the lamp lit?')
+  await beside.sees(/^You said/)
+  const before = await devicesOf(desktop)
+  await beside.open('/settings')
+  await beside.page.getByRole('button', { name: 'Sign out' }).click()
+  await beside.page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Sign out' }).click()
+  for (const each of [phone, beside]) await each.sees('Scan the code')
+  await expect.poll(async () => (await devicesOf(desktop)).length).toBe(before.length - 1)
+
+  await beside.pasteLink(await desktop.newPairingLink())
+  await phone.seesWorkspace()
+  await beside.page.close()
+})
