@@ -68,3 +68,24 @@ test('a phone that was removed and is paired anew is so in every window, and can
   await phone.seesWorkspace()
   await beside.page.close()
 })
+
+test('where a browser keeps no secrets, a second window has a pairing of its own', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  const beside = new Phone(await page.context().newPage(), desktop)
+  // As on a page that comes from another machine without encryption.
+  for (const each of [phone, beside])
+    await each.page.addInitScript(() => Reflect.deleteProperty(Crypto.prototype, 'subtle'))
+  await phone.pairByLink()
+  await phone.write('Not sent yet')
+  await beside.open('/')
+  await beside.sees('Scan the code')
+  await beside.pasteLink(await desktop.newPairingLink())
+  await beside.seesWorkspace()
+  await phone.send()
+  await phone.sees(/^You said: “Not sent yet”/)
+  await beside.seesWorkspace()
+  await beside.page.close()
+})
