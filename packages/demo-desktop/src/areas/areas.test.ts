@@ -256,6 +256,28 @@ test('whoever logs in on a page of a server is known there until he logs out, al
   server.close()
 })
 
+test.each([
+  ['Text/HTML', Buffer.from('<p>Lampe für 3 €</p>')],
+  ['text/html', Buffer.from('\ufeff<p>Lampe für 3 €</p>', 'utf16le')],
+  ['text/html; charset=GBK', Buffer.from([...Buffer.from('<p>'), 0xb5, 0xc6, ...Buffer.from('</p>')])],
+  ['text/html', Buffer.concat([Buffer.from('<meta charset="gbk"><p>'), Buffer.from([0xb5, 0xc6])])],
+])('a server’s page of the type %j has its guard, and is read in its own letters', async (type, page) => {
+  const server = createServer((_, answer) => answer.setHeader('content-type', type).end(page))
+  await new Promise<void>(listens => server.listen(0, '127.0.0.1', listens))
+  const url = `http://localhost:${(server.address() as AddressInfo).port}`
+  const reply = await fetch(`${desktop.origin}/api/local-preview/session`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${phone.bearer}` },
+    body: JSON.stringify({ url }),
+  })
+  const shown = await fetch(desktop.origin + (await reply.json()).previewPath)
+  expect(shown.headers.get('content-type')).toBe('text/html; charset=utf-8')
+  const text = await shown.text()
+  expect(text).toMatch(/<p>(?:Lampe für 3 €|灯)/)
+  expect(text.indexOf('<script')).toBeLessThan(text.indexOf('<p>'))
+  server.close()
+})
+
 test('the library does what it is told, and refuses what it could not do', async () => {
   const titles = async (listed = {}) =>
     (await phone.request('library.list', listed)).items.map((item: { title: string }) => item.title)

@@ -3,6 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import type { Clock } from '../clock.ts'
+import { pageText } from '../machine/pageText.ts'
 import type { Websites } from '../machine/websites.ts'
 import type { Area, HttpAnswer, HttpQuestion } from '../service/area.ts'
 import { text } from '../service/fields.ts'
@@ -74,11 +75,11 @@ export function devServersArea(websites: Websites, clock: Clock, pairing: Pairin
         headers.location = prefix + next.pathname + next.search + next.hash
       }
       const bytes = Buffer.from(await reply.arrayBuffer())
-      return {
-        status: reply.status,
-        headers,
-        body: led(bytes, headers['content-type'] ?? '', session.origin, prefix),
-      }
+      const type = headers['content-type']?.toLowerCase() ?? ''
+      const given = led(bytes, type, session.origin, prefix)
+      // What was read in its own letters goes on in these.
+      if (typeof given === 'string') headers['content-type'] = `${type.split(';', 1)[0]}; charset=utf-8`
+      return { status: reply.status, headers, body: given }
     } catch {
       return {
         status: UNREACHED,
@@ -137,12 +138,11 @@ function keep(cookies: Session['cookies'], given: string[]): void {
 
 /** Addresses that begin at the server's top have to begin at the preview's. */
 function led(bytes: Buffer, type: string, origin: string, prefix: string): Buffer | string {
-  if (/javascript/.test(type)) return ledScript(bytes.toString('utf8'), prefix)
-  if (/css/.test(type)) return ledStyle(bytes.toString('utf8'), prefix)
+  if (/javascript/.test(type)) return ledScript(pageText(bytes, type), prefix)
+  if (/css/.test(type)) return ledStyle(pageText(bytes, type), prefix)
   if (!/html/.test(type)) return bytes
   const address = `(<[a-z][^<>]*?\\s(?:src|href|action|poster)\\s*=\\s*["']?)(?:${RegExp.escape(origin)})?/(?!/)`
-  const page = bytes
-    .toString('utf8')
+  const page = pageText(bytes, type)
     .replace(new RegExp(address, 'gi'), `$1${prefix}/`)
     .replace(
       /(<script\b[^>]*>)([\s\S]*?)(<\/script>)/gi,

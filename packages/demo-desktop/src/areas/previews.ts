@@ -6,6 +6,7 @@ import path from 'node:path'
 import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import { readApart } from '../documents/readApart.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
+import { pageText } from '../machine/pageText.ts'
 import type { Area, HttpAnswer } from '../service/area.ts'
 import type { OpenFiles } from '../workspace/openFiles.ts'
 import type { Workspace } from '../workspace/workspace.ts'
@@ -45,7 +46,7 @@ export function previewsArea(workspace: Workspace, open: OpenFiles): Area {
           if (file !== page && !isBeside) return { status: 404 }
           const bytes = disk.bytes(file)
           const isPage = mimeTypeOf(file).startsWith('text/html')
-          return shown(isPage ? guardedPage(bytes.toString('utf8')) : bytes, file, {
+          return shown(isPage ? guardedPage(pageText(bytes)) : bytes, file, {
             ...headersOfOthers({ libraries: true }),
             'content-security-policy': PAGE_POLICY,
           })

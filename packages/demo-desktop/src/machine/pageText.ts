@@ -1,0 +1,33 @@
+// The text of a page as a browser would read it. What is put before its scripts has to stand in the same letters.
+
+/** Of a page without any word on it, browsers of most languages take this. */
+const USUAL = 'windows-1252'
+const MARKS: [mark: number[], encoding: string][] = [
+  [[0xef, 0xbb, 0xbf], 'utf-8'],
+  [[0xff, 0xfe], 'utf-16le'],
+  [[0xfe, 0xff], 'utf-16be'],
+]
+/** So far browsers look for it. */
+const HEAD = 1024
+
+/** The mark at its beginning counts most, then what its server says, then what the page says of itself. */
+export function pageText(bytes: Buffer, type = ''): string {
+  const marked = MARKS.find(([mark]) => mark.every((byte, place) => bytes[place] === byte))?.[1]
+  const said = charsetIn(type)
+  // A page that can be read so far is not in double bytes, whatever it says.
+  const own = charsetIn(bytes.subarray(0, HEAD).toString('latin1'))?.replace(/^utf-?16.*/i, 'utf-8')
+  for (const encoding of [marked, said, own]) {
+    try {
+      if (encoding) return new TextDecoder(encoding).decode(bytes)
+    } catch {
+      // One that nobody knows is none.
+    }
+  }
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder(USUAL).decode(bytes)
+  }
+}
+
+const charsetIn = (text: string) => /charset\s*=\s*["']?\s*([\w:.-]+)/i.exec(text)?.[1]
