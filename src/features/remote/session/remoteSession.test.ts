@@ -479,6 +479,22 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().dialogPrompt).toBe('Ada')
   })
 
+  test('what was typed for one site is not offered to another, whatever number its question has', async () => {
+    await session.takeOver()
+    session.navigateBrowser('harbour.example/ferries')
+    await until(view => view.activeTab?.url.endsWith('/ferries'))
+    await look()
+    tap(690, 235)
+    await until(view => view.dialog)
+    session.setDialogPrompt('my password')
+    const { dialog, activeTab } = session.snapshot()
+    const tell = (message: object) => stream.received(JSON.stringify(message))
+    const tab = { ...activeTab, url: 'https://other.example/' }
+    tell({ type: 'tabs', tabs: [tab], selectedTabId: tab.tabId })
+    tell({ type: 'dialogOpen', ...dialog })
+    expect(session.snapshot()).toMatchObject({ dialog: { id: dialog!.id }, dialogPrompt: 'Demo' })
+  })
+
   test('what a page asked is gone once it was answered elsewhere, also while the link was lost', async () => {
     const ours = stream
     const other = open('browser', threadId)

@@ -6,6 +6,7 @@ import type { LinkCredentials } from '../../link/desktopLink'
 import { tooLate } from '../../link/failures'
 import type { LinkNetwork } from '../../link/network'
 import type { Command } from '../../methods/vocabulary'
+import { structuralEqual } from '../../structuralEqual'
 import { getComputerStatus } from '../computerCommands'
 import { denormalizePoint, type RemotePoint } from '../control/geometry'
 import { INPUT_FRESHNESS_MAX_MS, type ModifierId, type RemoteInputEvent } from '../control/inputEvents'
@@ -30,6 +31,8 @@ export class BrowserSurface implements Surface {
   private stopLooking: Stop = () => {}
   /** What a page waits for, answered by the person or not: the answer may be lost on its way. */
   private asked: RemoteFacts['dialog'] = null
+  /** The site that waits for it. An agent's browser that began anew counts its questions from the start. */
+  private askedBy = ''
   /** This connection told of it too. Otherwise it was answered elsewhere while the link was lost. */
   private isStillAsked = false
   private reach: Reach = { connected: false, inFront: true }
@@ -203,11 +206,25 @@ export class BrowserSurface implements Surface {
     this.stage.update({ dialog: null })
   }
 
+  /** Nothing was typed for this one yet. */
+  private noteAsked(dialog: NonNullable<RemoteFacts['dialog']>): void {
+    this.asked = dialog
+    this.askedBy = this.siteOf(dialog)
+    this.stage.update({ dialogPrompt: dialog.defaultPrompt })
+  }
+
+  private siteOf({ tabId }: NonNullable<RemoteFacts['dialog']>): string {
+    const { tabs, selectedTabId } = this.stage.facts
+    const { url = '' } = tabs.find(tab => tab.tabId === (tabId ?? selectedTabId)) ?? {}
+    return /^[a-z][\w+.-]*:\/\/[^/?#]*/i.exec(url)?.[0] ?? url
+  }
+
   private hear(message: ServerBrowserServerMessage): void {
     const { stage } = this
     switch (message.type) {
       case 'tabs':
         stage.update({ tabs: message.tabs, selectedTabId: message.selectedTabId })
+        if (this.asked && this.askedBy !== this.siteOf(this.asked)) this.noteAsked(this.asked)
         break
       case 'viewport': {
         const { width, height } = message
@@ -231,10 +248,10 @@ export class BrowserSurface implements Surface {
       }
       case 'dialogOpen': {
         // Told again, it keeps what was typed for it.
-        const isNew = this.asked?.id !== message.id
-        this.asked = message
+        const isSame = structuralEqual(this.asked, message) && this.askedBy === this.siteOf(message)
         this.isStillAsked = true
-        stage.update({ dialog: message, ...(isNew && { dialogPrompt: message.defaultPrompt }) })
+        if (!isSame) this.noteAsked(message)
+        stage.update({ dialog: message })
         break
       }
       case 'dialogClosed':
