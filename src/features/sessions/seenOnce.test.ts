@@ -1,5 +1,6 @@
 // What the user sees of what he writes, at every moment until the computer has it: each message once, whatever the
-// link does. The seed in a failing test's name plays it again: SEED=… vitest run seenOnce
+// link does and whoever writes between. The seed in a failing test's name plays it again: SEED=… vitest run seenOnce
+import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
 import { seed, startStorm } from './testing/storm'
@@ -46,6 +47,15 @@ test(`a message is seen once, from the moment it is written (seed ${seed})`, asy
     else if (event < 0.2) {
       phone.show('background')
       clock.after(below(15_000), () => phone.show('active'))
+    } else if (event < 0.3) {
+      const message = {
+        messageId: randomUUID(),
+        role: 'user',
+        text: `At the computer ${count}`,
+        attachments: [],
+      }
+      const turn = { type: 'thread.turn.start', commandId: randomUUID(), threadId: conversationId, message }
+      await desktop.ask('orchestration.dispatchCommand', turn)
     }
     const text = `Message ${count}`
     written.add(text)
