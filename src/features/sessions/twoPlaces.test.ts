@@ -1,0 +1,215 @@
+// Somebody works at the computer while his phone is in a tunnel, finds the way back or still reads, and taps there on
+// what he saw last. Nothing that was written at either place is lost unless it was on the phone's display, and what was
+// chosen at the computer stands. The seed in a failing test's name plays it again: SEED=… vitest run twoPlaces
+import { randomUUID } from 'node:crypto'
+import { expect, test } from 'vitest'
+import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '@/tarn/copy'
+import { deliveryAfter } from '@/tarn/link/failures'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { seed, startStorm } from './testing/storm'
+
+const ROUNDS = 50
+const HUB = 'hub-season'
+const GOOD = 'on a good link'
+const isOwn = ({ role }: { role: string }) => role === 'user'
+
+test(`what is done at the computer stands, whatever the phone saw last (seed ${seed})`, async () => {
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const workspace = () => phone.workspace.value()
+  const { fingerprint } = phone.now.pairing!.desktop
+  const faults: string[] = []
+  const { modelSelection } = (await desktop.threads())[0]!
+  let count = 0
+  let chat = ''
+  let round = ''
+
+  // ---- At the computer
+
+  const tell = (type: string, more: object = {}) =>
+    desktop.ask('orchestration.dispatchCommand', { type, threadId: chat, commandId: randomUUID(), ...more })
+  const write = async (words: string) => {
+    const text = `${words} ${++count}.`
+    await tell('thread.turn.start', {
+      message: { messageId: randomUUID(), role: 'user', text, attachments: [] },
+    })
+    return text
+  }
+  const hubNow = async () =>
+    ((await desktop.ask('projectAgent.getOverview', { projectId: HUB })) as { config: { goal: string } })
+      .config
+  /** What somebody has done at the computer since the phone last showed how things stand. */
+  let since: { texts: string[]; title?: string; runtimeMode?: string; goal?: string; isDeleted?: true }
+  const acts = [
+    async () => void since.texts.push(await write('Written at the computer')),
+    async () => void since.texts.push(await write('Never mind, leave it')),
+    async function rename() {
+      since.title = `Named ${++count}`
+      await tell('thread.meta.update', { title: since.title })
+    },
+    async function changeAccess() {
+      const { runtimeMode } = (await desktop.thread(chat))!
+      since.runtimeMode = runtimeMode === 'full-access' ? 'approval-required' : 'full-access'
+      await tell('thread.runtime-mode.set', { runtimeMode: since.runtimeMode })
+    },
+    async function changeGoal() {
+      since.goal = `Goal ${++count}`
+      const change = { projectId: HUB, requestId: randomUUID(), goal: since.goal }
+      await desktop.ask('projectAgent.configure', change)
+    },
+    async function deleteChat() {
+      if (random() < 0.8) return
+      since.isDeleted = true
+      await tell('thread.delete')
+    },
+  ]
+
+  // ---- On the phone
+
+  /** How the link goes, and comes back; null where the phone hears of all that is done. */
+  const ways: Record<string, () => Promise<(() => Promise<void>) | null>> = {
+    [GOOD]: async () => null,
+    async 'while its request is lost'() {
+      await desktop.misbehave('orchestration.dispatchCommand', { kind: 'unheard' }, 1)
+      return null
+    },
+    async 'while the answer is lost'() {
+      await desktop.misbehave('orchestration.dispatchCommand', { kind: 'unanswered' }, 1)
+      return null
+    },
+    async 'in a tunnel'() {
+      await desktop.stall()
+      return () => desktop.resume()
+    },
+    async 'while it finds the way back'() {
+      await desktop.goAway()
+      return () => desktop.comeBack()
+    },
+    async 'while it still reads its lists'() {
+      await desktop.misbehave('orchestration.subscribeShell', { kind: 'late', ms: 20_000 }, 1)
+      await desktop.misbehave('orchestration.subscribeThread', { kind: 'late', ms: below(8000) }, 2)
+      await desktop.dropEveryLink()
+      return async () => {}
+    },
+  }
+  const shown = () => phone.workspace.turns(chat).turns.flatMap(({ items }) => items)
+  /** The message that the user has sent again: what he saw may go. */
+  let replaced = ''
+  const sendAgain = async (wording?: string) => {
+    const last = shown().findLast(item => item.type === 'user')
+    if (!last) return
+    replaced = last.text
+    const text = wording ?? last.text
+    await phone.now.command('session.editAndResend', { conversationId: chat, messageId: last.id, text })
+    return text
+  }
+  /** Each gives the words that have to be somewhere once it is done. */
+  const taps: Record<string, () => Promise<string | undefined>> = {
+    Retry: () => sendAgain(),
+    'Edit and resend': () => sendAgain(`Edited ${++count}.`),
+    async 'Continue or Retry under a turn'() {
+      const outcome = shown().findLast(item => item.type === 'outcome')
+      if (!outcome?.retry) return
+      const retry = { conversationId: chat, turnId: outcome.turnId, how: outcome.retry }
+      await phone.now.command('session.retry', retry)
+      return undefined
+    },
+    async Send() {
+      const text = `Written on the phone ${++count}.`
+      phone.outgoing.outbox.submitMessage({ conversationId: chat, text, attachments: [] }).catch(() => {})
+      return text
+    },
+    async 'Fork chat'() {
+      const { sessionId } = await phone.now.command('session.fork', { conversationId: chat })
+      const [copy, source] = [await desktop.thread(sessionId), await desktop.thread(chat)]
+      if (copy && source && copy.runtimeMode !== source.runtimeMode)
+        faults.push(`${round}: the copy may do "${copy.runtimeMode}", its chat "${source.runtimeMode}"`)
+      return undefined
+    },
+    async 'Delete chat'() {
+      await workspace().deleteSession(chat)
+      return undefined
+    },
+    async 'Save goal'() {
+      await phone.now.command('projectHubs.configure', { hubId: HUB, goal: `Goal of the phone ${++count}` })
+      return undefined
+    },
+  }
+
+  for (let play = 0; play < ROUNDS; play++) {
+    chat = randomUUID()
+    await tell('thread.create', { projectId: 'project-lighthouse', title: 'Two places', modelSelection })
+    const leave = workspace().watch(chat)
+    await write(oneOf(['Good evening', 'Please fail', 'slowly']))
+    await clock.advance(below(2) ? 400 : 3000)
+    await tell('thread.turn.interrupt', { requestedBy: 'user' })
+    await clock.advance(3000)
+
+    const way = oneOf(Object.keys(ways))
+    const tap = oneOf(Object.keys(taps))
+    round = `${tap}, ${way}`
+    since = { texts: [] }
+    const comeBack = await ways[way]!()
+    await clock.advance(below(12_000))
+    const before = (await desktop.thread(chat))!
+    const isEarly = random() < 0.3
+    const work = async () => {
+      // Where the port is closed, nothing can be asked of the computer. It works on all the same.
+      if (way === 'while it finds the way back') await comeBack?.()
+      for (let left = 1 + below(2); left > 0 && (await desktop.thread(chat)); left--) await oneOf(acts)()
+    }
+    if (!isEarly) await work()
+    if (!comeBack) await clock.advance(3000)
+    else if (random() < 0.5) await comeBack().then(() => clock.advance(below(3000)))
+    const seen = new Set(shown().flatMap(item => (item.type === 'user' ? item.text : [])))
+    replaced = ''
+    let end = 'open'
+    let words: string | undefined
+    taps[tap]!().then(
+      text => {
+        end = 'done'
+        words = text
+      },
+      failure => {
+        end = deliveryAfter(failure)
+      },
+    )
+    if (isEarly) await clock.advance(below(500)).then(work)
+    await comeBack?.()
+    const isUnderWay = () => end === 'open' || phone.outgoing.outbox.messages.all().length > 0
+    for (let seconds = 0; seconds < 90 && isUnderWay(); seconds++) await clock.advance(1000)
+    await desktop.behave()
+    await clock.advance(3000)
+    leave()
+
+    const after = await desktop.thread(chat)
+    const texts = (after?.messages ?? []).filter(isOwn).map(({ text }) => text)
+    const times = (text: string) => texts.filter(each => each === text).length
+    const unseen = since.texts.filter(text => !seen.has(text))
+    if (way === GOOD ? end !== 'done' && !since.isDeleted : end === 'open')
+      faults.push(`${round}: ended as "${end}"`)
+    if (!after && !since.isDeleted && unseen.length > 0) faults.push(`${round}: "${unseen}" went with it`)
+    if (after) {
+      for (const text of new Set([...before.messages.filter(isOwn).map(({ text }) => text), ...since.texts]))
+        if (text !== replaced && times(text) === 0) faults.push(`${round}: "${text}" is gone`)
+      const continued = texts.lastIndexOf(INTERRUPTED_TASK_CONTINUATION_PROMPT)
+      if (continued > 0 && unseen.includes(texts[continued - 1] ?? ''))
+        faults.push(`${round}: went on after "${texts[continued - 1]}"`)
+      for (const name of ['title', 'runtimeMode'] as const)
+        if (after[name] !== (since[name] ?? before[name]))
+          faults.push(`${round}: "${since[name] ?? before[name]}" is "${after[name]}" again`)
+    }
+    const { goal } = await hubNow()
+    if (since.goal && goal !== since.goal && comeBack)
+      faults.push(`${round}: "${since.goal}" became "${goal}"`)
+    if (words) {
+      const drafts = [chat, null].map(id => phone.outgoing.drafts.readDraft(draftKey(fingerprint, id)))
+      const places = times(words) + drafts.filter(draft => draft.includes(words ?? '')).length
+      const wasThere = !after && (await desktop.received(words)).some(({ outcome }) => outcome === 'answered')
+      if (places !== 1 && !wasThere) faults.push(`${round}: "${words}" is there ${places} times`)
+    }
+  }
+  expect(faults).toEqual([])
+  phone.close()
+  await desktop.close()
+}, 60_000)
