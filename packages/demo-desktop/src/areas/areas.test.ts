@@ -296,3 +296,27 @@ test('the library does what it is told, and refuses what it could not do', async
     'no folder',
   )
 })
+
+test('a command that carries what has no effect here is refused, and changes nothing', async () => {
+  const threadId = 'thread-welcome'
+  const before = await desktop.thread(threadId)
+  const { messages = [], projectId, modelSelection } = before ?? {}
+  const edited = { type: 'thread.message.edit-and-resend', messageId: messages[0]?.id, text: 'Again' }
+  const copy = { type: 'thread.fork.create', projectId, title: 'Copy', modelSelection }
+  for (const command of [
+    { ...edited, expectedLastMessageId: 'another' },
+    { ...edited, text: ' ' },
+    { type: 'thread.delete', expectedUpdatedAt: 'earlier' },
+    { type: 'thread.meta.update', title: ' ' },
+    { ...copy, threadId: 'copy', sourceThreadId: threadId, throughMessageId: 'gone' },
+  ]) {
+    const sent = phone.request('orchestration.dispatchCommand', {
+      threadId,
+      commandId: 'strange',
+      ...command,
+    })
+    await expect(sent, JSON.stringify(command)).rejects.toThrow()
+  }
+  expect(await desktop.thread(threadId)).toEqual(before)
+  expect(await desktop.thread('copy')).toBeNull()
+})

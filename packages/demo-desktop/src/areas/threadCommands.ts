@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { Agents } from '../agent/agents.ts'
 import type { Decision } from '../agent/turn.ts'
-import type { Area } from '../service/area.ts'
+import type { Area, CommandAnswer } from '../service/area.ts'
 import { type Fields, fieldsOf, list, oneOf, optionalText, text } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
 import { emptyThread } from '../workspace/emptyThread.ts'
@@ -22,15 +22,60 @@ const runtimeModes = ['approval-required', 'auto', 'full-access'] as const
 const interactionModes = ['default', 'plan'] as const
 const projectKinds = ['project', 'chat', 'group'] as const
 
+const RUN = ['modelSelection', 'runtimeMode', 'interactionMode']
+const PLACE = ['projectId', 'title', 'branch', 'worktreePath', 'sidechatSourceThreadId']
+const ANSWERED = ['requestId', 'lifecycleGeneration']
+
+/** What each command may carry, beside what all do. Anything else would have no effect, and is refused. */
+const FIELDS: Readonly<Record<string, readonly string[]>> = {
+  'project.create': ['projectId', 'kind', 'title', 'workspaceRoot', 'createWorkspaceRootIfMissing'],
+  'project.meta.update': ['projectId', 'kind', 'title'],
+  'thread.create': [...RUN, ...PLACE],
+  'thread.fork.create': [...RUN, ...PLACE, 'sourceThreadId', 'envMode', 'throughMessageId'],
+  'thread.meta.update': ['title', 'modelSelection'],
+  'thread.runtime-mode.set': ['runtimeMode'],
+  'thread.interaction-mode.set': ['interactionMode'],
+  'thread.turn.start': [...RUN, 'message', 'dispatchMode'],
+  'thread.message.edit-and-resend': [...RUN, 'messageId', 'text'],
+  'thread.turn.interrupt': ['requestedBy'],
+  'thread.task.stop': ['taskId'],
+  'thread.approval.respond': [...ANSWERED, 'decision'],
+  'thread.user-input.respond': [...ANSWERED, 'answers'],
+  'sidebar-section.thread.place': [
+    'sectionId',
+    'destination',
+    'beforeThreadId',
+    'sectionCreatedAt',
+    'expectedSidebarOrderRevision',
+  ],
+}
+
+function expectKnown(type: string, command: Fields): void {
+  const known = ['type', 'commandId', 'createdAt', 'threadId', ...(FIELDS[type] ?? [])]
+  const strange = Object.keys(command).find(name => command[name] !== undefined && !known.includes(name))
+  if (strange) throw new Refusal(`"${strange}" is not for this desktop.`)
+}
+
 /** Whether agents can reach what a message mentions. */
 type Reaches = (mentioned: { name: string; server: string }) => boolean
 
-export function threadCommands(
+export function threadCommands(...given: Parameters<typeof commandsOn>): Area {
+  const strict = Object.entries(commandsOn(...given)).map(([type, answer]): [string, CommandAnswer] => [
+    type,
+    (command, caller) => {
+      expectKnown(type, command)
+      return answer(command, caller)
+    },
+  ])
+  return { commands: Object.fromEntries(strict) }
+}
+
+function commandsOn(
   workspace: Workspace,
   agents: Agents,
   uploads: Attachments,
   reaches: Reaches,
-): Area {
+): Record<string, CommandAnswer> {
   const threadOf = (command: Fields): KeptThread => {
     const id = text(command, 'threadId')
     const kept = workspace.thread(id)
@@ -81,141 +126,145 @@ export function threadCommands(
   }
 
   return {
-    commands: {
-      'project.create'(command) {
-        const { disk } = workspace
-        const workspaceRoot = disk.shown(disk.real(text(command, 'workspaceRoot')))
-        const used = workspace.projects.now.find(project => project.workspaceRoot === workspaceRoot)
-        if (used) {
-          // Phones read the other project's id out of exactly these words.
-          throw new Refusal(
-            `Orchestration command invariant failed (project.create): Project '${used.id}' already uses workspace root '${workspaceRoot}'.`,
-          )
-        }
-        if (command.createWorkspaceRootIfMissing === true) disk.makeFolder(workspaceRoot)
-        if (!disk.isFolder(workspaceRoot)) throw new Refusal(`There is no folder ${workspaceRoot}.`)
-        const at = workspace.at()
-        const project: DesktopProject = {
-          id: text(command, 'projectId'),
-          title: text(command, 'title'),
-          workspaceRoot,
-          kind: oneOf(command, 'kind', projectKinds) ?? 'project',
-          isPinned: false,
-          createdAt: at,
-          updatedAt: at,
-        }
-        workspace.putProject(project)
-      },
-      'project.meta.update'(command) {
-        const title = optionalText(command, 'title')
-        const kind = oneOf(command, 'kind', projectKinds)
-        const changed = { ...(title && { title }), ...(kind && { kind }), updatedAt: workspace.at() }
-        workspace.putProject({ ...projectOf(command), ...changed })
-      },
-      'thread.create': command => add(newThread(command, projectOf(command))),
-      'thread.fork.create'(command) {
-        const sourceId = text(command, 'sourceThreadId')
-        const source = workspace.thread(sourceId)?.now
-        if (!source) throw new Refusal(`There is no thread ${sourceId}.`, { code: 'NOT_FOUND' })
-        const through = optionalText(command, 'throughMessageId')
-        const place = oneOf(command, 'envMode', ['worktree', 'local'])
-        if (place && (place === 'worktree') !== Boolean(command.worktreePath)) {
-          throw new Refusal(`"worktreePath" doesn't fit to "envMode".`)
-        }
-        add({ ...newThread(command, projectOf(command)), ...historyOf(source, through) })
-      },
-      'thread.meta.update'(command) {
-        const title = optionalText(command, 'title')
-        const modelSelection = command.modelSelection ? modelOf(command) : undefined
-        update(threadOf(command), { ...(title && { title }), ...(modelSelection && { modelSelection }) })
-      },
-      'thread.runtime-mode.set'(command) {
-        const kept = threadOf(command)
-        update(kept, { runtimeMode: settings(command, kept.now).runtimeMode })
-      },
-      'thread.interaction-mode.set'(command) {
-        const kept = threadOf(command)
-        update(kept, { interactionMode: settings(command, kept.now).interactionMode })
-      },
-      'thread.archive'(command) {
-        const kept = threadOf(command)
-        agents.interrupt(kept.now.id)
-        update(kept, { archivedAt: workspace.at() })
-      },
-      'thread.delete'(command) {
-        const { id } = threadOf(command).now
-        agents.interrupt(id)
-        workspace.removeThread(id)
-      },
-      'thread.turn.start'(command) {
-        const kept = threadOf(command)
-        const message = fieldsOf(command.message)
-        const id = text(message, 'messageId')
-        // The same message under a new command id is still the same message.
-        if (kept.now.messages.some(each => each.id === id)) return
-        update(kept, settings(command, kept.now))
-        oneOf(message, 'role', ['user'])
-        const mentions = list(message, 'mentions').map(each => mentioned(reaches, each))
-        const attachments = list(message, 'attachments').map(each => uploaded(uploads, each))
-        agents.send(
-          kept,
-          {
-            id,
-            text: text(message, 'text'),
-            attachments,
-            createdAt: sentAt(command),
-            ...(mentions.length && { mentions }),
-          },
-          command.dispatchMode === 'steer',
+    'project.create'(command) {
+      const { disk } = workspace
+      const workspaceRoot = disk.shown(disk.real(text(command, 'workspaceRoot')))
+      const used = workspace.projects.now.find(project => project.workspaceRoot === workspaceRoot)
+      if (used) {
+        // Phones read the other project's id out of exactly these words.
+        throw new Refusal(
+          `Orchestration command invariant failed (project.create): Project '${used.id}' already uses workspace root '${workspaceRoot}'.`,
         )
-      },
-      async 'thread.message.edit-and-resend'(command) {
-        const kept = threadOf(command)
-        const messageId = text(command, 'messageId')
-        const edited = kept.now.messages.find(message => message.id === messageId && message.role === 'user')
-        if (!edited) throw new Refusal('This message is no longer there.', { code: 'NOT_FOUND' })
-        agents.interrupt(kept.now.id)
-        await agents.quiet(kept.now.id)
-        kept.record({ type: 'thread.rewound', payload: { toMessageId: messageId, at: workspace.at() } })
-        update(kept, settings(command, kept.now))
-        const { attachments } = edited
-        const again = { id: randomUUID(), text: text(command, 'text'), attachments }
-        agents.send(kept, { ...again, createdAt: sentAt(command) }, false)
-      },
-      'thread.turn.interrupt': command => agents.interrupt(threadOf(command).now.id),
-      'thread.task.stop': command => agents.stopTask(threadOf(command).now.id, text(command, 'taskId')),
-      'thread.approval.respond'(command) {
-        const decisions: readonly Decision[] = ['accept', 'acceptForSession', 'decline']
-        const decision = oneOf(command, 'decision', decisions) ?? 'decline'
-        answer(agents, threadOf(command), command, decision)
-      },
-      'thread.user-input.respond'(command) {
-        answer(agents, threadOf(command), command, fieldsOf(command.answers))
-      },
-      'sidebar-section.thread.place'(command) {
-        const key = `thread:${threadOf(command).now.id}`
-        const { items, revision } = workspace.sidebar.now
-        const expected = command.expectedSidebarOrderRevision
-        if (expected !== undefined && expected !== revision) {
-          throw new Refusal('The sidebar has changed meanwhile.', { code: 'CONFLICT', retryable: false })
-        }
-        // This desktop has no sections, and puts what is pinned last.
-        for (const name of ['sectionId', 'beforeThreadId', 'sectionCreatedAt']) {
-          if (optionalText(command, name) !== undefined)
-            throw new Refusal(`"${name}" is not for this desktop.`)
-        }
-        const others = items.filter(item => item.key !== key)
-        const placed = oneOf(command, 'destination', ['pinned', 'default']) === 'pinned'
-        const sortOrder = Math.max(0, ...others.map(item => item.sortOrder + 1))
-        workspace.sidebar.record({
-          items: placed
-            ? [...others, { itemType: 'thread', key, destination: 'pinned', sectionId: null, sortOrder }]
-            : others,
-          revision: revision + 1,
-        })
-      },
+      }
+      if (command.createWorkspaceRootIfMissing === true) disk.makeFolder(workspaceRoot)
+      if (!disk.isFolder(workspaceRoot)) throw new Refusal(`There is no folder ${workspaceRoot}.`)
+      const at = workspace.at()
+      const project: DesktopProject = {
+        id: text(command, 'projectId'),
+        title: text(command, 'title'),
+        workspaceRoot,
+        kind: oneOf(command, 'kind', projectKinds) ?? 'project',
+        isPinned: false,
+        createdAt: at,
+        updatedAt: at,
+      }
+      workspace.putProject(project)
+    },
+    'project.meta.update'(command) {
+      const title = optionalText(command, 'title')
+      const kind = oneOf(command, 'kind', projectKinds)
+      const changed = { ...(title && { title }), ...(kind && { kind }), updatedAt: workspace.at() }
+      workspace.putProject({ ...projectOf(command), ...changed })
+    },
+    'thread.create': command => add(newThread(command, projectOf(command))),
+    'thread.fork.create'(command) {
+      const sourceId = text(command, 'sourceThreadId')
+      const source = workspace.thread(sourceId)?.now
+      if (!source) throw new Refusal(`There is no thread ${sourceId}.`, { code: 'NOT_FOUND' })
+      const through = optionalText(command, 'throughMessageId')
+      const place = oneOf(command, 'envMode', ['worktree', 'local'])
+      if (place && (place === 'worktree') !== Boolean(command.worktreePath)) {
+        throw new Refusal(`"worktreePath" doesn't fit to "envMode".`)
+      }
+      add({ ...newThread(command, projectOf(command)), ...historyOf(source, through) })
+    },
+    'thread.meta.update'(command) {
+      const title = command.title === undefined ? undefined : written(command, 'title')
+      const modelSelection = command.modelSelection ? modelOf(command) : undefined
+      update(threadOf(command), { ...(title && { title }), ...(modelSelection && { modelSelection }) })
+    },
+    'thread.runtime-mode.set'(command) {
+      const kept = threadOf(command)
+      update(kept, { runtimeMode: settings(command, kept.now).runtimeMode })
+    },
+    'thread.interaction-mode.set'(command) {
+      const kept = threadOf(command)
+      update(kept, { interactionMode: settings(command, kept.now).interactionMode })
+    },
+    'thread.archive'(command) {
+      const kept = threadOf(command)
+      agents.interrupt(kept.now.id)
+      update(kept, { archivedAt: workspace.at() })
+    },
+    'thread.delete'(command) {
+      const { id } = threadOf(command).now
+      agents.interrupt(id)
+      workspace.removeThread(id)
+    },
+    'thread.turn.start'(command) {
+      const kept = threadOf(command)
+      const message = fieldsOf(command.message)
+      const id = text(message, 'messageId')
+      // The same message under a new command id is still the same message.
+      if (kept.now.messages.some(each => each.id === id)) return
+      update(kept, settings(command, kept.now))
+      oneOf(message, 'role', ['user'])
+      const mentions = list(message, 'mentions').map(each => mentioned(reaches, each))
+      const attachments = list(message, 'attachments').map(each => uploaded(uploads, each))
+      agents.send(
+        kept,
+        {
+          id,
+          text: text(message, 'text'),
+          attachments,
+          createdAt: sentAt(command),
+          ...(mentions.length && { mentions }),
+        },
+        command.dispatchMode === 'steer',
+      )
+    },
+    async 'thread.message.edit-and-resend'(command) {
+      const kept = threadOf(command)
+      const messageId = text(command, 'messageId')
+      const edited = kept.now.messages.find(message => message.id === messageId && message.role === 'user')
+      if (!edited) throw new Refusal('This message is no longer there.', { code: 'NOT_FOUND' })
+      const words = written(command, 'text')
+      agents.interrupt(kept.now.id)
+      await agents.quiet(kept.now.id)
+      kept.record({ type: 'thread.rewound', payload: { toMessageId: messageId, at: workspace.at() } })
+      update(kept, settings(command, kept.now))
+      const { attachments } = edited
+      const again = { id: randomUUID(), text: words, attachments }
+      agents.send(kept, { ...again, createdAt: sentAt(command) }, false)
+    },
+    'thread.turn.interrupt': command => agents.interrupt(threadOf(command).now.id),
+    'thread.task.stop': command => agents.stopTask(threadOf(command).now.id, text(command, 'taskId')),
+    'thread.approval.respond'(command) {
+      const decisions: readonly Decision[] = ['accept', 'acceptForSession', 'decline']
+      const decision = oneOf(command, 'decision', decisions) ?? 'decline'
+      answer(agents, threadOf(command), command, decision)
+    },
+    'thread.user-input.respond'(command) {
+      answer(agents, threadOf(command), command, fieldsOf(command.answers))
+    },
+    'sidebar-section.thread.place'(command) {
+      const key = `thread:${threadOf(command).now.id}`
+      const { items, revision } = workspace.sidebar.now
+      const expected = command.expectedSidebarOrderRevision
+      if (expected !== undefined && expected !== revision) {
+        throw new Refusal('The sidebar has changed meanwhile.', { code: 'CONFLICT', retryable: false })
+      }
+      // This desktop has no sections, and puts what is pinned last.
+      for (const name of ['sectionId', 'beforeThreadId', 'sectionCreatedAt']) {
+        if (optionalText(command, name) !== undefined) throw new Refusal(`"${name}" is not for this desktop.`)
+      }
+      const others = items.filter(item => item.key !== key)
+      const placed = oneOf(command, 'destination', ['pinned', 'default']) === 'pinned'
+      const sortOrder = Math.max(0, ...others.map(item => item.sortOrder + 1))
+      workspace.sidebar.record({
+        items: placed
+          ? [...others, { itemType: 'thread', key, destination: 'pinned', sectionId: null, sortOrder }]
+          : others,
+        revision: revision + 1,
+      })
     },
   }
+}
+
+function written(command: Fields, name: string): string {
+  const words = text(command, name)
+  if (!words.trim()) throw new Refusal(`"${name}" is empty.`)
+  return words
 }
 
 function answer(agents: Agents, kept: KeptThread, command: Fields, reply: unknown): void {
@@ -267,6 +316,8 @@ function mentioned(reaches: Reaches, value: unknown): AppMention {
 /** What a fork takes along: everything up to and including the given message, or all of it. */
 function historyOf(source: Thread, throughMessageId?: string): Partial<Thread> {
   const index = source.messages.findIndex(message => message.id === throughMessageId)
+  if (throughMessageId && index < 0)
+    throw new Refusal('This message is no longer there.', { code: 'NOT_FOUND' })
   const messages = index < 0 ? source.messages : source.messages.slice(0, index + 1)
   const next = index < 0 ? undefined : source.messages[index + 1]
   const activities = source.activities.filter(each => !next || each.createdAt < next.createdAt)
