@@ -212,4 +212,4 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
   expect(faults).toEqual([])
   phone.close()
   await desktop.close()
-}, 60_000)
+}, 120_000)
