@@ -18,7 +18,7 @@ export interface Computer extends CheckedLink {
   readonly hostName: string
   readonly phone: PhoneFacilities
   /** How the link is. What goes over it is asked, told and followed below. */
-  readonly link: Pick<DesktopLink, 'currentState' | 'onState' | 'onNewWay' | 'hasCapability'>
+  readonly link: Pick<DesktopLink, 'currentState' | 'onState' | 'onNewWay' | 'hasCapability' | 'quietMs'>
   readonly live: TarnLive
   /** The models that each agent offers. */
   readonly models: ModelCache
@@ -34,6 +34,8 @@ export interface Computer extends CheckedLink {
    * before he sends it again.
    */
   dispatch(command: DesktopCommand, commandId?: string, options?: DispatchOptions): Promise<Done>
+  /** Resolves once the phone has heard all that the computer had said by then. */
+  hearAll(limitMs: number): Promise<void>
   /** The adapter's own word of that name, for an area that says something else only in chats of its own. */
   core(name: string, params: object, commandId: string): Promise<unknown>
   /** The desktop's thread that a conversation is. */

@@ -348,6 +348,9 @@ const toldOf = ({ modelSelection, runtimeMode, interactionMode }: Thread): RunSe
 const isLess = ({ field, value }: Choice) =>
   (field === 'runtimeMode' && value !== 'full-access') || (field === 'interactionMode' && value === 'plan')
 
+/** With the time that it takes on a slow network. */
+const SIGN_OF_LIFE_MS = 6000
+
 /**
  * For what rests on how a chat is: `act` gets it as it is at the computer now, and sends with the options that it is given.
  * What hasn't left when the link is lost, or when the user chooses something else, is worked out anew.
@@ -358,10 +361,12 @@ export async function withChatNow<Answer>(
   limitMs: number,
   act: (chat: Thread | null, options: AskOptions) => Promise<Answer>,
 ): Promise<Answer> {
-  const { live, phone } = computer
+  const { link, live, phone } = computer
   const latest = phone.clock.now() + limitMs
   for (;;) {
     await computer.runsWith.untilAnswered(threadId)
+    // In a tunnel a link looks open for a while.
+    if (link.quietMs > SIGN_OF_LIFE_MS) await computer.hearAll(Math.max(0, latest - phone.clock.now()))
     const chat = await live.threadNow(threadId, Math.max(0, latest - phone.clock.now()))
     const { way } = live
     const isWanted = () => live.way === way && !computer.runsWith.isChoosing(threadId)

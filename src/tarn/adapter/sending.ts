@@ -124,6 +124,7 @@ async function takeUp(
   commandOf: (settings: RunSettings, chat: Thread) => DesktopCommand,
 ): Promise<Done> {
   return withChatNow(computer, threadId, AT_ONCE_MS, async (chat, options) => {
+    await computer.hearAll(AT_ONCE_MS)
     const whole = chat && (await computer.live.wholeThreadNow(threadId, options.leavesWithinMs))
     if (!whole) throw unavailable()
     if (!isAsSeen(buildConversation(whole, computer.phone.clock.now()), whole)) throw new ChangedSince()

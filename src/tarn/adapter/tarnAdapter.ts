@@ -7,7 +7,7 @@ import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
 import { type AskOptions, answerTo, ask, type Done, done, follow, type Look } from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
-import { CopyGone, deliveryAfter, ProjectGone } from '../link/failures'
+import { CopyGone, deliveryAfter, ProjectGone, unreachable } from '../link/failures'
 import type { Making, Reading, Setting } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import { TarnLive } from '../live/tarnLive'
@@ -49,6 +49,9 @@ export interface AdapterFacilities extends PhoneFacilities {
 
 /** The areas of the app that add their words to the adapter's own. Asked for late: the first frame needs none. */
 export type Areas = () => readonly FeatureModule[]
+
+/** So long a slow connection may take for one answer. */
+const HEARD_MS = 30_000
 
 export class TarnAdapter implements Computer {
   readonly credentials: LinkCredentials
@@ -98,13 +101,21 @@ export class TarnAdapter implements Computer {
    */
   private async hearTheRest(): Promise<void> {
     const { way } = this.live
-    const isHeard = await this.ask('server.getEnvironment', {}, done).then(
+    const isHeard = await this.hearAll(HEARD_MS).then(
       () => true,
-      failure => deliveryAfter(failure) === 'refused',
+      () => false,
     )
     if (way !== this.live.way) return
     if (isHeard) this.live.keepWay()
     else this.live.followAnew()
+  }
+
+  /** What it said before comes before any answer. */
+  async hearAll(limitMs: number): Promise<void> {
+    const limits = { timeoutMs: limitMs, leavesWithinMs: limitMs }
+    await this.ask('server.getEnvironment', {}, done, limits).catch(failure => {
+      if (deliveryAfter(failure) !== 'refused') throw unreachable()
+    })
   }
 
   dispose(): void {

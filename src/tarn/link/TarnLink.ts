@@ -97,6 +97,10 @@ export class TarnLink implements DesktopLink {
     return this.lifeline.negotiated?.capabilities.has(name) ?? false
   }
 
+  get quietMs(): number {
+    return this.lifeline.quietMs
+  }
+
   onState(listener: (state: LinkState) => void): Stop {
     this.listeners.add(listener)
     return () => {

@@ -88,6 +88,10 @@ export class Lifeline {
     return this.stopWarmResume !== null
   }
 
+  get quietMs(): number {
+    return this.heartbeat.quietMs
+  }
+
   /** False when the frame went nowhere. */
   send(frame: string): boolean {
     if (!this.socket?.isOpen) return false

@@ -75,6 +75,7 @@ function quiet(): Omit<DesktopLink, 'request' | 'stream'> {
     onNewWay: () => () => {},
     onOldWay: () => () => {},
     hasCapability: () => true,
+    quietMs: 0,
     wake() {},
     dispose() {},
   }

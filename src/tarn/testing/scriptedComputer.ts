@@ -37,6 +37,7 @@ class WholeLink extends ScriptedLink implements DesktopLink {
   onOldWay = (_: string, listener: () => void) => this.oldWays.add(listener)
 
   hasCapability = () => true
+  quietMs = 0
 
   wake(kind?: WakeKind): void {
     this.wakes.push(kind)
