@@ -215,6 +215,11 @@ it('transitions between a composite state and what it holds run behind no state'
   expect(lineFaults(render(text, OPTIONS).svg, fallbackMeasurer).join()).not.toContain('behind')
 })
 
+it('regions stay apart in a composite state without a border', () => {
+  const lines = ['state C {', 'a', '--', 'b', '}', 'classDef dark fill:#123,stroke:none', 'class C dark']
+  expect(draw(...lines)).toMatch(/<g stroke="var\(--kiva-fg-on-dark[^>]*><path class="kiva-divider"/)
+})
+
 it('an arrowhead is seen on the colour of the composite state that it enters', () => {
   const svg = draw('state C {', 'a', '}', 'Z --> a', 'classDef dark fill:#123', 'class C dark')
   expect(svg).toMatch(/kiva-casings.*?<path d="M[^"]*Z" fill="var\(--_bg\)" stroke="var\(--_bg\)"/)

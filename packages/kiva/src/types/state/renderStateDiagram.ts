@@ -20,7 +20,7 @@ import { drawingBasics } from '../../svg/basics.ts'
 import type { EdgeEnds } from '../../svg/edgePath.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
-import { innerStroke, isClear } from '../../svg/style.ts'
+import { contrastInk, isClear, strokeOn } from '../../svg/style.ts'
 import { layoutStateDiagram, type StateScene, type Transition } from './layoutStateDiagram.ts'
 import type { StateItem, StateKind } from './measureStates.ts'
 import type { StateDiagramModel } from './model.ts'
@@ -154,7 +154,8 @@ function writeItems(
       clusters += `<g ${attrs}>${linked(cluster, node.id, model, links, options)}</g>`
       titles += title
       const between = drawRegionDividers(content, [left, top + titleH, right, bottom])
-      dividers += between && `<g${innerStroke(style)}${style.line}>${between}</g>`
+      // Seen whatever border the user chose, as none.
+      dividers += between && `<g${strokeOn(contrastInk(style.shape) ?? style.ink)}>${between}</g>`
       continue
     }
     const isOpen = isClear(item.style.shape) || DRAWN_IN_INK.has(kind)
