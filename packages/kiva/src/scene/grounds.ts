@@ -22,8 +22,8 @@ export interface Grounds {
 export const noGrounds = (isShaded = true): Grounds => ({ filled: [], all: [], isShaded })
 
 export function addGround(grounds: Grounds, box: FilledRegion['box'], shape: string, shade?: string): void {
-  const region = { box, shape, shade, isClear: isClear(shape) }
-  if (!region.isClear) grounds.all.push(region)
+  const region = { box, shape, shade }
+  if (!isClear(shape)) grounds.all.push(region)
   if (hasVisibleFill(shape)) grounds.filled.push(region)
 }
 
@@ -34,9 +34,7 @@ export function boxEdges({ x, y, w, h }: Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'>
 /** What a text at a point stands on. Nothing for the page, and where that can't be told. */
 export function groundAt(x: number, y: number, grounds: Grounds, text?: string): Ground | undefined {
   if (grounds.all.length === 0) return undefined
-  const around = grounds.all.filter(
-    ({ box, isClear }) => x >= box[0] && x <= box[2] && y >= box[1] && y <= box[3] && !isClear,
-  )
+  const around = grounds.all.filter(({ box }) => x >= box[0] && x <= box[2] && y >= box[1] && y <= box[3])
   const areaOf = ({ box: [x0, y0, x1, y1] }: FilledRegion) => (x1 - x0) * (y1 - y0)
   const innermost = around.reduce<FilledRegion | undefined>(
     (least, region) => (least && areaOf(least) <= areaOf(region) ? least : region),

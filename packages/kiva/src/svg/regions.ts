@@ -13,8 +13,6 @@ export interface FilledRegion {
   shape: string
   /** What one sees there as long as the user fills nothing, if the diagram type has a fill of its own. */
   shade?: string | undefined
-  /** What lies behind shines through. */
-  isClear?: boolean
 }
 
 /** An edge that runs along a border isn't inside. */

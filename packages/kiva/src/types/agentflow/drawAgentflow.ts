@@ -14,7 +14,13 @@ import { drawShape, shapeSize } from '../../shapes/shapes.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { placeClusterTitleX, writeClusterTitle } from '../../svg/regions.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
-import { groundOf, hasFillDeclaration, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
+import {
+  groundOf,
+  hasFillDeclaration,
+  hasVisibleFill,
+  inkFillAttr,
+  type SplitStyle,
+} from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { flowchartPaths, writeFlowEdges } from '../flowchart/flowEdges.ts'
 import { type DrawnEdge, type FlowScene, isStepped, measureFlow } from '../flowchart/flowScene.ts'
@@ -101,7 +107,7 @@ function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): 
 function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
   const grounds = noGrounds(false)
   /** What shines through flows and nodes that the user didn't fill. */
-  const behind = { ...grounds, all: grounds.filled }
+  const behind = noGrounds(false)
   const boxes = nodes.map(({ box }) => box)
   let [clusters, titles] = ['', '']
   const rows = new Map<number, number[]>()
@@ -113,6 +119,7 @@ function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
     const shade = `color-mix(in srgb,${color} ${100 * FLOW_OPACITY}%,var(--_bg))`
     const around = groundAt(box.x, box.y, behind)
     addGround(grounds, boxEdges(box), style.shape, shade)
+    if (hasVisibleFill(style.shape)) addGround(behind, boxEdges(box), style.shape)
     const titleX = placeClusterTitleX(box, label.width, rows, GROUP_PADDING)
     const titleY = top + GROUP_TITLE_TOP + label.height / 2
     const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, around?.ink ?? 'var(--_m)')}${style.text}`
