@@ -223,6 +223,15 @@ describe('drawings', () => {
     ])
   })
 
+  it('shows an element without a fill on the colour of its boundary', () => {
+    const lines = ['Boundary(o, "Outer") {', 'System(a, "Clear")', 'System(b, "Filled")', '}']
+    const styles = ['UpdateElementStyle(o, $bgColor="navy")', 'UpdateElementStyle(a, $bgColor="transparent")']
+    const { svg } = draw([...lines, ...styles])
+    expect(svg).toMatch(/data-id="a" [^>]*><rect [^>]*stroke:var\(--kiva-fg-on-dark/)
+    expect(svg).toMatch(/fill="var\(--kiva-fg-on-dark[^>]*><tspan [^>]*>Clear</)
+    expect(svg).not.toMatch(/fill="var\(--kiva-fg-on-dark[^>]*><tspan [^>]*>Filled</)
+  })
+
   it.each(['Rel(a, global, "x")', 'Rel(a, none, "x")', 'Rel($from="a", a, "x")'])('refuses %s', line => {
     const error = errorOf(`C4Context\nSystem(a, "A")\n${line}`)
     expect(error).toMatchObject({ code: 'semantic', type: 'c4' })

@@ -3,7 +3,7 @@ import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { sanitizeUrl, wrapLink } from '../../drawing/links.ts'
 import { restoreEntityMarkers } from '../../reading/entities.ts'
-import { addGround, type Grounds, groundAt, groupStyleOnGround } from '../../scene/grounds.ts'
+import { addGround, type Grounds, groundAt, groupStyleOnGround, styleOnGround } from '../../scene/grounds.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape } from '../../shapes/shapes.ts'
 import { writeMarker } from '../../svg/edges.ts'
@@ -132,15 +132,19 @@ export function writeBoundary(
   }
 }
 
+function styleOf({ shape, x, y, w, h }: C4ElementBox, { grounds }: C4Writing): SplitStyle {
+  const style = c4ColorStyle(shape.bgColor, shape.borderColor, shape.fontColor)
+  return styleOnGround({ x: x + w / 2, y: y + h / 2 }, style, grounds)
+}
+
 /** Its texts, around its middle. With a halo they can be read above a relation, too. */
 function writeTexts(
   box: C4ElementBox,
+  style: SplitStyle,
   { smallSize, options: { icons } }: C4Writing,
   hasHalo = false,
 ): string {
   const { shape, labels } = box
-  const { bgColor, borderColor, fontColor, kind } = shape
-  const style = c4ColorStyle(bgColor, borderColor, fontColor)
   const [ink, muted] = [inkFillAttr(style), inkFillAttr(style, MUTED)]
   const looks = [
     ` class="kiva-c4-type" font-size="${smallSize - 1}"${muted}`,
@@ -148,7 +152,7 @@ function writeTexts(
     ` class="kiva-c4-techn" font-size="${smallSize}"${muted}`,
     ` class="kiva-c4-descr" font-size="${smallSize}"${ink}`,
   ]
-  const ground = hasHalo ? (fillOf(style.shape)?.trim() ?? paperOf(kind)) : ''
+  const ground = hasHalo ? (fillOf(style.shape)?.trim() ?? paperOf(shape.kind)) : ''
   let texts = ''
   textPlaces(box).forEach(({ x, y }, index) => {
     const [label, attrs] = [labels[index]!, looks[index]! + style.text]
@@ -165,16 +169,16 @@ const placeOf = ({ x, y, w, h }: C4ElementBox) => path`transform="translate(${x 
 
 /** Once more, the texts of an element that a relation passes above. */
 export const writePassed = (box: C4ElementBox, writing: C4Writing) =>
-  `<g ${placeOf(box)}>${writeTexts(box, writing, true)}</g>`
+  `<g ${placeOf(box)}>${writeTexts(box, styleOf(box, writing), writing, true)}</g>`
 
 export function writeElement(box: C4ElementBox, writing: C4Writing): string {
   const { shape, form, w, h } = box
-  const { kind, alias, link, bgColor, borderColor, fontColor } = shape
-  const style = c4ColorStyle(bgColor, borderColor, fontColor)
+  const { kind, alias, link } = shape
+  const style = styleOf(box, writing)
   const stroke = ` stroke="var(--_b)"${isExternal(kind) ? ' stroke-dasharray="4 3"' : ''}`
   const fill = ` fill="${paperOf(kind)}"`
   const outline = drawShape(form, w, h, fill + stroke + style.shape, stroke + style.line)
   const classes = `kiva-node kiva-shape-${form} kiva-c4-${kind}${isExternal(kind) ? ' kiva-c4-external' : ''}`
-  const content = wrapC4Link(outline + writeTexts(box, writing), link, alias, writing)
+  const content = wrapC4Link(outline + writeTexts(box, style, writing), link, alias, writing)
   return `<g class="${classes}" data-id="${decodeAndEscape(alias)}" ${placeOf(box)}>${content}</g>`
 }
