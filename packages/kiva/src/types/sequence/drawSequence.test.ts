@@ -188,6 +188,12 @@ describe('blocks', () => {
     expect(onBoxes[1]).toMatch(new RegExp(`M${left},\\d+V.* d="M${left},.*stroke-dasharray`))
     expect(attribute(parts(svg, 'kiva-destroy')[0]!, 'stroke')).toBe('var(--kiva-fg-on-dark,#fff)')
   })
+
+  it('are drawn by the hundred across hundreds of boxes', () => {
+    const boxes = Array.from({ length: 300 }, (_, at) => `box Red\nparticipant p${at}\nend`)
+    const { svg } = draw([...boxes, ...Array<string>(300).fill('opt\np0->>p299: x\nend')])
+    expect(svg.length).toBeLessThan(1_000_000)
+  })
 })
 
 describe('in little room', () => {

@@ -44,9 +44,14 @@ export function drawRectBlock(stage: Stage, { x0, x1, top, fill }: BlockFrame, b
   if (ink) stage.grounds.push({ x0, x1, top, bottom, ink })
 }
 
+/** Rows times boxes: beyond it, frames that cross all boxes would make up nearly the whole drawing. */
+const MOST_CROSSINGS = 5000
+
 /** Once more where it crosses coloured boxes, in inks that can be seen there. */
 function writeFrameOnBoxes(stage: Stage, { x0, x1, top, dividerY }: BlockFrame, bottom: number): string {
-  const stretches = colouredStretches(stage, x0, x1).map(({ from, to, ink }) => {
+  const { rows, spans } = stage.scene
+  if (rows.length * spans.length > MOST_CROSSINGS) return ''
+  const stretches = colouredStretches(stage, x0, x1, spans.length).map(({ from, to, ink }) => {
     const across = (y: number) => path`M${from},${y}H${to}`
     const sides = [x0, x1].filter(x => x >= from && x <= to).map(x => path`M${x},${top}V${bottom}`)
     const dashes = DASHES + path` stroke-dashoffset="${from - x0}"`

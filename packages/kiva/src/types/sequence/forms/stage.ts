@@ -77,15 +77,16 @@ interface ColouredStretch {
   ink: string
 }
 
-/** Nothing where a rect block covers the boxes. */
+/** Nothing where a rect block covers the boxes, and no more than `most`, which are the last ones. */
 export function colouredStretches(
   { scene, open, boxEdges, inkForFill }: Stage,
   left: number,
   right: number,
+  most: number,
 ): ColouredStretch[] {
   const stretches: ColouredStretch[] = []
   if (open.at(-1)?.ground !== undefined) return stretches
-  for (let at = countUpTo(boxEdges, right) - 1; at >= 0; at--) {
+  for (let at = countUpTo(boxEdges, right) - 1; at >= 0 && stretches.length < most; at--) {
     const span = scene.spans[at]!
     const [boxLeft, boxRight] = spanExtent(scene, span)
     if (boxRight <= left) break
@@ -97,4 +98,4 @@ export function colouredStretches(
 
 /** Half of it lies on a colour of the user's, and no ink can be read on both halves. */
 export const crossesBoxEdge = (stage: Stage, left: number, right: number): boolean =>
-  colouredStretches(stage, left, right).some(({ from, to }) => from > left || to < right)
+  colouredStretches(stage, left, right, 2).some(({ from, to }) => from > left || to < right)
