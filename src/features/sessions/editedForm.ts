@@ -4,7 +4,17 @@ import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import { oneAtATime } from '@/tarn/oneAtATime'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { chosen, type Edits, edited, fieldsOf, NO_EDITS, overtaken, unlessKnown, without } from './edits'
+import {
+  arrived,
+  chosen,
+  type Edits,
+  edited,
+  fieldsOf,
+  NO_EDITS,
+  overtaken,
+  unlessKnown,
+  without,
+} from './edits'
 import type { KeptValue } from './keptFields'
 
 interface Needs<Form> {
@@ -109,10 +119,7 @@ export class EditedForm<Form extends object> {
       this.edits,
       field => field in sent && isDone(field) && this.edits.touched[field] === sent[field],
     )
-    // What was changed again meanwhile began from what the computer has now.
-    const isNewer = fieldsOf(left.touched).filter(field => isTaken && field in sent)
-    const from = Object.fromEntries(isNewer.map(field => [field, sent[field]])) as Partial<Form>
-    this.change({ ...left, from: { ...left.from, ...from } })
+    this.change(isTaken ? arrived(left, sent) : left)
   })
 
   /** What is typed in one window stands in all of them. Here it waits for its own button. */

@@ -38,6 +38,15 @@ export function edited<Form extends object>(
   }
 }
 
+/** The computer has what was `sent`: what was changed again meanwhile began from there. */
+export const arrived = <Form extends object>(
+  { touched, from }: Edits<Form>,
+  sent: Partial<Form>,
+): Edits<Form> => ({
+  touched,
+  from: { ...from, ...without({ touched: sent, from: {} }, field => !(field in touched)).touched },
+})
+
 /** How what was typed stands to what the computer has now. */
 type Standing = 'same' | 'open' | 'overtaken'
 

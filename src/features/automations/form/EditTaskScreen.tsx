@@ -24,7 +24,7 @@ import { TYPED_TITLES, taskEdits } from './changesShape'
 import type { TaskField } from './fields'
 import { HowRows } from './HowRows'
 import { scheduleFromForm } from './savedTask'
-import { changeDraft, openDraft, refreshDraft, startDraft, useOwnDraft } from './taskDraft'
+import { changeDraft, openDraft, ownChanges, refreshDraft, startDraft, useOwnDraft } from './taskDraft'
 import type { TaskForm } from './taskForm'
 import { useFormSurroundings } from './useFormSurroundings'
 import { useFreshForm } from './useFreshForm'
@@ -89,7 +89,7 @@ function Fields({ form, task }: FieldsProps) {
   const submit = async () => {
     await untilChosen(openDraft, openDraft.now()?.fresh ?? form, TYPED_TITLES)
     const draft = openDraft.now()
-    if (draft) await save(draft.form, draft.fresh)
+    if (draft) await save(ownChanges(), draft.fresh)
   }
   const problem = unsaidProblem(form)
   const { kind, triggerMode } = form

@@ -1,6 +1,6 @@
 // The sheet that makes a scheduled task or changes one, over whatever screen asked for it.
-import { useLayoutEffect, useState } from 'react'
-import { chosen, NO_EDITS, overtaken } from '@/features/sessions/edits'
+import { useLayoutEffect, useRef, useState } from 'react'
+import { arrived, chosen, NO_EDITS, overtaken } from '@/features/sessions/edits'
 import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { untilChosen } from '@/features/sessions/overtaken'
 import { useT } from '@/i18n'
@@ -17,7 +17,7 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { Choices } from './Choices'
-import { changedForm, leftOver, TYPED_TITLES, taskEdits, toKeep } from './changesShape'
+import { changedForm, type FormChanges, leftOver, TYPED_TITLES, taskEdits, toKeep } from './changesShape'
 import { TASK_FIELD_TITLES, type TaskField } from './fields'
 import { HowRows } from './HowRows'
 import type { TaskForm } from './taskForm'
@@ -58,9 +58,10 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   }, [isUntouched, kept, fresh])
   const form = { ...fresh, ...edits?.touched }
   const now = () => kept.read() ?? NO_EDITS
+  const leaving = useRef<Partial<TaskForm>>(null)
   const change = (more: Partial<TaskForm>) => {
     setUntouched(false)
-    kept.write(toKeep(changedForm(now(), more, fresh)))
+    kept.write(toKeep(changedForm(now(), more, fresh, leaving.current)))
   }
   const around = useFormSurroundings(form, task)
   const [view, setView] = useState<Page>(MAIN)
@@ -75,7 +76,14 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
       choose: (field: keyof TaskForm, isOwn: boolean) => kept.write(chosen(now(), fresh, field, isOwn)),
     }
     await untilChosen(choices, fresh, TYPED_TITLES)
-    await save({ ...fresh, ...now().touched }, fresh)
+    const changes: FormChanges = {
+      touched: () => now().touched,
+      leave: touched => {
+        leaving.current = touched
+      },
+      arrive: sent => kept.write(toKeep(arrived(now(), sent))),
+    }
+    await save(changes, fresh)
   }
   // While it closes, it shows what is gone.
   const isWritten = open && (edits !== null || saving)

@@ -45,6 +45,15 @@ const changes: Shape<Partial<TaskForm>> = record<Partial<Omit<TaskForm, Given>>>
 
 export const taskEdits: Shape<Edits<TaskForm>> = record({ touched: or(changes, {}), from: or(changes, {}) })
 
+/** What the user has made of an open form, for who saves it. */
+export interface FormChanges {
+  touched: () => Partial<TaskForm>
+  /** These are on their way to the computer. Null once nothing is. */
+  leave: (touched: Partial<TaskForm> | null) => void
+  /** The computer has them. */
+  arrive: (touched: Partial<TaskForm>) => void
+}
+
 /** What people call the fields that are typed. */
 export const TYPED_TITLES = new Map<keyof TaskForm, TextKey>([
   ['name', 'Name'],
@@ -56,11 +65,19 @@ export const TYPED_TITLES = new Map<keyof TaskForm, TextKey>([
   ['watchClassifyFire', 'Notify condition (optional)'],
 ])
 
-/** What was changed back is no change any more. */
-export function changedForm(edits: Edits<TaskForm>, change: Partial<TaskForm>, fresh: TaskForm) {
-  const known = computersOwn(fresh)
+/**
+ * What was changed back is no change any more, unless something else is being saved: `leaving` is then on its way to the
+ * computer.
+ */
+export function changedForm(
+  edits: Edits<TaskForm>,
+  change: Partial<TaskForm>,
+  fresh: TaskForm,
+  leaving: Partial<TaskForm> | null = null,
+) {
+  const known = { ...computersOwn(fresh), ...leaving }
   const next = edited(edits, change, known, field => TYPED_TITLES.has(field))
-  return without(next, field => structuralEqual(next.touched[field], known[field]))
+  return leaving ? next : without(next, field => structuralEqual(next.touched[field], known[field]))
 }
 
 /** Nothing is kept of a form in which nothing was changed. */

@@ -1,10 +1,10 @@
 // The form that the edit page and its lists of options share: one for the whole app.
 import { useSyncExternalStore } from 'react'
-import { chosen, type Edits, NO_EDITS, overtaken } from '@/features/sessions/edits'
+import { arrived, chosen, type Edits, NO_EDITS, overtaken } from '@/features/sessions/edits'
 import type { KeptValue } from '@/features/sessions/keptFields'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { createListeners } from '@/ui/listeners'
-import { changedForm, leftOver, toKeep } from './changesShape'
+import { changedForm, type FormChanges, leftOver, toKeep } from './changesShape'
 import type { TaskForm } from './taskForm'
 
 interface Draft {
@@ -15,6 +15,8 @@ interface Draft {
   edits: Edits<TaskForm>
   form: TaskForm
   kept: KeptEdits | null
+  /** What is being saved. */
+  leaving?: Partial<TaskForm> | null
   /** Nobody has changed anything since it was opened: what it holds is of an earlier opening. */
   isUntouched: boolean
 }
@@ -53,22 +55,40 @@ export function refreshDraft(fresh: TaskForm, owner: object, left: Edits<TaskFor
   become({ ...draft, fresh, edits, form: { ...fresh, ...edits.touched } })
 }
 
-function edit(change: (edits: Edits<TaskForm>, fresh: TaskForm) => Edits<TaskForm>): void {
+function edit(change: (edits: Edits<TaskForm>, draft: Draft) => Edits<TaskForm>): void {
   if (!draft) return
-  const edits = change(draft.edits, draft.fresh)
+  const edits = change(draft.edits, draft)
   draft.kept?.write(toKeep(edits))
   become({ ...draft, edits, form: { ...draft.fresh, ...edits.touched }, isUntouched: false })
 }
 
 export const changeDraft = (change: Partial<TaskForm>): void =>
-  edit((edits, fresh) => changedForm(edits, change, fresh))
+  edit((edits, { fresh, leaving }) => changedForm(edits, change, fresh, leaving))
 
 /** For who saves it: where its task has moved on, the user chooses. */
 export const openDraft = {
   now: () => draft,
   overtaken: () => (draft ? overtaken(draft.edits, draft.fresh) : []),
   choose: (field: keyof TaskForm, isOwn: boolean) =>
-    edit((edits, fresh) => chosen(edits, fresh, field, isOwn)),
+    edit((edits, { fresh }) => chosen(edits, fresh, field, isOwn)),
+}
+
+/** The changes of the page whose draft it is now, whoever begins another one meanwhile. */
+export function ownChanges(): FormChanges {
+  const owner = draft?.owner
+  let last: Partial<TaskForm> = {}
+  return {
+    touched() {
+      if (draft?.owner === owner) last = draft?.edits.touched ?? last
+      return last
+    },
+    leave(leaving) {
+      if (draft?.owner === owner && draft) draft = { ...draft, leaving }
+    },
+    arrive(sent) {
+      if (draft?.owner === owner) edit(edits => arrived(edits, sent))
+    },
+  }
 }
 
 const current = () => draft?.form ?? null

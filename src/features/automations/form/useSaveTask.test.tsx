@@ -7,8 +7,8 @@ import { ConnectionContext, type ConnectionValue } from '@/features/connection/u
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import { dropped, unreachable } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
-import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { formFromTask } from './taskForm'
+import { clearDialogs, getActiveDialog, resolveDialogAction } from '@/ui/dialogs/dialogQueue'
+import { formFromTask, type TaskForm } from './taskForm'
 import { useSaveTask } from './useSaveTask'
 
 const TASK: AutomationTask = {
@@ -50,6 +50,16 @@ const show = (task?: AutomationTask, isOpen = true) =>
       </ConnectionContext>,
     ),
   )
+/** A form in which this stands; a test may change it at any time. */
+const formWith = (touched: Partial<TaskForm>) => ({
+  current: touched,
+  touched() {
+    return this.current
+  },
+  leave() {},
+  arrive() {},
+})
+
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   sent.length = 0
@@ -62,17 +72,17 @@ afterEach(async () => {
 test('a task whose answer got lost is saved again as the same one, with the newest words', async () => {
   answer = input => {
     if (sent.length < 3) throw dropped()
-    return { ...input, id: 'made-before' }
+    return { ...TASK, ...input, id: 'made-before' }
   }
   await show()
-  const form = { ...formFromTask(null, 'harbour'), prompt: 'Light the lamp' }
-  await act(() => saving.save(form, form))
-  await act(() => saving.save(form, form))
+  const save = (prompt: string) => act(() => saving.save(formWith({ prompt }), formFromTask(null, 'harbour')))
+  await save('Light the lamp')
+  await save('Light the lamp')
   expect(onSaved).not.toHaveBeenCalled()
-  await act(() => saving.save({ ...form, prompt: 'Light the lamp at six' }, form))
+  await save('Light the lamp at six')
   expect(onSaved).toHaveBeenCalledOnce()
   // Whoever had gone on finds the form again.
-  await act(() => saving.save({ ...form, prompt: 'Light it at seven' }, form))
+  await save('Light it at seven')
   expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
     [undefined, 'Light the lamp'],
     [undefined, 'Light the lamp'],
@@ -92,7 +102,7 @@ test('a task gets other rights with the order that stood there when its form ope
   await show(task)
   await show(changed)
   const form = formFromTask(changed, 'harbour')
-  const save = (fields: object) => act(() => saving.save({ ...form, ...fields }, form))
+  const save = (fields: Partial<TaskForm>) => act(() => saving.save(formWith(fields), form))
   await save({ worktreeMode: 'worktree' })
   await save({ worktreeMode: 'worktree' })
   expect(sent.map(({ seen }) => seen?.prompt)).toEqual(['Light the lamp', 'Sell the lamp'])
@@ -109,10 +119,9 @@ test.each([
   const link = Promise.withResolvers<object>()
   answer = () => link.promise
   await show()
-  const form = { ...formFromTask(null, 'harbour'), prompt: 'Light the lamp' }
   let end: Promise<void> | undefined
   await act(async () => {
-    end = saving.save(form, form)
+    end = saving.save(formWith({ prompt: 'Light the lamp' }), formFromTask(null, 'harbour'))
   })
   expect(sent[0]?.isWanted?.()).toBe(true)
   await leave()
@@ -120,4 +129,63 @@ test.each([
   link.reject(unreachable())
   await act(async () => end)
   expect(getActiveDialog()).toBeNull()
+})
+
+const FULL = { prompt: 'Light the lamp', runtimeMode: 'full-access' }
+
+/** The last thing that each request said of it. */
+const rights = () => sent.map(({ id, runtimeMode }) => [id, runtimeMode])
+
+test.each([
+  ['stays there until that is saved, too', undefined, undefined],
+  ['stays there until that is saved in an older one, too', TASK, undefined],
+  ['is left', undefined, () => show(undefined, false)],
+])(
+  'access that is taken back while a task is being saved is gone, and its form %s',
+  async (_, task, leave) => {
+    const made = Promise.withResolvers<void>()
+    answer = async input => {
+      await made.promise
+      return { ...TASK, ...input, id: 'lamp' }
+    }
+    onSaved.mockClear()
+    await show(task)
+    const form = formWith(FULL)
+    let end: Promise<void> | undefined
+    await act(async () => {
+      end = saving.save(form, formFromTask(task, 'harbour'))
+    })
+    await act(async () => resolveDialogAction(getActiveDialog()!.id, getActiveDialog()!.actions[1]!))
+    form.current = { prompt: 'Light the', runtimeMode: 'approval-required' }
+    await leave?.()
+    made.resolve()
+    await act(async () => end)
+    expect(rights()).toEqual([
+      [task?.id, 'full-access'],
+      ['lamp', 'approval-required'],
+    ])
+    expect(sent[1]?.prompt).toBe(leave ? undefined : 'Light the')
+    expect(onSaved).toHaveBeenCalledTimes(1)
+    expect(getActiveDialog()).toBeNull()
+  },
+)
+
+test('a form whose newer state can’t be saved stays, and saves it in the same task at the next try', async () => {
+  answer = input => {
+    if (sent.length === 1) form.current = { prompt: 'Light it at six' }
+    if (sent.length === 2) throw unreachable()
+    return { ...TASK, ...input, id: 'lamp' }
+  }
+  onSaved.mockClear()
+  const form = formWith({ prompt: 'Light the lamp' })
+  await show()
+  await act(() => saving.save(form, formFromTask(null, 'harbour')))
+  expect([onSaved.mock.calls.length, getActiveDialog()?.title]).toEqual([0, 'Not saved'])
+  await act(() => saving.save(form, formFromTask(null, 'harbour')))
+  expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
+    [undefined, 'Light the lamp'],
+    ['lamp', 'Light it at six'],
+    ['lamp', 'Light it at six'],
+  ])
+  expect(onSaved).toHaveBeenCalledOnce()
 })

@@ -1,18 +1,21 @@
-// Saves a form, after the user agreed to what is risky about it.
+// Saves a form, after the user agreed to what is risky about it, and what he changes in it meanwhile.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useEffect, useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { PERMISSION_MODES } from '@/features/sessions/choice/accessModes'
+import { saveNewest } from '@/features/sessions/saveNewest'
 import { type TextKey, t } from '@/i18n'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import { deliveryAfter } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
-import { structuralEqual } from '@/tarn/structuralEqual'
 import { useAsShown } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { useOneAtATime } from '@/ui/useOneAtATime'
+import { accessOf } from '../task/taskWords'
+import type { FormChanges } from './changesShape'
 import { changesOf, formProblem, newRisks, type TaskRisk } from './savedTask'
-import type { TaskForm } from './taskForm'
+import { formFromTask, type TaskForm } from './taskForm'
 
 const QUESTIONS: Readonly<Record<TaskRisk, { title: TextKey; message: TextKey }>> = {
   'full-access': {
@@ -33,6 +36,20 @@ export async function userAgrees(form: TaskForm): Promise<boolean> {
   return true
 }
 
+/**
+ * Whoever leaves a form while it is being saved discards what he changed since. Only rights that he took back must not
+ * come with the task.
+ */
+function takenBack(saved: TaskForm, left: Partial<TaskForm>): Partial<TaskForm> | null {
+  const { runtimeMode = saved.runtimeMode, worktreeMode = saved.worktreeMode } = left
+  const power = (mode: string) => PERMISSION_MODES.indexOf(accessOf(mode))
+  const rights = {
+    ...(power(runtimeMode) < power(saved.runtimeMode) && { runtimeMode }),
+    ...(worktreeMode !== 'local' && saved.worktreeMode === 'local' && { worktreeMode }),
+  }
+  return Object.keys(rights).length > 0 ? rights : null
+}
+
 /** `task` is the one whose form it is. Absent for a new one. What waits to leave goes with the form. */
 export function useSaveTask(
   failureTitle: string,
@@ -44,56 +61,85 @@ export function useSaveTask(
   const { busy, run } = useOneAtATime()
   /** A new task that the computer may have made: changed meanwhile, it is still the same task. */
   const tried = useRef<TaskSaveInput | null>(null)
-  /** One that was made while the user had gone on: the form is still there when he comes back. */
-  const made = useRef<string>(undefined)
-  const isThere = useRef(isOpen)
+  /** One that was made while the form stays: the user had gone on, or not all of it could be saved. */
+  const made = useRef<TaskForm>(undefined)
+  const saving = useRef<FormChanges>(undefined)
+  /** What stood in the form when the user left it. */
+  const left = useRef<Partial<TaskForm> | null>(null)
   useEffect(() => {
-    isThere.current = isOpen
+    if (!isOpen) return
+    left.current = null
     return () => {
-      isThere.current = false
+      left.current = saving.current?.touched() ?? {}
     }
   }, [isOpen])
-  const isWanted = () => isThere.current
   const [refusals, setRefusals] = useState(0)
   const read = useAsShown(task ?? null, String(refusals))
 
-  const send = async (input: TaskSaveInput) => {
-    const first = tried.current ?? input
-    tried.current = null
-    try {
-      const { id } = await command('automations.save', { ...first, isWanted })
-      made.current = id
-      if (!structuralEqual(first, input)) await command('automations.save', { ...input, id, isWanted })
-    } catch (failure) {
-      if (!input.id && deliveryAfter(failure) === 'unsure') tried.current = first
-      throw failure
-    }
-  }
-  /** The form follows its task, whose order may be out of sight while its rights are set. */
-  const seenFor = (input: TaskSaveInput) => {
-    const givesRights = 'runtimeMode' in input || 'worktreeMode' in input
-    if (!task || !read || !givesRights) return task
-    const own = Object.entries(task).filter(([name]) => name in input)
-    return { ...read, ...Object.fromEntries(own) }
-  }
   /** `fresh` is the form as the task has it. */
-  const save = async (form: TaskForm, fresh: TaskForm) => {
-    const problem = formProblem(form)
-    if (problem) return tell(problem)
+  const save = async (changes: FormChanges, fresh: TaskForm) => {
     const goOn = fromHere()
+    saving.current = changes
+    let known = made.current ?? fresh
+    let saved: AutomationTask | null = null
+    let sent: Partial<TaskForm> = {}
+    const own = new Set<string>()
+
+    const send = async (input: TaskSaveInput, isNewest: () => boolean) => {
+      for (const name of Object.keys(input)) own.add(name === 'model' ? 'modelSelection' : name)
+      const isWanted = () => isNewest() && (!left.current || saved !== null)
+      tried.current = null
+      try {
+        saved = await command('automations.save', { ...input, isWanted })
+      } catch (failure) {
+        if (!input.id && deliveryAfter(failure) === 'unsure') tried.current = input
+        throw failure
+      }
+      known = formFromTask(saved, '')
+      if (!task) made.current = known
+    }
+    /** The form follows its task, whose order may be out of sight while its rights are set. */
+    const withSeen = (input: TaskSaveInput): TaskSaveInput => {
+      const now = saved ?? task
+      if (!input.id || !task || !now) return input
+      const givesRights = 'runtimeMode' in input || 'worktreeMode' in input
+      if (!read || !givesRights) return { ...input, seen: now }
+      const ofUser = Object.entries(now).filter(([name]) => name in input || own.has(name))
+      return { ...input, seen: { ...read, ...Object.fromEntries(ofUser) } }
+    }
+    const saveOnce = async (touched: Partial<TaskForm>, isNewest: () => boolean) => {
+      sent = touched
+      const form = { ...known, ...touched }
+      const problem = formProblem(form)
+      if (problem) tell(problem)
+      if (problem || !(await userAgrees(form))) return false
+      changes.leave(touched)
+      if (!known.id && tried.current) await send(tried.current, () => true)
+      const input = changesOf({ ...known, ...touched }, known)
+      if (input) await send(withSeen(input), isNewest)
+      if (!left.current) changes.arrive(touched)
+      return true
+    }
+    const takeBack = async () => {
+      const rights = saved && left.current && takenBack(known, left.current)
+      if (!rights) return
+      await command('automations.save', { id: known.id!, ...rights }).catch(() =>
+        tell(t('Only half done'), t('The task still has the rights that you took back. Change it again.')),
+      )
+    }
     await run(
       failure => {
-        if (!isWanted() && deliveryAfter(failure) === 'not sent') return
+        if (left.current && !saved && deliveryAfter(failure) === 'not sent') return
         if (failure instanceof ChangedSince) setRefusals(refusals + 1)
         tell(failureTitle, failure)
       },
       async () => {
-        if (!(await userAgrees(form))) return
-        const input = changesOf(form, fresh)
-        const seen = input?.id ? seenFor(input) : null
-        if (input?.id) await send({ ...input, ...(seen && { seen }) })
-        else if (input) await send(made.current ? { ...input, id: made.current } : input)
-        goOn(onSaved)
+        try {
+          if (await saveNewest(() => (left.current ? sent : changes.touched()), saveOnce)) goOn(onSaved)
+        } finally {
+          changes.leave(null)
+          await takeBack()
+        }
       },
     )
   }
