@@ -262,6 +262,12 @@ test('a message whose commit was made while the app ended is not offered for the
   expect(commit.message).toBe('Mend the lamp')
   await openAgain(['boat.ts'])
   expect(commit.message).toBe('')
+  // The next one is another one from its first letter.
+  for (const typed of ['S', 'Storm ', 'Storm in the night']) {
+    await act(async () => commit.write(typed))
+    expect(commit.message).toBe(typed)
+  }
+  await act(async () => commit.write(''))
 })
 
 test('a long diff is coloured piece by piece, and in the end as a whole one is', async () => {

@@ -9,12 +9,16 @@ import type { ChangedFile } from '@/tarn/files/unifiedPatch'
 import { isSameChange } from '@/tarn/git/changedFiles'
 import { deliveryAfter } from '@/tarn/link/failures'
 import type { WorkingFile } from '@/tarn/methods/git'
+import { list, readJson, record, text } from '@/tarn/shapes/shapes'
 import { isUnread } from '@/tarn/unread'
 import { useAsShown, useNewsSince } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { ProjectGit } from './useProjectGit'
+
+/** A commit that nobody has heard of yet. Whatever else stands in the field by then is for the next one. */
+const askedShape = record({ message: text, files: list(text) })
 
 export type CommitWork = 'generate' | 'commit' | 'sync' | 'pr'
 
@@ -42,15 +46,16 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
   // A message belongs to one branch of one folder.
   const field = `commit:${draftScope}:${status?.branch ?? ''}`
   const [message, write, takeSent] = useKeptText(field)
-  const [wanted, want] = usePurpose(field)
+  const [purpose, want] = usePurpose(field)
   const [busy, setBusy] = useState<CommitWork | null>(null)
   // The app may have ended before it heard of the commit, whose files are no longer changed then.
+  const asked = readJson(askedShape, purpose || null, 'commit')
   const isCommitted =
-    message !== '' &&
-    wanted !== '' &&
-    !busy &&
-    !changed.some(({ relative }) => wanted.includes(JSON.stringify(relative)))
-  const forget = useStableCallback(() => takeSent(message))
+    asked !== null && !busy && !changed.some(({ relative }) => asked.files.includes(relative))
+  const forget = useStableCallback(() => {
+    if (asked) takeSent(asked.message)
+    want('')
+  })
   useEffect(() => {
     if (isCommitted) forget()
   }, [isCommitted, forget])
@@ -97,7 +102,7 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
       if (busy || staged.length === 0 || !seen) return
       setSubject(null)
       void work('commit', t('Commit failed'), async () => {
-        want(JSON.stringify(staged.map(({ relative }) => relative)))
+        want(JSON.stringify({ message, files: staged.map(({ relative }) => relative) }))
         const shown = files.map(file => asRead(file, read.get(file.relative)))
         const made = await run({ action: 'commit', message, seen, files: shown }).catch(failure => {
           if (deliveryAfter(failure) === 'refused') want('')
