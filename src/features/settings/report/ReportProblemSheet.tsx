@@ -73,7 +73,10 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
     setError(null)
     void run(
       () => setError(t("Couldn't submit the report.")),
-      async () => setStep({ at: 'submitted', ...(await command('server.submitDevsReport', report)) }),
+      async () => {
+        setStep({ at: 'submitted', ...(await command('server.submitDevsReport', report)) })
+        words.write(null)
+      },
     )
   }
   /** What was written goes with the sheet: only the user may say so. */
