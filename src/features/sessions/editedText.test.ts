@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { TarnRpcError, unreachable } from '@/tarn/link/failures'
+import { Listeners } from '@/tarn/listeners'
 import { EditedText, isOvertaken } from './editedText'
 import type { TextVersion } from './keptForms'
 
@@ -13,13 +14,17 @@ function computerWith(text: string) {
     written: 0,
     /** What is read meanwhile arrives after it. */
     slow: null as Promise<unknown> | null,
+    /** What is written meanwhile is answered after it. */
+    busy: null as Promise<unknown> | null,
   }
   let kept: TextVersion | null = null
+  const listeners = new Listeners()
   const unsaved = {
-    subscribe: () => () => {},
+    subscribe: (listener: () => void) => listeners.add(listener),
     read: () => kept,
     write(version: TextVersion | null) {
       kept = version
+      listeners.tell()
     },
   }
   const answer = async <Reply>(reply: () => Reply) => {
@@ -33,13 +38,15 @@ function computerWith(text: string) {
         await computer.slow
         return document
       },
-      write: ({ text, hash }) =>
-        answer(() => {
+      async write({ text, hash }) {
+        await computer.busy
+        return answer(() => {
           if (hash !== computer.document.hash) throw conflict
           computer.written++
           computer.document = { text, hash: String(Number(hash) + 1) }
           return computer.document.hash
-        }),
+        })
+      },
       unsaved,
     })
   return { computer, open }
@@ -122,3 +129,32 @@ test('what is typed while a save runs is not saved yet, and an answer from befor
   await document.save()
   expect(computer.document.text).toBe('mine, and more')
 })
+
+test.each([false, true])(
+  'a page that is opened again while the last save runs keeps what is written there (read again: %s)',
+  async isReadAgain => {
+    const { computer, open } = computerWith('Be kind.')
+    const first = open()
+    const close = first.subscribe(() => {})
+    await first.read()
+    first.type('Be kind. Be brief.')
+    const answer = Promise.withResolvers<void>()
+    computer.busy = answer.promise
+    const saving = first.save()
+    close()
+
+    const second = open()
+    second.subscribe(() => {})
+    await second.read()
+    second.type('Be kind. Be brief. Be there.')
+    answer.resolve()
+    await saving
+    if (isReadAgain) await second.read()
+    expect(second.snapshot().own?.text).toBe('Be kind. Be brief. Be there.')
+    await new Promise(setImmediate)
+    expect(isOvertaken(second.snapshot())).toBe(false)
+    await second.save()
+    expect(computer.document.text).toBe('Be kind. Be brief. Be there.')
+    expect(open().snapshot().own).toBe(null)
+  },
+)

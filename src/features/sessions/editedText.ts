@@ -95,8 +95,9 @@ export class EditedText {
       const { text } = own
       const hash = await this.needs.write({ text, hash: known.hash })
       this.writings++
-      // What was typed meanwhile goes on from there.
-      if (this.now.own) this.hold({ ...this.now.own, hash })
+      // What was typed meanwhile goes on from there, also where the page was opened anew.
+      const now = this.needs.unsaved.read()
+      if (now?.hash === own.hash) this.hold({ ...now, hash })
       this.learn({ text, hash })
     } catch (failure) {
       if (deliveryAfter(failure) !== 'refused') throw failure
@@ -117,19 +118,21 @@ export class EditedText {
   private readonly follow = (): void => {
     const own = this.needs.unsaved.read()
     if (own === this.now.own) return
-    this.change({ own })
-    if (!own) void this.read()
+    this.change({})
+    // What it goes on from is at the computer by now.
+    if (own?.hash !== this.now.known?.hash) void this.read()
   }
 
   private hold(own: TextVersion | null): void {
     // The others hear of it at once, and this one is among them.
     this.now = { ...this.now, own }
     this.needs.unsaved.write(own)
-    this.change({ own })
+    this.change({})
   }
 
-  private change(change: Partial<TextState>): void {
-    this.now = { ...this.now, ...change }
+  /** An editor whose page is closed isn't told of what is typed in the next one: it looks before it does anything. */
+  private change(change: Partial<Omit<TextState, 'own'>>): void {
+    this.now = { ...this.now, ...change, own: this.needs.unsaved.read() }
     this.listeners.tell()
   }
 }
