@@ -1,6 +1,6 @@
 // A Tarnbot's name, face and mind. Every change goes to the computer by itself.
 import { router } from 'expo-router'
-import { useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useOffline } from '@/features/connection/useConnectionLine'
@@ -9,7 +9,8 @@ import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { EditedForm } from '@/features/sessions/editedForm'
 import { useEditedForm } from '@/features/sessions/useEditedForm'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { useT } from '@/i18n'
+import { getLanguage, useT } from '@/i18n'
+import { useComposition } from '@/platform/composition'
 import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
 import { systemClock } from '@/tarn/clock'
 import { TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
@@ -18,7 +19,8 @@ import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
-import { AppTextInput } from '@/ui/text/AppTextInput'
+import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
+import { useTypedText } from '@/ui/text/useTypedText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { alertFailure } from '../texts'
@@ -121,13 +123,15 @@ interface NameFieldProps {
   onName: (name: string) => Promise<boolean>
 }
 
-/** A name goes out when the typing rests, and when the page closes. */
+/** A name goes out when the typing rests, when the field is left, and when the page closes. */
 const PAUSE_MS = 700
+/** Phones don't tell that a Chinese name is still being put together from its sounds. */
+const isSound = (name: string) => getLanguage() === 'zh' && /[a-z]$/i.test(name)
 const TITLES = new Map([['name', 'Name']] as const)
 
 function NameField({ name, offline, onName }: NameFieldProps) {
   const t = useT()
-  const send = useStableCallback(onName)
+  const send = useStableCallback(async (typed: string) => typed === name || onName(typed))
   const [form] = useState(
     () =>
       new EditedForm<{ name: string }>({
@@ -137,9 +141,18 @@ function NameField({ name, offline, onName }: NameFieldProps) {
   )
   const known = useMemo(() => ({ name }), [name])
   const { touched, save } = useEditedForm(form, { known, titles: TITLES })
+  // What the computer makes of a name must not come between two of its words.
+  const field = useTypedText(touched.name ?? name, next => form.touch({ name: next }))
   const typed = touched.name
   const rest = useStableCallback(save)
-  useEffect(() => (typed?.trim() ? systemClock.after(PAUSE_MS, rest) : undefined), [typed, rest])
+  const input = useRef<TextInputHandle>(null)
+  const [isComposed, setComposed] = useState(false)
+  const compose = useCallback(() => setComposed(true), [])
+  const endComposing = useCallback(() => setComposed(false), [])
+  useComposition(input, compose, endComposing)
+  useEffect(() => {
+    if (typed?.trim() && !isComposed && !isSound(typed)) return systemClock.after(PAUSE_MS, rest)
+  }, [typed, isComposed, rest])
   useEffect(
     () => () => {
       if (form.snapshot().touched.name?.trim()) void form.save()
@@ -151,8 +164,13 @@ function NameField({ name, offline, onName }: NameFieldProps) {
     <View {...offlineLook(offline)}>
       <SettingsCard>
         <AppTextInput
-          value={typed ?? name}
-          onChangeText={next => form.touch({ name: next })}
+          ref={input}
+          value={field.text}
+          onChangeText={field.type}
+          onBlur={() => {
+            field.end()
+            if (form.snapshot().touched.name?.trim()) save()
+          }}
           editable={!offline}
           maxLength={TARNBOT_NAME_MAX}
           placeholder={t('Name')}
