@@ -22,11 +22,17 @@ async function play(values: readonly string[], answers: readonly (Error | false 
 }
 
 test.each([
-  ['is saved after it, until all is', ['full', 'auto', 'ask'], [], ['full', 'auto', 'ask'], true],
-  ['goes in its place while it waits for the link', ['full', 'ask'], ['waits'], ['ask'], true],
-  ['and back is saved all the same', ['full', 'ask', 'full'], ['waits'], ['full'], true],
+  [
+    'is saved after it, until all is',
+    ['full', 'auto', 'ask'],
+    [],
+    ['full', 'auto', 'ask'],
+    { access: 'ask' },
+  ],
+  ['goes in its place while it waits for the link', ['full', 'ask'], ['waits'], ['ask'], { access: 'ask' }],
+  ['and back is saved all the same', ['full', 'ask', 'full'], ['waits'], ['full'], { access: 'full' }],
   ['is not sent after a refusal', ['full', 'ask'], [new TarnRpcError('No')], ['full'], 'No'],
-  ['is not sent when the user says no', ['ask', 'full'], [undefined, false], ['ask', 'full'], false],
+  ['is not sent when the user says no', ['ask', 'full'], [undefined, false], ['ask', 'full'], null],
 ] as const)('what is changed while a form is being saved %s', async (_, values, answers, sent, end) => {
   expect(await play(values, answers)).toEqual({ sent, end })
 })

@@ -1,29 +1,55 @@
 // How every form is saved. Its fields stay open while that takes its time, and what the user changes meanwhile counts: a
-// form closes only once the computer has all that stands in it. Where that fails it stays as it is, and says so.
-import { deliveryAfter } from '@/tarn/link/failures'
+// form closes only once the computer has all that stands in it. Where that fails it stays as it is, and says so. Fields
+// that can't be saved again, as the address of a new connector, rest while they are sent.
+import { useEffect, useRef } from 'react'
+import { deliveryAfter, HalfDone } from '@/tarn/link/failures'
 import { structuralEqual } from '@/tarn/structuralEqual'
+import { useStableCallback } from '@/ui/useStableCallback'
 
 /**
- * `read` gives what stands in the form at any time. `save` brings it to the computer, once more for as long as something
- * else stands there by then; it gives false when the user doesn't want it. What still waits for the link when the form
- * is changed should go by `isNewest`, and never leaves then. Resolves to whether all is saved, and rejects as `save` does.
+ * Brings a form to the computer, once more for as long as something else stands in it by then. What still waits for the
+ * link when the form is changed should go by `isNewest`, and never leaves then. Gives false when the user doesn't want it.
  */
-export async function saveNewest<Form>(
-  read: () => Form,
-  save: (form: Form, isNewest: () => boolean) => Promise<unknown>,
-): Promise<boolean> {
-  for (;;) {
-    const form = read()
+export type SaveForm<Form> = (form: Form, isNewest: () => boolean) => Promise<unknown>
+
+/**
+ * `read` gives what stands in the form, and null once it is gone: nothing follows then. Resolves to what the computer has,
+ * or to null when the user didn't want it; rejects as `save` does.
+ */
+export async function saveNewest<Form>(read: () => Form | null, save: SaveForm<Form>): Promise<Form | null> {
+  let isBegun = false
+  for (let form = read(); form !== null; form = read()) {
+    const sent = form
     let gaveWay = false
     const isNewest = () => {
-      gaveWay = !structuralEqual(read(), form)
+      const now = read()
+      gaveWay = now !== null && !structuralEqual(now, sent)
       return !gaveWay
     }
     try {
-      if ((await save(form, isNewest)) === false) return false
-      if (isNewest()) return true
+      if ((await save(sent, isNewest)) === false) return null
+      if (isNewest()) return sent
+      isBegun = true
     } catch (failure) {
-      if (!gaveWay || deliveryAfter(failure) !== 'not sent') throw failure
+      if (deliveryAfter(failure) !== 'not sent') throw failure
+      if (gaveWay) continue
+      throw isBegun
+        ? new HalfDone('What stood here first is saved, but not what you changed since. Save it again.')
+        : failure
     }
   }
+  return null
+}
+
+/** For a form that is gone with who draws it. */
+export function useSaveNewest<Form>(read: () => Form): (save: SaveForm<Form>) => Promise<Form | null> {
+  const now = useStableCallback(read)
+  const isThere = useRef(false)
+  useEffect(() => {
+    isThere.current = true
+    return () => {
+      isThere.current = false
+    }
+  }, [])
+  return save => saveNewest(() => (isThere.current ? now() : null), save)
 }

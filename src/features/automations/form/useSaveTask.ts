@@ -82,7 +82,6 @@ export function useSaveTask(
     saving.current = changes
     let known = made.current ?? fresh
     let saved: AutomationTask | null = null
-    let sent: Partial<TaskForm> = {}
     const own = new Set<string>()
 
     const send = async (input: TaskSaveInput, isNewest: () => boolean) => {
@@ -108,7 +107,6 @@ export function useSaveTask(
       return { ...input, seen: { ...read, ...Object.fromEntries(ofUser) } }
     }
     const saveOnce = async (touched: Partial<TaskForm>, isNewest: () => boolean) => {
-      sent = touched
       const form = { ...known, ...touched }
       const problem = formProblem(form)
       if (problem) tell(problem)
@@ -135,7 +133,7 @@ export function useSaveTask(
       },
       async () => {
         try {
-          if (await saveNewest(() => (left.current ? sent : changes.touched()), saveOnce)) goOn(onSaved)
+          if (await saveNewest(() => (left.current ? null : changes.touched()), saveOnce)) goOn(onSaved)
         } finally {
           changes.leave(null)
           await takeBack()

@@ -6,6 +6,7 @@ import { useContext, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useKeptForm } from '@/features/sessions/keptForms'
+import { useSaveNewest } from '@/features/sessions/saveNewest'
 import { FOOT_ROOM, PageFoot } from '@/features/shell/frame/PageFoot'
 import { openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
@@ -26,7 +27,8 @@ import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { sizes, space } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { ProjectIconColorPickerModal, type ProjectLook } from '../appearance/ProjectIconColorPickerModal'
+import { ProjectIconColorPickerModal } from '../appearance/ProjectIconColorPickerModal'
+import { changeNewHub, type NewHub } from './newHub'
 
 const hubShape = record({
   name: optional(text),
@@ -34,7 +36,7 @@ const hubShape = record({
   icon: nullable(text),
   color: nullable(text),
 })
-const NEW_HUB: { name: string; instructions: string } & ProjectLook = {
+const NEW_HUB: NewHub = {
   name: '',
   instructions: '',
   icon: 'layers',
@@ -52,11 +54,30 @@ export function NewHubScreen() {
   const instructionsField = useRef<TextInputHandle>(null)
   const headerHeight = useContext(HeaderHeightContext) ?? 0
 
-  const create = async () => {
-    const goOn = fromHere()
+  const saveForm = useSaveNewest(() => form)
+  /** The project, once it is there: all that is saved later is changed in it. */
+  const made = useRef<{ hubId: string; form: NewHub }>(null)
+
+  const save = async (form: NewHub) => {
+    const { name, instructions, icon, color } = form
+    if (made.current) {
+      await changeNewHub(command, made.current, form)
+      made.current.form = form
+      return
+    }
     const wanted = { name: name.trim(), instructions, ...(icon && { icon }), ...(color && { color }) }
     const { hubId, isAsWished } = await command('projectHubs.create', wanted)
-    takeSent(form)
+    // A look that didn't take is set by the next saving, if there is one.
+    made.current = { hubId, form: isAsWished ? form : { ...form, icon: null, color: null } }
+  }
+  const create = async () => {
+    const goOn = fromHere()
+    const saved = await saveForm(save)
+    if (!saved || !made.current) return
+    const { hubId, form } = made.current
+    const isAsWished = form === saved
+    made.current = null
+    takeSent(saved)
     await refresh()
     haptics.success()
     goOn(() => {

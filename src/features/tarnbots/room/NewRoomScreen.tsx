@@ -9,6 +9,7 @@ import { useRefreshRooms, useTarnbotRooms } from '@/features/roster/roster'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { useKeptForm } from '@/features/sessions/keptForms'
+import { useSaveNewest } from '@/features/sessions/saveNewest'
 import { PageFoot } from '@/features/shell/frame/PageFoot'
 import { openConversationFromPage } from '@/features/shell/navigate'
 import { useWayBack } from '@/features/shell/useWayBack'
@@ -38,6 +39,8 @@ const PREVIEW = 88
 const roomShape = record({ name: optional(text), memberIds: optional(list(id)) })
 const NEW_ROOM: { name: string; memberIds: readonly string[] } = { name: '', memberIds: [] }
 
+const isRoomFor = ({ length }: readonly unknown[]) => length >= 1 && length <= MOST_MEMBERS
+
 export function NewRoomScreen() {
   const t = useT()
   const colors = useColors()
@@ -52,6 +55,8 @@ export function NewRoomScreen() {
   const selected = isEdit ? changed : form.memberIds
   // Who was in it when it was opened: the computer refuses a change to another room than the user saw.
   const [expected, setExpected] = useState<readonly string[] | null>(null)
+  /** A new one that is there, while the computer doesn't have all that stands here: it has its name for good. */
+  const [made, setMade] = useState<{ roomId: string; memberIds: readonly string[] } | null>(null)
   const [busy, setBusy] = useState(false)
   if (room && !expected) {
     const ids = room.members.map(({ id }) => id)
@@ -75,41 +80,45 @@ export function NewRoomScreen() {
   // Whoever was picked earlier and is gone is neither shown nor sent.
   const members = selected.flatMap(id => candidates.find(each => each.id === id) ?? [])
   const memberIds = members.map(({ id }) => id)
-  const canSave = members.length >= 1 && members.length <= MOST_MEMBERS && !busy && (!isEdit || Boolean(room))
+  const canSave = isRoomFor(members) && !busy && (!isEdit || Boolean(room))
 
-  const update = async (id: string, goOn: GoOn) => {
-    await command('tarnbot.room.update', {
-      roomId: id,
-      memberIds,
-      expectedMemberIds: [...(expected ?? [])],
-      responder: room?.responder ?? 'lead',
-    })
-    setExpected(selected)
-    await refreshRooms()
-    goOn(leaveScreen)
-  }
-  const create = async (goOn: GoOn) => {
-    const wanted = { name, memberIds, responder: 'lead' }
-    const made = await command('tarnbot.room.create', wanted)
-    takeSent(form)
-    await refreshRooms()
-    haptics.success()
-    goOn(() =>
-      openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId: made.roomId } }),
-    )
-  }
+  const saveForm = useSaveNewest(() => ({ form, memberIds }))
   const save = async () => {
     if (!canSave) return
     const goOn = fromHere()
+    let known = roomId ? { roomId, memberIds: expected ?? [] } : made
     setBusy(true)
     try {
-      await (roomId ? update(roomId, goOn) : create(goOn))
+      const saved = await saveForm(async ({ form: { name }, memberIds }) => {
+        if (!isRoomFor(memberIds)) return false
+        const responder = room?.responder ?? 'lead'
+        if (known) {
+          const expectedMemberIds = [...known.memberIds]
+          await command('tarnbot.room.update', { ...known, memberIds, expectedMemberIds, responder })
+          known = { ...known, memberIds }
+        } else
+          known = { ...(await command('tarnbot.room.create', { name, memberIds, responder })), memberIds }
+        if (isEdit) setExpected(memberIds)
+        else setMade(known)
+        return true
+      })
+      if (saved && known) await showSaved(saved.form, known.roomId, goOn)
     } catch (failure) {
       alertFailure(failure)
       // Somebody who was picked may be gone.
       void refresh()
     }
     setBusy(false)
+  }
+  const showSaved = async (sent: typeof form, roomId: string, goOn: GoOn) => {
+    if (!isEdit) {
+      takeSent(sent)
+      setMade(null)
+    }
+    await refreshRooms()
+    if (isEdit) return goOn(leaveScreen)
+    haptics.success()
+    goOn(() => openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId } }))
   }
   // What is written of a new one is kept.
   const isChanged = isEdit && expected !== null && [...changed].sort().join() !== [...expected].sort().join()
@@ -159,7 +168,7 @@ export function NewRoomScreen() {
             <AppTextInput
               value={name}
               onChangeText={name => change({ name })}
-              editable={!busy}
+              editable={!busy && !made}
               maxLength={LONGEST_NAME}
               placeholder={t('Name this group chat')}
               accessibilityLabel={t('Name this group chat')}
