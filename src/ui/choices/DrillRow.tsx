@@ -6,17 +6,19 @@ import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/t
 interface DrillRowProps {
   label: string
   value?: string
+  disabled?: boolean
   onPress: () => void
   testID?: string
 }
 
-export function DrillRow({ label, value, onPress, testID }: DrillRowProps) {
+export function DrillRow({ label, value, disabled, onPress, testID }: DrillRowProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   return (
     <RowButton
       role="button"
       aria-label={value ? `${label}: ${value}` : label}
+      disabled={disabled}
       onPress={onPress}
       testID={testID}
       style={styles.row}

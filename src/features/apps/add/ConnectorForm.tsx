@@ -63,6 +63,7 @@ export function ConnectorForm({ form, change: onChange, empty, adding, failed }:
   }
   const field = (name: Exclude<keyof CustomConnectorForm, 'auth'>) => ({
     value: form[name],
+    editable: !adding.busy,
     onChangeText: (text: string) => change({ [name]: text }),
     ...(wrong?.field === name && { error: tMaybe(wrong.reason) }),
   })
@@ -104,6 +105,7 @@ export function ConnectorForm({ form, change: onChange, empty, adding, failed }:
         <DrillRow
           label={t('Sign-in')}
           value={way && t(way[1])}
+          disabled={adding.busy}
           onPress={() => {
             haptics.selection()
             setSheet('sign-in')

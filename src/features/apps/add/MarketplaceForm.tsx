@@ -45,6 +45,7 @@ export function MarketplaceForm(props: MarketplaceFormProps) {
         label={t({ en: 'Marketplace source', zh: '市场地址' })}
         value={form.source}
         onChangeText={text => change({ source: text })}
+        editable={!adding.busy}
         keyboardType="url"
         placeholder={t({
           en: 'owner/repo or https://github.com/...',
@@ -55,6 +56,7 @@ export function MarketplaceForm(props: MarketplaceFormProps) {
         label={t(OPTIONAL, { label: t({ en: 'Branch or tag', zh: '分支或标签' }) })}
         value={form.refName}
         onChangeText={text => change({ refName: text })}
+        editable={!adding.busy}
         placeholder="main"
       />
       <PrimaryButton

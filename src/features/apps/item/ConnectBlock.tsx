@@ -77,6 +77,7 @@ export function ConnectBlock(props: ConnectBlockProps) {
             label={required ? tMaybe(label) : t(OPTIONAL, { label: tMaybe(label) })}
             value={typedValue(values, name)}
             onChangeText={text => onValues({ ...values, [name]: text })}
+            editable={!busyItems.has(item.id)}
             secret={secret}
             help={description}
           />
