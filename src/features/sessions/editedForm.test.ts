@@ -52,7 +52,24 @@ test('saving sends what was touched and nothing else, and lets go of it once the
   form.touch({ goal: 'Light' })
   await answer(true)
   expect(sent).toEqual([{ name: ' Lamps ' }])
-  expect(form.snapshot()).toEqual({ touched: { goal: 'Light' }, isSaving: false })
+  expect(form.snapshot()).toMatchObject({ touched: { goal: 'Light' }, isSaving: false })
+})
+
+test('whoever pauses between two words goes on behind his blank, until the name is another one', async () => {
+  const { form, answer } = openForm()
+  const blank = () => form.snapshot().blanks?.name
+  form.touch({ name: 'Research ' })
+  void form.save()
+  await answer(true)
+  form.learn({ ...KNOWN, name: 'Research' })
+  expect([form.snapshot().touched, blank()]).toEqual([{}, 'Research '])
+  form.touch({ name: 'Research' })
+  expect(blank()).toBeUndefined()
+  form.touch({ name: 'Research ' })
+  form.learn({ ...KNOWN, name: 'Research' })
+  expect(blank()).toBe('Research ')
+  form.learn({ ...KNOWN, name: 'Ships' })
+  expect([form.snapshot().touched, blank()]).toEqual([{}, undefined])
 })
 
 test('what is touched while a save runs is sent after it, in its last state', async () => {

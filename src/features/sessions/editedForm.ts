@@ -12,6 +12,7 @@ import {
   fieldsOf,
   NO_EDITS,
   overtaken,
+  standingOf,
   unlessKnown,
   without,
 } from './edits'
@@ -29,6 +30,8 @@ interface Needs<Form> {
 interface FormState<Form> {
   readonly touched: Partial<Form>
   readonly isSaving: boolean
+  /** What the computer has without the blanks around it: whoever pauses between two words goes on behind his own blank. */
+  readonly blanks?: Partial<Form>
 }
 
 export class EditedForm<Form extends object> {
@@ -36,6 +39,8 @@ export class EditedForm<Form extends object> {
   /** What the computer has, as far as it is known. */
   private known: Partial<Form> = {}
   private now: FormState<Form>
+  /** All that was typed since the form was opened, also what has arrived. */
+  private typed: Partial<Form> = {}
   /** As they were kept last, here or by another window. */
   private words: Edits<Form> | null
   private readonly listeners = new Listeners()
@@ -69,6 +74,7 @@ export class EditedForm<Form extends object> {
 
   readonly touch = (fields: Partial<Form>): void => {
     const { edits, known, now } = this
+    this.typed = { ...this.typed, ...fields }
     this.earlier = new Set([...this.earlier].filter(field => !(field in fields)))
     const next = edited(edits, fields, known, this.isTyped)
     this.change(
@@ -88,6 +94,7 @@ export class EditedForm<Form extends object> {
 
   /** The form is closed. What is typed stays in it. */
   close(): void {
+    this.typed = {}
     this.earlier = new Set(fieldsOf(this.edits.touched))
   }
 
@@ -135,12 +142,20 @@ export class EditedForm<Form extends object> {
     this.change({ touched: { ...chosen.touched, ...touched }, from: { ...chosen.from, ...from } })
   }
 
+  private hasBlanks(field: keyof Form): boolean {
+    const [typed, known] = [this.typed[field], this.known[field]]
+    return (
+      typeof typed === 'string' && typed !== typed.trim() && standingOf(typed, undefined, known) === 'same'
+    )
+  }
+
   private readonly isTyped = (field: keyof Form) => this.needs.typed.includes(field)
 
   private change(edits: Edits<Form>, isSaving = this.now.isSaving): void {
     const { kept } = this.needs
     this.edits = edits
-    this.now = { touched: edits.touched, isSaving }
+    const blanks = without({ touched: this.typed, from: {} }, field => !this.hasBlanks(field)).touched
+    this.now = { touched: edits.touched, isSaving, ...(fieldsOf(blanks).length > 0 && { blanks }) }
     const typedNow = without(edits, field => !this.isTyped(field))
     const words = fieldsOf(typedNow.touched).length > 0 ? typedNow : null
     // Who only looks writes nothing: another window may hold more than has been heard of here.

@@ -51,11 +51,13 @@ export const arrived = <Form extends object>(
 type Standing = 'same' | 'open' | 'overtaken'
 
 export function standingOf(typed: unknown, from: unknown, known: unknown): Standing {
-  if (structuralEqual(typed, known)) return 'same'
-  if (structuralEqual(from, known)) return 'open'
   // Texts lose the blanks around them on their way.
-  const hasArrived = typeof typed === 'string' && typeof known === 'string' && typed.trim() === known.trim()
-  return hasArrived ? 'same' : 'overtaken'
+  const isSame =
+    typeof typed === 'string' && typeof known === 'string'
+      ? typed.trim() === known.trim()
+      : structuralEqual(typed, known)
+  if (isSame) return 'same'
+  return structuralEqual(from, known) ? 'open' : 'overtaken'
 }
 
 /** What was touched and has become something else at the computer since. */

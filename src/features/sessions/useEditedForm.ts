@@ -26,11 +26,12 @@ interface Shown<Form> {
   titles: ReadonlyMap<keyof Form, TextKey>
 }
 
+/** `shown` lies over what the computer has; `touched` is what it doesn't have yet. */
 export function useEditedForm<Form extends object>(
   form: EditedForm<Form>,
   { isOpen = true, known, titles }: Shown<Form>,
 ) {
-  const { touched, isSaving } = useSyncExternalStore(form.subscribe, form.snapshot, form.snapshot)
+  const { touched, isSaving, blanks } = useSyncExternalStore(form.subscribe, form.snapshot, form.snapshot)
   useLayoutEffect(() => {
     if (known) form.learn(known)
   }, [form, known])
@@ -39,5 +40,10 @@ export function useEditedForm<Form extends object>(
     if (isOpen) void settle()
     else form.close()
   }, [isOpen, form, settle])
-  return { touched, isSaving, save: () => void settle().then(() => form.save()) }
+  return {
+    touched,
+    shown: { ...blanks, ...touched },
+    isSaving,
+    save: () => void settle().then(() => form.save()),
+  }
 }

@@ -11,6 +11,8 @@ import { clearDialogs, getActiveDialog, resolveDialogAction } from '@/ui/dialogs
 import { formFromTask, type TaskForm } from './taskForm'
 import { useSaveTask } from './useSaveTask'
 
+vi.mock('expo-router', () => ({ useFocusEffect() {} }))
+
 const TASK: AutomationTask = {
   id: 'lamp',
   projectId: 'harbour',
@@ -180,7 +182,7 @@ test('a form whose newer state can’t be saved stays, and saves it in the same 
   const form = formWith({ prompt: 'Light the lamp' })
   await show()
   await act(() => saving.save(form, formFromTask(null, 'harbour')))
-  expect([onSaved.mock.calls.length, getActiveDialog()?.title]).toEqual([0, 'Not saved'])
+  expect([onSaved.mock.calls.length, getActiveDialog()?.title]).toEqual([0, 'Only half done'])
   await act(() => saving.save(form, formFromTask(null, 'harbour')))
   expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
     [undefined, 'Light the lamp'],

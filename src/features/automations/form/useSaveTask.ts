@@ -10,7 +10,7 @@ import { deliveryAfter } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { useAsShown } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { useFromPage } from '@/ui/navigation/useFromPage'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { accessOf } from '../task/taskWords'
 import type { FormChanges } from './changesShape'
@@ -59,6 +59,7 @@ export function useSaveTask(
 ) {
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
+  const fromPage = useFromPage()
   /** A new task that the computer may have made: changed meanwhile, it is still the same task. */
   const tried = useRef<TaskSaveInput | null>(null)
   /** One that was made while the form stays: the user had gone on, or not all of it could be saved. */
@@ -78,7 +79,7 @@ export function useSaveTask(
 
   /** `fresh` is the form as the task has it. */
   const save = async (changes: FormChanges, fresh: TaskForm) => {
-    const goOn = fromHere()
+    const goOn = fromPage()
     saving.current = changes
     let known = made.current ?? fresh
     let saved: AutomationTask | null = null

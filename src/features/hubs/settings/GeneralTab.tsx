@@ -3,12 +3,11 @@ import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Section } from '@/ui/choices/Section'
-import { TypedField } from '@/ui/forms/FormField'
+import { FormField } from '@/ui/forms/FormField'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { PRESSED } from '@/ui/pressed'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { AppTextInput } from '@/ui/text/AppTextInput'
-import { useTypedText } from '@/ui/text/useTypedText'
 import { sizes, space } from '@/ui/theme/theme'
 import { RowWords, TWO_LINE_ROW } from './RowWords'
 import { type General, type GeneralSettings, GOAL_MAX } from './useGeneralForm'
@@ -26,7 +25,6 @@ export function GeneralTab({ shown, form, onLook }: GeneralTabProps) {
   /** What was typed stays here when the sheet is closed, and must not pass for saved when it is opened again. */
   const titled = (title: string, field: keyof GeneralSettings) =>
     field in form.touched ? t('{title} · not saved yet', { title }) : title
-  const name = useTypedText(shown.name, name => form.type({ name }))
   return (
     <>
       <Section title={titled(t('Identity'), 'name')}>
@@ -41,9 +39,8 @@ export function GeneralTab({ shown, form, onLook }: GeneralTabProps) {
               <ProjectGlyph icon={shown.coordinatorIcon} color={shown.coordinatorColor} size={46} />
             </Pressable>
             <AppTextInput
-              value={name.text}
-              onChangeText={name.type}
-              onBlur={name.end}
+              value={shown.name}
+              onChangeText={name => form.type({ name })}
               maxLength={NAME_MAX}
               placeholder={t('Project name')}
               accessibilityLabel={t('Project name')}
@@ -53,7 +50,7 @@ export function GeneralTab({ shown, form, onLook }: GeneralTabProps) {
           </View>
         </ChoiceCard>
       </Section>
-      <TypedField
+      <FormField
         label={t('Project goal')}
         title={titled(t('Project goal'), 'goal')}
         value={shown.goal}

@@ -63,9 +63,7 @@ export function ProjectSettingsSheet({
   const page = (hub: ProjectSettingsData) => {
     switch (tab) {
       case 'general':
-        return (
-          <GeneralTab shown={{ ...hub, ...form.touched }} form={form} onLook={() => setPicksLook(true)} />
-        )
+        return <GeneralTab shown={{ ...hub, ...form.shown }} form={form} onLook={() => setPicksLook(true)} />
       case 'memory':
         return <MemoryTab hubId={hub.hubId} path={path} onPath={setPath} onUpdated={onUpdated} />
       case 'repos':
@@ -76,7 +74,7 @@ export function ProjectSettingsSheet({
         return <AdvancedTab data={hub} {...{ actions, onClose, onUpdated, onDeleted }} />
     }
   }
-  const shown = data && { ...data, ...form.touched }
+  const shown = data && { ...data, ...form.shown }
   return (
     <>
       <BottomSheet

@@ -25,6 +25,8 @@ const KEPT = editsShape('name', 'goal')
 
 export interface General {
   /** Lies over what the computer says. */
+  shown: Touched
+  /** What of it isn't saved. */
   touched: Touched
   isSaving: boolean
   type: (fields: Touched) => void
@@ -70,9 +72,10 @@ export function useGeneralForm(
       kept: keptValue(key, KEPT),
     })
   }, [command, hubId, updated, key])
-  const { touched, isSaving, save } = useEditedForm(form, { isOpen, known, titles: TYPED })
+  const { touched, shown, isSaving, save } = useEditedForm(form, { isOpen, known, titles: TYPED })
   return {
     touched,
+    shown,
     isSaving,
     type: form.touch,
     save,

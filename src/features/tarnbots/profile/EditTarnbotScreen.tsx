@@ -20,7 +20,6 @@ import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
-import { useTypedText } from '@/ui/text/useTypedText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { alertFailure } from '../texts'
@@ -140,9 +139,7 @@ function NameField({ name, offline, onName }: NameFieldProps) {
       }),
   )
   const known = useMemo(() => ({ name }), [name])
-  const { touched, save } = useEditedForm(form, { known, titles: TITLES })
-  // What the computer makes of a name must not come between two of its words.
-  const field = useTypedText(touched.name ?? name, next => form.touch({ name: next }))
+  const { touched, shown, save } = useEditedForm(form, { known, titles: TITLES })
   const typed = touched.name
   const rest = useStableCallback(save)
   const input = useRef<TextInputHandle>(null)
@@ -165,11 +162,10 @@ function NameField({ name, offline, onName }: NameFieldProps) {
       <SettingsCard>
         <AppTextInput
           ref={input}
-          value={field.text}
-          onChangeText={field.type}
+          value={shown.name ?? name}
+          onChangeText={next => form.touch({ name: next })}
           onBlur={() => {
-            field.end()
-            if (form.snapshot().touched.name?.trim()) save()
+            if (typed?.trim()) save()
           }}
           editable={!offline}
           maxLength={TARNBOT_NAME_MAX}

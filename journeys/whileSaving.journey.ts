@@ -1,0 +1,154 @@
+// What is changed in a form while the computer is still busy with it.
+
+import type { Page } from '@playwright/test'
+import type { AutomationTask } from '@tarn/shared/automations/task'
+import { patience } from './patience'
+import { expect, type Phone, test } from './phone'
+
+interface Tasks {
+  definitions: AutomationTask[]
+}
+
+const LATE = { kind: 'late', ms: 28_000 } as const
+
+async function setAccess({ page }: Phone, access: string) {
+  await page.getByRole('button', { name: 'Permissions' }).click()
+  await page.getByRole('radio', { name: access }).click()
+}
+
+async function beginTask(phone: Phone) {
+  await phone.open('/automations')
+  await phone.open('/automations/edit')
+}
+
+async function createWithFullAccess(phone: Phone) {
+  await phone.fill('What should it do?', 'Light the lamp.')
+  await setAccess(phone, 'Full access')
+  await phone.tap('Create task')
+}
+
+const isFormGone = (page: Page) => expect(page).not.toHaveURL(/edit/, { timeout: 20_000 * patience })
+
+for (const [name, leaves] of [
+  ['stays until that is saved, too', false],
+  ['is left', true],
+] as const)
+  test(`access that is taken back while a task is being made is gone, when its form ${name}`, async ({
+    phone,
+    desktop,
+    page,
+  }) => {
+    const made = async () => {
+      const { definitions } = (await desktop.ask('automation.list', {})) as Tasks
+      return definitions
+        .filter(({ prompt }) => prompt.startsWith('Light the'))
+        .map(task => [task.prompt, task.runtimeMode])
+    }
+    await phone.wasPaired()
+    await beginTask(phone)
+    await desktop.misbehave('automation.create', LATE, 1)
+    await createWithFullAccess(phone)
+    await phone.tap('Allow')
+    await desktop.untilReceived('automation.create')
+    await setAccess(phone, 'Ask for approval')
+    await phone.fill('What should it do?', 'Light the lamp at six.')
+    if (leaves) {
+      await phone.tap('Back')
+      await phone.tap('Discard')
+      await isFormGone(page)
+    }
+    await desktop.behave()
+    await expect
+      .poll(made, { timeout: 20_000 * patience })
+      .toEqual([[leaves ? 'Light the lamp.' : 'Light the lamp at six.', 'approval-required']])
+    await isFormGone(page)
+  })
+
+test('access that is taken back before a task has left the phone never reaches the computer', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  await phone.wasPaired()
+  await beginTask(phone)
+  await expect(page.getByRole('button', { name: /^Model: / })).toBeVisible()
+  await desktop.goAway()
+  await createWithFullAccess(phone)
+  await phone.tap('Allow')
+  await setAccess(phone, 'Ask for approval')
+  await desktop.comeBack()
+  await isFormGone(page)
+  const { definitions } = (await desktop.ask('automation.list', {})) as Tasks
+  expect(definitions.find(({ prompt }) => prompt === 'Light the lamp.')?.runtimeMode).toBe(
+    'approval-required',
+  )
+  expect((await desktop.received('automation.update')).length).toBe(0)
+})
+
+test('what is changed of a new project while it is being made is in it', async ({ phone, desktop, page }) => {
+  await phone.wasPaired()
+  await phone.open('/hubs')
+  await phone.tap('New project')
+  await phone.fill('Name', 'Repaint the pier')
+  await phone.fill('What are you working on?', 'Blue, before the summer.')
+  await desktop.misbehave('projectAgent.configure', LATE, 1)
+  await phone.tap('Create project')
+  await desktop.untilReceived('projectAgent.configure')
+  await phone.fill('Name', 'Repaint the old pier')
+  await phone.fill('What are you working on?', 'Green, before the summer.')
+  await desktop.behave()
+  await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 * patience })
+  const { summaries } = (await desktop.ask('projectAgent.listSummaries', {})) as {
+    summaries: { projectId: string; coordinatorName: string }[]
+  }
+  const [hub, ...others] = summaries.filter(({ coordinatorName }) => /^Repaint/.test(coordinatorName))
+  expect([hub?.coordinatorName, others]).toEqual(['Repaint the old pier', []])
+  const asked = { projectId: hub?.projectId, logicalPath: 'instructions.md' }
+  expect(await desktop.ask('projectAgent.readDocument', asked)).toMatchObject({
+    document: { content: 'Green, before the summer.' },
+  })
+})
+
+test('who is picked for a group chat while it is being made is in it', async ({ phone, desktop, page }) => {
+  await phone.wasPaired()
+  await phone.open('/tarnbots')
+  await phone.tap('New Tarnbot')
+  await page.getByText('New group chat').click()
+  const pick = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await pick('Ada')
+  await desktop.misbehave('tarnbotRoom.create', LATE, 1)
+  await pick('Create')
+  await desktop.untilReceived('tarnbotRoom.create')
+  await pick('Moth')
+  await desktop.behave()
+  await expect(page).toHaveURL(/\/tarnbot-room\//, { timeout: 20_000 * patience })
+  const rooms = (await desktop.ask('tarnbotRoom.list', {})) as { id: string; members: unknown[] }[]
+  expect(rooms.find(({ id }) => page.url().includes(id))?.members).toHaveLength(2)
+})
+
+test('a Tarnbot gets no name by the sounds of Chinese characters, and keeps the blank between two words', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  const names = async () =>
+    (await desktop.received('project.meta.update')).map(
+      ({ payload }) => (payload as { title?: string }).title,
+    )
+  await phone.wasPaired()
+  await phone.open('/tarnbot-profile/tarnbot-ada/edit')
+  const name = page.getByLabel('Name', { exact: true })
+  await name.fill('')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'dengta', selectionStart: 6, selectionEnd: 6 })
+  await page.waitForTimeout(1500)
+  await keyboard.send('Input.insertText', { text: '灯塔' })
+  await expect.poll(async () => (await names()).length, { timeout: 10_000 * patience }).toBe(1)
+  await name.press('End')
+  await name.pressSequentially(' of ')
+  await expect.poll(async () => (await names()).length, { timeout: 10_000 * patience }).toBe(2)
+  await page.waitForTimeout(1000)
+  await name.pressSequentially('Ada')
+  await expect(name).toHaveValue('灯塔 of Ada')
+  await expect.poll(names, { timeout: 10_000 * patience }).toEqual(['灯塔', '灯塔 of', '灯塔 of Ada'])
+})
