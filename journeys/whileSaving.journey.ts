@@ -71,7 +71,7 @@ test('access that is taken back before a task has left the phone never reaches t
 }) => {
   await phone.wasPaired()
   await beginTask(phone)
-  await expect(page.getByRole('button', { name: /^Model: / })).toBeVisible()
+  await expect(page.getByText('Choose', { exact: true })).toHaveCount(0)
   await desktop.goAway()
   await createWithFullAccess(phone)
   await phone.tap('Allow')
@@ -83,6 +83,34 @@ test('access that is taken back before a task has left the phone never reaches t
     'approval-required',
   )
   expect((await desktop.received('automation.update')).length).toBe(0)
+})
+
+test('access that was taken back when the page was loaded anew is still to be saved', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  const access = async () => {
+    const { definitions } = (await desktop.ask('automation.list', {})) as Tasks
+    return definitions.find(({ id }) => id === 'task-papers')?.runtimeMode
+  }
+  await phone.wasPaired()
+  await phone.open('/automations/edit?automationId=task-papers')
+  await setAccess(phone, 'Full access')
+  await desktop.misbehave('automation.update', LATE, 1)
+  await phone.tap('Save')
+  await phone.tap('Allow')
+  await desktop.untilReceived('automation.update')
+  await setAccess(phone, 'Ask for approval')
+  await expect(page).toHaveURL(/edit/)
+  await page.reload()
+  await phone.sees('Your last changes were not saved')
+  await phone.sees('Ask for approval')
+  expect(await access()).toBe('full-access')
+  await desktop.behave()
+  await phone.tap('Save')
+  await isFormGone(page)
+  expect(await access()).toBe('approval-required')
 })
 
 test('what is changed of a new project while it is being made is in it', async ({ phone, desktop, page }) => {

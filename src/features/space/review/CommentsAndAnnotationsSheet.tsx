@@ -91,6 +91,7 @@ function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Pro
         placeholder={t('Selected quote (optional)')}
         value={quote}
         onChangeText={setQuote}
+        editable={!saving}
         prose
       />
       <FormField
@@ -99,6 +100,7 @@ function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Pro
         placeholder={t('Add an annotation or note…')}
         value={note}
         onChangeText={setNote}
+        editable={!saving}
         lines={2}
         prose
       />
