@@ -105,7 +105,7 @@ test('access that was taken back when the page was loaded anew is still to be sa
   await expect(page).toHaveURL(/edit/)
   await page.reload()
   await phone.sees('Your last changes were not saved')
-  await phone.sees('Ask for approval')
+  await expect(page.getByText('Ask for approval', { exact: true })).toHaveCount(1)
   expect(await access()).toBe('full-access')
   await desktop.behave()
   await phone.tap('Save')

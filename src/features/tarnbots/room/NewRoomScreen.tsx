@@ -93,8 +93,13 @@ export function NewRoomScreen() {
         if (!isRoomFor(memberIds)) return false
         const responder = room?.responder ?? 'lead'
         if (known) {
-          const expectedMemberIds = [...known.memberIds]
-          await command('tarnbot.room.update', { ...known, memberIds, expectedMemberIds, responder })
+          const { roomId, memberIds: expectedMemberIds } = known
+          await command('tarnbot.room.update', {
+            roomId,
+            memberIds,
+            expectedMemberIds: [...expectedMemberIds],
+            responder,
+          })
           known = { ...known, memberIds }
         } else
           known = { ...(await command('tarnbot.room.create', { name, memberIds, responder })), memberIds }
