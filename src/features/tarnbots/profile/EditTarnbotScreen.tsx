@@ -125,7 +125,8 @@ interface NameFieldProps {
 /** A name goes out when the typing rests, when the field is left, and when the page closes. */
 const PAUSE_MS = 700
 /** Phones don't tell that a Chinese name is still being put together from its sounds. */
-const isSound = (name: string) => getLanguage() === 'zh' && /[a-z]$/i.test(name)
+const isSound = (name: string) => SPELT_BY_SOUND[getLanguage()] && /[a-z]$/i.test(name)
+const SPELT_BY_SOUND = { en: false, zh: true }
 const TITLES = new Map([['name', 'Name']] as const)
 
 function NameField({ name, offline, onName }: NameFieldProps) {
