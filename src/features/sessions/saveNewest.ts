@@ -1,7 +1,7 @@
 // How every form is saved. Its fields stay open while that takes its time, and what the user changes meanwhile counts: a
 // form closes only once the computer has all that stands in it. Where that fails it stays as it is, and says so. Fields
-// that can't be saved again, as the address of a new connector, rest while they are sent. A form over something that is there
-// already may be an `EditedForm` or an `EditedText`: those keep what isn't saved, and say so.
+// that can't be saved again, as the address of a new connector, rest while they are sent. What stays open all the time, as
+// an `EditedForm`, an `EditedText` or the line for the next note, keeps what was written since, and shows that it isn't saved.
 import { useEffect, useRef } from 'react'
 import { deliveryAfter, HalfDone } from '@/tarn/link/failures'
 import { structuralEqual } from '@/tarn/structuralEqual'

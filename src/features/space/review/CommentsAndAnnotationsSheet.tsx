@@ -91,7 +91,6 @@ function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Pro
         placeholder={t('Selected quote (optional)')}
         value={quote}
         onChangeText={setQuote}
-        editable={!saving}
         prose
       />
       <FormField
@@ -100,7 +99,6 @@ function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Pro
         placeholder={t('Add an annotation or note…')}
         value={note}
         onChangeText={setNote}
-        editable={!saving}
         lines={2}
         prose
       />
