@@ -9,6 +9,12 @@ import { perPairing } from './perPairing'
 
 /** Some answers are as long as all that changed in a project. What is shown is never too old. */
 const QUESTIONS_KEPT = 60
+/** For each second that an answer took: a slow link, and a computer with much to compare, have other work too. */
+const RESTS = 4
+export const LONGEST_REST_MS = 60_000
+
+/** So long nothing asks the same again by itself. */
+export const restAfter = (tookMs: number) => Math.min(RESTS * tookMs, LONGEST_REST_MS)
 
 export interface Told<Reply> {
   /** Null before the first answer. A later failure leaves it. */
@@ -26,6 +32,9 @@ export class Question<Reply> {
   private running: Promise<void> | null = null
   /** What the next reading says besides. */
   private more: object = {}
+  /** The next reading gives no sign that it runs. */
+  private isQuiet = false
+  private restsUntil = 0
   /** How often an answer came another way. */
   private changes = 0
   private readonly listeners = new Listeners()
@@ -58,6 +67,15 @@ export class Question<Reply> {
   /** Whoever asks while it is under way waits for that answer. Never rejects. */
   readonly look = (): Promise<void> => this.running ?? this.begin()
 
+  /** For those who come back to what is shown: what they have before them stays as it is until it is another. */
+  readonly lookAgain = (): Promise<void> => {
+    this.isQuiet = !this.running
+    return this.look()
+  }
+
+  /** How long it is still left alone by those who come back. */
+  readonly restsFor = (): number => Math.max(0, this.restsUntil - Date.now())
+
   /** Settles with an answer that knows of all that has happened until now. `more` is said besides. Never rejects. */
   readonly refresh = (more?: object): Promise<void> => {
     this.more = { ...this.more, ...more }
@@ -82,13 +100,16 @@ export class Question<Reply> {
 
   private readonly read = oneAtATime(async () => {
     if (!this.send) return
-    const { more, changes } = this
+    const { more, changes, isQuiet } = this
     this.more = {}
-    this.tell({ asking: true })
+    this.isQuiet = false
+    if (!isQuiet) this.tell({ asking: true })
+    const began = Date.now()
     const news = await this.send(more).then(
       data => ({ data: withKnownParts(data, this.told.data), failure: null }),
       (failure: unknown) => ({ failure: failure ?? '' }),
     )
+    this.restsUntil = Date.now() + restAfter(Date.now() - began)
     if (changes === this.changes) this.tell({ ...news, asking: false })
   })
 

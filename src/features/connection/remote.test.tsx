@@ -8,11 +8,25 @@ import { type PageReading, useReading } from './useReading'
 import { type Remote, useRemote } from './useRemote'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-// The page is looked at all the time.
+/** The page of all views, which is looked at unless a test says otherwise. */
+const page = vi.hoisted(() => ({ isSeen: true, turned: new Set<() => void>() }))
 vi.mock('expo-router', async () => {
-  const { useEffect } = await import('react')
-  return { useFocusEffect: (effect: () => void) => useEffect(effect, [effect]) }
+  const { useEffect, useSyncExternalStore } = await import('react')
+  const subscribe = (listener: () => void) => {
+    page.turned.add(listener)
+    return () => page.turned.delete(listener)
+  }
+  const useFocusEffect = (effect: () => undefined | (() => void)) => {
+    const isSeen = useSyncExternalStore(subscribe, () => page.isSeen)
+    useEffect(() => (isSeen ? effect() : undefined), [effect, isSeen])
+  }
+  return { useFocusEffect }
 })
+const turnPage = (isSeen: boolean) =>
+  act(async () => {
+    page.isSeen = isSeen
+    for (const listener of page.turned) listener()
+  })
 
 const asked: { params: object; answer: (reply: object) => void; fail: (failure: Error) => void }[] = []
 const command = (_: string, params: object) =>
@@ -131,6 +145,32 @@ test('what failed is asked again with the network, and what is asked for after a
   expect(isShown).toBe(true)
   await act(async () => void window.dispatchEvent(new Event('online')))
   expect(asked).toHaveLength(3)
+})
+
+test('whoever comes back to a page is shown what has changed, without a sign of the reading, and what took long rests first', async () => {
+  vi.useFakeTimers()
+  const pass = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
+  await become({ pairing, connected: true })
+  await show(<Devices key="one" />)
+  await pass(2000)
+  await act(async () => asked[0]?.answer({ devices: ['old'] }))
+  await turnPage(false)
+  await pass(60_000)
+  expect(asked).toHaveLength(1)
+  await turnPage(true)
+  await pass(0)
+  expect([asked.length, remote.loading]).toEqual([2, false])
+  await pass(2000)
+  await act(async () => asked[1]?.answer({ devices: ['new'] }))
+  expect(remote.data).toEqual({ devices: ['new'] })
+
+  await turnPage(false)
+  await turnPage(true)
+  await pass(7999)
+  expect(asked).toHaveLength(2)
+  await pass(1)
+  expect(asked).toHaveLength(3)
+  vi.useRealTimers()
 })
 
 test('what is polled waits for pairing and link, is asked at once when the link is back and rarer when it is slow, and survives its screen', async () => {

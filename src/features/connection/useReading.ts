@@ -6,14 +6,12 @@ import type { Stop } from '@/tarn/clock'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { isAppActive } from '@/ui/activity/appActive'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { restAfter } from './question'
 import type { Reading } from './reading'
 import { useConnected } from './useConnection'
 import { type Remote, useAnswer, useQuestion } from './useRemote'
 
 const PERIOD_MS = 10_000
-const LONGEST_PERIOD_MS = 60_000
-/** For each second that an answer took: a slow link, and a computer with much to compare, have other work too. */
-const RESTS = 4
 
 export type PageReading<Name extends CommandName> = Reading<ReplyOf<Name>> &
   Pick<Remote<Name>, 'refresh' | 'set'>
@@ -47,8 +45,7 @@ function lookingAgain(look: () => unknown): Stop {
     const began = Date.now()
     if (isAppActive()) await look()
     if (isOver) return
-    const rest = RESTS * (Date.now() - began)
-    timer = setTimeout(lookNow, Math.min(Math.max(PERIOD_MS, rest), LONGEST_PERIOD_MS))
+    timer = setTimeout(lookNow, Math.max(PERIOD_MS, restAfter(Date.now() - began)))
   }
   void lookNow()
   return () => {

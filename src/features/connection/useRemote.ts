@@ -1,7 +1,10 @@
 // What a screen reads of the computer: the last answer at once, then a fresh one, and another whenever the computer is
-// back. Who asks another question never sees the answer to the last.
-import { useEffect, useRef, useSyncExternalStore } from 'react'
+// back or the screen is looked at again. Who asks another question never sees the answer to the last.
+import { useFocusEffect } from 'expo-router'
+import { useCallback, useEffect, useRef, useSyncExternalStore } from 'react'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
+import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { useOfPairing } from './perPairing'
 import { type Question, questionsOf } from './question'
 import type { Reading } from './reading'
@@ -59,7 +62,36 @@ export function useAnswer<Reply>(question: Question<Reply>, news?: unknown): Rea
     if (connected && news !== null) void (isNews ? refresh() : look())
   }, [connected, look, refresh, news])
   useWhenOnline(failure !== null, look)
+  const isWanted = connected && news !== null
+  useWhenSeenAgain(() => (isWanted ? question.restsFor() : null), question.lookAgain)
   const whyMissing = useWhyMissing(data !== null, failure)
   const error = isAsked ? whyMissing : null
   return { data, error, loading: isAsked && data === null && error === null, refresh }
+}
+
+/** The page is in front again, or the app: what is shown may have changed meanwhile. A `rest` of null keeps from looking. */
+function useWhenSeenAgain(rest: () => number | null, look: () => unknown): void {
+  const latestRest = useStableCallback(rest)
+  const latestLook = useStableCallback(look)
+  // What is drawn for the first time asks anyway.
+  const isDrawn = useRef(false)
+  useFocusEffect(
+    useCallback(() => {
+      let timer: ReturnType<typeof setTimeout> | undefined
+      const lookSoon = () => {
+        clearTimeout(timer)
+        const wait = latestRest()
+        if (wait !== null) timer = setTimeout(latestLook, wait)
+      }
+      if (isDrawn.current) lookSoon()
+      const stop = onAppActiveChange(() => isAppActive() && lookSoon())
+      return () => {
+        clearTimeout(timer)
+        stop()
+      }
+    }, [latestRest, latestLook]),
+  )
+  useEffect(() => {
+    isDrawn.current = true
+  }, [])
 }

@@ -8,6 +8,7 @@ import type { SessionPage, SessionSummary } from '@/tarn/adapter/records'
 import { type SessionPages, useSessionPages, visibleSessions } from './sessionPages'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+vi.mock('expo-router', () => ({ useFocusEffect: () => {} }))
 
 const chat = (id: string, fields: Partial<SessionSummary> = {}) =>
   ({ id, projectId: 'p', title: id, model: '', branch: '', ...fields }) as SessionSummary

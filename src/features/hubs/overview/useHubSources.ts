@@ -11,10 +11,9 @@ import type { Hub } from '../useHub'
 export function useHubSources(hubId: string, onNews: Hub['onNews']) {
   const { pairing, connected } = useConnection()
   const isFocused = useIsFocused()
-  const looks = isFocused || null
-  const pages = useAnswer(useQuestion('pages.list', { includeTrashed: false }), looks)
-  const outputs = useAnswer(useQuestion('pages.outputs', { includeTrashed: false }), looks)
-  const library = useAnswer(useQuestion('tarnbot.library', { tarnbotId: hubId, path: '' }), looks)
+  const pages = useAnswer(useQuestion('pages.list', { includeTrashed: false }))
+  const outputs = useAnswer(useQuestion('pages.outputs', { includeTrashed: false }))
+  const library = useAnswer(useQuestion('tarnbot.library', { tarnbotId: hubId, path: '' }))
   const refresh = useStableCallback(() =>
     Promise.all([pages, outputs, library].map(source => source.refresh())),
   )

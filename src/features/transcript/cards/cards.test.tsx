@@ -20,7 +20,7 @@ import { TarnbotChoices, TarnbotChoose } from './TarnbotChoices'
 import { TurnOutcomeOverlay } from './TurnOutcomeOverlay'
 import { UserAttachmentGrid } from './UserAttachmentGrid'
 
-vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
+vi.mock('expo-router', () => ({ router: { push: vi.fn() }, useFocusEffect: () => {} }))
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => {
