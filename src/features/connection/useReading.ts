@@ -1,10 +1,8 @@
 // What a page reads of the computer: anew whenever it is looked at, and every few seconds while it is. What changes
 // there, or on another phone, shows on an open page as it does in lists.
-import { useFocusEffect } from 'expo-router'
-import { useCallback } from 'react'
 import type { Stop } from '@/tarn/clock'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
-import { isAppActive } from '@/ui/activity/appActive'
+import { useOnSight } from '@/ui/activity/useOnSight'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { restAfter } from './question'
 import type { Reading } from './reading'
@@ -28,14 +26,8 @@ export function useReading<Name extends CommandName>(
 
 /** For what a page reads in a way of its own. `look` ends with the answer, and never rejects. */
 export function useWhileSeen(look: () => unknown): void {
-  const connected = useConnected()
   const latest = useStableCallback(look)
-  useFocusEffect(
-    useCallback(() => {
-      if (!connected) return
-      return lookingAgain(latest)
-    }, [connected, latest]),
-  )
+  useOnSight(() => lookingAgain(latest), useConnected())
 }
 
 function lookingAgain(look: () => unknown): Stop {
@@ -43,7 +35,7 @@ function lookingAgain(look: () => unknown): Stop {
   let isOver = false
   const lookNow = async () => {
     const began = Date.now()
-    if (isAppActive()) await look()
+    await look()
     if (isOver) return
     timer = setTimeout(lookNow, Math.max(PERIOD_MS, restAfter(Date.now() - began)))
   }

@@ -1,10 +1,8 @@
 // What a screen reads of the computer: the last answer at once, then a fresh one, and another whenever the computer is
 // back or the screen is looked at again. Who asks another question never sees the answer to the last.
-import { useFocusEffect } from 'expo-router'
-import { useCallback, useEffect, useRef, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useSyncExternalStore } from 'react'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
-import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
-import { useStableCallback } from '@/ui/useStableCallback'
+import { useOnSight } from '@/ui/activity/useOnSight'
 import { useOfPairing } from './perPairing'
 import { type Question, questionsOf } from './question'
 import type { Reading } from './reading'
@@ -62,36 +60,17 @@ export function useAnswer<Reply>(question: Question<Reply>, news?: unknown): Rea
     if (connected && news !== null) void (isNews ? refresh() : look())
   }, [connected, look, refresh, news])
   useWhenOnline(failure !== null, look)
-  const isWanted = connected && news !== null
-  useWhenSeenAgain(() => (isWanted ? question.restsFor() : null), question.lookAgain)
+  // The first sight has asked by now.
+  const wasSeen = useRef(false)
+  useOnSight(() => {
+    const isWanted = wasSeen.current && connected && news !== null
+    const timer = isWanted ? setTimeout(question.lookAgain, question.restsFor()) : undefined
+    return () => clearTimeout(timer)
+  })
+  useEffect(() => {
+    wasSeen.current = true
+  }, [])
   const whyMissing = useWhyMissing(data !== null, failure)
   const error = isAsked ? whyMissing : null
   return { data, error, loading: isAsked && data === null && error === null, refresh }
-}
-
-/** The page is in front again, or the app: what is shown may have changed meanwhile. A `rest` of null keeps from looking. */
-function useWhenSeenAgain(rest: () => number | null, look: () => unknown): void {
-  const latestRest = useStableCallback(rest)
-  const latestLook = useStableCallback(look)
-  // What is drawn for the first time asks anyway.
-  const isDrawn = useRef(false)
-  useFocusEffect(
-    useCallback(() => {
-      let timer: ReturnType<typeof setTimeout> | undefined
-      const lookSoon = () => {
-        clearTimeout(timer)
-        const wait = latestRest()
-        if (wait !== null) timer = setTimeout(latestLook, wait)
-      }
-      if (isDrawn.current) lookSoon()
-      const stop = onAppActiveChange(() => isAppActive() && lookSoon())
-      return () => {
-        clearTimeout(timer)
-        stop()
-      }
-    }, [latestRest, latestLook]),
-  )
-  useEffect(() => {
-    isDrawn.current = true
-  }, [])
 }
