@@ -41,7 +41,32 @@ test('folders are read one level ahead, and then open at once', async () => {
   void tree.toggle('src')
   expect(shown()).toEqual(['src', ' src/lib', ' src/b.ts', 'a.md'])
   await answer()
-  expect(asked).toEqual(['', 'src', 'src/lib'])
+  expect(asked).toEqual(['', 'src', 'src', 'src/lib'])
+})
+
+test('a folder that was read ahead shows what came into it since, and one that could not be read is tried again', async () => {
+  const { src } = disk
+  delete disk.src
+  void tree.refresh()
+  await answer()
+  disk.src = src as FolderEntry[]
+  void tree.refresh()
+  await answer()
+  disk.src = [file('plan.md')]
+  void tree.toggle('src')
+  expect(shown()).toEqual(['src', ' src/lib', ' src/b.ts', 'a.md'])
+  await answer()
+  expect(shown()).toEqual(['src', ' src/plan.md', 'a.md'])
+
+  void tree.toggle('src')
+  delete disk.src
+  disk[''] = [folder('src'), folder('new')]
+  void tree.refresh()
+  await answer()
+  disk.new = [file('b.md')]
+  void tree.toggle('new')
+  await answer()
+  expect(shown()).toEqual(['src', 'new', ' new/b.md'])
 })
 
 test('a folder that is on its way is asked for once, however often it is pressed', async () => {

@@ -1,5 +1,5 @@
 // The folders of a project as far as they were read: one level at a time, and one level ahead of what is seen, so that
-// a folder opens at once.
+// a folder opens at once. What was read earlier is shown first, and read anew when it is opened.
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
@@ -52,13 +52,18 @@ export class FolderTree {
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
   async refresh(): Promise<void> {
+    // What couldn't be read ahead is tried again, too, as soon as the rest is there.
+    for (const [path, listing] of this.folders) {
+      if ('error' in listing && path && !this.open.has(path)) this.folders.delete(path)
+    }
     await Promise.all(['', ...this.open].map(path => this.load(path)))
   }
 
   async toggle(path: string): Promise<void> {
     if (this.opening.has(path)) return
     if (this.open.delete(path)) return this.changed()
-    if (!this.folders.has(path)) {
+    if (this.folders.has(path)) void this.load(path)
+    else {
       this.opening.add(path)
       this.changed()
       await this.load(path)

@@ -1,8 +1,8 @@
 // The tree of a folder, as far as it was read since the app began.
-import { useEffect, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { perPairing, useOfPairing } from '@/features/connection/perPairing'
-import { useConnected, useConnectionSource } from '@/features/connection/useConnection'
-import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useConnectionSource } from '@/features/connection/useConnection'
+import { useWhileSeen } from '@/features/connection/useReading'
 import type { WorkingFolder } from '@/tarn/methods/git'
 import { type FileTreeState, FolderTree } from './folderTree'
 
@@ -21,10 +21,6 @@ export function useFileTree(folder: WorkingFolder): FileTree {
   const tree = trees.get(scope) ?? new FolderTree(read)
   trees.set(scope, tree)
   const state = useSyncExternalStore(tree.subscribe, tree.snapshot, tree.snapshot)
-  const connected = useConnected()
-  useEffect(() => {
-    if (connected) void tree.refresh()
-  }, [tree, connected])
-  useWhenBack(state.error !== undefined, () => void tree.refresh())
+  useWhileSeen(() => tree.refresh())
   return { ...state, toggle: path => tree.toggle(path), refresh: () => tree.refresh() }
 }
