@@ -8,7 +8,7 @@ import { useUnreadTarnbots } from '@/features/roster/unread'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import type { RouteReference } from '@/features/shell/navigate'
 import type { TabId } from '@/features/shell/places/places'
-import { useShelf, useShelfState } from '@/features/space/hub/useShelf'
+import { useFreshShelf, useShelf, useShelfState } from '@/features/space/hub/useShelf'
 import { useT } from '@/i18n'
 import { spokenTogether } from '@/i18n/spokenTogether'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
@@ -67,8 +67,9 @@ export function TabQuickJumpPanel(props: TabQuickJumpPanelProps) {
   return props.tab === 'space' ? <SpacePanel {...props} /> : <PanelOf {...props} lists={NO_LISTS} />
 }
 
-/** As the list of the space knows it, which reads it anew when it is opened. */
+/** What is known shows at once, and what is fresh when it comes. */
 function SpacePanel(props: TabQuickJumpPanelProps) {
+  useFreshShelf()
   const spaceItems = useShelfState(useShelf()).items ?? undefined
   return <PanelOf {...props} lists={{ spaceItems }} />
 }
@@ -78,7 +79,6 @@ function HubsPanel(props: TabQuickJumpPanelProps) {
   return <PanelOf {...props} lists={{ hubs }} />
 }
 
-/** The last answer shows at once, and a fresh one when it comes. */
 function TasksPanel(props: TabQuickJumpPanelProps) {
   const automations = useRemote('automations.list').data?.tasks
   return <PanelOf {...props} lists={{ automations }} />

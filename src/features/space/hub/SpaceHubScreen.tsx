@@ -56,7 +56,7 @@ export function SpaceHubScreen() {
   const { pageTop, bottom, dockBottom } = useSessionInsets()
   const shelf = useShelf()
   const state = useShelfState(shelf)
-  useFreshShelf(shelf)
+  useFreshShelf()
   const actions = useSpaceActions(shelf)
   const now = useMinute()
 

@@ -1,10 +1,9 @@
 // The space of the paired computer, as every screen that lists it reads it.
-import { useFocusEffect } from 'expo-router'
-import { useCallback, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { perPairing, useOfPairing } from '@/features/connection/perPairing'
+import { Question } from '@/features/connection/question'
 import { computerMemory } from '@/features/connection/thisPhone'
-import { useConnected } from '@/features/connection/useConnection'
-import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useAnswer } from '@/features/connection/useRemote'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { timedInTab } from '@/ui/perf/useTabWork'
 import { SpaceShelf } from '../shelf'
@@ -19,14 +18,20 @@ export function useShelfState(shelf: SpaceShelf) {
   return useSyncExternalStore(shelf.subscribe, shelf.snapshot, shelf.snapshot)
 }
 
-/** Reads the space whenever the screen comes into sight, and when the computer is back. */
-export function useFreshShelf(shelf: SpaceShelf): void {
-  const connected = useConnected()
-  useFocusEffect(
-    useCallback(() => {
+const readingOf = perPairing(
+  connection =>
+    new Question(async () => {
+      const shelf = shelfOf(connection)
       // What is known shows first.
-      if (connected) return afterPaint(() => void timedInTab('space-rpc', () => shelf.load()))
-    }, [connected, shelf]),
-  )
-  useWhenBack(useShelfState(shelf).error !== null, () => void shelf.load())
+      await new Promise<void>(afterPaint)
+      await timedInTab('space-rpc', () => shelf.load())
+      const { error } = shelf.snapshot()
+      if (error !== null) throw error
+      return true
+    }),
+)
+
+/** Reads the space whenever its place comes into sight, and when the computer is back. */
+export function useFreshShelf(): void {
+  useAnswer(useOfPairing(readingOf))
 }
