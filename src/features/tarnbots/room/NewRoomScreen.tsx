@@ -53,15 +53,16 @@ export function NewRoomScreen() {
   const { name } = form
   const [changed, setChanged] = useState<readonly string[]>([])
   const selected = isEdit ? changed : form.memberIds
-  // Who was in it when it was opened: the computer refuses a change to another room than the user saw.
+  // Who was in it when it was changed first: the computer refuses a change to another room than the user saw.
   const [expected, setExpected] = useState<readonly string[] | null>(null)
   /** A new one that is there, while the computer doesn't have all that stands here: it has its name for good. */
   const [made, setMade] = useState<{ roomId: string; memberIds: readonly string[] } | null>(null)
   const [busy, setBusy] = useState(false)
-  if (room && !expected) {
-    const ids = room.members.map(({ id }) => id)
-    setExpected(ids)
-    setChanged(ids)
+  const listed = room?.members.map(({ id }) => id)
+  // Until it is touched it follows the room, which others change, too.
+  if (listed && !busy && (!expected || (changed === expected && listed.join() !== expected.join()))) {
+    setExpected(listed)
+    setChanged(listed)
   }
 
   const candidates = useMemo(() => {
