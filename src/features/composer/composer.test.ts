@@ -15,7 +15,7 @@ import { attach, removeAttachment } from './attaching/attach'
 import type { Picker } from './attaching/pick'
 import { type ComposerHost, Composition } from './composition'
 import type { MentionCandidate } from './mentions/mentions'
-import { clearQuote, quoteInto, readInbox } from './seams/composerInbox'
+import { clearQuote, quoteInto, readInbox, sayAbout } from './seams/composerInbox'
 import { send } from './sendRoad'
 
 let phone: OutgoingPhone
@@ -57,6 +57,14 @@ test('a message names whom its chips mention, below what it quotes', async () =>
   await send(composition)
   expect(handed).toEqual([['> The lamp\n> turns\n\nAsk @Lens care about @Mail', [], mail.appMention]])
   expect([composition.text, composition.now().chips, readInbox('chat').quote]).toEqual(['', [], null])
+})
+
+test('wishes about two things that wait in one draft are each told with their own', () => {
+  sayAbout('[Document] “Lamp”', 'Shorter.', 'chat', 'draft')
+  sayAbout('[Document] “Ships”', 'In French.', 'chat', 'draft')
+  expect(readInbox('chat').quote).toBe('[Document] “Lamp”')
+  expect(outgoing.drafts.readDraft('draft')).toBe('Shorter.\n\n[Document] “Ships”\nIn French.')
+  clearQuote('chat')
 })
 
 const linear = {

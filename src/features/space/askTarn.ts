@@ -1,18 +1,16 @@
 // A wish for something of the space goes into a chat's draft: nothing reaches the computer before the user sends it.
 
-import { quoteInto } from '@/features/composer/seams/composerInbox'
+import { sayAbout } from '@/features/composer/seams/composerInbox'
 import { outgoing } from '@/features/sessions/outgoing'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
 import { visibleAtOnce } from '@/i18n/visibleText'
 import { draftKey } from '@/tarn/outgoing/drafts'
 
+// A wish may name things as their pages call themselves.
 const { drafts } = outgoing
 
-/** A wish names things as their pages call themselves. */
-const addToDraft = (key: string, wish: string) => drafts.addToDraft(key, visibleAtOnce(wish))
-
 export function askInNewChat(computerId: string | undefined, text: string): void {
-  addToDraft(draftKey(computerId), text)
+  drafts.addToDraft(draftKey(computerId), visibleAtOnce(text))
   openNewChat()
 }
 
@@ -21,14 +19,13 @@ interface SourceChat {
   projectId: string
 }
 
-/** In the chat that made the item, with the item quoted. */
+/** In the chat that made the item. */
 export function askInChat(
   computerId: string | undefined,
   chat: SourceChat,
-  quote: string,
-  text: string,
+  item: string,
+  wish: string,
 ): void {
-  addToDraft(draftKey(computerId, chat.id), text)
-  quoteInto(chat.id, quote)
+  sayAbout(item, visibleAtOnce(wish), chat.id, draftKey(computerId, chat.id))
   openConversationFromPage(chatHref(chat.projectId, chat.id))
 }

@@ -48,6 +48,17 @@ export function quoteInto(key: string, text: string): void {
   if (quote) change(key, { quote, focus: readInbox(key).focus + 1, hint: null })
 }
 
+/**
+ * Words about something that another screen showed. A message quotes only one thing: what comes to words that wait there
+ * names its own in the text, or all of them would go out as words about that one.
+ */
+export function sayAbout(subject: string, words: string, key: string, draft: string): void {
+  const isFirst = drafts.readDraft(draft) === '' && readInbox(key).quote === null
+  drafts.addToDraft(draft, isFirst ? words : `${visibleAtOnce(subject)}\n${words}`)
+  if (isFirst) quoteInto(key, subject)
+  else focusComposer(key)
+}
+
 export function focusComposer(key: string, hint: string | null = null): void {
   change(key, { focus: readInbox(key).focus + 1, hint })
 }

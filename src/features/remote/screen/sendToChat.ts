@@ -1,7 +1,7 @@
 // Hands a marked picture of the remote screen to a chat: into its draft, so that more can be written to it.
 
 import { tellLimit, tooLarge } from '@/features/composer/attaching/limits'
-import { quoteInto } from '@/features/composer/seams/composerInbox'
+import { sayAbout } from '@/features/composer/seams/composerInbox'
 import { outgoing } from '@/features/sessions/outgoing'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
 import { t } from '@/i18n'
@@ -38,8 +38,8 @@ async function deliver(picture: Attachment, message: string, { draftKey, chat, l
   // Megabytes, which the record of a draft has no room for.
   const kept = await keepContent(files, picture)
   drafts.writeDraftFiles(draftKey, [...drafts.readDraftFiles(draftKey), kept])
-  drafts.addToDraft(draftKey, message)
-  if (chat) quoteInto(chat.id, `[${label}]`)
+  if (chat) sayAbout(`[${label}]`, message, chat.id, draftKey)
+  else drafts.addToDraft(draftKey, message)
   goOn(() => (chat ? openConversationFromPage(chatHref(chat.projectId, chat.id)) : openNewChat()))
 }
 
