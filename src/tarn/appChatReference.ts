@@ -15,6 +15,9 @@ export interface AppMention {
   label?: string
 }
 
+export const isSameApp = (one: AppMention | undefined, other: AppMention | undefined) =>
+  one !== undefined && one.path === other?.path && one.name === other.name
+
 const LONGEST_NAME = 100
 
 /** Nothing for anything but a sound mention: the agent would be told of an app that isn't there. */

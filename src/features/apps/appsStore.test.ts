@@ -3,7 +3,7 @@ import type { AppItem, AppSource, AppsListing, ConnectReply } from '@/tarn/apps/
 import { ManualClock, settle } from '@/tarn/testing/manualClock'
 import { beginVisit } from '@/ui/navigation/fromHere'
 import { AppsStore } from './appsStore'
-import type { RememberedApps } from './rememberedApps'
+import { RememberedApps } from './rememberedApps'
 
 const notion: AppItem = {
   id: 'connector:notion',
@@ -28,7 +28,7 @@ class Desk {
   readonly opened: string[] = []
   readonly answers: Record<string, Answer> = {}
   items: Partial<Record<AppSource, AppItem[]>> = { connectors: [notion] }
-  readonly remembered: RememberedApps = new Map()
+  readonly remembered = new RememberedApps()
   private front = 'active'
   private listener: (state: string) => void = () => {}
 
@@ -82,14 +82,18 @@ async function started(): Promise<AppsStore> {
   return store
 }
 
-test('a store that opens again shows at once what was seen, for this pairing and project alone', async () => {
+test('a store that opens again shows at once what was seen, for this pairing alone, and plugins for their project', async () => {
   await started()
   desk.answers['apps.list'] = () => new Promise(() => {})
   const again = desk.store()
   again.start()
   expect(again.snapshot()).toMatchObject({ loaded: true, loading: false, refreshing: true, items: [notion] })
-  expect(desk.store(desk.remembered, 'lighthouse').snapshot()).toMatchObject({ loaded: false, loading: true })
-  expect(desk.store(new Map()).snapshot().items).toEqual([])
+  expect(desk.store(desk.remembered, 'lighthouse').snapshot()).toMatchObject({
+    complete: false,
+    loading: true,
+    items: [notion],
+  })
+  expect(desk.store(new RememberedApps()).snapshot().items).toEqual([])
 })
 
 test('what fails to load costs only itself, and is told as long as it is missing', async () => {
@@ -273,10 +277,10 @@ test('nothing but a web page is opened, and then nobody waits for it', async () 
   expect(store.snapshot()).toMatchObject({ adding: null, waiting: new Map(), busy: new Set() })
 })
 
-test('what comes after the screens were left changes nothing', async () => {
+test('what comes after the screens were left is known to the next', async () => {
   const store = desk.store()
   const stop = store.start()
   stop()
   await settle()
-  expect(desk.store().snapshot().loaded).toBe(false)
+  expect([store.snapshot().loaded, desk.store().snapshot().loaded]).toEqual([false, true])
 })

@@ -23,7 +23,7 @@ import type { Command } from '@/tarn/methods/vocabulary'
 import { createListeners } from '@/ui/listeners'
 import { fromHere, type GoOn, isStillHere } from '@/ui/navigation/fromHere'
 import { type MergedListing, mergeListings, SOURCE_OF_KIND } from './appListings'
-import { type Listings, type RememberedApps, withKnown } from './rememberedApps'
+import type { Listings, RememberedApps } from './rememberedApps'
 
 const POLL_MS = 2500
 /** One limit for every sign-in that is followed: it begins with the first. */
@@ -91,7 +91,7 @@ export class AppsStore {
     this.phone = phone
     this.projectId = projectId
     this.remembered = remembered
-    this.listings = remembered.get(projectId) ?? {}
+    this.listings = remembered.in(projectId)
   }
 
   /** Loads everything. What is still under way at the end changes nothing any more. */
@@ -215,20 +215,19 @@ export class AppsStore {
     const own = ++loads.begun
     loads.running++
     this.changed()
-    const answer = await this.phone.command('apps.list', { source, ...this.place }).then(
-      listing => ({ listing }),
+    const failure = await this.remembered.read(this.phone.command, source, this.projectId).then(
+      () => null,
       (failure: unknown) => ({ failure }),
     )
     loads.running--
-    // An answer that was asked for earlier may come later, and would bring back what has changed since.
     if (this.running && own > loads.shown) {
       loads.shown = own
-      if ('listing' in answer) {
-        this.listings = { ...this.listings, [source]: withKnown(answer.listing, this.listings[source]) }
-        this.remembered.set(this.projectId, this.listings)
+      if (failure) this.failures.set(source, failure.failure)
+      else {
+        this.listings = this.remembered.in(this.projectId)
         this.failures.delete(source)
         this.endFinishedSignIns()
-      } else this.failures.set(source, answer.failure)
+      }
     }
     this.changed()
   }

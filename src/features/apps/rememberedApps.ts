@@ -1,22 +1,77 @@
-// What the phone knows of the computer's apps while it runs.
+// What the phone knows of the computer's apps while it runs, whoever asked: what is connected on their pages can be
+// mentioned in every chat at once.
 import { perPairing } from '@/features/connection/perPairing'
 import { PROVIDER_LABELS } from '@/tarn/agentProviders'
-import type { AppItem, AppSource, AppsListing } from '@/tarn/apps/records'
+import { type AppMention, chatApp, isSameApp } from '@/tarn/appChatReference'
+import { APP_SOURCES, type AppItem, type AppSource, type AppsListing } from '@/tarn/apps/records'
+import type { Stop } from '@/tarn/clock'
+import { Listeners } from '@/tarn/listeners'
+import type { Command } from '@/tarn/methods/vocabulary'
+import { structuralEqual } from '@/tarn/structuralEqual'
 
 export type Listings = Readonly<Partial<Record<AppSource, AppsListing>>>
 
-/** By project: the lists as they were last seen. */
-export type RememberedApps = Map<string | undefined, Listings>
-export const rememberedApps = perPairing((): RememberedApps => new Map())
+/** The others are the same in every project. */
+const OF_PROJECT: ReadonlySet<AppSource> = new Set(['plugins', 'skills'])
 
-/** By project: what the messages of a chat may mention. */
-export const rememberedMentions = perPairing(() => new Map<string | undefined, KnownMentions>())
+interface KnownList {
+  listing: AppsListing
+  /** The how-manieth question told it. */
+  asked: number
+}
 
-export interface KnownMentions {
-  askedAt: number
-  lists: Listings
-  /** Of all lists, each item once. */
-  apps: readonly AppItem[]
+export class RememberedApps {
+  private readonly lists = new Map<string, KnownList>()
+  private readonly whole = new Map<string | undefined, Listings>()
+  private asked = 0
+  private readonly listeners = new Listeners()
+
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+
+  /** The same object until one of the lists says something else. */
+  readonly in = (projectId: string | undefined): Listings => {
+    const known = this.whole.get(projectId) ?? this.allIn(projectId)
+    this.whole.set(projectId, known)
+    return known
+  }
+
+  /** Asks the computer. Rejects when it doesn't tell; what was known stays. */
+  readonly read = async (
+    command: Command,
+    source: AppSource,
+    projectId: string | undefined,
+  ): Promise<void> => {
+    const asked = ++this.asked
+    const fresh = await command('apps.list', { source, ...(projectId && { projectId }) })
+    const place = placeOf(source, projectId)
+    const known = this.lists.get(place)
+    // An answer that was asked for earlier may come later, and would bring back what has changed since.
+    if (known && known.asked > asked) return
+    const listing = withKnown(fresh, known?.listing)
+    const isSame = structuralEqual(listing, known?.listing)
+    this.lists.set(place, { listing: known && isSame ? known.listing : listing, asked })
+    if (isSame) return
+    this.whole.clear()
+    this.listeners.tell()
+  }
+
+  private allIn(projectId: string | undefined): Listings {
+    const lists = APP_SOURCES.map(source => [source, this.lists.get(placeOf(source, projectId))?.listing])
+    return Object.fromEntries(lists.filter(([, listing]) => listing))
+  }
+}
+
+const placeOf = (source: AppSource, projectId: string | undefined) =>
+  JSON.stringify([source, OF_PROJECT.has(source) ? projectId : undefined])
+
+export const rememberedApps = perPairing(() => new RememberedApps())
+
+/** False also while that isn't known. */
+export function isDisconnected({ apps, connectors }: Listings, app: AppMention): boolean {
+  const isThere = (item: AppItem) => isSameApp(chatApp(item)?.mention, app)
+  return [apps, connectors].every(
+    list => list && !list.notices.some(({ reason }) => reason === 'unavailable') && !list.items.some(isThere),
+  )
 }
 
 /** What the computer could not list this time is as it was: a busy service takes no connected app away. */

@@ -202,6 +202,22 @@ describe('a message that is taken back before it left', () => {
   })
 })
 
+test('an app that was disconnected is called no more, and its name goes with it where it is all that was written', () => {
+  const bring = () => {
+    chooseApp('chat', { label: 'Mail', mention: mail.appMention! })
+    composition.receiveApp(selectionFor('chat')!)
+  }
+  bring()
+  composition.loseApps(({ name }) => name === 'Linear')
+  expect([composition.mentionedApp?.label, composition.text]).toEqual(['Mail', '@Mail '])
+  composition.loseApps(({ name }) => name === 'Mail')
+  expect([composition.mentionedApp, composition.text]).toEqual([null, ''])
+  bring()
+  composition.type(`${composition.text}news?`)
+  composition.loseApps(() => true)
+  expect([composition.mentionedApp, composition.text]).toEqual([null, '@Mail news?'])
+})
+
 test('an app that was chosen on its own screen is called wherever its words go', () => {
   composition = new Composition(draftKey(FINGERPRINT, 'chat'), phone.outgoing)
   chooseApp('chat', { label: 'Mail', mention: mail.appMention! })

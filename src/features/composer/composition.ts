@@ -10,7 +10,7 @@ import {
   takeApp,
 } from '@/features/apps/appChatSelection'
 import { isMentioned, mentioned } from '@/i18n/names'
-import { type AppMention, type ChatApp, namedApp } from '@/tarn/appChatReference'
+import { type AppMention, type ChatApp, isSameApp, namedApp } from '@/tarn/appChatReference'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { Attachment } from '@/tarn/outgoing/attachments'
@@ -304,6 +304,16 @@ export class Composition {
     this.change({ chips: [...others, namedApp(selection.app)], keyboard: { wanted: true } })
   }
 
+  /** Apps that are no longer connected can't be called. Where their name is all that was written, it goes, too. */
+  loseApps(isGone: (app: AppMention) => boolean): void {
+    for (const chip of this.now().chips) {
+      if (!chip.appMention || !isGone(chip.appMention)) continue
+      const isAll = this.text.trim() === mentioned(chip.label)
+      this.removeChip(chip)
+      if (isAll) this.write('')
+    }
+  }
+
   /** Whether a text names what is called so, and nothing else whose name only begins with it. */
   mentions(text: string, label: string): boolean {
     return isMentioned(text, label, this.otherNames())
@@ -328,9 +338,6 @@ export class Composition {
     return this.named.filter(chip => !isGone(chip))
   }
 }
-
-const isSameApp = (one: AppMention | undefined, other: AppMention | undefined) =>
-  one !== undefined && one.path === other?.path && one.name === other.name
 
 /** Two drafts that became one may name the same. */
 function eachOnce(chips: readonly MentionChip[]): readonly MentionChip[] {

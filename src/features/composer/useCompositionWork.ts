@@ -1,7 +1,9 @@
 // What goes on around a message while it is written: its files travel, other screens put things into it, and the
 // keyboard comes and goes as they ask.
-import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import { useSelectedApp } from '@/features/apps/appChatSelection'
+import { isDisconnected, rememberedApps } from '@/features/apps/rememberedApps'
+import { useOfPairing } from '@/features/connection/perPairing'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { findFilesAgain, recover, uploadAhead } from './attaching/attach'
 import type { ComposerHost, Composition } from './composition'
@@ -64,6 +66,10 @@ export function useCompositionWork(work: CompositionWork) {
   useEffect(() => {
     if (chosen) composition.receiveApp(chosen)
   }, [chosen, composition])
+  const remembered = useOfPairing(rememberedApps)
+  const readApps = () => remembered.in(undefined)
+  const apps = useSyncExternalStore(remembered.subscribe, readApps, readApps)
+  useEffect(() => composition.loseApps(app => isDisconnected(apps, app)), [composition, apps])
   useChanged(wish, composition, take)
   useChanged(reply ?? null, composition, () => {
     if (reply) take()

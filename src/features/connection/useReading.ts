@@ -27,7 +27,7 @@ export function useReading<Name extends CommandName>(
 /** For what a page reads in a way of its own. `look` ends with the answer, and never rejects. */
 export function useWhileSeen(look: () => unknown): void {
   const latest = useStableCallback(look)
-  useOnSight(() => lookingAgain(latest), useConnected())
+  useOnSight(() => lookingAgain(latest), useConnected() || null)
 }
 
 function lookingAgain(look: () => unknown): Stop {

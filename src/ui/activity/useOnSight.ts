@@ -4,12 +4,12 @@ import { useCallback } from 'react'
 import { useStableCallback } from '../useStableCallback'
 import { isAppActive, onAppActiveChange } from './appActive'
 
-/** `begin` gives what ends with the sight. It begins anew when `isOn` becomes true, and ends when it no longer is. */
-export function useOnSight(begin: () => () => void, isOn = true): void {
+/** `begin` gives what ends with the sight. It begins anew when it is about something else, and not at all for null. */
+export function useOnSight(begin: () => () => void, about: string | boolean | null = true): void {
   const latest = useStableCallback(begin)
   useFocusEffect(
     useCallback(() => {
-      if (!isOn) return
+      if (about === null) return
       let end: (() => void) | null = null
       const turn = () => {
         end?.()
@@ -21,6 +21,6 @@ export function useOnSight(begin: () => () => void, isOn = true): void {
         stop()
         end?.()
       }
-    }, [latest, isOn]),
+    }, [latest, about]),
   )
 }

@@ -1,22 +1,17 @@
-// What can be mentioned in a message: connected apps, skills and Tarnbots. The list of a project is kept for the
-// app's whole run, so that it is there at once, and asked for again at most once a minute.
-import { useEffect, useMemo, useSyncExternalStore } from 'react'
-import {
-  type KnownMentions,
-  type Listings,
-  rememberedMentions,
-  withKnown,
-} from '@/features/apps/rememberedApps'
+// What can be mentioned in a message: connected apps, skills and Tarnbots. What the phone knows of them is there at once;
+// whoever looks at a chat has it asked for again, at most once a minute.
+import { useMemo, useSyncExternalStore } from 'react'
+import { rememberedApps } from '@/features/apps/rememberedApps'
 import type { MentionCandidate } from '@/features/composer/mentions/mentions'
-import { useOfPairing } from '@/features/connection/perPairing'
+import { perPairing, useOfPairing } from '@/features/connection/perPairing'
 import { useConnected, useConnectionSource } from '@/features/connection/useConnection'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { t, tMaybe } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import { chatApp } from '@/tarn/appChatReference'
-import type { AppItem, AppSource } from '@/tarn/apps/records'
-import { createListeners } from '@/ui/listeners'
+import type { AppItem } from '@/tarn/apps/records'
+import { useOnSight } from '@/ui/activity/useOnSight'
 
 /** Opening a chat has other things to do first. */
 const ASK_AFTER_MS = 900
@@ -25,8 +20,8 @@ const SOURCES = ['apps', 'connectors', 'skills'] as const
 
 type Named = Pick<Tarnbot, 'id' | 'name' | 'color'> & ({ mascot: string } | { icon: string })
 
-const NOTHING: KnownMentions = { askedAt: 0, lists: {}, apps: [] }
-const listeners = createListeners()
+/** When the lists of a project were asked for last. */
+const askedAtOf = perPairing(() => new Map<string | undefined, number>())
 
 /** `bots` are all Tarnbots unless given. */
 export function useMentionCandidates(
@@ -35,54 +30,38 @@ export function useMentionCandidates(
 ): readonly MentionCandidate[] {
   const { command } = useConnectionSource().value()
   const connected = useConnected()
-  const remembered = useOfPairing(rememberedMentions)
+  const remembered = useOfPairing(rememberedApps)
+  const askedAt = useOfPairing(askedAtOf)
   const everyTarnbot = useInWorkspace(workspace => workspace.tarnbots)
   const tarnbots = bots ?? everyTarnbot
-  const read = () => (remembered.get(projectId) ?? NOTHING).apps
-  const apps = useSyncExternalStore(listeners.subscribe, read, read)
+  const read = () => remembered.in(projectId)
+  const lists = useSyncExternalStore(remembered.subscribe, read, read)
 
-  useEffect(() => {
-    const { askedAt } = remembered.get(projectId) ?? NOTHING
-    if (!connected || Date.now() - askedAt < ASK_AGAIN_AFTER_MS) return
-    const timer = setTimeout(async () => {
-      const before = remembered.get(projectId) ?? NOTHING
-      remembered.set(projectId, { ...before, askedAt: Date.now() })
-      let isAnswered = false
-      const ask = async (source: AppSource) => {
-        const known = before.lists[source]
-        const asked = command('apps.list', { source, ...(projectId && { projectId }) })
-        const list = await asked.then(
-          fresh => {
-            isAnswered = true
-            return withKnown(fresh, known)
-          },
-          () => known,
+  useOnSight(
+    () => {
+      const dueAt = (askedAt.get(projectId) ?? 0) + ASK_AGAIN_AFTER_MS
+      const ask = async () => {
+        askedAt.set(projectId, Date.now())
+        const answers = await Promise.allSettled(
+          SOURCES.map(source => remembered.read(command, source, projectId)),
         )
-        return list && { [source]: list }
+        // What nobody answered is asked again with the next link.
+        if (answers.every(({ status }) => status === 'rejected')) askedAt.delete(projectId)
       }
-      const lists: Listings = Object.assign({}, ...(await Promise.all(SOURCES.map(ask))))
-      const merged = firstOfEach(SOURCES.flatMap(source => lists[source]?.items ?? []))
-      const known = remembered.get(projectId) ?? NOTHING
-      const apps = merged.length === 0 || isSameList(merged, known.apps) ? known.apps : merged
-      // What nobody answered is asked again with the next link.
-      const askedAt = isAnswered ? known.askedAt : 0
-      remembered.set(projectId, { askedAt, lists, apps })
-      if (apps !== known.apps) listeners.notify()
-    }, ASK_AFTER_MS)
-    return () => clearTimeout(timer)
-  }, [connected, command, remembered, projectId])
+      const timer = setTimeout(ask, Math.max(ASK_AFTER_MS, dueAt - Date.now()))
+      return () => clearTimeout(timer)
+    },
+    connected ? `in ${projectId}` : null,
+  )
 
-  return useMemo(() => [...apps.flatMap(candidateOf), ...tarnbots.map(tarnbotCandidate)], [apps, tarnbots])
+  return useMemo(() => {
+    const apps = firstOfEach(SOURCES.flatMap(source => lists[source]?.items ?? []))
+    return [...apps.flatMap(candidateOf), ...tarnbots.map(tarnbotCandidate)]
+  }, [lists, tarnbots])
 }
 
 const firstOfEach = (apps: readonly AppItem[]): AppItem[] =>
   apps.filter((app, index) => apps.findIndex(({ id }) => id === app.id) === index)
-
-const isSameList = (one: readonly AppItem[], other: readonly AppItem[]) =>
-  one.length === other.length &&
-  one.every(
-    (app, i) => app.id === other[i]?.id && app.state === other[i]?.state && app.name === other[i]?.name,
-  )
 
 function candidateOf(app: AppItem): MentionCandidate[] {
   const isSkill = app.kind === 'skill'
