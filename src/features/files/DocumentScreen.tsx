@@ -3,8 +3,9 @@ import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { ScrollView, View } from 'react-native'
+import { NewerPill } from '@/features/connection/NewerPill'
 import { Markdown } from '@/features/markdown/Markdown'
-import { useMediaCommand } from '@/features/media/useMediaCommand'
+import { useFileText } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
@@ -32,7 +33,8 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
   const t = useT()
   const { sheet } = useColors()
   const top = use(HeaderHeightContext) ?? 0
-  const { data, error, retry } = useMediaCommand('tarnbot.document', { documentId })
+  const reading = useFileText('tarnbot.document', { documentId }, ({ body }) => body)
+  const { data, error, refresh } = reading
   return (
     <View style={{ flex: 1 }}>
       <Stack.Screen
@@ -58,11 +60,12 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
           </PlacedText>
         </ScrollView>
       ) : error ? (
-        <FileNotice message={error} onRetry={retry} />
+        <FileNotice message={error} onRetry={refresh} />
       ) : (
         <PreviewLoader />
       )}
       <HeaderBlur color={sheet} />
+      <NewerPill of={reading} top={top} />
     </View>
   )
 }

@@ -5,9 +5,10 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { NewerPill } from '@/features/connection/NewerPill'
 import { Markdown } from '@/features/markdown/Markdown'
 import { OpenedAnew } from '@/features/media/OpenedAnew'
-import { useMediaCommand } from '@/features/media/useMediaCommand'
+import { useFileText } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
@@ -51,10 +52,12 @@ const isText = (kind: FileKind) => fileViewer(kind) === 'code'
 export function FileScreen({ file, line }: FileScreenProps) {
   const t = useT()
   const { sheet } = useColors()
+  const top = use(HeaderHeightContext) ?? 0
   const namedKind = fileKind(file.name, file.mimeType)
   const { ref, name: fileName } = file
   const question = isText(namedKind) ? { ref, name: fileName } : null
-  const { data: content, error, retry } = useMediaCommand('project.file', question)
+  const reading = useFileText('project.file', question, ({ text }) => text)
+  const { data: content, error, refresh: retry } = reading
   const [wrap, toggleWrap] = useWrapPreference()
   const [preview, setPreview] = useState(prefersPreview && !line)
   const { open } = useOpenInSystem(file)
@@ -119,6 +122,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
         <PreviewLoader />
       )}
       <HeaderBlur color={sheet} />
+      <NewerPill of={reading} top={top} />
     </View>
   )
 }
@@ -155,10 +159,19 @@ interface TextPreviewProps {
 function TextPreview({ file, as, content, error, retry }: TextPreviewProps) {
   const top = use(HeaderHeightContext) ?? 0
   const { bottom } = useSafeAreaInsets()
-  if (as === 'html') return <HtmlFilePreview file={file} inlineHtml={content?.text} top={top} />
+  // What the computer makes of the file is made anew with each text of it.
+  const edition = useEdition(content)
+  if (as === 'html') return <HtmlFilePreview key={edition} file={file} inlineHtml={content?.text} top={top} />
   if (as === 'csv') {
     const { text, truncated = false } = content ?? {}
-    return <CsvFilePreview file={file} inlineText={text} {...{ truncated, error, retry, top, bottom }} />
+    return (
+      <CsvFilePreview
+        key={truncated ? edition : 0}
+        file={file}
+        inlineText={text}
+        {...{ truncated, error, retry, top, bottom }}
+      />
+    )
   }
   if (!content) return error ? <FileNotice message={error} onRetry={retry} /> : <PreviewLoader />
   return (
@@ -175,6 +188,14 @@ function TextPreview({ file, as, content, error, retry }: TextPreviewProps) {
       </PlacedText>
     </ScrollView>
   )
+}
+
+/** 0 until there is another content than the first. */
+function useEdition(content: FileContent | null): number {
+  const [shown, setShown] = useState({ content, edition: 0 })
+  if (content !== shown.content)
+    setShown({ content, edition: shown.edition + Number(shown.content !== null) })
+  return shown.edition
 }
 
 interface SourceProps {

@@ -7,7 +7,8 @@ import { textsOfPage } from '@/tarn/space/pageText'
 import type { PageDraft, PageRead, PageTypeRead, SpaceOutput } from '@/tarn/space/records'
 import { parseWorkbookFromContent } from '@/tarn/space/sheets/workbook'
 import { parseSlidesFromContent } from '@/tarn/space/slides'
-import { type OrUnread, orUnread } from '@/tarn/unread'
+import { structuralEqual } from '@/tarn/structuralEqual'
+import { isUnread, type OrUnread, orUnread } from '@/tarn/unread'
 import { fenced } from '@/tarn/words/fenced'
 
 export interface WantedItem {
@@ -53,6 +54,28 @@ export async function readItemContent(command: Command, wanted: WantedItem): Pro
     return { output, drafts: [] }
   }
   return source === 'app' ? readApp(command, id) : readPage(command, wanted)
+}
+
+/**
+ * Asks for little to tell whether something is as it was read. False also where that takes as much as reading it, or isn't
+ * known.
+ */
+export async function isUnchanged(
+  command: Command,
+  { id, source }: WantedItem,
+  { page, drafts }: ItemContent,
+): Promise<boolean> {
+  if (!page) return false
+  const { revision } = page.page
+  if (source === 'app') {
+    const { apps } = await command('pageApps.list', {})
+    return apps.some(app => app.id === id && app.revision === revision)
+  }
+  const [{ versions }, now] = await Promise.all([
+    command('pages.versions', { pageId: id, limit: 1 }),
+    orUnread(command('pages.drafts', { pageId: id })),
+  ])
+  return versions[0]?.page.revision === revision && (isUnread(now) || structuralEqual(now.drafts, drafts))
 }
 
 async function readPage(command: Command, { id, kind }: WantedItem): Promise<ItemContent> {

@@ -3,6 +3,7 @@ export const zh_shared: Readonly<Record<string, string>> = {
   OK: '好',
   Cancel: '取消',
   Close: '关闭',
+  'Show newer version': '显示新版本',
   'Close menu': '关闭菜单',
   Back: '返回',
   Continue: '继续',

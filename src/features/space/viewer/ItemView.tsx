@@ -3,6 +3,7 @@
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
+import { NewerPill } from '@/features/connection/NewerPill'
 import { useConnected } from '@/features/connection/useConnection'
 import { PlacedText } from '@/features/files/PlacedText'
 import { useOpenInSystem } from '@/features/files/previews/useOpenInSystem'
@@ -59,7 +60,8 @@ const NOTHING: ItemContent = { drafts: [] }
 export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Embedding }) {
   const t = useT()
   const connected = useConnected()
-  const { data: content, error, loading, refresh, pull, adopt, refused } = useItemContent(item)
+  const reading = useItemContent(item)
+  const { data: content, error, loading, refresh, pull, adopt, refused } = reading
   const [sheet, setSheet] = useState<OpenSheet>(null)
   const [previewing, setPreviewing] = useState(false)
   const [boardHtml, setBoardHtml] = useState<string | null>(null)
@@ -223,6 +225,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
           <PlacedText place={item.file && media.path ? placeOfText({ path: media.path }) : actions.place}>
             <OpenedAnew>{body()}</OpenedAnew>
           </PlacedText>
+          <NewerPill of={reading} />
         </View>
         <EditPromptBar itemId={item.id} onSend={actions.askToEdit} />
       </KeyboardAvoid>

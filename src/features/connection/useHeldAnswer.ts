@@ -1,0 +1,42 @@
+// For what somebody reads. It stays as he has it before him, with his place and what he marked: what is newer is told, and
+// shown when he asks for it or comes back from another page.
+import { useIsFocused } from 'expo-router'
+import { useEffect } from 'react'
+import { useAsShown, useNewsSince } from '@/ui/consent/useAsShown'
+import { useStableCallback } from '@/ui/useStableCallback'
+import type { Question } from './question'
+import type { Reading } from './reading'
+import { useConnected } from './useConnection'
+import { useAnswer } from './useRemote'
+
+export interface HeldReading<Data> extends Reading<Data> {
+  /** The last answer, whatever is shown. */
+  newest: Data | null
+  /** That is another one than `data`. */
+  isOld: boolean
+  /** Resolves when that is shown. */
+  showNewest: () => Promise<void>
+}
+
+export function useHeldAnswer<Data>(question: Question<Data>): HeldReading<Data> {
+  const { data: newest, refresh, ...reading } = useAnswer(question)
+  const isFocused = useIsFocused()
+  const connected = useConnected()
+  const { since, showNews } = useNewsSince(isFocused, question.look)
+  const data = useAsShown(newest, since)
+  // What was known before may be old: the first answer of each visit takes its place.
+  const begin = useStableCallback(() => {
+    if (connected) void showNews()
+  })
+  useEffect(() => {
+    if (isFocused) begin()
+  }, [isFocused, begin])
+  return {
+    ...reading,
+    data,
+    newest,
+    isOld: data !== newest,
+    showNewest: showNews,
+    refresh: () => refresh().then(showNews),
+  }
+}
