@@ -1,6 +1,6 @@
 // Who changed a page, and when.
 import { View } from 'react-native'
-import { useRemote } from '@/features/connection/useRemote'
+import { useReading } from '@/features/connection/useReading'
 import { tMaybe, useT } from '@/i18n'
 import { spaceOperationLabelKey } from '@/tarn/space/items'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -21,7 +21,7 @@ export interface PageSheetProps {
 
 export function VersionHistorySheet({ pageId, open, onClose }: PageSheetProps) {
   const t = useT()
-  const { data, error, refresh } = useRemote('pages.versions', open ? { pageId, limit: VERSIONS } : null)
+  const { data, error, refresh } = useReading('pages.versions', open ? { pageId, limit: VERSIONS } : null)
   const versions = data?.versions ?? []
   const nameOf = (author: string) =>
     author === 'local-user' ? t('You') : author === 'guest' ? t('Guest') : 'Tarn'

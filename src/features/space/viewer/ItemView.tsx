@@ -225,7 +225,8 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
           <PlacedText place={item.file && media.path ? placeOfText({ path: media.path }) : actions.place}>
             <OpenedAnew>{body()}</OpenedAnew>
           </PlacedText>
-          <NewerPill of={reading} />
+          {/* It would lie over what somebody uses. He is told when he comes back from there. */}
+          {!previewing && <NewerPill of={reading} />}
         </View>
         <EditPromptBar itemId={item.id} onSend={actions.askToEdit} />
       </KeyboardAvoid>
