@@ -14,7 +14,7 @@ export interface HeldReading<Data> extends Reading<Data> {
   newest: Data | null
   /** That is another one than `data`. */
   isOld: boolean
-  /** Resolves when that is shown. */
+  /** Shows what is known, and what a reading brings that is under way or begins now. */
   showNewest: () => Promise<void>
 }
 
@@ -37,6 +37,9 @@ export function useHeldAnswer<Data>(question: Question<Data>): HeldReading<Data>
     newest,
     isOld: data !== newest,
     showNewest: showNews,
-    refresh: () => refresh().then(showNews),
+    refresh() {
+      void refresh()
+      return showNews()
+    },
   }
 }

@@ -32,9 +32,9 @@ export function useItemContent(item: WantedItem) {
   const isOld = useMemo(() => !structuralEqual(shown, newest), [shown, newest])
   // Of others, looking for news takes as long as reading them.
   useWhileSeen(() => (data?.page ? question.look() : undefined))
-  const refresh = async () => {
-    await question.refresh({ whole: true })
-    await showNewest()
+  const refresh = () => {
+    void question.refresh({ whole: true })
+    return showNewest()
   }
   const pull = usePull(refresh)
   /** Takes over what a change answered. */
