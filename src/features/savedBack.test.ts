@@ -257,7 +257,10 @@ test.each<[string, Saved]>([
     'the goal of a project',
     {
       record: agent,
-      save: ofAgent('projectHubs.configure', { hubId: 'ada', goal: 'Count the boats' }),
+      save: ofAgent('projectHubs.configure', {
+        hubId: 'ada',
+        goal: { text: 'Count the boats', seen: undefined },
+      }),
       tag: 'projectAgent.configure',
       told: held => {
         const { coordinatorName, coordinatorIcon, coordinatorColor } = recordOf(held)

@@ -32,7 +32,7 @@ test('what was written to a coordinator goes with its hub, and what was written 
   for (const id of chats) drafts.writeDraft(draftKey(null, id), 'Half a thought')
   // One that never got a chat.
   for (const coordinatorThreadId of ['coordinator', ''])
-    await deleteHub({ id: 'hub', coordinatorThreadId }, 'Hub')
+    await deleteHub({ id: 'hub', coordinatorThreadId }, 'Hub', async () => {})
   expect(chats.map(id => drafts.readDraft(draftKey(null, id)))).toEqual([
     '',
     'Half a thought',

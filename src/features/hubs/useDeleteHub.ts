@@ -1,4 +1,5 @@
 // Deletes a hub with its coordinator's chat, and what was written there. Its workers' chats stay in their repositories.
+import { failAfterReading } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoing } from '@/features/sessions/outgoing'
 import type { Hub } from '@/tarn/hubs/hubs'
@@ -6,10 +7,14 @@ import type { Hub } from '@/tarn/hubs/hubs'
 export function useDeleteHub() {
   const { command } = useConnection()
   return async (
-    { id: hubId, coordinatorThreadId }: Pick<Hub, 'id' | 'coordinatorThreadId'>,
-    name: string,
+    hub: Pick<Hub, 'id' | 'coordinatorThreadId' | 'saidAt'>,
+    confirmName: string,
+    /** Shows it as it is now. */
+    refresh: () => Promise<unknown>,
   ) => {
+    const { id: hubId, coordinatorThreadId } = hub
     const chats = coordinatorThreadId ? [coordinatorThreadId] : []
-    await outgoing.whileDeleting(chats, () => command('projectHubs.delete', { hubId, confirmName: name }))
+    const work = () => command('projectHubs.delete', { hubId, confirmName, seen: hub })
+    await outgoing.whileDeleting(chats, work).catch(failure => failAfterReading(failure, refresh))
   }
 }

@@ -20,6 +20,8 @@ const draft = (id?: string) =>
 const countOf = async (text: string) =>
   (await desktop.threads()).flatMap(({ messages }) => messages).filter(each => each.text === text).length
 /** At the computer. */
+const rowOf = (chat: string) => workspace().sessions.find(({ id }) => id === chat)!
+
 const become = async (type: 'thread.archive' | 'thread.delete') =>
   void desktop.ask('orchestration.dispatchCommand', { type, threadId: chat, commandId: type })
 
@@ -320,7 +322,7 @@ test('what had arrived before its chat was archived is not offered again', async
 
 test('whoever deletes a chat deletes what was written in it, also when it has not begun', async () => {
   phone.outgoing.drafts.writeDraft(draftKey(fingerprintOf(currentPairingScope()), chat), 'half a sent')
-  const deleting = workspace().deleteSession(chat)
+  const deleting = workspace().deleteSession(rowOf(chat))
   await clock.advance(10_000)
   await deleting
   expect([draft(), draft(chat), getActiveDialog()]).toEqual(['', '', null])
@@ -329,7 +331,7 @@ test('whoever deletes a chat deletes what was written in it, also when it has no
   await inATunnel(async () => {
     await say('begin', { start: { projectId: null, choice: {} } })
     expect(workspace().sessions[0]?.title).toBe('begin')
-    await workspace().deleteSession(chat)
+    await workspace().deleteSession(rowOf(chat))
   })
   expect(workspace().sessions.some(({ title }) => title === 'begin')).toBe(false)
   expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([0, '', null])
@@ -353,7 +355,7 @@ test('a chat that is deleted while its copy of the project is made is gone as so
   chat = 'new'
   void say('begin', { start: { projectId, choice: { workspaceMode: 'worktree' } } })
   await clock.advance(500)
-  const deleting = workspace().deleteSession(chat)
+  const deleting = workspace().deleteSession(rowOf(chat))
   await clock.advance(30_000)
   // Git answers in its own time, not in the test's.
   await vi.waitFor(async () => {

@@ -19,8 +19,11 @@ import {
 import type { KeptValue } from './keptFields'
 
 interface Needs<Form> {
-  /** Resolves to whether the computer took them, and once that shows. Never rejects. */
-  send: (changes: Partial<Form>) => Promise<boolean>
+  /**
+   * Resolves to whether the computer took them, and once that shows. Never rejects. `seen` is what the user saw the
+   * computer have.
+   */
+  send: (changes: Partial<Form>, seen: Partial<Form>) => Promise<boolean>
   /** What is typed stays when it could not be saved. All else flips back, or it would show what isn't so. */
   typed: readonly (keyof Form)[]
   /** Where what was typed and not saved stays. */
@@ -119,7 +122,7 @@ export class EditedForm<Form extends object> {
     const waiting = new Set([...this.earlier, ...this.overtaken()])
     const { touched: sent } = without(this.edits, field => waiting.has(field))
     if (fieldsOf(sent).length === 0) return
-    const isTaken = await this.needs.send(sent)
+    const isTaken = await this.needs.send(sent, this.known)
     if (isTaken) this.known = { ...this.known, ...sent }
     const isDone = (field: keyof Form) => isTaken || !this.isTyped(field)
     const left = without(

@@ -108,7 +108,7 @@ describe('what the computer refuses is taken back', () => {
 
   test('a removal', async () => {
     refuses()
-    const removing = now().deleteSession('one')
+    const removing = now().deleteSession(row('one')!)
     expect(row('one')).toBeUndefined()
     await expect(removing).rejects.toThrow('No')
     expect(row('one')).toBeDefined()
@@ -130,7 +130,7 @@ test('an older chat, which no list of the computer names, can be removed and ren
   const { edited } = now()
   await now().renameSession(old, 'Lamp')
   expect(now().edited(old)?.title).toBe('Lamp')
-  await now().deleteSession('old')
+  await now().deleteSession(old)
   await reports(chat('one', { title: 'again' }), chat('two'))
   expect([now().edited(old), row('old')]).toEqual([null, undefined])
   // Whoever showed it has to look again.

@@ -1,5 +1,6 @@
 // The workspace's lists: the computer's own, with what the user changed a moment ago already in place, and with
 // new chats that still wait to be started.
+import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { Catalog, HubChat, HubWish, SessionSummary } from '@/tarn/adapter/records'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
@@ -45,6 +46,11 @@ export class SessionLists {
   private readonly pins = new Map<string, Edit<boolean>>()
   /** Deleted and archived chats: they have no row as long as the computer may not have told of it yet. */
   private readonly removed = new Map<string, Edit<null>>()
+  /**
+   * Chats that weren't deleted for what was written there since. The user was told, also where a row, as one that was
+   * searched for, still is the old one.
+   */
+  private readonly shownAnew = new Map<string, number>()
   /** Chats that are listed though they are old, or hidden with their project. */
   private readonly remembered = new Set<string>()
   /** The first messages whose chats the lists show. */
@@ -83,8 +89,8 @@ export class SessionLists {
     },
     renameSession: (session, title) => this.rename(session, title),
     pinSession: (conversationId, pinned) => this.pin(conversationId, pinned),
-    deleteSession: id => this.delete(id),
-    archiveSession: id => this.remove('session.archive', id),
+    deleteSession: session => this.delete(session),
+    archiveSession: id => this.remove(id, () => this.change('session.archive', { conversationId: id })),
     editTarnbot: (tarnbot, changes) => this.tarnbotEdits.edit(tarnbot, changes),
   }
 
@@ -228,21 +234,35 @@ export class SessionLists {
     this.core.connection.value().refresh()
   }
 
-  private async delete(id: string): Promise<void> {
-    const { outgoing } = this.core
+  private async delete(row: SessionSummary): Promise<void> {
+    const { id } = row
+    const { outgoing, connection } = this.core
     const begins = this.starting.find(({ conversationId }) => conversationId === id)
     // Its first message would begin it anew.
     if (begins) outgoing.outbox.forgetChat(id)
     const neverLeft = begins?.state === 'waiting' || begins?.state === 'uploading'
-    if (!neverLeft) await outgoing.whileDeleting([id], () => this.remove('session.delete', id))
+    if (neverLeft) return
+    const { saidAt } = row
+    const seen = { saidAt: saidAt && Math.max(saidAt, this.shownAnew.get(id) ?? 0) }
+    const work = () => this.change('session.delete', { conversationId: id, seen })
+    try {
+      await outgoing.whileDeleting([id], () => this.remove(id, work))
+    } catch (failure) {
+      if (failure instanceof ChangedSince) {
+        await connection.value().refresh()
+        const now = connection.value().catalog.sessions.find(each => each.id === id)
+        this.shownAnew.set(id, now?.saidAt ?? 0)
+      }
+      throw failure
+    }
   }
 
-  private async remove(command: 'session.delete' | 'session.archive', id: string): Promise<void> {
+  private async remove(id: string, tell: () => Promise<void>): Promise<void> {
     const edit: Edit<null> = { value: null, from: null, state: 'asked' }
     this.removed.set(id, edit)
     this.showEdits()
     try {
-      await this.change(command, { conversationId: id })
+      await tell()
       edit.state = 'done'
       this.rebuild()
     } catch (failure) {

@@ -23,6 +23,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
   let count = 0
   let chat = ''
   let round = ''
+  let goalSeen = ''
 
   // ---- At the computer
 
@@ -127,11 +128,13 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
       return undefined
     },
     async 'Delete chat'() {
-      await workspace().deleteSession(chat)
+      const row = workspace().sessions.find(({ id }) => id === chat)
+      if (row) await workspace().deleteSession(row)
       return undefined
     },
     async 'Save goal'() {
-      await phone.now.command('projectHubs.configure', { hubId: HUB, goal: `Goal of the phone ${++count}` })
+      const goal = { text: `Goal of the phone ${++count}`, seen: goalSeen }
+      await phone.now.command('projectHubs.configure', { hubId: HUB, goal })
       return undefined
     },
   }
@@ -149,6 +152,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     const tap = oneOf(Object.keys(taps))
     round = `${tap}, ${way}`
     since = { texts: [] }
+    goalSeen = (await hubNow()).goal
     const comeBack = await ways[way]!()
     await clock.advance(below(12_000))
     const before = (await desktop.thread(chat))!
@@ -159,8 +163,11 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
       for (let left = 1 + below(2); left > 0 && (await desktop.thread(chat)); left--) await oneOf(acts)()
     }
     if (!isEarly) await work()
-    if (!comeBack) await clock.advance(3000)
-    else if (random() < 0.5) await comeBack().then(() => clock.advance(below(3000)))
+    if (!comeBack) {
+      await clock.advance(3000)
+      goalSeen = (await hubNow()).goal
+    }
+    if (comeBack && random() < 0.5) await comeBack().then(() => clock.advance(below(3000)))
     const seen = new Set(shown().flatMap(item => (item.type === 'user' ? item.text : [])))
     replaced = ''
     let end = 'open'
@@ -186,7 +193,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     const texts = (after?.messages ?? []).filter(isOwn).map(({ text }) => text)
     const times = (text: string) => texts.filter(each => each === text).length
     const unseen = since.texts.filter(text => !seen.has(text))
-    if (way === GOOD ? end !== 'done' && !since.isDeleted : end === 'open')
+    if (way === GOOD ? end !== 'done' && !since.isDeleted && !isEarly : end === 'open')
       faults.push(`${round}: ended as "${end}"`)
     if (!after && !since.isDeleted && unseen.length > 0) faults.push(`${round}: "${unseen}" went with it`)
     if (after) {

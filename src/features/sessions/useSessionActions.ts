@@ -60,7 +60,7 @@ export function useSessionActions(onGone: (session: SessionSummary) => void = ()
       })
       if (!sure) return
       const goOn = fromHere()
-      if (await attempt(session, t('Could not delete the chat'), () => deleteSession(session.id)))
+      if (await attempt(session, t('Could not delete the chat'), () => deleteSession(session)))
         goOn(() => onGone(session))
     },
   }

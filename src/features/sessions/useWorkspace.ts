@@ -54,7 +54,8 @@ export interface SessionOperations {
   configureSession(conversationId: string, changes: SessionChanges): Promise<void>
   renameSession(session: SessionSummary, title: string): Promise<void>
   pinSession(conversationId: string, pinned: boolean): Promise<void>
-  deleteSession(conversationId: string): Promise<void>
+  /** As its row was when the user said so. */
+  deleteSession(session: SessionSummary): Promise<void>
   archiveSession(conversationId: string): Promise<void>
   editTarnbot(tarnbot: Tarnbot, changes: TarnbotChanges): Promise<void>
 }

@@ -44,11 +44,14 @@ export type TarnbotAct = 'tarnbot.pause' | 'tarnbot.resume' | 'tarnbot.reset' | 
 /** Resolves to whether it was done. What went wrong is told. */
 export function useTarnbotActs(tarnbotId: string): (act: TarnbotAct, done?: () => void) => Promise<boolean> {
   const { command, refresh } = useConnection()
+  const seen = useTarnbot(tarnbotId) ?? {}
   return async (act, done) => {
-    const work = () => command(act, { tarnbotId })
     try {
-      if (act === 'tarnbot.delete') await outgoing.whileDeleting([tarnbotConversationId(tarnbotId)], work)
-      else await work()
+      if (act === 'tarnbot.delete')
+        await outgoing.whileDeleting([tarnbotConversationId(tarnbotId)], () =>
+          command(act, { tarnbotId, seen }),
+        )
+      else await command(act, { tarnbotId })
     } catch (failure) {
       alertFailure(failure)
       return false

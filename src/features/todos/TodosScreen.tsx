@@ -80,7 +80,8 @@ export function TodosScreen() {
     haptics.selection()
     tick(todo)
   })
-  const remove = async ({ id, title }: Todo) => {
+  const remove = async (todo: Todo) => {
+    const { id, title } = todo
     haptics.warning()
     const question = {
       title: t('Delete this to-do?'),
@@ -90,7 +91,9 @@ export function TodosScreen() {
     }
     if (!(await ask(question))) return
     setSelectedId(now => (now === id ? null : now))
-    command('todos.delete', { id }).catch(failure => reportFailure(t('Could not delete the to-do'), failure))
+    command('todos.delete', { id, seen: todo }).catch(failure =>
+      reportFailure(t('Could not delete the to-do'), failure),
+    )
   }
   const select = useStableCallback(({ id }: Todo) => setSelectedId(id))
 

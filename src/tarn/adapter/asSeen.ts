@@ -1,13 +1,18 @@
 // What acts on the computer carries what it was shown for, as `seen`. Few requests can tell the computer, so the phone
 // looks just before: what is another one by then is shown first, and asked for again.
 import { t } from '@/i18n'
-import type { AskOptions } from '../link/ask'
-import { TarnRpcError } from '../link/failures'
+import { inTime } from '../clock'
+import { lastSaidAt } from '../conversation/busy'
+import type { JustBefore } from '../link/ask'
+import { deliveryAfter, TarnRpcError, unreachable } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
+import type { TarnLive } from '../live/tarnLive'
 import { structuralEqual } from '../structuralEqual'
+import type { Computer } from './computer'
+import type { SeenChat } from './records'
 
 /** For the look before it: as the act itself, it leaves at once or not at all. */
-export const JUST_BEFORE: AskOptions = { leavesWithinMs: AT_ONCE_MS }
+export const JUST_BEFORE: JustBefore = { leavesWithinMs: AT_ONCE_MS }
 
 export class ChangedSince extends TarnRpcError {
   override name = 'ChangedSince'
@@ -21,4 +26,75 @@ export class ChangedSince extends TarnRpcError {
 export function expectAsSeen<Seen>(seen: Seen | undefined, now: Seen | undefined): void {
   if (seen === undefined || structuralEqual(seen, now)) return
   throw new ChangedSince()
+}
+
+/** For what is to be deleted: what is gone already is as wished. */
+export function expectNothingNew<Seen>(seen: Seen | undefined, now: Seen | undefined): void {
+  if (now !== undefined) expectAsSeen(seen, now)
+}
+
+/**
+ * For a chat that is to be deleted: people have written nothing in it since. An agent that goes on working there is what
+ * the user saw.
+ */
+export function expectNothingSaid({ saidAt }: SeenChat, now: SeenChat | undefined): void {
+  if (saidAt !== undefined && (now?.saidAt ?? 0) > saidAt) throw new ChangedSince()
+}
+
+export async function expectNothingSaidIn(
+  computer: Computer,
+  threadId: string,
+  seen: SeenChat,
+  { leavesWithinMs }: JustBefore,
+): Promise<void> {
+  const { live, phone } = computer
+  // All that was said until now comes before this answer, also over a link that had fallen silent.
+  await computer.hearAll(leavesWithinMs)
+  // Lists that are told name every chat.
+  const chat = live.isTold ? live.threads.get(threadId) : await live.threadNow(threadId, leavesWithinMs)
+  if (!chat) return
+  try {
+    expectNothingSaid(seen, { saidAt: lastSaidAt(chat) })
+  } catch (failure) {
+    // The lists that are still coming show it, and on a slow network they take longer than anybody waits.
+    await inTime(phone.clock, leavesWithinMs, untilTold(live), unreachable).catch(() => {})
+    throw failure
+  }
+}
+
+function untilTold(live: TarnLive): Promise<void> {
+  return new Promise(resolve => {
+    const look = () => {
+      if (!live.isTold) return
+      stop()
+      resolve()
+    }
+    const stop = live.onShell(look)
+    look()
+  })
+}
+
+/**
+ * `act` sends, with the options that it is given, what rests on the answer of `look`. What hasn't left when the link is
+ * lost, or when `isStill` says no, is looked at anew: the next look waits until it may say yes.
+ */
+export async function lookThenAct<Seen, Answer>(
+  { live, phone }: Computer,
+  limitMs: number,
+  look: (options: JustBefore) => Promise<Seen>,
+  act: (seen: Seen, options: JustBefore & { isWanted: () => boolean }) => Promise<Answer>,
+  isStill = () => true,
+): Promise<Answer> {
+  const latest = phone.clock.now() + limitMs
+  const left = () => ({ leavesWithinMs: Math.max(0, latest - phone.clock.now()) })
+  for (;;) {
+    const seen = await look(left())
+    const { way } = live
+    const isAsSeen = () => live.way === way && isStill()
+    try {
+      return await act(seen, { ...left(), isWanted: isAsSeen })
+    } catch (failure) {
+      if (isAsSeen() || deliveryAfter(failure) !== 'not sent' || phone.clock.now() >= latest) throw failure
+    }
+  }
 }

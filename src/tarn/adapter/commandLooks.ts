@@ -7,13 +7,14 @@ import { asItCame } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { recordOf } from '../tools/payload'
 import type { Computer } from './computer'
-import type { DesktopCommand } from './desktopCommands'
+import type { DeletingCommand, DesktopCommand } from './desktopCommands'
 
-type Command<Type extends DesktopCommand['type']> = Extract<DesktopCommand, { type: Type }>
+type AnyCommand = DesktopCommand | DeletingCommand
+type Command<Type extends AnyCommand['type']> = Extract<AnyCommand, { type: Type }>
 
 /** "makes": it may be sent again, as in `requestKinds`. Otherwise what a chat has to be like once it was done. */
 const THREAD_LOOKS: {
-  [Type in Exclude<DesktopCommand['type'], 'project.meta.update'>]:
+  [Type in Exclude<AnyCommand['type'], 'project.meta.update'>]:
     | 'makes'
     /** Null stands for a chat that the computer doesn't have. */
     | ((thread: Thread | null, command: Command<Type>) => boolean)
@@ -55,7 +56,7 @@ function answerIn(thread: Thread | null, requestId: string): unknown {
 }
 
 /** Null for a command that may be sent again. */
-export function lookFor(computer: Computer, command: DesktopCommand): Look<object> | null {
+export function lookFor(computer: Computer, command: AnyCommand): Look<object> | null {
   if (command.type === 'project.meta.update') {
     const { type: _, projectId, ...wanted } = command
     return async options => {
@@ -66,7 +67,7 @@ export function lookFor(computer: Computer, command: DesktopCommand): Look<objec
   }
   const look = THREAD_LOOKS[command.type]
   if (look === 'makes') return null
-  const isDone = look as (thread: Thread | null, command: DesktopCommand) => boolean
+  const isDone = look as (thread: Thread | null, command: AnyCommand) => boolean
   return async options => {
     const question = { threadId: 'threadId' in command ? command.threadId : '' }
     const { thread } = await computer.ask(

@@ -36,7 +36,7 @@ test('every word of the vocabulary that changes a chat is one command', async ()
   await say('session.stopTask', { taskId: 'build' })
   await say('session.rename', { title: 'Lamp' })
   await say('session.archive')
-  await say('session.delete')
+  await say('session.delete', { seen: {} })
   const threadId = 'chat'
   expect(computer.commands).toEqual([
     { type: 'thread.turn.interrupt', threadId, requestedBy: 'user' },

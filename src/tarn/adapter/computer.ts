@@ -1,6 +1,6 @@
 // One paired computer, as the methods of the vocabulary know it: all that an area of the app is lent to do its work.
 import type { Clock } from '../clock'
-import type { AskOptions, CheckedLink, Done } from '../link/ask'
+import type { AskOptions, CheckedLink, Done, ExpectSeen } from '../link/ask'
 import type { DesktopLink, LinkCredentials } from '../link/desktopLink'
 import type { Listeners } from '../listeners'
 import type { DesktopProject, Thread } from '../live/records'
@@ -9,7 +9,7 @@ import type { ModelCache } from '../models/modelCache'
 import type { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
 import type { OrUnread } from '../unread'
-import type { DesktopCommand, RunSettings } from './desktopCommands'
+import type { DeletingCommand, DesktopCommand, RunSettings } from './desktopCommands'
 import type { HubChat, Tarnbot } from './records'
 
 export interface Computer extends CheckedLink {
@@ -36,6 +36,8 @@ export interface Computer extends CheckedLink {
   dispatch(command: DesktopCommand, commandId?: string, options?: DispatchOptions): Promise<Done>
   /** Resolves once the phone has heard all that the computer had said by then. */
   hearAll(limitMs: number): Promise<void>
+  /** As `replace`. */
+  delete(command: DeletingCommand, expectSeen: ExpectSeen, commandId: string): Promise<Done>
   /** The adapter's own word of that name, for an area that says something else only in chats of its own. */
   core(name: string, params: object, commandId: string): Promise<unknown>
   /** The desktop's thread that a conversation is. */

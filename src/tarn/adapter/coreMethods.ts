@@ -5,12 +5,13 @@ import { modelCatalog } from '../models/modelCatalog'
 import { accountUsage } from '../usage/accountUsage'
 import { commandList, compactThread, inlineVisual } from './agentRequests'
 import { type Answer, answerQuestion } from './answers'
+import { expectNothingSaidIn } from './asSeen'
 import { readCatalog } from './catalog'
 import type { Computer } from './computer'
 import { olderTurns, readConversation } from './conversations'
 import type { Method, Methods } from './featureModule'
 import { methodIn } from './featureModule'
-import type { Tarnbot } from './records'
+import type { SeenChat, Tarnbot } from './records'
 import {
   deliveryOf,
   type Edit,
@@ -132,8 +133,16 @@ const CORE = {
   ) => computer.dispatch({ type: 'thread.meta.update', threadId, title }, commandId),
   'session.archive': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
     computer.dispatch({ type: 'thread.archive', threadId }, commandId),
-  'session.delete': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
-    computer.dispatch({ type: 'thread.delete', threadId }, commandId),
+  'session.delete': (
+    computer: Computer,
+    { conversationId: threadId, seen }: InConversation & { seen: SeenChat },
+    commandId: string,
+  ) =>
+    computer.delete(
+      { type: 'thread.delete', threadId },
+      now => expectNothingSaidIn(computer, threadId, seen, now),
+      commandId,
+    ),
   'session.pin': (
     computer: Computer,
     { conversationId, pinned }: InConversation & { pinned: boolean },

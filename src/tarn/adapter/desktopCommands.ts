@@ -46,7 +46,7 @@ export type DesktopCommand =
   | { type: 'thread.task.stop'; threadId: string; taskId: string }
   | { type: 'thread.meta.update'; threadId: string; title: string }
   | { type: 'thread.meta.update'; threadId: string; modelSelection: ModelSelection }
-  | { type: 'thread.archive' | 'thread.delete'; threadId: string }
+  | { type: 'thread.archive'; threadId: string }
   | ({
       type: 'thread.fork.create'
       threadId: string
@@ -74,6 +74,9 @@ export type DesktopCommand =
     } & InteractionAnswer)
   | { type: 'thread.runtime-mode.set'; threadId: string; runtimeMode: string }
   | { type: 'thread.interaction-mode.set'; threadId: string; interactionMode: string }
+
+/** These take along what was added since the user looked. They go only together with what he saw. */
+export type DeletingCommand = { type: 'thread.delete'; threadId: string }
 
 interface InteractionAnswer {
   threadId: string

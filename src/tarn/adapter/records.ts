@@ -43,8 +43,14 @@ export interface Project {
 /** What a chat wants of the user before it goes on. */
 export type Wish = 'approval' | 'question'
 
+/** What a list tells of a chat that may be deleted: what people write there goes with it. */
+export interface SeenChat {
+  /** When a person wrote there last; 0 when nobody did. Lists that an earlier version kept don't have it. */
+  saidAt?: number
+}
+
 /** One chat in a list. */
-export interface SessionSummary {
+export interface SessionSummary extends SeenChat {
   id: string
   projectId: string
   title: string
@@ -92,7 +98,7 @@ export interface SessionPage {
 }
 
 /** A companion agent; its own chat is the conversation `tarnbotConversationId(id)`. */
-export interface Tarnbot {
+export interface Tarnbot extends SeenChat {
   id: string
   name: string
   /** The key of its face. */
@@ -114,7 +120,7 @@ export interface Tarnbot {
 }
 
 /** A group chat of Tarnbots. */
-export interface TarnbotRoom {
+export interface TarnbotRoom extends SeenChat {
   id: string
   name: string
   /** Where it is filed on the computer; empty when it is not. */

@@ -1,6 +1,6 @@
 // The rows of the phone's lists, made from the computer's projects and threads.
 import { harnessOf, projectColor, runtimeModeOf } from '../agentProviders'
-import { dispatchGraceExpiryAt, isSessionRunningTurn, isThreadBusy } from '../conversation/busy'
+import { dispatchGraceExpiryAt, isSessionRunningTurn, isThreadBusy, lastSaidAt } from '../conversation/busy'
 import type { DesktopProject, ModelSelection, Thread } from '../live/records'
 import { settingsOf } from '../models/modelChoices'
 import type { ProviderModel } from '../models/records'
@@ -62,6 +62,7 @@ export function sessionRow(computer: Computer, thread: Thread): SessionSummary {
     runtimeMode: runtimeModeOf(thread.runtimeMode),
     ...(thread.interactionMode === 'plan' && { plansFirst: true }),
     updatedAt: timeOf(thread.updatedAt),
+    saidAt: lastSaidAt(thread),
     busy: isBusy(thread, computer.phone.clock.now()),
     ...(computer.live.pinnedThreadIds.has(id) && { pinned: true }),
     ...(waiting && { waiting }),

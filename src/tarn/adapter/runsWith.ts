@@ -17,6 +17,7 @@ import type { Thread } from '../live/records'
 import { settingsOf } from '../models/modelChoices'
 import { entries, oneOf, optional, record, type Shaped } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
+import { lookThenAct } from './asSeen'
 import type { Computer, SettingStep } from './computer'
 import type { DesktopCommand, RunSettings } from './desktopCommands'
 import { modelName } from './rows'
@@ -361,19 +362,17 @@ export async function withChatNow<Answer>(
   limitMs: number,
   act: (chat: Thread | null, options: AskOptions) => Promise<Answer>,
 ): Promise<Answer> {
-  const { link, live, phone } = computer
-  const latest = phone.clock.now() + limitMs
-  for (;;) {
-    await computer.runsWith.untilAnswered(threadId)
-    // In a tunnel a link looks open for a while.
-    if (link.quietMs > SIGN_OF_LIFE_MS) await computer.hearAll(Math.max(0, latest - phone.clock.now()))
-    const chat = await live.threadNow(threadId, Math.max(0, latest - phone.clock.now()))
-    const { way } = live
-    const isWanted = () => live.way === way && !computer.runsWith.isChoosing(threadId)
-    try {
-      return await act(chat, { isWanted, leavesWithinMs: Math.max(0, latest - phone.clock.now()) })
-    } catch (failure) {
-      if (isWanted() || deliveryAfter(failure) !== 'not sent' || phone.clock.now() >= latest) throw failure
-    }
-  }
+  const { link, live, runsWith } = computer
+  return lookThenAct(
+    computer,
+    limitMs,
+    async ({ leavesWithinMs }) => {
+      await runsWith.untilAnswered(threadId)
+      // In a tunnel a link looks open for a while.
+      if (link.quietMs > SIGN_OF_LIFE_MS) await computer.hearAll(leavesWithinMs)
+      return live.threadNow(threadId, leavesWithinMs)
+    },
+    act,
+    () => !runsWith.isChoosing(threadId),
+  )
 }

@@ -5,10 +5,19 @@ import type { Stop } from '../clock'
 import type { Remembered } from '../computerMemory'
 import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
-import { type AskOptions, answerTo, ask, type Done, done, follow, type Look } from '../link/ask'
+import {
+  type AskOptions,
+  answerTo,
+  ask,
+  type Done,
+  done,
+  type ExpectSeen,
+  follow,
+  type Look,
+} from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
 import { CopyGone, deliveryAfter, ProjectGone, unreachable } from '../link/failures'
-import type { Making, Reading, Setting } from '../link/requestKinds'
+import { AT_ONCE_MS, type Making, type Reading, type Replacing, type Setting } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import { TarnLive } from '../live/tarnLive'
 import { ModelCache } from '../models/modelCache'
@@ -16,13 +25,14 @@ import { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
 import type { Shape } from '../shapes/shapes'
 import { type OrUnread, orUnread } from '../unread'
+import { lookThenAct } from './asSeen'
 import { Branches } from './branches'
 import { branchesOf } from './branchLists'
 import { NEWEST_CHATS } from './catalog'
 import { lookFor } from './commandLooks'
 import type { Computer, DispatchOptions, PhoneFacilities } from './computer'
 import { coreMethod } from './coreMethods'
-import type { DesktopCommand } from './desktopCommands'
+import type { DeletingCommand, DesktopCommand } from './desktopCommands'
 import {
   callMethod,
   type FeatureModule,
@@ -196,6 +206,34 @@ export class TarnAdapter implements Computer {
     return look ? untilSet(this.phone.clock, send, look) : send()
   }
 
+  replace<Answer>(
+    tag: Replacing,
+    payload: object,
+    shape: Shape<Answer>,
+    look: Look<Answer> | null,
+    expectSeen: ExpectSeen | null,
+    options?: AskOptions,
+  ): Promise<Answer> {
+    const send = (limits?: AskOptions) =>
+      this.sendAsSeen(tag, payload, shape, expectSeen, { ...limits, ...options })
+    return look ? untilSet(this.phone.clock, send, look) : send()
+  }
+
+  private sendAsSeen<Answer>(
+    tag: Replacing | 'orchestration.dispatchCommand',
+    payload: object,
+    shape: Shape<Answer>,
+    expectSeen: ExpectSeen | null,
+    options: AskOptions = {},
+  ): Promise<Answer> {
+    const { leavesWithinMs = AT_ONCE_MS, isWanted = () => true } = options
+    const send = (more?: AskOptions) => answerTo(this.link, tag, payload, shape, { ...options, ...more })
+    if (!expectSeen) return send()
+    return lookThenAct(this, leavesWithinMs, expectSeen, (_, now) =>
+      send({ ...now, isWanted: () => now.isWanted() && isWanted() }),
+    )
+  }
+
   follow<Item>(
     tag: Reading | Setting,
     payload: object,
@@ -211,15 +249,27 @@ export class TarnAdapter implements Computer {
     commandId: string = this.phone.newId(),
     { once = false, ...options }: DispatchOptions = {},
   ): Promise<Done> {
-    const { clock, computerTime = time => time } = this.phone
-    // A message dated by a clock that is ahead would stand below its own answer.
-    const createdAt = new Date(computerTime(clock.now())).toISOString()
-    const payload = { ...command, commandId, createdAt }
+    const payload = this.toldNow(command, commandId)
     const send = (limits?: AskOptions) =>
       answerTo(this.link, 'orchestration.dispatchCommand', payload, done, { ...limits, ...options })
     if (once) return send(WAITING)
     const look = lookFor(this, command)
     return look ? untilSet(this.phone.clock, send, look) : untilMade(send)
+  }
+
+  delete(command: DeletingCommand, expectSeen: ExpectSeen, commandId: string): Promise<Done> {
+    const payload = this.toldNow(command, commandId)
+    const send = (limits?: AskOptions) =>
+      this.sendAsSeen('orchestration.dispatchCommand', payload, done, expectSeen, limits)
+    const look = lookFor(this, command)
+    return look ? untilSet(this.phone.clock, send, look) : send()
+  }
+
+  private toldNow(command: DesktopCommand | DeletingCommand, commandId: string): object {
+    const { clock, computerTime = time => time } = this.phone
+    // A message dated by a clock that is ahead would stand below its own answer.
+    const createdAt = new Date(computerTime(clock.now())).toISOString()
+    return { ...command, commandId, createdAt }
   }
 
   workspacePaths(): Promise<WorkspacePaths> {

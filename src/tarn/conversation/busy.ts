@@ -65,7 +65,7 @@ function hasFailedToStart(thread: Thread): boolean {
   const activeTurnId =
     session?.activeTurnId ??
     (latestTurn && !TERMINAL_TURNS.has(latestTurn.state) ? latestTurn.turnId : undefined)
-  const sentAt = lastUserTime(thread, lastUserMessage(thread))
+  const sentAt = lastSaidAt(thread)
   const since = Math.max(sentAt, requestTime(latestTurn))
   const failure = failures.findLast(({ turnId, at }) => {
     if (activeTurnId && turnId) return turnId === activeTurnId
@@ -76,6 +76,9 @@ function hasFailedToStart(thread: Thread): boolean {
     !turnId || !failure.turnId || turnId !== failure.turnId
   return !started.some(({ turnId, at }) => at > failure.at && isOther(turnId))
 }
+
+/** When a person wrote in it last; 0 when nobody did. */
+export const lastSaidAt = (thread: Thread): number => lastUserTime(thread, lastUserMessage(thread))
 
 function lastUserMessage(thread: Thread): ThreadMessage | undefined {
   return thread.messages?.findLast(message => message.role === 'user')

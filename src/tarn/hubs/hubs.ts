@@ -2,6 +2,7 @@
 // of their workers' chats.
 
 import { wishOf } from '../adapter/standing'
+import { lastSaidAt } from '../conversation/busy'
 import type { PullRequest, Thread } from '../live/records'
 import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { listedHubs, type ProjectAgentSummary } from '../tarnbots/summaries'
@@ -21,6 +22,8 @@ export const hub = record({
   working: or(flag, false),
   /** Of whatever happened in it last; 0 when that is not known. */
   updatedAt: or(number, 0),
+  /** As in `SeenChat`, of its own chat. */
+  saidAt: optional(number),
   coordinatorIcon: textOrNull,
   coordinatorColor: textOrNull,
   /** The computer's word: "running", "paused" … */
@@ -74,6 +77,7 @@ export function hubRows(
         needsYouCount: summary.needsYouThreadIds.length,
         working: summary.coordinatorStatus === 'running' || (chat !== undefined && isBusy(chat)),
         updatedAt: Math.max(0, timeOf(archivedAt), ...times),
+        ...(chat && { saidAt: lastSaidAt(chat) }),
         coordinatorIcon: summary.coordinatorIcon ?? null,
         coordinatorColor: summary.coordinatorColor ?? null,
         coordinatorStatus: summary.coordinatorStatus,

@@ -3,7 +3,7 @@ import type { Stop } from '../clock'
 import { asItCame, list, read, type Shape } from '../shapes/shapes'
 import type { ActionEnd, DesktopLink, RequestOptions } from './desktopLink'
 import { deliveryAfter, isLate, senseless } from './failures'
-import type { Making, Reading, Setting } from './requestKinds'
+import type { Making, Reading, Replacing, Setting } from './requestKinds'
 
 export interface AskOptions extends RequestOptions {
   /** 30000 when left out. */
@@ -14,6 +14,10 @@ export interface AskOptions extends RequestOptions {
  * How things stand, for a request whose answer was lost: as that answer would say it, or null when it isn't as wished.
  */
 export type Look<Answer> = (options: AskOptions) => Promise<Answer | null>
+
+/** Reads how things stand just before something goes, and fails with `ChangedSince` where the user saw them otherwise. */
+export type ExpectSeen = (options: JustBefore) => Promise<void>
+export type JustBefore = Required<Pick<AskOptions, 'leavesWithinMs'>>
 
 /** Whether it worked is all that there is to know. */
 export type Done = Record<never, never>
@@ -40,6 +44,18 @@ export interface CheckedLink {
     payload: object,
     shape: Shape<Answer>,
     look: Look<Answer> | null,
+    options?: AskOptions,
+  ): Promise<Answer>
+  /**
+   * The same for what deletes something or takes its place. `expectSeen` is null only where the phone has just made it, or
+   * the request says itself what was seen and the computer compares.
+   */
+  replace<Answer>(
+    tag: Replacing,
+    payload: object,
+    shape: Shape<Answer>,
+    look: Look<Answer> | null,
+    expectSeen: ExpectSeen | null,
     options?: AskOptions,
   ): Promise<Answer>
   /** `after` is as in `DesktopLink.stream`. */
@@ -85,7 +101,7 @@ export async function ask<Answer>(
 /** The same for a change. Whoever sends one minds by its kind what may be done when the answer is lost. */
 export async function answerTo<Answer>(
   link: Pick<DesktopLink, 'request'>,
-  tag: Reading | Making | Setting,
+  tag: Reading | Making | Setting | Replacing,
   payload: object,
   shape: Shape<Answer>,
   { timeoutMs, ...options }: AskOptions = {},

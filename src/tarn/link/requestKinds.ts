@@ -8,8 +8,10 @@
  * - "sets" how something is from now on, or has the computer act. Sent late or again, it would undo what happened
  *   there meanwhile, or do it twice: it leaves at once or not at all, and never a second time. When its answer is lost,
  *   the phone looks how things stand.
+ * - "replaces": as "sets", but what goes by it may be more than the user saw: somebody may have added to it since, or put
+ *   something else in its place. It carries what he saw, and leaves only while that holds.
  */
-type Kind = 'reads' | 'makes' | 'sets'
+type Kind = 'reads' | 'makes' | 'sets' | 'replaces'
 
 /**
  * What is "at once": as long as a phone that was just taken up needs to find its computer over a slow network, and whoever
@@ -21,7 +23,7 @@ export const REQUESTS = {
   'automation.archiveRun': 'sets',
   'automation.cancelRun': 'sets',
   'automation.create': 'makes',
-  'automation.delete': 'sets',
+  'automation.delete': 'replaces',
   'automation.discoverExternal': 'reads',
   'automation.getMemory': 'reads',
   'automation.getUsage': 'reads',
@@ -31,7 +33,7 @@ export const REQUESTS = {
   'automation.resolveProposal': 'sets',
   'automation.runNow': 'sets',
   'automation.subscribe': 'reads',
-  'automation.update': 'sets',
+  'automation.update': 'replaces',
   'computer.drag': 'sets',
   'computer.getState': 'reads',
   'computer.getStatus': 'reads',
@@ -57,12 +59,12 @@ export const REQUESTS = {
   'git.summarizeDiff': 'reads',
   'git.unstageFiles': 'sets',
   'guestShare.close': 'sets',
-  'guestShare.create': 'sets',
+  'guestShare.create': 'replaces',
   'guestShare.resolveMessage': 'sets',
   'guestShare.subscribe': 'reads',
   'library.createFolder': 'makes',
-  'library.delete': 'sets',
-  'library.deleteFolder': 'sets',
+  'library.delete': 'replaces',
+  'library.deleteFolder': 'replaces',
   'library.favorite': 'sets',
   'library.list': 'reads',
   'library.move': 'sets',
@@ -94,8 +96,8 @@ export const REQUESTS = {
   'pages.textComments': 'reads',
   'pages.versions': 'reads',
   'projectAgent.archive': 'sets',
-  'projectAgent.configure': 'sets',
-  'projectAgent.delete': 'sets',
+  'projectAgent.configure': 'replaces',
+  'projectAgent.delete': 'replaces',
   'projectAgent.getOverview': 'reads',
   'projectAgent.library.list': 'reads',
   'projectAgent.linkProject': 'sets',
@@ -167,14 +169,14 @@ export const REQUESTS = {
   'tarnApps.listToolkits': 'reads',
   'tarnbotRoom.cancel': 'sets',
   'tarnbotRoom.create': 'makes',
-  'tarnbotRoom.delete': 'sets',
+  'tarnbotRoom.delete': 'replaces',
   'tarnbotRoom.get': 'reads',
   'tarnbotRoom.list': 'reads',
   'tarnbotRoom.resumeMember': 'sets',
   'tarnbotRoom.send': 'makes',
-  'tarnbotRoom.update': 'sets',
+  'tarnbotRoom.update': 'replaces',
   'todo.create': 'makes',
-  'todo.delete': 'sets',
+  'todo.delete': 'replaces',
   'todo.list': 'reads',
   'todo.subscribe': 'reads',
   'todo.update': 'sets',
@@ -187,6 +189,8 @@ type Of<Wanted extends Kind> = {
 export type Reading = Of<'reads'>
 export type Making = Of<'makes'>
 export type Setting = Of<'sets'>
+/** Saving a note on a page makes one, and deleting it takes the answers to it along. */
+export type Replacing = Of<'replaces'> | 'pages.textCommentMutate'
 
 export const READINGS = (Object.keys(REQUESTS) as (keyof typeof REQUESTS)[]).filter(
   (tag): tag is Reading => REQUESTS[tag] === 'reads',

@@ -1,7 +1,7 @@
 // Something that the computer keeps telling: everything at first, then each change. It is followed from the first
 // look at it on, and holds what is known through every trouble with the link.
 import type { Clock, Stop } from '../clock'
-import { follow } from '../link/ask'
+import { type AskOptions, follow } from '../link/ask'
 import type { Reading } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import type { Shape } from '../shapes/shapes'
@@ -29,7 +29,7 @@ interface Telling<State, Event> {
   /** The event replaces everything. */
   isWhole(event: Event): boolean
   /** Asks for everything, as one event. */
-  ask(link: LiveLink): Promise<Event>
+  ask(link: LiveLink, options?: AskOptions): Promise<Event>
 }
 
 export class LiveState<State, Event> {
@@ -70,11 +70,11 @@ export class LiveState<State, Event> {
   }
 
   /** Asks for everything now. What happens meanwhile stands on top of the answer. */
-  async read(): Promise<State> {
+  async read(options?: AskOptions): Promise<State> {
     const since: Event[] = []
     this.readings.add(since)
     try {
-      const whole = await this.telling.ask(this.link)
+      const whole = await this.telling.ask(this.link, options)
       this.show([whole, ...since])
       return this.told.state
     } catch (failure) {

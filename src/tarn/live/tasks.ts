@@ -34,7 +34,10 @@ export const liveTasks = (link: LiveLink, clock: Clock): LiveTasks =>
     start: EMPTY_TASKS,
     apply: applyTaskEvent,
     isWhole: ({ type }) => type === 'snapshot',
-    ask: async way => ({ type: 'snapshot', ...(await ask(way, 'automation.list', {}, automationListing)) }),
+    ask: async (way, options) => ({
+      type: 'snapshot',
+      ...(await ask(way, 'automation.list', {}, automationListing, options)),
+    }),
   })
 
 // ---- Changes

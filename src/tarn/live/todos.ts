@@ -18,7 +18,10 @@ export const liveTodos = (link: LiveLink, clock: Clock): LiveTodos =>
     start: [],
     apply: applyTodoEvent,
     isWhole: ({ type }) => type === 'snapshot',
-    ask: async way => ({ type: 'snapshot', ...(await ask(way, 'todo.list', {}, todoListing)) }),
+    ask: async (way, options) => ({
+      type: 'snapshot',
+      ...(await ask(way, 'todo.list', {}, todoListing, options)),
+    }),
   })
 
 /** The very same list when the event tells nothing new. */

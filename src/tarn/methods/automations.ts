@@ -4,7 +4,7 @@
 import type { AutomationRun, AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import type { Todo } from '@tarn/shared/automations/todo'
 import { onlyVisible } from '@/i18n/visibleText'
-import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
+import { expectAsSeen, expectNothingNew, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import { expectOffered } from '../adapter/expectOffered'
 import type { FeatureModule } from '../adapter/featureModule'
@@ -85,7 +85,6 @@ const externalTask = record({
 export type ExternalCliTask = Shaped<typeof externalTask>
 const discovered = record({ unimported: or(list(externalTask), []) })
 
-const taskList = record({ definitions: list(automationTask) })
 const changedRun = record({ run: automationRun })
 
 /** These show what the computer confirmed at once. */
@@ -110,6 +109,9 @@ async function taskThat(
   return tasks.find(task => task.id === taskId && isAsWished(task)) ?? null
 }
 
+/** What is to be done. Whether it is, and who is at it, changes while agents work. */
+const contentOf = ({ title, projectId, priority, dueDate }: Todo) => [title, projectId, priority, dueDate]
+
 /** All that decides what a task does, when and where. */
 const orderOf = (task: AutomationTask | undefined) =>
   task && [
@@ -117,20 +119,32 @@ const orderOf = (task: AutomationTask | undefined) =>
     ...[task.modelSelection, task.runtimeMode, task.worktreeMode],
   ]
 
+/** Screens show at once what is read here. */
+async function orderNow({ live }: Computer, taskId: string, options: AskOptions) {
+  const { tasks } = await live.tasks.read(options)
+  return orderOf(tasks.find(({ id }) => id === taskId))
+}
+
 /** It runs by itself, and an agent may have written another order meanwhile. */
-async function expectTask(computer: Computer, seen: AutomationTask | undefined): Promise<void> {
-  if (!seen) return
-  const { definitions } = await computer.ask('automation.list', {}, taskList, JUST_BEFORE)
-  expectAsSeen(orderOf(seen), orderOf(definitions.find(({ id }) => id === seen.id)))
+async function expectTask(
+  computer: Computer,
+  seen: AutomationTask | undefined,
+  options: AskOptions = JUST_BEFORE,
+): Promise<void> {
+  if (seen) expectAsSeen(orderOf(seen), await orderNow(computer, seen.id, options))
 }
 
 const changeTask = (
   computer: Computer,
   changes: { id: string } & Partial<AutomationTask>,
+  seen: AutomationTask | undefined,
   options?: AskOptions,
 ) => {
   const look = () => taskThat(computer, changes.id, task => holds(asItCame(task), asItCame(changes)))
-  return showTask(computer, () => computer.set('automation.update', changes, automationTask, look, options))
+  const expectSeen = seen && ((now: AskOptions) => expectTask(computer, seen, now))
+  return showTask(computer, () =>
+    computer.replace('automation.update', changes, automationTask, look, expectSeen ?? null, options),
+  )
 }
 
 /** A run that is marked, put away or stopped. `look` is null for whoever looks himself. */
@@ -176,11 +190,15 @@ export const automationsModule = {
         }),
       ),
 
-    'todos.delete': (computer: Computer, { id: todoId }: { id: string }): Promise<Done> => {
+    'todos.delete': (computer: Computer, { id: todoId, seen }: { id: string; seen: Todo }): Promise<Done> => {
       const { todos } = computer.live
       const look = async () => doneIf(!(await todos.read()).some(({ id }) => id === todoId))
       return todos.change(
-        () => computer.set('todo.delete', { id: todoId }, done, look),
+        () =>
+          computer.replace('todo.delete', { id: todoId }, done, look, async now => {
+            const there = (await todos.read(now)).find(({ id }) => id === todoId)
+            expectNothingNew(contentOf(seen), there && contentOf(there))
+          }),
         () => ({
           type: 'todo-deleted',
           todoId,
@@ -261,10 +279,9 @@ export const automationsModule = {
         return { modelSelection: overHeld(held, modelSelection) }
       }
       if (taskId) {
-        // It gets other rights only with the order that the user agreed to.
-        await expectTask(computer, seen)
         const changes = { id: taskId, ...fields, ...(model && (await choice())) }
-        return changeTask(computer, changes, { isWanted })
+        // It gets other rights only with the order that the user agreed to.
+        return changeTask(computer, changes, seen, { isWanted })
       }
       const wanted = {
         ...fields,
@@ -278,19 +295,23 @@ export const automationsModule = {
       )
     },
 
-    async 'automations.setEnabled'(
+    /** Switching it off waits for no look at it. */
+    'automations.setEnabled': (
       computer: Computer,
       { id: taskId, enabled, seen }: { id: string; enabled: boolean; seen?: AutomationTask },
-    ) {
-      if (enabled) await expectTask(computer, seen)
-      return changeTask(computer, { id: taskId, enabled: enabled === true })
-    },
+    ) => changeTask(computer, { id: taskId, enabled: enabled === true }, enabled ? seen : undefined),
 
-    'automations.delete': (computer: Computer, { id: automationId }: { id: string }): Promise<Done> => {
+    'automations.delete': (
+      computer: Computer,
+      { id: automationId, seen }: { id: string; seen: AutomationTask },
+    ): Promise<Done> => {
       const { tasks } = computer.live
       const look = async () => doneIf(!(await tasks.read()).tasks.some(({ id }) => id === automationId))
       return tasks.change(
-        () => computer.set('automation.delete', { id: automationId }, done, look),
+        () =>
+          computer.replace('automation.delete', { id: automationId }, done, look, async now =>
+            expectNothingNew(orderOf(seen), await orderNow(computer, automationId, now)),
+          ),
         () => ({
           type: 'definition-deleted',
           automationId,

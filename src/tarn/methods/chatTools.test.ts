@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { DesktopProject } from '../live/records'
+import { settle } from '../testing/manualClock'
 import { sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { chatToolsModule } from './chatTools'
@@ -46,15 +47,27 @@ test('a recap of a long chat is made from its end, wherever the computer keeps i
 
 const shown = () => computer.adapter.live.guestShares.snapshot().state.get('plain') ?? null
 
+async function create() {
+  const made = ask('guestShare.create', { threadId: 'plain', seen: null })
+  await settle()
+  // All of them are told to whoever begins to follow.
+  computer.link
+    .following(SHARES)
+    .at(-1)
+    ?.onValues([{ type: 'snapshot', shares: [] }])
+  await made
+}
+
 test('a share shows at once, and stays when the computer did not end it', async () => {
   const told = vi.fn()
   computer.adapter.live.guestShares.subscribe(told)
   const share = { id: 's', threadId: 'plain', relayStatus: 'online' }
   computer.link.answer('guestShare.create', () => ({ share, inviteUrl: 'https://share.example.com/s' }))
-  await ask('guestShare.create', { threadId: 'plain' })
+  await create()
+  // That there was none, and the new one.
+  expect(told).toHaveBeenCalledTimes(2)
   const open = { ...share, inviteUrl: 'https://share.example.com/s' }
   expect(shown()).toEqual(open)
-  expect(told).toHaveBeenCalledTimes(1)
 
   computer.link.answer('guestShare.close', () => Promise.reject(new Error('lost')))
   await expect(ask('guestShare.close', { threadId: 'plain' })).rejects.toThrow('lost')
@@ -72,7 +85,7 @@ test('a share that was ended at the computer before its answer came is not shown
     computer.link.push(SHARES, { type: 'remove', threadId: 'plain', shareId: 's' })
     return { share, inviteUrl: 'https://share.example.com/s' }
   })
-  await ask('guestShare.create', { threadId: 'plain' })
+  await create()
   expect(shown()).toBeNull()
 })
 

@@ -2,7 +2,9 @@
 import { expectAsSeen } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import { inTime } from '../clock'
 import { type Done, done, doneIf } from '../link/ask'
+import { unreachable } from '../link/failures'
 import type { GuestShare } from '../live/records'
 import { guestShare } from '../live/shapes'
 import { nullable, optional, or, record, text } from '../shapes/shapes'
@@ -41,14 +43,23 @@ export const chatToolsModule = {
       return { threadId, share: await shareNow(computer, threadId) }
     },
 
-    async 'guestShare.create'(computer: Computer, { threadId: asked }: SharedThread): Promise<Done> {
+    /** `seen`: the id of the share whose place it takes, null for none. */
+    async 'guestShare.create'(
+      computer: Computer,
+      { threadId: asked, seen }: SharedThread & { seen: string | null },
+    ): Promise<Done> {
       const threadId = await computer.threadIdFor(asked)
       const look = async () => {
         const share = await shareNow(computer, threadId)
         return share && { share }
       }
       return computer.live.guestShares.change(
-        () => computer.set('guestShare.create', { threadId }, madeShare, look),
+        () =>
+          computer.replace('guestShare.create', { threadId }, madeShare, look, async now => {
+            const { clock } = computer.phone
+            const reading = inTime(clock, now.leavesWithinMs, shareNow(computer, threadId), unreachable)
+            expectAsSeen(seen, (await reading)?.id ?? null)
+          }),
         ({ share, inviteUrl }) => ({
           type: 'upsert',
           ...(share && { share: { ...share, inviteUrl: inviteUrl || share.inviteUrl } }),

@@ -1,11 +1,12 @@
 // The computer's library: the files that the user attached, and those that agents saved or made.
 import { t } from '@/i18n'
+import { expectAsSeen, expectNothingNew } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { done, doneIf } from '../link/ask'
+import { type AskOptions, done, doneIf } from '../link/ask'
 import { MISSING, TarnRpcError } from '../link/failures'
 import { flag, id, list, number, optional, or, record, type Shape, text } from '../shapes/shapes'
-import { type LibraryRecord, libraryOf } from '../words/library'
+import { type LibraryFolderRow, type LibraryRecord, type LibraryRow, libraryOf } from '../words/library'
 
 const missing = or<string | null>(text, null)
 const libraryRecord: Shape<LibraryRecord> = record({
@@ -35,12 +36,7 @@ interface Files {
 }
 
 type ChangeOfFiles =
-  | 'library.favorite'
-  | 'library.move'
-  | 'library.rename'
-  | 'library.trash'
-  | 'library.restore'
-  | 'library.delete'
+  'library.favorite' | 'library.move' | 'library.rename' | 'library.trash' | 'library.restore'
 
 /** `isSo`: what each of the files is like once it was done; null stands for one that is no longer there. */
 const changing =
@@ -55,21 +51,16 @@ const changing =
       return doneIf(ids.every(each => isSo(items.find(({ id }) => id === each) ?? null, params)))
     })
 
-const changingFolder =
-  <Params extends { id: string }>(
-    tag: 'library.renameFolder' | 'library.deleteFolder',
-    isSo: (folder: { title: string } | undefined, params: Params) => boolean,
-  ) =>
-  (computer: Computer, params: Params) =>
-    computer.set(tag, params, done, async () => {
-      const { folders } = await computer.ask('library.list', {}, wholeLibrary)
-      return doneIf(
-        isSo(
-          folders.find(({ id }) => id === params.id),
-          params,
-        ),
-      )
-    })
+/** As screens show it. */
+async function rowsNow(computer: Computer, options: AskOptions) {
+  const { items, folders } = await computer.ask(
+    'library.list',
+    { includeTrashed: true },
+    wholeLibrary,
+    options,
+  )
+  return libraryOf(items, folders)
+}
 
 export const libraryModule = {
   methods: {
@@ -98,18 +89,48 @@ export const libraryModule = {
     ),
     'library.trash': changing<Files>('library.trash', file => !!file?.trashedAt),
     'library.restore': changing<Files>('library.restore', file => file?.trashedAt === null),
-    'library.delete': changing<Files>('library.delete', file => !file),
+    /** Only from the trash, and only what lay there as it is. */
+    'library.delete': (computer: Computer, { seen }: { seen: readonly LibraryRow[] }) => {
+      const ids = seen.map(({ id }) => id)
+      const left = async (options: AskOptions) =>
+        (await rowsNow(computer, options)).items.filter(({ id }) => ids.includes(id))
+      return computer.replace(
+        'library.delete',
+        { ids },
+        done,
+        async now => doneIf((await left(now)).length === 0),
+        async now => {
+          const stateOf = ({ trashed, updatedAt }: LibraryRow) => [trashed, updatedAt]
+          for (const file of await left(now)) {
+            const shown = seen.find(({ id }) => id === file.id)
+            expectAsSeen(shown && stateOf(shown), stateOf(file))
+          }
+        },
+      )
+    },
 
     /** The same command id makes the same folder. */
     'library.createFolder': (computer: Computer, { title }: { title: string }, commandId: string) =>
       computer.make('library.createFolder', { id: `lf_${commandId.replaceAll('-', '')}`, title }, done),
-    'library.renameFolder': changingFolder<{ id: string; title: string }>(
-      'library.renameFolder',
-      (folder, { title }) => folder?.title === title.trim(),
-    ),
-    'library.deleteFolder': changingFolder<{ id: string }>('library.deleteFolder', folder => !folder),
+    'library.renameFolder': (computer: Computer, folder: { id: string; title: string }) =>
+      computer.set('library.renameFolder', folder, done, async now => {
+        const there = await folderNow(computer, folder.id, now)
+        return doneIf(there?.title === folder.title.trim())
+      }),
+    /** Its files stay, but nobody knows any more which ones belonged together. */
+    'library.deleteFolder': (computer: Computer, { seen }: { seen: LibraryFolderRow }) =>
+      computer.replace(
+        'library.deleteFolder',
+        { id: seen.id },
+        done,
+        async now => doneIf(!(await folderNow(computer, seen.id, now))),
+        async now => expectNothingNew(seen, await folderNow(computer, seen.id, now)),
+      ),
   },
 } satisfies FeatureModule
+
+const folderNow = async (computer: Computer, folderId: string, options: AskOptions) =>
+  (await rowsNow(computer, options)).folders.find(({ id }) => id === folderId)
 
 interface Known {
   records: ReadonlyMap<string, LibraryRecord>

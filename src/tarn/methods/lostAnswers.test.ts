@@ -7,6 +7,7 @@ import { ComputerMemory } from '../computerMemory'
 import { Unconfirmed } from '../link/failures'
 import { pairedAdapter } from '../testing/pairedAdapter'
 import { storeIn } from '../testing/storeIn'
+import type { LibraryRow, libraryOf } from '../words/library'
 import type { WorkingFile } from './git'
 import type { CommandName, ParamsOf } from './vocabulary'
 
@@ -127,17 +128,17 @@ const DONE: readonly Row[] = [
     messages,
     '"text":"Mended"',
   ],
-  ['library.delete', { ids: ['library-6'] }, 'library.delete', library, 'library-6'],
+  ['library.delete', { seen: [{ id: 'library-6' } as LibraryRow] }, 'library.delete', library, 'library-6'],
   [
     'library.deleteFolder',
-    { id: 'folder-harbour' },
+    { seen: { id: 'folder-harbour', title: '', count: 0 } },
     'library.deleteFolder',
     library,
     '"id":"folder-harbour"',
   ],
   [
     'tarnbot.room.delete',
-    { roomId: 'room-watch' },
+    { roomId: 'room-watch', seen: {} },
     'tarnbotRoom.delete',
     ['tarnbotRoom.list'],
     'room-watch"',
@@ -206,6 +207,12 @@ async function current(params: object): Promise<object> {
   if ('messageId' in params)
     return { ...params, messageId: messages.findLast(({ role }) => role === 'user')?.id }
   if ('turnId' in params) return { ...params, turnId: latestTurn?.turnId ?? null }
+  const { items, folders } = (await phone.request('library.list')) as ReturnType<typeof libraryOf>
+  if ('seen' in params) {
+    const { seen } = params as { seen: { id: string } | { id: string }[] }
+    if (Array.isArray(seen)) return { seen: items.filter(({ id }) => seen.some(each => each.id === id)) }
+    return { ...params, seen: folders.find(({ id }) => id === seen.id) ?? seen }
+  }
   if (!('expectedRevision' in params)) return params
   const { page } = (await desktop.ask('pages.read', evening)) as { page: { revision: number } }
   return { ...params, expectedRevision: page.revision }

@@ -44,10 +44,10 @@ test('a hub looks as it was wished, and can be put away', async () => {
   })
   await say('projectHubs.archive', { hubId })
   expect([await listed(), await listed(true)]).toEqual([[], ['Harbour']])
-  await expect(say('projectHubs.delete', { hubId, confirmName: ' ' })).rejects.toThrow(
+  await expect(say('projectHubs.delete', { hubId, confirmName: ' ', seen: {} })).rejects.toThrow(
     'Enter the project name',
   )
-  await say('projectHubs.delete', { hubId, confirmName: 'Harbour' })
+  await say('projectHubs.delete', { hubId, confirmName: 'Harbour', seen: {} })
   expect(await listed(true)).toEqual([])
 })
 

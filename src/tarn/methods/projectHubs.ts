@@ -3,14 +3,16 @@
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { onlyVisible } from '@/i18n/visibleText'
+import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import type { HubChat } from '../adapter/records'
+import type { HubChat, SeenChat } from '../adapter/records'
 import { isBusy } from '../adapter/rows'
 import { earlierAttempt } from '../adapter/sending'
 import { pinSession } from '../adapter/sessionChanges'
 import { wishOf } from '../adapter/standing'
 import { nextStep } from '../adapter/untilKnown'
+import { lastSaidAt } from '../conversation/busy'
 import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } from '../hubs/contextUsage'
 import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorker } from '../hubs/hubs'
 import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLines'
@@ -27,13 +29,14 @@ import { recordOf, timeOf } from '../tools/payload'
 import { isUnread, type OrUnread, orUnread } from '../unread'
 import { create, type NewAgentRequest } from './tarnbotCreation'
 import { isThere } from './tarnbotFiles'
-import { changeLife, setUp, tarnbotIdOf, threadPreviews } from './tarnbots'
+import { changeLife, deleteAgent, setUp, tarnbotIdOf, threadPreviews } from './tarnbots'
 
 interface OfHub {
   hubId: string
 }
 
-export interface HubOverview {
+/** `saidAt` is that of its own chat. */
+export interface HubOverview extends SeenChat {
   name: string
   coordinatorThreadId: string
   coordinatorIcon: string | null
@@ -68,10 +71,16 @@ export interface HubChanges {
   /** Null takes them away. */
   coordinatorIcon?: string | null
   coordinatorColor?: string | null
-  goal?: string
+  goal?: NewGoal
   runtimeMode?: 'full-access' | 'approval-required'
   continueOnUsageLimitReset?: boolean
   modelSelection?: ModelSelection
+}
+
+interface NewGoal {
+  text: string
+  /** The goal whose place it takes, as it was shown. Undefined for the first one. */
+  seen: string | undefined
 }
 
 export interface HubDocument {
@@ -142,10 +151,12 @@ export const projectHubsModule = {
         const { title = id, workspaceRoot = '' } = live.projects.get(id) ?? {}
         return { id, title, workspaceRoot }
       }
+      const ownChat = live.threads.get(coordinatorThreadId)
       const threads = hubThreads({ summary: chats, workers, previews, ...knownThreads(computer) })
       return {
         name: live.projects.get(hubId)?.title || summary?.coordinatorName || config?.coordinatorName || '',
         coordinatorThreadId,
+        ...(ownChat && { saidAt: lastSaidAt(ownChat) }),
         coordinatorIcon: config?.coordinatorIcon ?? summary?.coordinatorIcon ?? null,
         coordinatorColor: config?.coordinatorColor ?? summary?.coordinatorColor ?? null,
         coordinatorStatus: summary?.coordinatorStatus || 'idle',
@@ -205,7 +216,7 @@ export const projectHubsModule = {
       const look = {
         ...(icon?.trim() && { coordinatorIcon: icon.trim() }),
         ...(color?.trim() && { coordinatorColor: color.trim() }),
-        ...(goal?.trim() && { goal: onlyVisible(goal).trim() }),
+        ...(goal?.trim() && { goal: { text: goal.trim(), seen: undefined } }),
         ...(runtimeMode && { runtimeMode }),
       }
       if (Object.keys(look).length === 0) return { hubId, isAsWished: true }
@@ -238,12 +249,12 @@ export const projectHubsModule = {
 
     async 'projectHubs.delete'(
       computer: Computer,
-      { hubId, confirmName }: OfHub & { confirmName: string },
+      { hubId, confirmName, seen }: OfHub & { confirmName: string; seen: SeenChat },
       requestId: string,
     ): Promise<Done> {
       const name = confirmName.trim()
       if (!name) throw new TarnRpcError(t('Enter the project name to confirm deletion.'))
-      return changeLife(computer, 'projectAgent.delete', hubId, requestId, { confirmName: name })
+      return deleteAgent(computer, hubId, name, seen, requestId)
     },
 
     'projectHubs.linkProject': (
@@ -361,8 +372,9 @@ function chatsOf(
   })
 }
 
-interface NewHubLook extends Pick<HubChanges, 'goal' | 'runtimeMode'> {
+interface NewHubLook extends Pick<HubChanges, 'runtimeMode'> {
   icon?: string
+  goal?: string
 }
 
 async function summariesOf(computer: Computer): Promise<ProjectAgentSummary[]> {
@@ -370,17 +382,24 @@ async function summariesOf(computer: Computer): Promise<ProjectAgentSummary[]> {
   return (await computer.ask('projectAgent.listSummaries', {}, agentSummaries)).summaries
 }
 
-function overviewOf(computer: Computer, projectId: string): Promise<OverviewReply> {
-  return computer.ask('projectAgent.getOverview', { projectId }, overviewReply)
+function overviewOf(computer: Computer, projectId: string, options?: AskOptions): Promise<OverviewReply> {
+  return computer.ask('projectAgent.getOverview', { projectId }, overviewReply, options)
 }
 
 function knownThreads({ live, phone }: Computer) {
   return { threads: live.threads, isBusy: (thread: Thread) => isBusy(thread, phone.clock.now()) }
 }
 
-async function configOf(computer: Computer, projectId: string): Promise<StoredAgentConfig> {
-  const { config } = await overviewOf(computer, projectId)
+async function configOf(
+  computer: Computer,
+  projectId: string,
+  goal: NewGoal | undefined,
+  options?: AskOptions,
+): Promise<StoredAgentConfig> {
+  const { config } = await overviewOf(computer, projectId, options)
   if (!config) throw new TarnRpcError(t('This project is no longer configured on your computer.'))
+  // After a lost answer it may be there already.
+  if (goal && config.goal !== onlyVisible(goal.text)) expectAsSeen(goal.seen, config.goal)
   return config
 }
 
@@ -394,7 +413,7 @@ async function configure(
   // The title that people see is the project's own: a name that failed half way is seen by it.
   const title = computer.live.projects.get(projectId)?.title
   if (!name || title === undefined || title === name) return setUpHub(computer, projectId, changes, requestId)
-  await configOf(computer, projectId)
+  await configOf(computer, projectId, changes.goal, JUST_BEFORE)
   await computer.dispatch({ type: 'project.meta.update', projectId, title: name }, `${requestId}:title`)
   try {
     await nextStep(
@@ -419,7 +438,7 @@ async function setUpHub(
   requestId: string,
   options?: AskOptions,
 ): Promise<Done> {
-  const config = await configOf(computer, projectId)
+  const config = await configOf(computer, projectId, changes.goal, options ?? JUST_BEFORE)
   const { modelSelection, runtimeMode, continueOnUsageLimitReset } = changes
   const name = changes.name?.trim() || config.coordinatorName
   const { coordinatorIcon = config.coordinatorIcon, coordinatorColor = config.coordinatorColor } = changes
@@ -439,10 +458,12 @@ async function setUpHub(
     limits: withFields(config.limits, {
       ...(continueOnUsageLimitReset !== undefined && { continueOnUsageLimitReset }),
     }),
-    goal: changes.goal === undefined ? config.goal : onlyVisible(changes.goal),
+    goal: changes.goal ? onlyVisible(changes.goal.text) : config.goal,
     coordinatorIcon: coordinatorIcon ?? null,
     coordinatorColor: coordinatorColor ?? null,
     ...unreadOf(config, 'coordinatorName', 'goal', 'coordinatorIcon', 'coordinatorColor'),
   }
-  return setUp(computer, wanted, options)
+  const expectSame = async (now: AskOptions) =>
+    expectAsSeen(config.revision, (await configOf(computer, projectId, undefined, now)).revision)
+  return setUp(computer, wanted, expectSame, options)
 }

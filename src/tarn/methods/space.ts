@@ -1,7 +1,7 @@
 // The space of the computer: pages, what agents made in chats, versions, comments and drafts. Nothing is edited on the
 // phone: each change is one request, and the computer makes it.
 import { t } from '@/i18n'
-import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
+import { expectAsSeen, expectNothingNew, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { inTime } from '../clock'
@@ -91,16 +91,31 @@ export const spaceModule = {
       computer.ask('pages.comments', asked({ pageId }), record({ comments: or(list(pageComment), []) })),
 
     'pages.textComments': (computer: Computer, { pageId }: { pageId: string }) =>
-      computer.ask(
-        'pages.textComments',
-        asked({ pageId }),
-        record({ comments: or(list(pageTextComment), []) }),
-      ),
+      computer.ask('pages.textComments', asked({ pageId }), notes),
 
-    /** The same command id saves the same note. */
-    'pages.textCommentMutate': (computer: Computer, change: TextCommentChange, commandId: string) => {
-      const now = computer.phone.clock.now()
-      return computer.make('pages.textCommentMutate', asked(textComment(change, commandId, now)), done)
+    /** The same command id saves the same note. One is deleted with the answers that were `seen`. */
+    async 'pages.textCommentMutate'(computer: Computer, change: TextCommentChange, commandId: string) {
+      if (change.op === 'save') {
+        const now = computer.phone.clock.now()
+        return computer.make('pages.textCommentMutate', asked(textComment(change, commandId, now)), done)
+      }
+      const { seen, ...question } = change
+      const threadNow = async (options: AskOptions) => {
+        const { comments } = await computer.ask(
+          'pages.textComments',
+          asked({ pageId: change.pageId }),
+          notes,
+          options,
+        )
+        return comments.find(({ id }) => id === change.commentId)?.thread
+      }
+      return computer.replace(
+        'pages.textCommentMutate',
+        asked(question),
+        done,
+        async now => doneIf((await threadNow(now)) === undefined),
+        async now => expectNothingNew(seen, await threadNow(now)),
+      )
     },
 
     'pages.drafts': (
@@ -170,6 +185,7 @@ export const spaceModule = {
 } satisfies FeatureModule
 
 const outputList = record({ outputs: or(list(spaceOutput), []) })
+const notes = record({ comments: or(list(pageTextComment), []) })
 const drafts = record({ drafts: or(list(pageDraft), []) })
 
 /** Without the fields that weren't given: the computer refuses some that are empty. */
@@ -180,14 +196,19 @@ function asked(question: object): object {
   }
 }
 
-type TextCommentChange = { pageId: string } & (
-  | { op: 'save'; quote: string; note: string }
-  | { op: 'delete'; commentId: string }
-)
+interface NewNote {
+  op: 'save'
+  pageId: string
+  quote: string
+  note: string
+}
 
-function textComment(change: TextCommentChange, commandId: string, now: number): object {
-  if (change.op === 'delete') return change
-  const { op, pageId, quote, note } = change
+type TextCommentChange =
+  | NewNote
+  /** `seen`: its thread, with the answers. */
+  | { op: 'delete'; pageId: string; commentId: string; seen: string }
+
+function textComment({ op, pageId, quote, note }: NewNote, commandId: string, now: number): object {
   const commentId = commandId.replace(/[^\w-]/g, '')
   return { op, pageId, commentId, thread: annotationThread(quote, note, commandId, now) }
 }

@@ -61,7 +61,7 @@ export async function create(
     if (!isSecondTry || !(await isSetUp(computer, pending.projectId))) {
       const look = async () => doneIf(await isSetUp(computer, pending.projectId))
       await nextStep(
-        options => computer.set('projectAgent.configure', agentFor(pending), done, look, options),
+        options => computer.replace('projectAgent.configure', agentFor(pending), done, look, null, options),
         () => true,
       )
     }
@@ -70,7 +70,7 @@ export async function create(
       forget(computer, commandId)
       const removal = { requestId: computer.phone.newId(), projectId: pending.projectId, confirmName: name }
       await computer
-        .set('projectAgent.delete', { ...removal, requireEmpty: true }, done, null)
+        .replace('projectAgent.delete', { ...removal, requireEmpty: true }, done, null, null)
         .catch(() => {})
     }
     throw failure

@@ -1,14 +1,15 @@
 // What screens can ask of the rooms in which Tarnbots talk. They live on the computer: all that stays here are the files
 // of messages that are being sent, and the last answers, so that what is the same keeps its object.
 import { t } from '@/i18n'
+import { expectAsSeen, expectNothingSaid, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import type { TarnbotRoom } from '../adapter/records'
+import type { SeenChat, TarnbotRoom } from '../adapter/records'
 import { afterStops, stopKey, stopsOf } from '../adapter/stops'
 import { uploadAll, type WireAttachment } from '../adapter/uploads'
 import { inTime } from '../clock'
 import { buildConversation } from '../conversation/buildConversation'
-import { type Done, done, doneIf } from '../link/ask'
+import { type AskOptions, type Done, done, doneIf } from '../link/ask'
 import { ifUnsupported, TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
 import { id, list, record } from '../shapes/shapes'
@@ -49,7 +50,6 @@ interface RoomChanges extends InRoom {
   memberIds: string[]
   /** As they were shown: the computer refuses when others are in the room now. */
   expectedMemberIds: string[]
-  responder: string
 }
 
 export interface RoomMessage extends InRoom {
@@ -98,20 +98,25 @@ export const tarnbotRoomsModule = {
       }
     },
 
-    'tarnbot.room.update': (
+    /** Who answers there stays as it is by now. */
+    async 'tarnbot.room.update'(
       computer: Computer,
-      { roomId, memberIds, expectedMemberIds, responder }: RoomChanges,
-    ) => {
+      { roomId, memberIds, expectedMemberIds }: RoomChanges,
+    ): Promise<Done> {
+      const responder = (await inShort(computer, roomId, JUST_BEFORE))?.responder
       const wanted = {
         roomId,
         memberProjectIds: memberIds,
         expectedMemberProjectIds: expectedMemberIds,
         responder,
       }
-      return computer.set('tarnbotRoom.update', wanted, done, async () => {
-        const { members } = (await roomsOf(computer)).find(({ id }) => id === roomId) ?? { members: [] }
-        return doneIf(sameIds(members, memberIds))
-      })
+      return computer.replace(
+        'tarnbotRoom.update',
+        wanted,
+        done,
+        async now => doneIf(sameIds((await inShort(computer, roomId, now))?.members ?? [], memberIds)),
+        async now => expectAsSeen(responder, (await inShort(computer, roomId, now))?.responder),
+      )
     },
 
     /** The same command id says it only once, and uploads its files only once. */
@@ -149,9 +154,13 @@ export const tarnbotRoomsModule = {
       stopsOf(computer).press(stopKey('room', roomId), pressedAt, ({ isLate }) =>
         isLate ? stopRooms(computer, pressedAt, roomId) : cancelRoom(computer, roomId),
       ),
-    'tarnbot.room.delete': (computer: Computer, { roomId }: InRoom) =>
-      computer.set('tarnbotRoom.delete', { roomId }, done, async () =>
-        doneIf(!(await roomsOf(computer)).some(({ id }) => id === roomId)),
+    'tarnbot.room.delete': (computer: Computer, { roomId, seen }: InRoom & { seen: SeenChat }) =>
+      computer.replace(
+        'tarnbotRoom.delete',
+        { roomId },
+        done,
+        async now => doneIf(!(await inShort(computer, roomId, now))),
+        async now => expectNothingSaid(seen, await inShort(computer, roomId, now)),
       ),
   },
 } satisfies FeatureModule
@@ -159,9 +168,12 @@ export const tarnbotRoomsModule = {
 const roomOf = (computer: Computer, roomId: string) =>
   computer.ask('tarnbotRoom.get', { roomId }, stateOf(computer).rooms.shapeOf(roomId))
 
-async function roomsOf(computer: Computer): Promise<TarnbotRoom[]> {
-  return (await computer.ask('tarnbotRoom.list', {}, list(desktopRoomInShort))).map(phoneRoom)
+async function roomsOf(computer: Computer, options?: AskOptions): Promise<TarnbotRoom[]> {
+  return (await computer.ask('tarnbotRoom.list', {}, list(desktopRoomInShort), options)).map(phoneRoom)
 }
+
+const inShort = async (computer: Computer, roomId: string, options: AskOptions) =>
+  (await roomsOf(computer, options)).find(({ id }) => id === roomId)
 
 const sameIds = (members: readonly { id: string }[], ids: readonly string[] = []) =>
   members.length === ids.length && members.every(({ id }) => ids.includes(id))

@@ -87,7 +87,7 @@ test('a new Tarnbot is made once, has its chat, changes, and goes', async () => 
     say('tarnbot.saveFile', { tarnbotId, file: 'memory', text: 'Old', expectedHash: memory.hash }),
   ).rejects.toThrow('meanwhile')
   expect(await say('tarnbot.file', { tarnbotId, file: 'memory' })).toEqual({ text: 'Oil!', hash: saved.hash })
-  await say('tarnbot.delete', { tarnbotId })
+  await say('tarnbot.delete', { tarnbotId, seen: {} })
   expect(await named('Wick II')).toBeUndefined()
   await expect(say('tarnbot.profile', { tarnbotId })).rejects.toThrow('no longer on your computer')
 })
@@ -197,7 +197,6 @@ test('in a room Tarnbots answer each other, take a breath, ask, fail, and stop',
     roomId,
     memberIds: ['tarnbot-moth'],
     expectedMemberIds: ['tarnbot-moth'],
-    responder: 'lead',
   }
   const refusal = await say('tarnbot.room.update', change).catch(failure => failure)
   expect(roomErrorCode(refusal)).toBe('members_changed')
@@ -205,6 +204,6 @@ test('in a room Tarnbots answer each other, take a breath, ask, fail, and stop',
   const alone = await view(roomId)
   expect(alone.members.map(({ name }) => name)).toEqual(['Moth'])
   expect(speakers(alone).slice(0, 2)).toEqual(['me', 'Ada'])
-  await say('tarnbot.room.delete', { roomId })
+  await say('tarnbot.room.delete', { roomId, seen: {} })
   expect(roomErrorCode(await view(roomId).catch(failure => failure))).toBe('room_not_found')
 }, 20_000)

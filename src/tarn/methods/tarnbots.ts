@@ -1,14 +1,15 @@
 // What screens can ask of the computer's Tarnbots. Their files are in `tarnbotFiles`, their rooms in `tarnbotRooms`.
 import { t } from '@/i18n'
+import { expectNothingSaidIn } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { DesktopCommand } from '../adapter/desktopCommands'
 import type { FeatureModule } from '../adapter/featureModule'
-import type { Tarnbot, TarnbotChanges } from '../adapter/records'
+import type { SeenChat, Tarnbot, TarnbotChanges } from '../adapter/records'
 import { modelName } from '../adapter/rows'
 import { changesTo, type SessionSettings } from '../adapter/sessionChanges'
 import { leavesNoTrace, nextStep } from '../adapter/untilKnown'
 import { inTime } from '../clock'
-import { type AskOptions, type Done, done, doneIf } from '../link/ask'
+import { type AskOptions, type Done, done, doneIf, type ExpectSeen } from '../link/ask'
 import { HalfDone, NotDone, TarnbotGone, TarnRpcError } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
 import type { ModelSelection } from '../live/records'
@@ -108,11 +109,15 @@ export const tarnbotModule = {
         return Object.keys(wanted).length > 0 ? edit(computer, tarnbotId, commandId, () => wanted) : {}
       }),
 
-    async 'tarnbot.delete'(computer: Computer, { tarnbotId }: OfTarnbot, commandId: string): Promise<Done> {
+    async 'tarnbot.delete'(
+      computer: Computer,
+      { tarnbotId, seen }: OfTarnbot & { seen: SeenChat },
+      commandId: string,
+    ): Promise<Done> {
       await computer.live.whenShellReady()
       const title = computer.live.projects.get(tarnbotId)?.title
       const confirmName = title ?? (await summaryOf(computer, tarnbotId)).coordinatorName ?? ''
-      return changeLife(computer, 'projectAgent.delete', tarnbotId, commandId, { confirmName })
+      return deleteAgent(computer, tarnbotId, confirmName, seen, commandId)
     },
 
     /** It begins a new chat, and keeps its files. */
@@ -226,7 +231,8 @@ async function edit(
   const config = configOf(await overviewOf(computer, tarnbotId))
   const changes = changesOf(config)
   const wanted = editTarnbotInput(config, changes, requestId)
-  await setUp(computer, wanted)
+  // It names the revision that it began from.
+  await setUp(computer, wanted, null)
   stateOf(computer).agents.changed()
   if (changes.name !== undefined) await followName(computer, config, changes.name.trim())
   if (changes.modelSelection) await followModel(computer, config, wanted.coordinatorModelSelection)
@@ -237,13 +243,14 @@ async function edit(
 export function setUp(
   computer: Computer,
   wanted: { projectId: string },
+  expectSeen: ExpectSeen | null,
   options?: AskOptions,
 ): Promise<Done> {
   const look = async () => {
     const { config } = await overviewOf(computer, wanted.projectId)
     return doneIf(!!config && holds(asItCame(config), asItCame(wanted)))
   }
-  return computer.set('projectAgent.configure', wanted, done, look, options)
+  return computer.replace('projectAgent.configure', wanted, done, look, expectSeen, options)
 }
 
 /** The chat already runs, and would keep the old model. */
@@ -304,7 +311,6 @@ const LIVES = {
   'projectAgent.resume': agent => !agent?.pausedAt,
   'projectAgent.archive': agent => !!agent?.archivedAt,
   'projectAgent.unarchive': agent => !agent?.archivedAt,
-  'projectAgent.delete': agent => !agent,
   'projectAgent.linkProject': (agent, linkedId) => !!agent?.linkedProjectIds.includes(linkedId),
   'projectAgent.unlinkProject': (agent, linkedId) => !agent?.linkedProjectIds.includes(linkedId),
   /** Its chat stays the same. */
@@ -317,17 +323,45 @@ export async function changeLife(
   tag: keyof typeof LIVES,
   projectId: string,
   requestId: string,
-  more: { linkedProjectId?: string; confirmName?: string } = {},
+  more: { linkedProjectId?: string } = {},
 ): Promise<Done> {
   const isDone = LIVES[tag]
-  const look = async () => {
-    const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
-    const agent = summaries.find(summary => summary.projectId === projectId)
-    return doneIf(isDone?.(agent, more.linkedProjectId ?? '') ?? false)
-  }
+  const look = async (options: AskOptions) =>
+    doneIf(isDone?.(await agentNow(computer, projectId, options), more.linkedProjectId ?? '') ?? false)
   await computer.set(tag, { requestId, projectId, ...more }, done, isDone ? look : leavesNoTrace)
   stateOf(computer).agents.changed(projectId)
   return {}
+}
+
+/** With its chat, in which people may have written since. Of a hub's agent too. */
+export async function deleteAgent(
+  computer: Computer,
+  projectId: string,
+  confirmName: string,
+  seen: SeenChat,
+  requestId: string,
+): Promise<Done> {
+  await computer.replace(
+    'projectAgent.delete',
+    { requestId, projectId, confirmName },
+    done,
+    async now => doneIf(!(await agentNow(computer, projectId, now))),
+    async now => {
+      const threadId = (await agentNow(computer, projectId, now))?.coordinatorThreadId
+      if (threadId) await expectNothingSaidIn(computer, threadId, seen, now)
+    },
+  )
+  stateOf(computer).agents.changed(projectId)
+  return {}
+}
+
+async function agentNow(
+  computer: Computer,
+  projectId: string,
+  options: AskOptions,
+): Promise<ProjectAgentSummary | undefined> {
+  const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries, options)
+  return summaries.find(summary => summary.projectId === projectId)
 }
 
 /** What was said last in chats of agents, by thread id. */

@@ -45,10 +45,14 @@ const line = record({
   createdAt: or(text, ''),
 })
 
-/** Lists show the last one only, and are asked for every few seconds. */
-const lastLine: Shape<Shaped<typeof line>[]> = value => {
-  const last = Array.isArray(value) ? line(value.at(-1)) : ODD
-  return last === ODD ? [] : [last]
+/** Lists show the last one only, beside when the user wrote last, and are asked for every few seconds. */
+const lastLines: Shape<Shaped<typeof line>[]> = value => {
+  if (!Array.isArray(value)) return []
+  const own = value.findLast(each => isRecord(each) && !each.senderId)
+  return [...new Set([own, value.at(-1)])].flatMap(each => {
+    const sound = line(each)
+    return sound === ODD ? [] : [sound]
+  })
 }
 
 const delivery = record({
@@ -73,8 +77,8 @@ const roomFields = {
 }
 
 export const desktopRoom = record({ ...roomFields, lines: or(list(line), []) })
-/** With its last line alone. */
-export const desktopRoomInShort = record({ ...roomFields, lines: or(lastLine, []) })
+/** With its last lines alone: the user's, and that of whoever spoke after him. */
+export const desktopRoomInShort = record({ ...roomFields, lines: or(lastLines, []) })
 export type DesktopRoom = Shaped<typeof desktopRoom>
 
 const reply = record({
@@ -228,6 +232,7 @@ export function phoneRoom({ members, lines, deliveries, ...room }: DesktopRoom):
     lastMessage: last ? lastWords(last, members) : '',
     lastCarries: last ? carriedBy(last) : null,
     lastActiveAt: timeOf(last?.createdAt ?? room.createdAt),
+    saidAt: timeOf(lines.findLast(({ senderId }) => !senderId)?.createdAt),
   }
 }
 

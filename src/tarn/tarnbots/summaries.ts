@@ -3,6 +3,7 @@
 import type { Tarnbot } from '../adapter/records'
 import { wishOf } from '../adapter/standing'
 import { harnessOf } from '../agentProviders'
+import { lastSaidAt } from '../conversation/busy'
 import { personText } from '../conversation/userText'
 import type { Thread, ThreadMessage } from '../live/records'
 import { flag, id, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
@@ -96,6 +97,7 @@ export function tarnbotFromSummary(
     lastMessage: preview,
     lastActiveAt: thread ? lastActivity(thread) : 0,
     ...(thread && {
+      saidAt: lastSaidAt(thread),
       harness: harnessOf(thread.modelSelection.provider),
       model: modelName ?? thread.modelSelection.model,
     }),

@@ -1,6 +1,8 @@
 // Every word of the vocabulary with something to say it about, for tests that go through them all.
+import type { AutomationTask } from '@tarn/shared/automations/task'
 import type { AppRef } from '../apps/records'
 import type { CommandName, ParamsOf } from '../methods/vocabulary'
+import type { LibraryRow } from '../words/library'
 
 /** They wait for the computer's word as long as it takes. */
 export const STOPS: ReadonlySet<string> = new Set([
@@ -163,12 +165,12 @@ export function everyWord(
 
     'pages.mutate': [{ op: 'create', title: 'Fog' }],
     'pages.draftsMutate': [{ pageId: 'page-evening', draftIds: ['draft-battery'], action: 'discard' }],
-    'pages.textCommentMutate': [{ op: 'delete', pageId: 'page-evening', commentId: 'none' }],
+    'pages.textCommentMutate': [{ op: 'delete', pageId: 'page-evening', commentId: 'none', seen: '' }],
     'pages.outputState': [{ outputId: 'output-tides', action: 'trash' }],
 
     'todos.add': [{ title: 'Oil the hinges' }],
     'todos.update': [{ id: 'todo-hinges', completed: true }],
-    'todos.delete': [{ id: 'none' }],
+    'todos.delete': [{ id: 'none', seen: { id: 'none', title: '', priority: 'none', createdAt: '' } }],
     'automations.save': [task, { ...task, id: 'task-lamp' }],
     'automations.setEnabled': [{ id: 'task-lamp', enabled: true }],
     'automations.runNow': [{ id: 'task-lamp' }],
@@ -177,18 +179,18 @@ export function everyWord(
     'automations.archiveRun': [{ runId: 'run-lamp-3' }],
     'automations.resolveProposal': [{ id: 'task-tides' }],
     'automations.importExternal': [{ seen: [weather] }],
-    'automations.delete': [{ id: 'none' }],
+    'automations.delete': [{ id: 'none', seen: {} as AutomationTask }],
 
     'library.createFolder': [{ title: 'Charts' }],
     'library.renameFolder': [{ id: 'none', title: 'Charts' }],
-    'library.deleteFolder': [{ id: 'none' }],
+    'library.deleteFolder': [{ seen: { id: 'none', title: '', count: 0 } }],
     'library.favorite': [{ ids: ['none'], favorite: true }],
     'library.move': [{ ids: ['none'], folderId: null }],
     'library.rename': [{ id: 'none', title: 'Chart.png' }],
     'library.trash': [{ ids: ['none'] }],
     'library.restore': [{ ids: ['none'] }],
-    'library.delete': [{ ids: ['none'] }],
-    'guestShare.create': [inChat],
+    'library.delete': [{ seen: [{ id: 'none' } as LibraryRow] }],
+    'guestShare.create': [{ ...inChat, seen: null }],
     'guestShare.resolveMessage': [{ ...inChat, guestMessageId: 'm', decision: 'dismiss' }],
     'guestShare.close': [inChat],
     'project.gitAction': [
@@ -258,18 +260,16 @@ const tarnbotWords = {
   'tarnbot.saveFile': [{ ...ada, file: 'memory' as const, text: 'Tea.', expectedHash: '1' }],
   'tarnbot.room.create': [{ name: '', memberIds: [ada.tarnbotId] }],
   'tarnbot.room.send': [{ ...watch, text: 'Hello' }],
-  'tarnbot.room.update': [
-    { ...watch, memberIds: [ada.tarnbotId], expectedMemberIds: [ada.tarnbotId], responder: 'lead' },
-  ],
+  'tarnbot.room.update': [{ ...watch, memberIds: [ada.tarnbotId], expectedMemberIds: [ada.tarnbotId] }],
   'tarnbot.room.resumeMember': [{ ...watch, memberProjectId: ada.tarnbotId }],
   'tarnbot.room.cancel': [watch],
-  'tarnbot.room.delete': [watch],
+  'tarnbot.room.delete': [{ ...watch, seen: {} }],
   'tarnbot.pause': [ada],
   'tarnbot.resume': [ada],
   'tarnbot.archive': [ada],
   'tarnbot.unarchive': [ada],
   'tarnbot.reset': [ada],
-  'tarnbot.delete': [ada],
+  'tarnbot.delete': [{ ...ada, seen: {} }],
 }
 
 const harbour = { hubId: 'tarnbot-moth' }
@@ -295,5 +295,5 @@ const hubWords = {
   'projectHubs.archive': [harbour],
   'projectHubs.unarchive': [harbour],
   'projectHubs.restart': [harbour],
-  'projectHubs.delete': [{ ...harbour, confirmName: 'Moth' }],
+  'projectHubs.delete': [{ ...harbour, confirmName: 'Moth', seen: {} }],
 }

@@ -143,7 +143,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
     if (!(await ask(question))) return
     const goOn = fromHere()
     await run(t('Could not delete the task'), async () => {
-      await command('automations.delete', { id })
+      await command('automations.delete', { id, seen: task })
       goOn(leaveScreen)
     })
   }

@@ -45,7 +45,7 @@ export function GuestShareSheet({ open, onClose, sessionId }: GuestShareSheetPro
         onCreate={() =>
           sharing.run(told, async () => {
             setError(null)
-            await command('guestShare.create', inChat)
+            await command('guestShare.create', { ...inChat, seen: share?.id ?? null })
             haptics.success()
           })
         }

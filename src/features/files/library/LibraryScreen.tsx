@@ -211,14 +211,14 @@ async function renameFile({ id, name }: LibraryEntry, change: ChangeLibrary): Pr
   })
 }
 
-async function deleteFile({ id, name }: LibraryEntry, change: ChangeLibrary): Promise<void> {
+async function deleteFile(file: LibraryEntry, change: ChangeLibrary): Promise<void> {
   const sure = await ask({
-    title: t('Delete “{name}” forever?', { name }),
+    title: t('Delete “{name}” forever?', { name: file.name }),
     message: t('This file will be permanently deleted from your computer.'),
     confirm: t('Delete forever'),
     destructive: true,
   })
-  if (sure) await change("Couldn't delete the file", command => command('library.delete', { ids: [id] }))
+  if (sure) await change("Couldn't delete the file", command => command('library.delete', { seen: [file] }))
 }
 
 async function newFolder(change: ChangeLibrary): Promise<void> {
@@ -241,12 +241,13 @@ async function renameFolder({ id, title: initial }: LibraryFolderRow, change: Ch
   })
 }
 
-async function deleteFolder({ id, title: name }: LibraryFolderRow, change: ChangeLibrary): Promise<void> {
+async function deleteFolder(folder: LibraryFolderRow, change: ChangeLibrary): Promise<void> {
   const sure = await ask({
-    title: t('Delete folder “{name}”?', { name }),
+    title: t('Delete folder “{name}”?', { name: folder.title }),
     message: t('Files inside the folder stay in All files.'),
     confirm: t('Delete folder'),
     destructive: true,
   })
-  if (sure) await change("Couldn't delete the folder", command => command('library.deleteFolder', { id }))
+  if (sure)
+    await change("Couldn't delete the folder", command => command('library.deleteFolder', { seen: folder }))
 }

@@ -24,7 +24,7 @@ export interface HubRowProps {
   age: string
   onOpen: (hub: Hub) => void
   /** The computer did what the menu asked for. */
-  onChanged: () => void
+  onChanged: () => Promise<void>
 }
 
 /** Drawn again only when something that it shows changed. */

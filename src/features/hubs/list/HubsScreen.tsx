@@ -40,7 +40,7 @@ export function HubsScreen() {
 
   const query = search ?? ''
   const rows = hubs ? shownHubs(hubs, { filter, query, isPinned }) : NONE
-  const changed = useStableCallback(() => void refresh())
+  const changed = useStableCallback(refresh)
   const list = useTopFor<Hub>(query)
   const open = useStableCallback(({ id: hubId }: Hub) => {
     haptics.selection()

@@ -10,7 +10,7 @@ import type { ChoiceSection } from '@/ui/menus/choices'
 import { useDeleteHub } from '../useDeleteHub'
 import { useHubMenu } from '../useHubMenu'
 
-export function useHubRowMenu(hub: Hub, onChanged: () => void): ChoiceSection[] {
+export function useHubRowMenu(hub: Hub, onChanged: () => Promise<void>): ChoiceSection[] {
   const t = useT()
   const { command } = useConnection()
   const deleteHub = useDeleteHub()
@@ -46,7 +46,7 @@ export function useHubRowMenu(hub: Hub, onChanged: () => void): ChoiceSection[] 
     if (confirmName === null) return
     if (confirmName !== name.trim())
       return tell(t('Name mismatch'), t('Type the exact project name to delete it.'))
-    await run(t('Couldn’t delete project'), () => deleteHub(hub, confirmName))
+    await run(t('Couldn’t delete project'), () => deleteHub(hub, confirmName, onChanged))
   }
 
   return [

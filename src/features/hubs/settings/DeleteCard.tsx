@@ -12,9 +12,10 @@ import { useDeleteHub } from '../useDeleteHub'
 import type { AdvancedTabProps } from './AdvancedTab'
 
 export function DeleteCard({
-  data: { hubId: id, coordinatorThreadId, name },
+  data: { hubId: id, coordinatorThreadId, saidAt, name },
   actions: { running, run },
   onClose,
+  onUpdated,
   onDeleted,
 }: AdvancedTabProps) {
   const t = useT()
@@ -26,7 +27,7 @@ export function DeleteCard({
   const remove = () => {
     const goOn = fromHere()
     return run('delete', t('Couldn’t delete project'), async () => {
-      await deleteHub({ id, coordinatorThreadId }, confirmName)
+      await deleteHub({ id, coordinatorThreadId, saidAt }, confirmName, onUpdated)
       haptics.success()
       goOn(() => {
         onClose()

@@ -5,7 +5,7 @@ import type { GeneralSettings } from './useGeneralForm'
 
 type Shown = Pick<
   HubOverview,
-  'coordinatorThreadId' | 'pausedAt' | 'archivedAt' | 'availableProjects' | 'contextUsage'
+  'coordinatorThreadId' | 'saidAt' | 'pausedAt' | 'archivedAt' | 'availableProjects' | 'contextUsage'
 >
 
 export interface ProjectSettingsData extends GeneralSettings, Shown {
@@ -16,7 +16,7 @@ export interface ProjectSettingsData extends GeneralSettings, Shown {
 export function settingsData(hubId: string, overview: HubOverview | null): ProjectSettingsData | null {
   if (!overview || overview.fault) return null
   const { name, coordinatorIcon, coordinatorColor, config } = overview
-  const { coordinatorThreadId, pausedAt, archivedAt, availableProjects, contextUsage } = overview
+  const { coordinatorThreadId, saidAt, pausedAt, archivedAt, availableProjects, contextUsage } = overview
   const { runtimeMode } = recordOf(config?.workerRouting)
   return {
     hubId,
@@ -27,6 +27,7 @@ export function settingsData(hubId: string, overview: HubOverview | null): Proje
     runtimeMode: runtimeMode === 'full-access' ? runtimeMode : 'approval-required',
     continueOnUsageLimitReset: recordOf(config?.limits).continueOnUsageLimitReset === true,
     coordinatorThreadId,
+    saidAt,
     pausedAt,
     archivedAt,
     availableProjects,

@@ -5,13 +5,16 @@ import { EditedForm } from '@/features/sessions/editedForm'
 import { keptValue, ownField } from '@/features/sessions/keptFields'
 import { editsShape, useEditedForm } from '@/features/sessions/useEditedForm'
 import { type TextKey, t } from '@/i18n'
+import { deliveryAfter } from '@/tarn/link/failures'
 import type { HubChanges } from '@/tarn/methods/projectHubs'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { ProjectSettingsData } from './settingsData'
 
-export type GeneralSettings = Required<Omit<HubChanges, 'modelSelection'>>
+export interface GeneralSettings extends Required<Omit<HubChanges, 'modelSelection' | 'goal'>> {
+  goal: string
+}
 type Touched = Partial<GeneralSettings>
 
 export const GOAL_MAX = 8000
@@ -47,18 +50,20 @@ export function useGeneralForm(
   const updated = useStableCallback(onUpdated)
   const key = ownField(`hub:${hubId}`)
   const form = useMemo(() => {
-    const send = async ({ name, goal, ...chosen }: Touched) => {
+    const send = async ({ name, goal, ...chosen }: Touched, seen: Touched) => {
       if (name !== undefined && !name.trim()) {
         tell(t('Project name required'), t('Enter a name before saving.'))
         return false
       }
       const typed = {
         ...(name !== undefined && { name: name.trim() }),
-        ...(goal !== undefined && { goal: goal.slice(0, GOAL_MAX) }),
+        ...(goal !== undefined && { goal: { text: goal.slice(0, GOAL_MAX), seen: seen.goal } }),
       }
       try {
         await command('projectHubs.configure', { hubId, ...chosen, ...typed })
       } catch (failure) {
+        // Another goal shows before the user is asked which one holds.
+        if (deliveryAfter(failure) === 'refused') await updated()
         reportFailure(t('Couldn’t save project settings'), failure)
         return false
       }

@@ -5,6 +5,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
+import { deliveryAfter } from '@/tarn/link/failures'
 import { parseInlineAnnotation } from '@/tarn/space/annotations'
 import type { PageComment, PageTextComment } from '@/tarn/space/records'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -30,12 +31,14 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageSheet
   const load = () => Promise.all([said.refresh(), noted.refresh()])
   const comments = said.data?.comments ?? []
   const notes = noted.data?.comments ?? []
-  const remove = async (commentId: string) => {
+  const remove = async ({ id: commentId, thread: seen }: PageTextComment) => {
     try {
-      await command('pages.textCommentMutate', { op: 'delete', pageId, commentId })
+      await command('pages.textCommentMutate', { op: 'delete', pageId, commentId, seen })
       haptics.selection()
       await load()
     } catch (failure) {
+      // What was answered since is shown first.
+      if (deliveryAfter(failure) === 'refused') await load()
       reportFailure(t("Couldn't update item"), failure)
     }
   }
@@ -51,7 +54,7 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageSheet
       >
         <ChoiceCard inset={space.xl}>
           {notes.map(note => (
-            <AnnotationRow key={note.id} note={note} onRemove={() => void remove(note.id)} />
+            <AnnotationRow key={note.id} note={note} onRemove={() => void remove(note)} />
           ))}
           {comments.map(comment => (
             <CommentRow key={comment.id} comment={comment} />

@@ -16,6 +16,7 @@ import { useWayBack } from '@/features/shell/useWayBack'
 import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
 import { id, list, optional, record, text } from '@/tarn/shapes/shapes'
+import { structuralEqual } from '@/tarn/structuralEqual'
 import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
@@ -53,16 +54,18 @@ export function NewRoomScreen() {
   const { name } = form
   const [changed, setChanged] = useState<readonly string[]>([])
   const selected = isEdit ? changed : form.memberIds
-  // Who was in it when it was changed first: the computer refuses a change to another room than the user saw.
+  // Who is in it as it is shown: the computer refuses a change to another room than the user saw.
   const [expected, setExpected] = useState<readonly string[] | null>(null)
   /** A new one that is there, while the computer doesn't have all that stands here: it has its name for good. */
   const [made, setMade] = useState<{ roomId: string; memberIds: readonly string[] } | null>(null)
   const [busy, setBusy] = useState(false)
-  const listed = room?.members.map(({ id }) => id)
-  // Until it is touched it follows the room, which others change, too.
-  if (listed && !busy && (!expected || (changed === expected && listed.join() !== expected.join()))) {
-    setExpected(listed)
-    setChanged(listed)
+  const ids = room?.members.map(({ id }) => id)
+  if (ids && !busy && !structuralEqual(ids, expected)) {
+    const isNew = (id: string) => !expected?.includes(id)
+    setExpected(ids)
+    // What the user has picked stays picked.
+    const picked = changed.filter(id => isNew(id) && !ids.includes(id))
+    setChanged([...ids.filter(id => isNew(id) || changed.includes(id)), ...picked])
   }
 
   const candidates = useMemo(() => {
@@ -92,18 +95,19 @@ export function NewRoomScreen() {
     try {
       const saved = await saveForm(async ({ form: { name }, memberIds }) => {
         if (!isRoomFor(memberIds)) return false
-        const responder = room?.responder ?? 'lead'
         if (known) {
           const { roomId, memberIds: expectedMemberIds } = known
           await command('tarnbot.room.update', {
             roomId,
             memberIds,
             expectedMemberIds: [...expectedMemberIds],
-            responder,
           })
           known = { ...known, memberIds }
         } else
-          known = { ...(await command('tarnbot.room.create', { name, memberIds, responder })), memberIds }
+          known = {
+            ...(await command('tarnbot.room.create', { name, memberIds, responder: 'lead' })),
+            memberIds,
+          }
         if (isEdit) setExpected(memberIds)
         else setMade(known)
         return true
@@ -113,6 +117,7 @@ export function NewRoomScreen() {
       alertFailure(failure)
       // Somebody who was picked may be gone.
       void refresh()
+      await refreshRooms()
     }
     setBusy(false)
   }

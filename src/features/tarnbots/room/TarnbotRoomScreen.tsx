@@ -12,6 +12,7 @@ import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useIsShort } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
+import { deliveryAfter } from '@/tarn/link/failures'
 import { type RoomWords, roomConversationId, wordsInRoom } from '@/tarn/outgoing/roomMessages'
 import { withRoomSeen } from '@/tarn/tarnbots/preferences'
 import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
@@ -80,8 +81,10 @@ function Room({ roomId }: { roomId: string }) {
     const goOn = fromHere()
     try {
       const chat = roomConversationId(roomId)
-      await outgoing.whileDeleting([chat], () => command('tarnbot.room.delete', { roomId }))
+      await outgoing.whileDeleting([chat], () => command('tarnbot.room.delete', { roomId, seen: view ?? {} }))
     } catch (failure) {
+      // What was said there since is shown first.
+      if (deliveryAfter(failure) === 'refused') await refresh()
       return alertFailure(failure)
     }
     haptics.success()
