@@ -187,6 +187,39 @@ test('the chat on screen is deleted from the drawer, or at the computer under it
   await expect(page.getByText('Could not archive the chat')).toBeVisible()
 })
 
+test('a chat in which somebody writes at the computer, while the phone asks whether to delete it, stays at first', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/')
+  await phone.openDrawer()
+  const row = page.getByRole('button', { name: /^The fog horn stays silent/ })
+  const remove = async () => {
+    await row.click({ button: 'right' })
+    await page.getByText('Delete', { exact: true }).click()
+  }
+  const sure = page.getByRole('button', { name: 'Delete', exact: true })
+  await remove()
+  await expect(sure).toBeVisible()
+  const { id: threadId } =
+    (await desktop.threads()).find(({ title }) => title.startsWith('The fog horn')) ?? {}
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: randomUUID(),
+    threadId,
+    message: { messageId: randomUUID(), role: 'user', text: 'The horn’s number is 4711', attachments: [] },
+  })
+  await sure.click()
+  await expect(page.getByText('This has changed on your computer since.')).toBeVisible()
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await remove()
+  await sure.click()
+  await expect(row).toHaveCount(0)
+  await expect.poll(async () => (await desktop.threads()).some(({ id }) => id === threadId)).toBe(false)
+})
+
 test('the oldest chat of a project is found on its page, and a new one works on a copy of its own', async ({
   phone,
   desktop,

@@ -38,7 +38,7 @@ test('a wish for a page is sent in the chat that made it, and the page has chang
   await expect(page.getByText('Version 4 · Tarn')).toBeVisible()
 })
 
-test("an agent's suggestion is accepted, and a note put to the page", async ({ phone }) => {
+test("an agent's suggestion is accepted, and a note put to the page", async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/space/page-evening')
@@ -56,6 +56,27 @@ test("an agent's suggestion is accepted, and a note put to the page", async ({ p
   await page.getByRole('button', { name: 'Add annotation' }).click()
   await expect(page.getByText('Ask the keeper.', { exact: true })).toBeVisible()
   await expect(page.getByLabel('Add an annotation or note…')).toHaveValue('')
+
+  // It was answered at the computer meanwhile: the answer shows before it goes, too.
+  const { comments } = (await desktop.ask('pages.textComments', { pageId: 'page-evening' })) as {
+    comments: { id: string; thread: string }[]
+  }
+  const { id: commentId, thread = '' } = comments.find(each => each.thread.includes('Ask the keeper.')) ?? {}
+  const { messages } = JSON.parse(thread)
+  const answered = JSON.stringify({ messages: [...messages, { id: 'answer', body: 'He says at dusk.' }] })
+  await desktop.ask('pages.textCommentMutate', {
+    op: 'save',
+    pageId: 'page-evening',
+    commentId,
+    thread: answered,
+  })
+  const removal = page.getByRole('button', { name: 'Delete', exact: true }).last()
+  await removal.click()
+  await expect(page.getByText('This has changed on your computer since.')).toBeVisible()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await expect(page.getByText('He says at dusk.')).toBeVisible()
+  await removal.click()
+  await expect(page.getByText('He says at dusk.')).toHaveCount(0)
 })
 
 test('a document is made, renamed, pinned and thrown away', async ({ phone }) => {

@@ -1,0 +1,67 @@
+import { beforeEach, expect, test } from 'vitest'
+import { unreachable } from '../link/failures'
+import { settle } from '../testing/manualClock'
+import { sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
+
+const project = sampleProject()
+const at = (minute: number) => `2026-03-01T10:0${minute}:00.000Z`
+const chat = sampleThread({ id: 'chat', projectId: project.id, latestUserMessageAt: at(1) })
+const answered = { ...chat, latestUserMessageAt: at(2) }
+const seen = { saidAt: Date.parse(at(1)) }
+const inFull = (thread: typeof chat) => ({
+  ...thread,
+  activities: [],
+  messages: [sampleMessage({ role: 'user', createdAt: thread.latestUserMessageAt ?? '' })],
+})
+
+let computer: ScriptedComputer
+const remove = () => computer.adapter.request('session.delete', { conversationId: 'chat', seen })
+const removed = { type: 'thread.delete', threadId: 'chat' }
+
+beforeEach(() => {
+  computer = new ScriptedComputer()
+  computer.shows([project], [chat])
+})
+
+/** Connected again, while all lists are still coming. */
+const reading = () => computer.link.newWays.tell()
+
+test('a chat is deleted by what the computer tells now, and by its own record while the lists are late', async () => {
+  reading()
+  const removing = remove()
+  await settle()
+  expect(computer.commands).toEqual([])
+  computer.showsThread(inFull(chat))
+  await removing
+  expect(computer.commands).toEqual([removed])
+})
+
+test('who is told that a chat has changed sees it in the lists', async () => {
+  reading()
+  let told = false
+  const removing = remove().catch(failure => {
+    told = true
+    throw failure
+  })
+  await settle()
+  computer.showsThread(inFull(answered))
+  await settle()
+  expect(told).toBe(false)
+  computer.shows([project], [answered])
+  await expect(removing).rejects.toThrow('This has changed')
+  expect(computer.commands).toEqual([])
+})
+
+test('what was looked at over a link that is lost before the deletion leaves is looked at again', async () => {
+  let isLost = false
+  computer.link.answer('orchestration.dispatchCommand', () => {
+    if (isLost) return 'taken'
+    isLost = true
+    computer.link.newWays.tell()
+    computer.shows([project], [answered])
+    throw unreachable()
+  })
+  await expect(remove()).rejects.toThrow('This has changed')
+  expect(computer.commands).toEqual([removed])
+})
