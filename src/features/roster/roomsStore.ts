@@ -5,7 +5,7 @@ import type { Remembered } from '@/tarn/computerMemory'
 import { Listeners } from '@/tarn/listeners'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { oneAtATime } from '@/tarn/oneAtATime'
-import { flag, id, list, number, oneOf, or, record, type Shape, text } from '@/tarn/shapes/shapes'
+import { flag, id, list, number, oneOf, optional, or, record, type Shape, text } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 export const ROOMS_POLL_MS = 5000
@@ -30,6 +30,7 @@ export const keptRoom = {
   lastMessage: or(text, ''),
   lastCarries: or<'photo' | 'file' | null>(oneOf('photo', 'file'), null),
   lastActiveAt: or(number, 0),
+  saidAt: optional(number),
 }
 const keptRooms: Shape<TarnbotRoom[]> = list(record(keptRoom))
 

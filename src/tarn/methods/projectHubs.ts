@@ -390,6 +390,9 @@ function knownThreads({ live, phone }: Computer) {
   return { threads: live.threads, isBusy: (thread: Thread) => isBusy(thread, phone.clock.now()) }
 }
 
+/** The form may know it as it was typed, and the computer keep it without the blanks around it. */
+const wordsOf = (goal: string) => onlyVisible(goal).trim()
+
 async function configOf(
   computer: Computer,
   projectId: string,
@@ -398,8 +401,9 @@ async function configOf(
 ): Promise<StoredAgentConfig> {
   const { config } = await overviewOf(computer, projectId, options)
   if (!config) throw new TarnRpcError(t('This project is no longer configured on your computer.'))
+  const now = wordsOf(config.goal)
   // After a lost answer it may be there already.
-  if (goal && config.goal !== onlyVisible(goal.text)) expectAsSeen(goal.seen, config.goal)
+  if (goal?.seen !== undefined && now !== wordsOf(goal.text)) expectAsSeen(wordsOf(goal.seen), now)
   return config
 }
 
