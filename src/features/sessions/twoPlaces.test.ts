@@ -193,7 +193,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     const texts = (after?.messages ?? []).filter(isOwn).map(({ text }) => text)
     const times = (text: string) => texts.filter(each => each === text).length
     const unseen = since.texts.filter(text => !seen.has(text))
-    if (way === GOOD ? end !== 'done' && !since.isDeleted && !isEarly : end === 'open')
+    if (way === GOOD ? end !== 'done' && !since.isDeleted : end === 'open')
       faults.push(`${round}: ended as "${end}"`)
     if (!after && !since.isDeleted && unseen.length > 0) faults.push(`${round}: "${unseen}" went with it`)
     if (after) {
