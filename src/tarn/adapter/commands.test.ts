@@ -143,17 +143,21 @@ describe('a message', () => {
 
   test('can be said again, unless it had files', async () => {
     open({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' }), sampleMessage()] })
-    await say('session.retry', { how: 'resend' })
-    await say('session.retry', { how: 'continue' })
+    const { turnId } = sampleMessage()
+    await say('session.retry', { turnId, how: 'resend' })
+    await say('session.retry', { turnId, how: 'continue' })
     expect(computer.commands).toMatchObject([
       { message: { text: 'Go on' } },
       { message: { text: INTERRUPTED_TASK_CONTINUATION_PROMPT } },
     ])
     const attachments = [{ type: 'file', id: 'f', name: 'f', mimeType: 't', sizeBytes: 1 }]
     open({
-      messages: [sampleMessage({ id: 'q', role: 'user', text: 'Look', attachments: attachments as never })],
+      messages: [
+        sampleMessage({ id: 'q', role: 'user', text: 'Look', attachments: attachments as never }),
+        sampleMessage(),
+      ],
     })
-    await expect(say('session.retry', { how: 'resend' })).rejects.toThrow('This message has attachments.')
+    await expect(say('session.retry', { turnId, how: 'resend' })).rejects.toThrow('This message has attachments.')
     expect(computer.commands).toHaveLength(2)
   })
 })

@@ -1,6 +1,7 @@
 // What the user says, on its way into a chat: new messages, repeated ones, changed ones.
 import { type AppMention, appMentionFields } from '../appChatReference'
 import { buildConversation } from '../conversation/buildConversation'
+import { groupByTurn } from '../conversation/grouping'
 import type { Conversation } from '../conversation/types'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import type { Done } from '../link/ask'
@@ -150,10 +151,9 @@ export const retryTurn = (
     computer,
     threadId,
     commandId,
-    ({ turns }, { latestTurn }) =>
-      turnId === null
-        ? (turns.at(-1)?.items.some(item => item.type === 'outcome' && item.turnId === null) ?? false)
-        : latestTurn?.turnId === turnId,
+    ({ turns }, chat) =>
+      groupByTurn(chat).at(-1)?.turnId === turnId &&
+      (turnId !== null || turns.at(-1)?.items.some(({ type }) => type === 'outcome') === true),
     ({ messages = [] }) => {
       if (how !== 'resend') return INTERRUPTED_TASK_CONTINUATION_PROMPT
       const last = messages.findLast(message => message.role === 'user')

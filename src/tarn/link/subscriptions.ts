@@ -70,9 +70,12 @@ export class Subscriptions {
     }
   }
 
-  /** A new socket serves. `afresh` gives every stream its full number of restarts again. */
+  /**
+   * A new socket serves. `afresh` gives every stream its full number of restarts again. What was followed last comes first:
+   * the chat that somebody looks at waits for no lists.
+   */
   resume(afresh: boolean): void {
-    for (const subscription of this.followed) {
+    for (const subscription of [...this.followed].reverse()) {
       if (afresh) subscription.restarts = 0
       if (!subscription.requestId) this.subscribe(subscription)
     }

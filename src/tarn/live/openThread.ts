@@ -47,6 +47,8 @@ export class OpenThread {
   /** The newest event that set the session, and how new the snapshot is that all other header fields are from. */
   private sessionSequence = 0
   private headerSequence = 0
+  /** The newest event that changed something of the header and didn't say what. */
+  private headerDue = 0
   private readonly answered = new Latch()
   private stopRefetch: Stop | null = null
   private closed = false
@@ -93,8 +95,9 @@ export class OpenThread {
     this.stopStream = this.subscribe()
   }
 
+  /** All that it is was told over the way that serves now, as far as anybody has heard. */
   get isToldNow(): boolean {
-    return this.toldOver === this.ways.now
+    return this.toldOver === this.ways.now && this.headerSequence >= this.headerDue
   }
 
   get watched(): boolean {
@@ -127,6 +130,8 @@ export class OpenThread {
         // Its own stream may have said more meanwhile.
         return this.thread ?? detail.thread
       }
+      // The last reading may have failed.
+      if (this.toldOver === this.ways.now) this.refetch(0)
       await this.nextTelling()
       if (this.closed) throw disposed()
     }
@@ -176,7 +181,10 @@ export class OpenThread {
       }
     }
     this.applyBatch(batch)
-    if (batch.needsRefetch) this.refetch()
+    if (batch.needsRefetch) {
+      this.headerDue = this.sequence
+      this.refetch()
+    }
     if (this.thread !== before) this.listeners.tell()
   }
 
@@ -228,6 +236,7 @@ export class OpenThread {
       this.sequence = Math.max(this.sequence, sequence)
     }
     this.answered.open()
+    this.tellings.tell()
     if (this.thread !== held) this.listeners.tell()
   }
 
