@@ -47,6 +47,8 @@ export function forgetConversations(): void {
 /** What a turn shows beyond its own messages and activities. */
 interface TurnSetting {
   live: boolean
+  /** The desktop's turn has ended, also for messages that steered it. */
+  isOver: boolean
   outcome: TurnOutcome | null
   /** The desktop's word on how the turn stands, for its latest one. */
   standing: string | undefined
@@ -109,6 +111,7 @@ export class ConversationBuilder {
       const isOther = provides !== undefined && before?.provider !== undefined && provides !== before.provider
       const setting: TurnSetting = {
         live,
+        isOver: !live && (group.turnId === null || group.turnId !== atWork?.turnId),
         outcome: isLast && end?.state !== 'limit' ? end : null,
         standing: standingOf(thread, group),
         steeredAway: group.turnId !== null && (steering.get(group.turnId) ?? -1) > place,
@@ -181,6 +184,7 @@ function surroundingsOf({ id, projectId, worktreePath, modelSelection }: Thread,
 function isSameSetting(a: TurnSetting, b: TurnSetting): boolean {
   return (
     a.live === b.live &&
+    a.isOver === b.isOver &&
     a.standing === b.standing &&
     a.steeredAway === b.steeredAway &&
     a.unread === b.unread &&
@@ -240,9 +244,9 @@ const providerOf = oncePer((activities: readonly ThreadActivity[]): string | und
 })
 
 function turnIn(setting: TurnSetting, thread: Thread, group: TurnGroup): Turn {
-  const { live, outcome, steeredAway, unread, stampAt, agent, waitingFor } = setting
+  const { steeredAway, unread, stampAt, agent, waitingFor } = setting
   recordSideFacts(thread, group)
-  const turn = buildTurn(thread, group, live, outcome, waitingFor !== undefined)
+  const turn = buildTurn(thread, group, setting)
   const answer = agent === undefined ? undefined : turn.items.find(item => item.type === 'text')
   const items: TurnItem[] = turn.items.map(item => {
     if (item === answer && item.type === 'text') return { ...item, agent }

@@ -15,6 +15,7 @@ import type {
   PluginSuggestion,
   PluginSuggestionItem,
   SecretItem,
+  TurnItem,
 } from './types'
 
 const IMAGE_KINDS: ReadonlySet<unknown> = new Set(['tarn.generated_image', 'codex.generated_image'])
@@ -66,6 +67,11 @@ function isRunning(payload: PayloadRecord): boolean {
 function aspectRatioOf({ aspectRatio }: PayloadRecord): { aspectRatio?: number } {
   const isSound = typeof aspectRatio === 'number' && aspectRatio >= 0.25 && aspectRatio <= 4
   return isSound ? { aspectRatio } : {}
+}
+
+/** What the agent still makes or waits for: it ends with the turn, and nothing else may ever tell so. */
+export function isUnderWay(card: MediaEntry | TurnItem): boolean {
+  return ('status' in card && card.status === 'pending') || ('type' in card && card.type === 'secret')
 }
 
 /** Everything but pictures and videos, in the order in which a turn shows it. */

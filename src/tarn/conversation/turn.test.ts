@@ -3,6 +3,7 @@ import { setLanguageSetting } from '@/i18n'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import type { Thread } from '../live/records'
 import { chat, did, ended, ran, START, said, user, working } from '../testing/sampleChat'
+import { stepText } from '../words/steps'
 import { buildConversation, forgetConversations } from './buildConversation'
 import { getTurnContextWindow, getTurnCoordinatorExtras } from './sideTables'
 import type { HeaderItem, TurnItem } from './types'
@@ -114,6 +115,36 @@ test('time spent waiting for the user is no work, and waits that overlap count o
     workedMs: 60_000,
     lastEventAt: START + 120_000,
   })
+})
+
+test('what was being made or asked for when a turn ended has ended with it', () => {
+  const draws = (media: string) =>
+    did(
+      1,
+      'tool.started',
+      { itemType: 'image_generation', data: { toolCallId: media, media } },
+      { id: media },
+    )
+  const begun = [
+    user(0, 'Draw the harbour'),
+    draws('image'),
+    draws('video'),
+    did(2, 'secret.requested', { requestId: 's', label: 'Password' }),
+  ]
+  const steered = [...begun, user(3, 'At night, please', { startsNewTurn: false })]
+  const cards = (...told: Parameters<typeof turnOf>) =>
+    typesOf(turnOf(...told).items).filter(type => type === 'media' || type === 'secret')
+  const steps = (...told: Parameters<typeof turnOf>) =>
+    headerOf(...told)?.entries.flatMap(entry => (entry.type === 'phase' ? entry.steps.map(stepText) : []))
+  const nothing = ['Couldn’t make this image', 'Couldn’t make this video']
+
+  expect(cards(begun, working)).toEqual(['media', 'secret'])
+  expect(cards(steered, working)).toEqual(['media', 'secret'])
+  const stopped = did(4, 'turn.aborted')
+  for (const happened of [begun, steered, [...begun, stopped], [...steered, stopped]]) {
+    expect(cards(happened, ended('interrupted', 5))).toEqual([])
+    expect(steps(happened, ended('interrupted', 5))).toEqual(nothing)
+  }
 })
 
 test('a live turn says what happens right now', () => {

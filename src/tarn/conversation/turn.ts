@@ -7,7 +7,7 @@ import { oncePer } from '../once'
 import { firstText, recordOf, timeOf, withoutAbsent } from '../tools/payload'
 import { ERROR_KINDS, TASK_KINDS } from './activityKinds'
 import { toolCalls } from './calls'
-import { cardItems, generatedMedia } from './cards'
+import { cardItems, generatedMedia, isUnderWay } from './cards'
 import type { TurnGroup } from './grouping'
 import { type DoneFacts, doneHeader, liveHeader } from './header'
 import { extractTurnMetricsAndContext } from './metrics'
@@ -35,20 +35,27 @@ import type {
 import { messageOrigin, personText } from './userText'
 import { foldEntries } from './workLog'
 
-/** An outcome is given for the thread's last turn only. `waits` for one in which the user is asked something. */
+interface Standing {
+  live: boolean
+  /** Not while it goes on below a message that steered it. */
+  isOver: boolean
+  /** Of the thread's last turn only. */
+  outcome: TurnOutcome | null
+  /** The user is asked something. */
+  waitingFor?: unknown
+}
+
 export function buildTurn(
   thread: Thread,
   group: TurnGroup,
-  live: boolean,
-  outcome: TurnOutcome | null,
-  waits = false,
+  { live, isOver, outcome, waitingFor }: Standing,
 ): Turn {
   const { id, activities, assistant } = group
   const replies = repliesOf(group, outcome)
-  const shown = shownReply(replies, live, activities, waits)
+  const shown = shownReply(replies, live, activities, waitingFor !== undefined)
   const kept = live ? new Set<string>() : keptReplies(replies, activities)
   if (shown) kept.add(shown.id)
-  const log = foldEntries(group, kept, live)
+  const log = foldEntries(group, kept, live, isOver)
   const startedAt = startOf(group)
   const done = live ? null : doneFacts(thread, group, startedAt, replies)
   const header = done
@@ -62,7 +69,8 @@ export function buildTurn(
   })
   const said = group.user ? [group.user, ...assistant] : assistant
   const knownAbsolutePaths = collectTurnKnownAbsolutePaths(activities, said)
-  const generated = generatedMedia(activities, id, scope)
+  const isCurrent = (card: MediaEntry | TurnItem) => !(isOver && isUnderWay(card))
+  const generated = generatedMedia(activities, id, scope).filter(isCurrent)
   const named = extractTurnOutputVideos(activities, live ? [] : replies, generated, id, scope)
   const allMedia = [...generated, ...named]
   const files =
@@ -78,7 +86,7 @@ export function buildTurn(
     ...texts.map(reply => textItem(reply, scope)),
     ...(files.length > 0 ? [{ type: 'files' as const, id: `${shown?.id}:files`, files }] : []),
     ...(media.length > 0 ? [{ type: 'media' as const, id: `${id}:media`, media }] : []),
-    ...cardItems(activities),
+    ...cardItems(activities).filter(isCurrent),
     ...(outcome ? outcomeItems(group, outcome) : noticeItems(thread, group, live)),
   ]
   return withoutAbsent<Turn>({

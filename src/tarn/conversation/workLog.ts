@@ -31,28 +31,39 @@ type Todo = Extract<WorkEntry, { type: 'todo' }>
 type Timed = { at: number } & ({ call: ToolCall } | { entry: Exclude<WorkEntry, WorkPhase> })
 
 /** `keptIds` names the replies that show as text of their own. Only in a live turn does a call still run. */
-export function foldEntries(group: TurnGroup, keptIds: ReadonlySet<string>, live: boolean): WorkLog {
+export function foldEntries(
+  group: TurnGroup,
+  keptIds: ReadonlySet<string>,
+  live: boolean,
+  isOver = !live,
+): WorkLog {
   const said = group.assistant.filter(message => message.text.trim() && !keptIds.has(message.id))
   const known = logs.get(group.activities)
   const language = getLanguage()
   const isSame =
     known?.language === language &&
     known.live === live &&
+    known.isOver === isOver &&
     known.said.length === said.length &&
     known.said.every((message, at) => message === said[at])
   if (isSame) return known.log
-  const log = fold(said, group.activities, live)
-  logs.set(group.activities, { said, language, live, log })
+  const log = fold(said, group.activities, live, isOver)
+  logs.set(group.activities, { said, language, live, isOver, log })
   return log
 }
 
 /** A word that streams into the shown reply changes nothing here. */
 const logs = new WeakMap<
   readonly ThreadActivity[],
-  { said: readonly ThreadMessage[]; language: string; live: boolean; log: WorkLog }
+  { said: readonly ThreadMessage[]; language: string; live: boolean; isOver: boolean; log: WorkLog }
 >()
 
-function fold(said: readonly ThreadMessage[], activities: readonly ThreadActivity[], live: boolean): WorkLog {
+function fold(
+  said: readonly ThreadMessage[],
+  activities: readonly ThreadActivity[],
+  live: boolean,
+  isOver: boolean,
+): WorkLog {
   const timeline: Timed[] = [
     ...said.map(({ id, text, createdAt }) => ({
       at: timeOf(createdAt),
@@ -60,7 +71,7 @@ function fold(said: readonly ThreadMessage[], activities: readonly ThreadActivit
     })),
     ...[...toolCalls(activities).values()].map(call => ({
       at: call.at,
-      call: live || call.done || call.taskId ? call : ended(call),
+      call: live || call.done || call.taskId ? call : isOver ? over(call) : ended(call),
     })),
     ...turnWorkEntries(activities),
   ]
@@ -144,6 +155,12 @@ function narrationStep({ id, line }: Narration): WorkStep {
 
 /** Some agents don't tell how their calls end. */
 const ended = oncePer((call: ToolCall): ToolCall => ({ ...call, done: true }))
+
+/** Of a picture or a video, the end is what brings it. */
+const over = oncePer((call: ToolCall): ToolCall => {
+  const isMade = call.action === 'image' || call.action === 'video'
+  return isMade ? { ...call, done: true, stopped: true } : ended(call)
+})
 
 const stepOf = oncePer((call: ToolCall): WorkStep => {
   const cameToNothing = call.failed || call.declined || call.stopped

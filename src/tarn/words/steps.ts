@@ -50,9 +50,11 @@ function fileOf(step: WorkStep): string | undefined {
   return path ? baseName(path) : undefined
 }
 
+const cameToNothing = ({ failed, stopped }: WorkStep) => !!failed || !!stopped
+
 /** A sentence tells a running step as if it were done, a row does not. */
 function heading([done, running, failed = done]: VerbPair, step: WorkStep, inRow = false): string {
-  const verb = inRow && step.running ? running : step.failed || step.stopped ? failed : done
+  const verb = inRow && step.running ? running : cameToNothing(step) ? failed : done
   return localizeToolHeading(verb, getLanguage())
 }
 
@@ -162,9 +164,9 @@ function sentenceOf(step: WorkStep): string {
       return connectedAppHeading(step) ?? (tool ? t('Used an app: {tool}', { tool }) : t('Used an app'))
     }
     case 'image':
-      return step.failed ? t('Couldn’t make this image') : t('Made an image')
+      return cameToNothing(step) ? t('Couldn’t make this image') : t('Made an image')
     case 'video':
-      return step.failed ? t('Couldn’t make this video') : t('Made a video')
+      return cameToNothing(step) ? t('Couldn’t make this video') : t('Made a video')
     case 'look':
       return t('Looked at an image')
     case 'think':
