@@ -47,7 +47,12 @@ export function useHub(hubId: string, { withEveryChat = false }: Wishes = {}): H
   )
   useEffect(() => (connected && reader ? reader.follow() : undefined), [connected, reader])
   useEffect(() => {
-    if (connected && reader && withEveryChat) return adapter?.live.onShell(() => void reader.refresh())
+    if (!connected || !reader || !adapter || !withEveryChat) return
+    const refresh = () => void reader.refresh()
+    const stops = [adapter.live.onShell(refresh), adapter.listNews.add(refresh)]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }, [connected, reader, adapter, withEveryChat])
   const { snapshot, subscribe, refresh, onNews } = reader ?? nowhere
   const known = useSyncExternalStore(subscribe, snapshot, snapshot)

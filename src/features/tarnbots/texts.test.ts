@@ -22,7 +22,7 @@ test('a Tarnbot whose chat was not read yet isn’t said to have no messages', (
     lastActiveAt: 0,
     harness: 'claude',
   }
-  expect(tarnbotDetail(ada)).toBe('')
-  expect(tarnbotDetail({ ...ada, lastActiveAt: 1 })).toBe('No messages yet')
+  expect([ada, { ...ada, lastActiveAt: 1 }].map(tarnbotDetail)).toEqual(['', ''])
+  expect(tarnbotDetail({ ...ada, asOf: '2026' })).toBe('No messages yet')
   expect(tarnbotDetail({ ...ada, harness: undefined })).toBe('No messages yet')
 })

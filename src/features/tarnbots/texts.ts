@@ -25,10 +25,10 @@ const LONGEST_LINE = 300
 export const lineOf = (message: string) => plainText(message.slice(0, LONGEST_LINE))
 
 /** The second line of a Tarnbot in lists. Empty until its chat was read. */
-export function tarnbotDetail({ status, lastMessage, lastActiveAt, harness }: Tarnbot): string {
+export function tarnbotDetail({ status, lastMessage, asOf, harness }: Tarnbot): string {
   if (status !== 'idle') return status === 'working' ? t('Working…') : t('Needs you')
   const hasChat = harness !== undefined
-  return lineOf(lastMessage) || (hasChat && lastActiveAt === 0 ? '' : t('No messages yet'))
+  return lineOf(lastMessage) || (hasChat && !asOf ? '' : t('No messages yet'))
 }
 
 /** The second line of a room in lists. */

@@ -2,6 +2,7 @@
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
+import { inTime, systemClock } from '../clock'
 import { pairedAdapter } from '../testing/pairedAdapter'
 import type { Command } from './vocabulary'
 
@@ -113,7 +114,11 @@ test('its workers stand under the message that caused them, and one of them asks
   // A link that breaks costs no answer. When it goes on breaking, nothing is known, which is something else than nothing.
   desktop.misbehave('projectAgent.getOverview', { kind: 'unheard' }, 4)
   await expect(say('projectHubs.workLines', { hubId, chatId })).rejects.toThrow('dropped')
-  const { threads, linkedProjects } = await say('projectHubs.overview', { hubId })
+  // Their last lines stand in their chats, which may be long in coming. Nothing else waits for them.
+  desktop.misbehave('orchestration.getThreadDetailSnapshot', { kind: 'late', ms: 600_000 }, 100)
+  const overview = say('projectHubs.overview', { hubId })
+  const { threads, linkedProjects } = await inTime(systemClock, 8000, overview, () => new Error('late'))
+  desktop.behave()
   expect(new Set(threads.map(({ projectId }) => projectId))).toEqual(new Set([project!.id]))
   expect(new Set(threads.map(({ title }) => title))).toEqual(new Set(lines.map(({ title }) => title)))
   expect(linkedProjects).toMatchObject([{ id: project!.id, title: project!.name }])

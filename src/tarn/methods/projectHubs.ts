@@ -29,7 +29,7 @@ import { recordOf, timeOf } from '../tools/payload'
 import { isUnread, type OrUnread, orUnread } from '../unread'
 import { create, type NewAgentRequest } from './tarnbotCreation'
 import { isThere } from './tarnbotFiles'
-import { changeLife, deleteAgent, setUp, tarnbotIdOf, threadPreviews } from './tarnbots'
+import { changeLife, deleteAgent, setUp, tarnbotIdOf } from './tarnbots'
 
 interface OfHub {
   hubId: string
@@ -142,10 +142,7 @@ export const projectHubsModule = {
       const { coordinatorThreadId } = chats
       const members = new Set([...chats.memberThreadIds, ...workers.map(({ threadId }) => threadId)])
       members.delete(coordinatorThreadId)
-      const previews = await threadPreviews(
-        computer,
-        [...members].flatMap(id => live.threads.get(id) ?? []),
-      )
+      const previews = lastLinesOf(computer, members)
       const linked = overview?.linkedProjectIds ?? summary?.linkedProjectIds ?? []
       const described = (id: string): LinkableProject => {
         const { title = id, workspaceRoot = '' } = live.projects.get(id) ?? {}
@@ -384,6 +381,20 @@ async function summariesOf(computer: Computer): Promise<ProjectAgentSummary[]> {
 
 function overviewOf(computer: Computer, projectId: string, options?: AskOptions): Promise<OverviewReply> {
   return computer.ask('projectAgent.getOverview', { projectId }, overviewReply, options)
+}
+
+/** What is known of them at once. The rest is read, and told as news of the lists. */
+function lastLinesOf(computer: Computer, threadIds: Iterable<string>): Map<string, string> {
+  const { lines } = stateOf(computer)
+  const { threads, isBusy } = knownThreads(computer)
+  const told = [...threadIds].flatMap((id): [string, string][] => {
+    const thread = threads.get(id)
+    if (!thread) return []
+    // One at work would be read anew with each of its steps.
+    const line = (isBusy(thread) ? null : lines.of(thread)) ?? lines.last(thread)
+    return line === undefined ? [] : [[id, line]]
+  })
+  return new Map(told)
 }
 
 function knownThreads({ live, phone }: Computer) {

@@ -25,6 +25,7 @@ import {
   selectionFrom,
   storedAgentConfig,
 } from '../tarnbots/configuration'
+import { LINES_MS } from '../tarnbots/lastLines'
 import { stateOf } from '../tarnbots/moduleState'
 import {
   agentSummaries,
@@ -34,9 +35,6 @@ import {
 } from '../tarnbots/summaries'
 import { chatOf, tarnbotRows } from '../tarnbots/tarnbotRows'
 import { create } from './tarnbotCreation'
-
-/** So long archived rows wait for what was said last in them. */
-const LINES_MS = 2000
 
 interface OfTarnbot {
   tarnbotId: string
@@ -138,16 +136,15 @@ export const tarnbotModule = {
       const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
       const archived = listedAllTarnbots(summaries).filter(({ archivedAt }) => archivedAt)
       const threads = archived.flatMap(summary => chatOf(computer, summary) ?? [])
-      const reading = stateOf(computer).lines.settled(threads)
+      const { lines } = stateOf(computer)
+      for (const thread of threads) lines.of(thread)
       // A row without its last line says nothing of it.
-      const lines = await inTime(computer.phone.clock, LINES_MS, reading, () => new Error('late')).catch(
-        () => new Map<string, string>(),
-      )
+      await inTime(computer.phone.clock, LINES_MS, lines.settled(), () => new Error('late')).catch(() => {})
       return {
         tarnbots: archived.map(summary => {
           const thread = chatOf(computer, summary)
           return tarnbotFromSummary(summary, thread, {
-            preview: lines.get(thread?.id ?? ''),
+            preview: thread && lines.last(thread),
             modelName: thread && modelName(computer, thread.modelSelection),
           })
         }),
@@ -362,12 +359,4 @@ async function agentNow(
 ): Promise<ProjectAgentSummary | undefined> {
   const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries, options)
   return summaries.find(summary => summary.projectId === projectId)
-}
-
-/** What was said last in chats of agents, by thread id. */
-export function threadPreviews(
-  computer: Computer,
-  threads: Parameters<ReturnType<typeof stateOf>['lines']['settled']>[0],
-): Promise<Map<string, string>> {
-  return stateOf(computer).lines.settled(threads)
 }

@@ -1,12 +1,19 @@
 // What was said last in each agent's chat. The lists of the computer don't tell, so that it is read from the chat
-// itself: one at a time, behind everything that the user waits for, and again only once the chat went on.
+// itself, which may be long and the network slow: one at a time, again only once the chat went on, and nothing but the
+// line waits for it.
 import type { Computer } from '../adapter/computer'
-import { deliveryAfter } from '../link/failures'
+import { deliveryAfter, isLate } from '../link/failures'
 import type { Thread } from '../live/records'
 import { ifAbsent, list, or, record, text } from '../shapes/shapes'
 import { lastSpokenLine } from './summaries'
 
-const ANSWER_MS = 15_000
+/** So long lists wait, to tell of a chat in one go. */
+export const LINES_MS = 2000
+/** Of a long chat on a slow network, giving up early would have loaded most of it for nothing. */
+const ANSWER_MS = 30_000
+/** After one that took so long, the network is the user's for a while. */
+export const SLOW_MS = 5000
+const REST_MS = 120_000
 
 const spoken = list(record({ role: or(text, ''), text: or(text, '') }))
 const chat = ifAbsent(record({ thread: ifAbsent(record({ messages: or(spoken, []) })) }), {})
@@ -17,14 +24,23 @@ interface Line {
   text: string
 }
 
-type Desk = Pick<Computer, 'ask' | 'live' | 'listNews'>
+/** For the line of one moment. */
+interface Wait {
+  stamp: string
+  /** Lists tell of the chat without it, though it may still come. */
+  isOver?: true
+  /** It took too long, and would again. */
+  isVain?: true
+}
+
+type Desk = Pick<Computer, 'ask' | 'live' | 'phone' | 'listNews'>
 
 export class LastLines {
   private readonly lines = new Map<string, Line>()
-  /** The moment of a chat that the computer did not show, so that nobody waits for it. */
-  private readonly refused = new Map<string, string>()
+  private readonly waits = new Map<string, Wait>()
   private readonly asked = new Set<string>()
   private queue: Promise<void> = Promise.resolve()
+  private isResting = false
   /** Lists are read again once, not for every line. */
   private hasNews = false
   private readonly computer: Desk
@@ -44,11 +60,19 @@ export class LastLines {
   /** The same; what is not known is read. */
   of(thread: Thread): string | null {
     const line = this.known(thread)
-    if (line === null && !this.asked.has(thread.id)) {
-      this.asked.add(thread.id)
-      this.queue = this.queue.then(() => this.read(thread.id))
+    if (line !== null) return line
+    const { id } = thread
+    const { isVain } = this.waitFor(id, stampOf(thread))
+    if (!isVain && !this.isResting && !this.asked.has(id)) {
+      this.asked.add(id)
+      this.queue = this.queue.then(() => this.read(id))
     }
-    return line
+    return null
+  }
+
+  /** The last one known, perhaps of an earlier moment. */
+  last(thread: Thread): string | undefined {
+    return this.known(thread) ?? this.lines.get(thread.id)?.text
   }
 
   /** A line that the phone kept from an earlier run, with the moment it is from. */
@@ -56,25 +80,33 @@ export class LastLines {
     if (!this.lines.has(threadId)) this.lines.set(threadId, line)
   }
 
-  isRefused(thread: Thread): boolean {
-    return this.refused.get(thread.id) === stampOf(thread)
+  isMissing(thread: Thread): boolean {
+    const wait = this.waits.get(thread.id)
+    return wait?.stamp === stampOf(thread) && !!wait.isOver
   }
 
-  /** The last ones known, once everything that was asked for has been tried. */
-  async settled(threads: readonly Thread[]): Promise<Map<string, string>> {
-    for (const thread of threads) this.of(thread)
-    await this.queue
-    return new Map(
-      threads.map(({ id }) => {
-        const held = this.computer.live.cached(id)
-        return [id, held ? lastSpokenLine(held.messages) : (this.lines.get(id)?.text ?? '')]
-      }),
-    )
+  /** Once everything that was asked for has been tried. */
+  settled(): Promise<void> {
+    return this.queue
+  }
+
+  private waitFor(threadId: string, stamp: string): Wait {
+    const known = this.waits.get(threadId)
+    if (known?.stamp === stamp) return known
+    const wait: Wait = { stamp }
+    this.waits.set(threadId, wait)
+    this.computer.phone.clock.after(LINES_MS, () => {
+      const isLate = this.waits.get(threadId) === wait && this.lines.get(threadId)?.stamp !== stamp
+      if (!isLate || wait.isOver) return
+      wait.isOver = true
+      this.computer.listNews.tell()
+    })
+    return wait
   }
 
   private async read(threadId: string): Promise<void> {
     const thread = this.computer.live.threads.get(threadId)
-    if (thread && (await this.learn(thread, stampOf(thread)))) this.hasNews = true
+    if (thread && !this.isResting && (await this.learn(thread, stampOf(thread)))) this.hasNews = true
     this.asked.delete(threadId)
     if (!this.hasNews || this.asked.size > 0) return
     this.hasNews = false
@@ -83,8 +115,12 @@ export class LastLines {
 
   /** Whether lists can tell more now. */
   private async learn({ id: threadId }: Thread, stamp: string): Promise<boolean> {
-    const { refused } = this
+    const { clock } = this.computer.phone
     const limits = { timeoutMs: ANSWER_MS, priority: 'background' } as const
+    let isSlow = false
+    const stopSlow = clock.after(SLOW_MS, () => {
+      isSlow = true
+    })
     try {
       const question = { threadId }
       const { thread } = await this.computer.ask(
@@ -94,13 +130,27 @@ export class LastLines {
         limits,
       )
       this.lines.set(threadId, { stamp, text: lastSpokenLine(thread?.messages) })
-      refused.delete(threadId)
+      if (isSlow) this.rest()
       return true
     } catch (failure) {
-      const isNew = deliveryAfter(failure) === 'refused' && refused.get(threadId) !== stamp
-      if (isNew) refused.set(threadId, stamp)
-      return isNew
+      const wait = this.waitFor(threadId, stamp)
+      if (isLate(failure)) {
+        wait.isVain = true
+        this.rest()
+      }
+      if (deliveryAfter(failure) !== 'refused' || wait.isOver) return false
+      wait.isOver = true
+      return true
+    } finally {
+      stopSlow()
     }
+  }
+
+  private rest(): void {
+    this.isResting = true
+    this.computer.phone.clock.after(REST_MS, () => {
+      this.isResting = false
+    })
   }
 }
 

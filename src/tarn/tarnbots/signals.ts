@@ -26,7 +26,7 @@ export interface TarnbotAlertRow {
 
 /** What changed since the earlier look. One that was not there then raises nothing. */
 export function tarnbotAlerts(
-  earlier: ReadonlyMap<string, Pick<Tarnbot, 'status' | 'lastMessage'>>,
+  earlier: ReadonlyMap<string, Pick<Tarnbot, 'status'>>,
   tarnbots: readonly Tarnbot[],
   mutedIds: readonly string[],
 ): TarnbotAlertRow[] {
@@ -34,7 +34,10 @@ export function tarnbotAlerts(
     const before = earlier.get(tarnbot.id)?.status
     if (!before || mutedIds.includes(tarnbot.id)) return []
     if (tarnbot.status === 'needs-you') return before === 'needs-you' ? [] : [{ tarnbot, kind: 'needs-you' }]
-    const hasReplied = before === 'working' && tarnbot.status === 'idle' && tarnbot.lastMessage !== ''
-    return hasReplied ? [{ tarnbot, kind: 'replied' }] : []
+    // What it said may be long in coming; that it said nothing is known by its moment.
+    const hasSpoken = tarnbot.lastMessage !== '' || !tarnbot.asOf
+    return before === 'working' && tarnbot.status === 'idle' && hasSpoken
+      ? [{ tarnbot, kind: 'replied' }]
+      : []
   })
 }

@@ -8,6 +8,8 @@ import { sampleMessage, sampleProject, sampleThread } from '../testing/sampleThr
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { ifRead } from '../unread'
 import { SUMMARY_CACHE_MS } from './agentList'
+import { LINES_MS, SLOW_MS } from './lastLines'
+import { tarnbotAlerts } from './signals'
 
 const SUMMARIES = 'projectAgent.listSummaries'
 const WHOLE_THREAD = 'orchestration.getThreadDetailSnapshot'
@@ -109,6 +111,43 @@ test('a chat that can’t be read doesn’t keep its Tarnbot at work for ever', 
   await read()
   await settle()
   expect(await read()).toEqual(['idle - 2'])
+})
+
+test('no state waits for words that are long in coming, and they don’t take the whole network', async () => {
+  const bots = ['ada', 'ben']
+  computer.link.answer(SUMMARIES, () => ({ summaries: bots.map(id => summary(id)) }))
+  shows(chat('ada', 1), chat('ben', 1))
+  await read()
+  await settle()
+  await settle()
+  expect(await read()).toEqual(['idle Good morning 1', 'idle Good morning 1'])
+  shows(chat('ada', 2, false), chat('ben', 1))
+  await read()
+
+  let arrive = (_: unknown) => {}
+  computer.link.answer(WHOLE_THREAD, () => new Promise(resolve => (arrive = resolve)))
+  const before = new Map(shown.map(bot => [bot.id, bot]))
+  let news = 0
+  computer.adapter.listNews.add(() => news++)
+  // Of Ben, only a setting was changed.
+  shows(chat('ada', 3), { ...chat('ben', 1), updatedAt: '2026-05-02T08:00:00.000Z' })
+  expect(await read()).toEqual(['working Good morning 2', 'idle Good morning 1'])
+  await computer.clock.advance(LINES_MS)
+  expect([news > 0, await read()]).toEqual([true, ['idle - 3', 'idle Good morning 1']])
+  expect(tarnbotAlerts(before, shown, [])).toMatchObject([{ kind: 'replied', tarnbot: { id: 'ada' } }])
+
+  await computer.clock.advance(SLOW_MS)
+  arrive({ thread: { messages: [{ role: 'assistant', text: 'The oil is here' }] } })
+  await settle()
+  expect(await read()).toEqual(['idle The oil is here 3', 'idle Good morning 1'])
+  const asked = computer.link.asked(WHOLE_THREAD)
+  await computer.clock.advance(60_000)
+  await read()
+  expect(computer.link.asked(WHOLE_THREAD)).toBe(asked)
+  await computer.clock.advance(60_000)
+  await read()
+  await settle()
+  expect(computer.link.asked(WHOLE_THREAD)).toBe(asked + 1)
 })
 
 test('a lost answer takes no Tarnbot away, an older computer has none', async () => {

@@ -1,5 +1,6 @@
-// The Tarnbots as lists show them. What one said last has to be read from its chat, which takes a moment: until then
-// its row stands as it stood before, for a row that tells of two moments raises false dots and quotes old words.
+// The Tarnbots as lists show them. What one said last has to be read from its chat, which takes a moment: so long its
+// row stands as it stood before, for a row that tells of two moments raises false dots and quotes old words. Where it
+// takes longer, the row tells how the Tarnbot stands without any words.
 import type { Computer } from '../adapter/computer'
 import type { Tarnbot } from '../adapter/records'
 import { isBusy, modelName } from '../adapter/rows'
@@ -36,12 +37,15 @@ function rowOf(computer: Computer, summary: ProjectAgentSummary, earlier: Tarnbo
     modelName: modelName(computer, thread.modelSelection),
   })
   if (line !== null) return { ...fresh, asOf: stampOf(thread) }
-  if (lines.isRefused(thread)) return fresh
+  const isMissing = lines.isMissing(thread)
+  // Nothing was said since: only its settings changed, say.
+  const isSameMoment = earlier?.lastActiveAt === fresh.lastActiveAt
+  if (isMissing && !isSameMoment) return fresh
   const { status, lastMessage, lastActiveAt, asOf } = earlier ?? { ...fresh, lastActiveAt: 0 }
   return {
     ...fresh,
     // Only one that is done has words that people wait for.
-    status: fresh.status === 'idle' ? status : fresh.status,
+    status: fresh.status === 'idle' && !isMissing ? status : fresh.status,
     lastMessage,
     lastActiveAt: isAtWork ? fresh.lastActiveAt : lastActiveAt,
     ...(asOf && { asOf }),
