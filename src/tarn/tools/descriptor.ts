@@ -5,7 +5,7 @@ import type { ThreadActivity } from '../live/records'
 import { actionOfKind, normalizeRawAction } from './actions'
 import { extractFileDiffDetails, type FileDiffDetails } from './fileChanges'
 import { tarnToolIdentity } from './identity'
-import { extractCommandOutput } from './output'
+import { asPrinted, extractCommandOutput } from './output'
 import { clip, isRecord, listOf, recordOf, textOf, withoutAbsent } from './payload'
 import { readReport, type ToolReport } from './report'
 import { toolRowBrandIcon, toolRowIcon } from './rowIcons'
@@ -201,7 +201,7 @@ function detailOf(
         : action === 'read' || action === 'edit' || action === 'write'
           ? filePath
           : undefined
-  return long ?? (report.detailLine ? clip(report.detailLine, DETAIL_LENGTH) : undefined)
+  return long ?? (report.detailLine ? clip(asPrinted(report.detailLine), DETAIL_LENGTH) : undefined)
 }
 
 function iconOf(report: ToolReport, tarnTool: string | undefined, command: string | undefined) {

@@ -14,6 +14,11 @@ test.each([
   [{ output: 'Exit code 127' }, undefined, 127],
   [{ output: 'It failed with exit code 1' }, 'It failed with exit code 1', 1],
   [{ error: 'no such tool' }, 'no such tool', undefined],
+  [
+    { output: '\x1b[1;31mFAIL\x1b[0m \x1b]8;;https://x.org\x1b\\lamp\x1b]8;;\x07\x1b[K\r\n[0m' },
+    'FAIL lamp\n[0m',
+    undefined,
+  ],
 ])('reads the output of %j', (data, output, exitCode) => {
   expect(outputOf({ data })).toEqual({
     ...(output !== undefined && { output }),

@@ -142,9 +142,19 @@ function splitExitMarker(text: string): { text: string; exitCode?: number } {
   return { text: end.slice(0, end.length - marker[0].length).trimEnd(), exitCode }
 }
 
+const ESCAPE = '\x1b'
+const BELL = '\x07'
+/** How a command tells a terminal to colour a word, to move on its screen or to make a link. */
+const TERMINAL_CODES = new RegExp(
+  `${ESCAPE}(?:\\[[0-?]*[ -/]*[@-~]|\\][^${BELL}${ESCAPE}]*(?:${BELL}|${ESCAPE}\\\\))`,
+  'g',
+)
+
+export const asPrinted = (text: string): string => text.replace(TERMINAL_CODES, '')
+
 function keepEnd(text: string): string {
-  // A line end may shrink by half.
-  const enough = text.trimEnd().slice(-2 * OUTPUT_LENGTH - 2)
-  const end = enough.replace(/\r\n/g, '\n')
+  // A line end may shrink by half, and a coloured word by more.
+  const enough = text.trimEnd().slice(-4 * OUTPUT_LENGTH - 2)
+  const end = asPrinted(enough).replace(/\r\n/g, '\n')
   return end.length > OUTPUT_LENGTH ? `…\n${end.slice(2 - OUTPUT_LENGTH)}` : end
 }
