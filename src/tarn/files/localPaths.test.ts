@@ -14,6 +14,10 @@ test.each([
   ['a.py#L0', 'a.py', undefined],
   ['a.py:0', 'a.py', undefined],
   ['report.md#intro', 'report.md', undefined],
+  ['C#/Invoice #3.pdf', 'C#/Invoice #3.pdf', undefined],
+  ['C#/main.cs:12', 'C#/main.cs', 12],
+  ['C#/main.cs#L7', 'C#/main.cs', 7],
+  ['C#/notes.md#who#why', 'C#/notes.md', undefined],
   ['C:\\x\\b.py:7', 'C:\\x\\b.py', 7],
 ])('%s is a file and a line', (text, path, line) => expect(stripPathPosition(text)).toEqual({ path, line }))
 

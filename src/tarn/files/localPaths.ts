@@ -76,17 +76,20 @@ const lineOf = (digits: string | undefined) => {
   return Number.isFinite(line) && line >= 1 ? line : undefined
 }
 
+const LINE_ANCHOR = /#L(\d+)(?:C\d+)?(?:-L\d+(?:C\d+)?)?$/i
+const LINE_SUFFIX = /:(\d+)(?::\d+)?$/
+
 /** Takes the line off "src/app.py:12:5" and "notes.md#L4-L9"; the anchor wins over the suffix. */
 export function stripPathPosition(text: string): PathPosition {
   let path = text.trim()
-  let line: number | undefined
-  const hash = path.indexOf('#')
-  if (hash >= 0) {
-    const anchor = /#L(\d+)(?:C\d+)?(?:-L\d+(?:C\d+)?)?$/i.exec(path)
-    line = lineOf(anchor?.[1])
-    path = path.slice(0, anchor?.index ?? hash)
-  }
-  const suffix = /:(\d+)(?::\d+)?$/.exec(path)
+  const anchor = LINE_ANCHOR.exec(path)
+  let line = lineOf(anchor?.[1])
+  if (anchor) path = path.slice(0, anchor.index)
+  // What ends like a file has a "#" in its name, or in that of a folder.
+  else
+    while (path.includes('#') && !KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(path.replace(LINE_SUFFIX, ''))))
+      path = path.slice(0, path.lastIndexOf('#'))
+  const suffix = LINE_SUFFIX.exec(path)
   if (suffix) {
     line ??= lineOf(suffix[1])
     path = path.slice(0, suffix.index)

@@ -28,6 +28,7 @@ test.each<[string, MarkdownLinkTarget]>([
   ['README.md:12:3', file('README.md', 12)],
   ['src/a.py?raw', file('src/a.py')],
   ['a.py#L0', file('a.py')],
+  ['bills/Invoice%20%233.pdf', file('bills/Invoice #3.pdf')],
   ['x%zz.py', file('x%zz.py')],
   ['C:\\x\\y.py', file('C:\\x\\y.py')],
   ['data:text/plain,hi', ignore],
