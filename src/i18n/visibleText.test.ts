@@ -30,6 +30,10 @@ test.each([
     'git commit -m "❤️ 灯塔 👩‍🔧 👩🏽‍🔧 ❤️‍🔥 1️⃣"\r\n\tnext   line',
     'git commit -m "❤️ 灯塔 👩‍🔧 👩🏽‍🔧 ❤️‍🔥 1️⃣"\r\n\tnext   line',
   ],
+  [
+    `🏴${tags('gbsct')}\u{e007f} 🏴${tags('rm')}\u{e007f}`,
+    `🏴${tags('gbsct')}\u{e007f} 🏴⟨U+E0072⟩⟨U+E006D⟩⟨U+E007F⟩`,
+  ],
 ])('the command %j is shown as %j', (text, shown) =>
   expect(visibleText(text, { asCommand: true })).toBe(shown),
 )

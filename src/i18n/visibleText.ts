@@ -157,11 +157,16 @@ export const visibleInOneLine = (text: string): string => visibleAtOnce(text).re
 const WITH_JOINERS = /[\u0600-\u18af]$/
 const JOINERS: ReadonlySet<string> = new Set(['\u200c', '\u200d', '\u180b', '\u180c', '\u180d', '\u180e'])
 const PICTURE = /\p{Extended_Pictographic}$/u
+/** England, Scotland and Wales, behind a black flag. Any other letters of this kind are words that nobody sees. */
+const FLAG =
+  /^\u{e0067}\u{e0062}(?:\u{e0065}\u{e006e}\u{e0067}|\u{e0073}\u{e0063}\u{e0074}|\u{e0077}\u{e006c}\u{e0073})\u{e007f}/u
 
 /** How much of the run's beginning belongs to what stands before: "❤️" and its like are several characters. */
 function joiningPart(run: string, text: string, at: number): number {
   const before = text.slice(Math.max(0, at - 2), at)
   const after = text.slice(at + run.length, at + run.length + 2)
+  const flag = before === '🏴' && FLAG.exec(run)
+  if (flag) return flag[0].length
   const isEmoji = run[0] === '\ufe0f' && (PICTURE.test(before) || /^\u20e3/.test(after))
   const styled = isEmoji ? 1 : 0
   if (run.length !== styled + 1 || !JOINERS.has(run[styled] ?? '')) return styled
