@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
-import { everywhere } from './everywhere'
+import { everywhere, onPhones } from './everywhere'
 import { patience } from './patience'
 import { expect, test } from './phone'
 
@@ -419,6 +419,50 @@ test('an open chat goes on where its Tarnbot does, and after a new start only ne
   await expect(page.getByRole('button', { name: /^Moth, Night 10 brought/ })).toBeVisible()
   await expect(unread).not.toHaveCount(0)
 })
+
+onPhones(
+  'what is said while the app is put away is news, also if the system ends it',
+  async ({ phone, desktop }) => {
+    const roomId = 'room-watch'
+    const { config } = (await desktop.ask('projectAgent.getOverview', { projectId: 'tarnbot-ada' })) as {
+      config: { coordinatorThreadId: string }
+    }
+    const threadId = config.coordinatorThreadId
+    await phone.wasPaired()
+    const unread = 'tarnbot-status-dot-unread'
+    await phone.open(`/tarnbot-room/${roomId}`)
+    await phone.sees(/^Then the shutter needs a new seal/)
+    await phone.open('/tarnbots')
+    await phone.sees(/^Ada, /)
+    await phone.seesNoMore(unread)
+
+    await phone.open('/tarnbot/tarnbot-ada')
+    await phone.sees(/Monday is early enough/)
+    phone.app.show('background')
+    const message = { messageId: randomUUID(), role: 'user', text: 'Tell me slowly.', attachments: [] }
+    const turn = { type: 'thread.turn.start', commandId: randomUUID(), threadId, message }
+    await desktop.ask('orchestration.dispatchCommand', turn)
+    await expect.poll(() => phone.device.notified).toMatchObject([{ title: 'Ada' }])
+    await phone.startAgain()
+    await phone.open('/tarnbots')
+    await phone.sees(unread)
+    await phone.tap(/^Ada, /)
+    await phone.sees('Tell me slowly.')
+    await phone.open('/tarnbots')
+    await phone.seesNoMore(unread)
+
+    await phone.open(`/tarnbot-room/${roomId}`)
+    await phone.sees(/^Then the shutter needs a new seal/)
+    phone.app.show('background')
+    await desktop.ask('tarnbotRoom.send', { requestId: randomUUID(), roomId, text: '@Ada hello', picked: [] })
+    const lists = async () => (await desktop.received('tarnbotRoom.list')).length
+    const before = await lists()
+    await expect.poll(lists, { timeout: 30_000 * patience }).toBeGreaterThan(before + 1)
+    await phone.startAgain()
+    await phone.open('/tarnbots')
+    await phone.sees(unread)
+  },
+)
 
 test('in a room the one who is meant gets the word, and what a member names opens', async ({
   phone,

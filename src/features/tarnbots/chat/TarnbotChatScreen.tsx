@@ -28,6 +28,7 @@ import { useIsShort } from '@/features/shell/frame/sessionLayout'
 import { TarnbotChoose } from '@/features/transcript/cards/TarnbotChoices'
 import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
+import { useAppActive } from '@/ui/activity/appActive'
 import { PlainPage } from '@/ui/navigation/PlainPage'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { AccentOverride } from '@/ui/theme/theme'
@@ -63,7 +64,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const hasTools = useTarnbotTools()
   const act = useTarnbotActs(tarnbotId)
   useChatEdits(conversationId, status)
-  useSeen(tarnbot, focused)
+  useSeen(tarnbot, useAppActive() && focused)
 
   const agent = useMemo(() => ({ name, mascot, color }), [name, mascot, color])
   const greeting = useMemo(() => <EmptySession tarnbot={agent} />, [agent])
@@ -135,23 +136,23 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
 }
 
 /** As long as its chat is on screen, whatever it says is seen as it comes. */
-function useSeen(tarnbot: Tarnbot, focused: boolean): void {
+function useSeen(tarnbot: Tarnbot, inSight: boolean): void {
   const computerId = useConnection().computer?.id
   useEffect(() => {
-    if (focused) markTarnbotSeen(computerId, tarnbot)
-  }, [focused, computerId, tarnbot])
+    if (inSight) markTarnbotSeen(computerId, tarnbot)
+  }, [inSight, computerId, tarnbot])
   // Who leaves right after the last word has read it, though the list doesn't know it yet.
   const workspace = useWorkspaceStore()
   const { id } = tarnbot
   useEffect(() => {
-    if (!focused) return
+    if (!inSight) return
     const note = () => {
       const until = workspace.turns(tarnbotConversationId(id)).turns.at(-1)?.completedAt
       if (until) markTarnbotRead(computerId, id, until)
     }
     note()
     return workspace.subscribe(note)
-  }, [focused, computerId, id, workspace])
+  }, [inSight, computerId, id, workspace])
 }
 
 interface TarnbotComposerProps {

@@ -17,6 +17,7 @@ import { type RoomWords, roomConversationId, wordsInRoom } from '@/tarn/outgoing
 import { withRoomSeen } from '@/tarn/tarnbots/preferences'
 import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
+import { useAppActive } from '@/ui/activity/appActive'
 import { haptics } from '@/ui/haptics'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
 import { fromHere } from '@/ui/navigation/fromHere'
@@ -51,7 +52,7 @@ function Room({ roomId }: { roomId: string }) {
   const [chosen, choose] = usePicks(roomId)
   const onTheirWay = useOnTheirWay(roomId, room)
   const [resumingId, setResumingId] = useState<string | null>(null)
-  useRoomSeen(roomId, room.view, focused)
+  useRoomSeen(roomId, room.view, useAppActive() && focused)
 
   const name = view?.name || t('Group chat')
   const openMembers = () => router.push({ pathname: '/tarnbot-room-new', params: { roomId } })
@@ -146,12 +147,12 @@ function Room({ roomId }: { roomId: string }) {
   )
 }
 
-function useRoomSeen(roomId: string, view: RoomView | null, focused: boolean): void {
+function useRoomSeen(roomId: string, view: RoomView | null, inSight: boolean): void {
   const computerId = useConnection().computer?.id
   const { rooms } = useTarnbotRooms()
   const listedAt = rooms.find(({ id }) => id === roomId)?.lastActiveAt ?? 0
   const seenAt = view ? Math.max(view.entries.at(-1)?.at ?? 0, view.lastActiveAt, listedAt) : 0
   useEffect(() => {
-    if (focused && seenAt > 0) changeTarnbotPrefs(computerId, prefs => withRoomSeen(prefs, roomId, seenAt))
-  }, [computerId, roomId, focused, seenAt])
+    if (inSight && seenAt > 0) changeTarnbotPrefs(computerId, prefs => withRoomSeen(prefs, roomId, seenAt))
+  }, [computerId, roomId, inSight, seenAt])
 }
