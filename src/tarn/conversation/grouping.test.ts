@@ -24,6 +24,22 @@ test('a message is answered by the next turn that begins', () => {
   ).toEqual(['A | a turn.started', 'B | turn.started'])
 })
 
+test('what two people write at once is answered in the order in which the computer has it', () => {
+  const first = [user(0, '-'), said(1, '-'), did(2, 'turn.completed')]
+  const written = [user(10.4, 'A'), user(10.1, 'B')]
+  const answered = [
+    did(10.6, 'turn.started', {}, other),
+    said(12, 'a', other),
+    said(14, 'b', { turnId: 'V' }),
+  ]
+  const expected = ['- | - turn.completed', 'A | a turn.started', 'B | b']
+  expect(groupsOf(...first, ...written, ...answered)).toEqual(expected)
+  const grouping = new ThreadGrouping()
+  const all = [...first, ...written, ...answered]
+  for (let told = 1; told <= all.length; told++) grouping.update(chat(all.slice(0, told)))
+  expect(grouping.update(chat(all))).toEqual(groupByTurn(chat(all)))
+})
+
 test('a message that was lost on the computer leaves each later answer to its own message', () => {
   const answers = [
     user(900, 'B'),

@@ -54,6 +54,12 @@ interface GrowingGroup {
  */
 const LONGEST_START_MS = 600_000
 
+/**
+ * Each phone dates what is written on it. What two people write at once is answered in the order in which it came to
+ * the computer, which is that of its list.
+ */
+const CLOCKS_DIFFER_MS = 5000
+
 const NO_MESSAGES: readonly ThreadMessage[] = Object.freeze([])
 
 /**
@@ -142,13 +148,15 @@ export class ThreadGrouping {
 
   private entriesOf(messages: readonly ThreadMessage[], activities: readonly ThreadActivity[]): Entry[] {
     const entries: Entry[] = []
-    for (const message of messages)
-      if (message.role === 'user' || message.role === 'assistant')
-        entries.push({
-          at: timeOf(message.createdAt),
-          rank: message.role === 'user' ? OPENS : SPEAKS,
-          message,
-        })
+    let before = 0
+    for (const message of messages) {
+      let at = timeOf(message.createdAt)
+      if (message.role === 'user') {
+        if (at < before && before - at < CLOCKS_DIFFER_MS) at = before
+        before = at
+        entries.push({ at, rank: OPENS, message })
+      } else if (message.role === 'assistant') entries.push({ at, rank: SPEAKS, message })
+    }
     const wakeUps: Entry[] = []
     for (const activity of activities) {
       const at = timeOf(activity.createdAt)
