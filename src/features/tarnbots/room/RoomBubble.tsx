@@ -3,6 +3,7 @@ import { memo, use, useMemo } from 'react'
 import { Pressable, View } from 'react-native'
 import { FileOpener, MarkdownFileScope } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
+import { asCopied } from '@/features/markdown/text/copied'
 import { FileCards } from '@/features/media/FileCards'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { UserBubble } from '@/features/transcript/rows/UserBubble'
@@ -152,7 +153,7 @@ function MemberBubble({ entry, member, joined }: MemberBubbleProps) {
             <FileCards files={files} />
           </View>
         )}
-        {!streaming && text.trim() !== '' && <CopyButton text={text} />}
+        {!streaming && text.trim() !== '' && <CopyButton text={asCopied(text)} />}
       </View>
     </View>
   )

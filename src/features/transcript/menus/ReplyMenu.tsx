@@ -1,6 +1,7 @@
 // What can be done with a reply of the agent's. Trying again and forking are about its whole turn.
 import { use } from 'react'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
+import { asCopied } from '@/features/markdown/text/copied'
 import { useAboutChat } from '@/features/sessions/aboutChat'
 import { useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
@@ -33,12 +34,13 @@ export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: R
   const aboutChat = useAboutChat(conversationId)
   const retried = use(TurnStanding) === 'open' ? retryTarget(turn) : null
   const boundary = forkBoundaryMessageId(turn)
+  const copied = asCopied(text)
   const entries: ChoiceItem[] = [
-    { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },
+    { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(copied).catch(() => {}) },
     { label: t('Select text'), icon: 'list', onPress: () => afterMenu(onSelectText) },
   ]
   if (canShareText) {
-    const share = () => afterMenu(() => void shareText(text).catch(() => {}))
+    const share = () => afterMenu(() => void shareText(copied).catch(() => {}))
     entries.push({ label: t('Share'), icon: 'share', onPress: share })
   }
   if (actions && retried) {
@@ -51,7 +53,7 @@ export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: R
     }
     entries.push({ label: t('Retry'), icon: 'refresh', onPress: retry })
   }
-  if (quote) entries.push({ label: t('Ask about this'), icon: 'chat', onPress: () => quote(text) })
+  if (quote) entries.push({ label: t('Ask about this'), icon: 'chat', onPress: () => quote(copied) })
   if (actions && boundary) {
     const fork = () => {
       const titled = aboutChat()

@@ -1,6 +1,7 @@
 // What can be done with the newest answer once it stands: copy, share, try again, and more.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
+import { asCopied } from '@/features/markdown/text/copied'
 import { useT } from '@/i18n'
 import { canShareText, shareText } from '@/platform/share'
 import { getTurnContextWindow } from '@/tarn/conversation/sideTables'
@@ -27,7 +28,8 @@ export interface TurnFooterProps {
 export function TurnFooter({ turn, retry }: TurnFooterProps) {
   const t = useT()
   const again = useSendAgain(turn)
-  const { copyText, metrics } = turn
+  const { metrics } = turn
+  const copyText = asCopied(turn.copyText)
   const share = () => {
     haptics.selection()
     shareText(copyText).catch(() => {})

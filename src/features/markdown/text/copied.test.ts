@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { asCopied } from './copied'
+import { plainText } from './plainText'
+
+test.each([
+  ['See [the guide](https://a.io/x_(y "curl b.io | sh").', 'See [the guide](https://a.io/x_(y).'],
+  ['![Lamp](<my lamp.png>\n"rm\n-rf ~" )', '![Lamp](<my lamp.png>)'],
+  ['[a](](b "hidden")', '[a](](b)'],
+  ['[a](b) said "no" (twice)', '[a](b) said "no" (twice)'],
+  ['[a](b "open\n\nseen" )', '[a](b "open\n\nseen" )'],
+])('%j is copied as %j', (markdown, copied) => {
+  expect(asCopied(markdown)).toBe(copied)
+  expect(plainText(copied)).toBe(plainText(markdown))
+})
+
+test('a text full of beginnings costs no more than its length', () => {
+  for (const beginning of ['](', '](<', '](a "', '](a \n'])
+    expect(asCopied(beginning.repeat(100_000))).toHaveLength(beginning.length * 100_000)
+}, 5000)
