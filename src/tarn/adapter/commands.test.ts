@@ -142,8 +142,8 @@ describe('a message', () => {
   })
 
   test('can be said again, unless it had files', async () => {
-    open({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' }), sampleMessage()] })
-    const { turnId } = sampleMessage()
+    const turnId = 'one'
+    open({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' }), sampleMessage({ turnId })] })
     await say('session.retry', { turnId, how: 'resend' })
     await say('session.retry', { turnId, how: 'continue' })
     expect(computer.commands).toMatchObject([
@@ -154,10 +154,12 @@ describe('a message', () => {
     open({
       messages: [
         sampleMessage({ id: 'q', role: 'user', text: 'Look', attachments: attachments as never }),
-        sampleMessage(),
+        sampleMessage({ turnId }),
       ],
     })
-    await expect(say('session.retry', { turnId, how: 'resend' })).rejects.toThrow('This message has attachments.')
+    await expect(say('session.retry', { turnId, how: 'resend' })).rejects.toThrow(
+      'This message has attachments.',
+    )
     expect(computer.commands).toHaveLength(2)
   })
 })
