@@ -47,6 +47,7 @@ const screenshot = record({
   /** What it shows of the screen, in screen points. */
   region: optional(record({ x: or(number, 0), y: or(number, 0), width: number, height: number })),
 })
+export type Screenshot = Shaped<typeof screenshot>
 
 export const computerState = record({
   availability: optional(availability),

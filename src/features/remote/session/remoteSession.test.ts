@@ -303,11 +303,11 @@ describe('the computer’s own screen', () => {
     await until(view => view.hasFrame && !view.desktopBlockedText)
   })
 
-  test('what was missing at the computer is found out without anybody asking', async () => {
+  test('what is missing at the computer is found out without anybody asking, also that it came back', async () => {
+    await session.takeOver()
     await desktop.ask('server.updateSettings', { computerUse: { capture: false } })
-    phone.show('background')
-    phone.show('active')
     await until(view => view.desktopBlockedText?.includes('permission'))
+    expect(session.snapshot()).toMatchObject({ hasFrame: false, canInteract: false })
     await desktop.ask('server.updateSettings', { computerUse: { capture: true } })
     await until(view => view.hasFrame && !view.desktopBlockedText)
 

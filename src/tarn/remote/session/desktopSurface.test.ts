@@ -6,15 +6,22 @@ import { DesktopSurface } from './desktopSurface'
 import { UNSEEN } from './remoteView'
 import type { Stage } from './surface'
 
+/** Of a computer that lets phones see and operate its screen. */
+const status = {
+  availability: { kind: 'available' },
+  health: { status: 'ready', captureAvailable: true },
+  capabilities: { input: true },
+  windows: [],
+}
+
 test('a window that reaches onto a display left of the main one is clicked where it was touched, or not at all', async () => {
   const clicked: unknown[] = []
   const told: string[] = []
   const region = { x: -600, y: 40, width: 800, height: 600 }
   const screenshot = { bytesBase64: 'AA', mimeType: 'image/png', width: 800, height: 600, region }
-  const status = { availability: { kind: 'available' }, health: { status: 'ready', captureAvailable: true } }
   const command = (async (name: string, payload: unknown) => {
     if (name === 'computer.input.click') clicked.push(payload)
-    return { ...status, capabilities: { input: true }, windows: [] }
+    return status
   }) as Command
   const stage = {
     facts: UNSEEN,
@@ -35,5 +42,37 @@ test('a window that reaches onto a display left of the main one is clicked where
   }
   expect(clicked).toMatchObject([{ x: 120, y: 340 }])
   expect(told).toHaveLength(1)
+  surface.close()
+})
+
+test('a computer that sends no picture leaves an old one, and is asked less often until there is a new one', async () => {
+  const facts: object[] = []
+  const stage = {
+    facts: UNSEEN,
+    update: (fact: object) => facts.push(fact),
+    showFrame: () => {},
+  } as unknown as Stage
+  const screenshot = { bytesBase64: 'AA', mimeType: 'image/png', width: 800, height: 600 }
+  const answers = [{ screenshot }, {}, {}, {}, { screenshot }]
+  let asked = 0
+  const ask = async () => ({ windows: [], ...answers[Math.min(asked++, 4)] }) as never
+  const clock = new ManualClock()
+  const command = (async () => status) as Command
+  const surface = new DesktopSurface(stage, clock, command, () => ({ ask, wake() {}, close() {} }))
+  surface.setReach({ connected: true, inFront: true })
+  const isStale = () => facts.findLast(fact => 'desktopStale' in fact)
+  const seen: unknown[] = []
+  for (const wait of [1, 280, 1000, 2500, 4900, 100]) {
+    await clock.advance(wait)
+    seen.push([asked, isStale()])
+  }
+  expect(seen).toMatchObject([
+    [1, { desktopStale: false }],
+    [2, { desktopStale: true }],
+    [3, { desktopStale: true }],
+    [4, { desktopStale: true }],
+    [4, { desktopStale: true }],
+    [5, { desktopStale: false }],
+  ])
   surface.close()
 })

@@ -4,7 +4,12 @@ import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { Clock, Stop } from '../../clock'
 import type { CheckedLink } from '../../link/ask'
 import { deliveryAfter, UPDATE_TARN } from '../../link/failures'
-import { type ComputerState, type ComputerStatus, computerState } from '../../methods/computerRecords'
+import {
+  type ComputerState,
+  type ComputerStatus,
+  computerState,
+  type Screenshot,
+} from '../../methods/computerRecords'
 import type { Command } from '../../methods/vocabulary'
 import * as commands from '../computerCommands'
 import {
@@ -180,28 +185,27 @@ export class DesktopSurface implements Surface {
         timeoutMs: PICTURE_LIMIT_MS,
       })
       if (round !== this.round) return
-      this.failures = 0
-      this.show(state)
-      if (round === this.round) this.later(() => this.pull(round))
+      if (state.screenshot?.bytesBase64) {
+        this.failures = 0
+        this.show(state, state.screenshot)
+        this.later(() => this.pull(round))
+        return
+      }
+      // Why there is no picture, the status tells.
+      await this.ask()
     } catch {
-      if (round !== this.round) return
-      this.failed(() => this.pull(round))
-      if (windowId) void this.refreshWindows()
+      // The next try may find it again.
     } finally {
       stopAging()
     }
+    if (round !== this.round) return
+    this.failed(() => this.pull(round))
+    if (windowId) void this.refreshWindows()
   }
 
-  private show(state: ComputerState): void {
+  private show(state: ComputerState, { mimeType, bytesBase64 }: Screenshot): void {
     const { stage } = this
-    const { screenshot, availability, windows } = state
-    if (!screenshot?.bytesBase64) {
-      if (!availability || availability.kind === 'available') return
-      stage.update({ canInputToDesktop: false, desktopBlockedText: notEnabled() })
-      this.block()
-      this.lookAgain()
-      return
-    }
+    const { windows } = state
     this.capture = resolveDesktopCaptureRect(state)
     const { width, height } = this.capture
     const { remoteSize, selectedWindowId } = stage.facts
@@ -212,8 +216,8 @@ export class DesktopSurface implements Surface {
       ...(!isSameSize && { remoteSize: { width, height } }),
       ...(!selectedWindowId && windows.length > 0 && { windows }),
     })
-    const type = /^image\/[\w.+-]+$/.test(screenshot.mimeType) ? screenshot.mimeType : 'image/png'
-    stage.showFrame(`data:${type};base64,${screenshot.bytesBase64}`)
+    const type = /^image\/[\w.+-]+$/.test(mimeType) ? mimeType : 'image/png'
+    stage.showFrame(`data:${type};base64,${bytesBase64}`)
   }
 
   private failed(again: () => void): void {
