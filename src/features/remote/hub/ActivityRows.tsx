@@ -12,6 +12,7 @@ import { PageSheet } from '@/ui/sheets/PageSheet'
 import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { useMinute } from '@/ui/time/useMinute'
 import { formatTimeRange } from './hubWords'
 
 interface ActivityRowsProps {
@@ -96,6 +97,7 @@ interface ActivitySheetProps {
 
 function ActivitySheet({ open, onClose, history }: ActivitySheetProps) {
   const t = useT()
+  const now = useMinute()
   const [chosen, choose] = useState<ComputerHistoryEntry | null>(null)
   const close = () => {
     choose(null)
@@ -114,7 +116,7 @@ function ActivitySheet({ open, onClose, history }: ActivitySheetProps) {
       {chosen ? (
         <View style={{ gap: space.lg }}>
           <AppText tone="muted" style={tabularNums}>
-            {formatTimeRange(chosen.interval)}
+            {formatTimeRange(chosen.interval, now)}
           </AppText>
           {chosen.applications.length > 0 && (
             <AppText tone="inkSecondary">
@@ -135,7 +137,7 @@ function ActivitySheet({ open, onClose, history }: ActivitySheetProps) {
               }}
             >
               <AppText variant="secondary" tone="muted" style={tabularNums}>
-                {formatTimeRange(entry.interval)}
+                {formatTimeRange(entry.interval, now)}
               </AppText>
             </Line>
           ))}

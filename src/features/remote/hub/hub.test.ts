@@ -60,10 +60,15 @@ test('what the computer said last is there at once, and no lost answer takes it 
   ])
 })
 
-test('a time that is none costs only itself', () => {
-  const now = Date.now()
-  expect(formatTimeRange({ startMs: now, endMs: now })).toMatch(/\d.*–.*\d/)
-  expect(formatTimeRange({ startMs: now * 1e6, endMs: now })).toBe('')
+test('what was done on another day says on which, and a time that is none costs only itself', () => {
+  const at = (day: number, hour: number) => new Date(2026, 2, day, hour).getTime()
+  const range = (startMs: number, endMs: number) => formatTimeRange({ startMs, endMs }, at(10, 9))
+  const today = range(at(10, 7), at(10, 8))
+  expect(today).toMatch(/^07.*–08/)
+  expect(range(at(9, 7), at(9, 8))).toBe(`Yesterday ${today}`)
+  expect(range(at(9, 23), at(10, 1))).toMatch(/^Yesterday 11.*–01/)
+  expect(range(at(6, 7), at(6, 8))).toBe(`Fri, Mar 6 ${today}`)
+  expect(range(at(10, 7) * 1e6, at(10, 8))).toBe('')
 })
 
 test.each([

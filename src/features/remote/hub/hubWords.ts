@@ -6,6 +6,7 @@ import { dateFormat } from '@/i18n/formats'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import { type ComputerStatus, isComputerControlReady } from '@/tarn/methods/computerRecords'
 import type { ConnectionLineState } from '@/tarn/pairing/connectionLine'
+import { dayStamp } from '@/tarn/words/times'
 
 export interface Reachable {
   connected: boolean
@@ -72,11 +73,17 @@ const minute = dateFormat({ hour: '2-digit', minute: '2-digit' })
 /** The last moment that a date can be, either way. */
 const LAST_TIME = 8.64e15
 
-/** Empty for times that are none, as those in nanoseconds. */
-export function formatTimeRange(interval: { startMs: number; endMs: number } | undefined): string {
+/** With its day unless that is today's. Empty for times that are none, as those in nanoseconds. */
+export function formatTimeRange(
+  interval: { startMs: number; endMs: number } | undefined,
+  now: number,
+): string {
   if (!interval) return ''
   const times = [interval.startMs, interval.endMs]
-  return times.every(time => Math.abs(time) <= LAST_TIME) ? times.map(minute).join('–') : ''
+  if (times.some(time => Math.abs(time) > LAST_TIME)) return ''
+  const range = times.map(minute).join('–')
+  const [[day], [today]] = [dayStamp(interval.startMs, now), dayStamp(now, now)]
+  return day === today ? range : `${day} ${range}`
 }
 
 const MOST_CHATS = 12
