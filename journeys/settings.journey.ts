@@ -35,6 +35,18 @@ test('a phone that signs out needs a new code', async ({ phone }) => {
   expect(kept).not.toContain('lamp flicker')
 })
 
+test('whoever has hidden every project reads where they are', async ({ phone }) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/settings/workspace')
+  await expect(page.getByRole('switch').first()).toBeChecked()
+  for (const shown of await page.getByRole('switch').all()) await shown.click()
+  await expect(page.getByRole('switch', { checked: true })).toHaveCount(0)
+  await phone.open('/projects')
+  await phone.sees('All projects are hidden on this phone.')
+  await phone.sees('Settings → Advanced → Shown on this phone')
+})
+
 test('new chats start with the model that the settings name', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()

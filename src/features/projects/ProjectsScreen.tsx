@@ -6,7 +6,7 @@ import { View } from 'react-native'
 import { OnceTold } from '@/features/connection/OnceTold'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { useT } from '@/i18n'
+import { type TextKey, useT } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -21,7 +21,12 @@ import { PAGE_COLUMN, SettingsPage, SettingsRow, type SettingsRowProps } from '@
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-const WHERE_FROM = 'Projects are the folders that you open in Tarn on your computer.'
+/** Why none is listed, and where there are some. */
+const NONE: Readonly<Record<'found' | 'shown' | 'there', readonly [none: TextKey, where?: TextKey]>> = {
+  found: ['No projects match.'],
+  shown: ['All projects are hidden on this phone.', 'Settings → Advanced → Shown on this phone'],
+  there: ['No projects yet', 'Projects are the folders that you open in Tarn on your computer.'],
+}
 
 export function ProjectsScreen() {
   const t = useT()
@@ -29,11 +34,13 @@ export function ProjectsScreen() {
   const { pick, current } = useAddressParams<{ pick?: string; current?: string }>()
   const picking = pick === '1'
   const projects = useInWorkspace(workspace => workspace.projects)
+  const hasAny = useInWorkspace(workspace => workspace.allProjects.length > 0)
   const chosen = homeProject(projects, current)?.id ?? NO_PROJECT_ID
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const [search, setSearch] = useState('')
   const filter = search.trim().toLowerCase()
   const listed = projects.filter(({ name }) => name.toLowerCase().includes(filter))
+  const [none, where] = NONE[projects.length > 0 ? 'found' : hasAny ? 'shown' : 'there']
 
   const title = t(picking ? 'Start the chat in…' : 'Projects')
   const choose = (id: string) => {
@@ -78,9 +85,9 @@ export function ProjectsScreen() {
         {listed.length === 0 && (
           <OnceTold>
             <AppText tone="muted" style={{ paddingTop: space.xl }}>
-              {t(filter && projects.length > 0 ? 'No projects match.' : 'No projects yet')}
+              {t(none)}
             </AppText>
-            {projects.length === 0 && <SettingsNote>{t(WHERE_FROM)}</SettingsNote>}
+            {where && <SettingsNote>{t(where)}</SettingsNote>}
           </OnceTold>
         )}
       </SettingsPage>

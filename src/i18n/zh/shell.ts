@@ -9,6 +9,8 @@ export const zh_shell: Readonly<Record<string, string>> = {
   'No projects yet': '还没有文件夹',
   'Projects are the folders that you open in Tarn on your computer.':
     '在电脑上的 Tarn 中打开的文件夹会显示在这里。',
+  'All projects are hidden on this phone.': '所有文件夹都已在这部手机上隐藏。',
+  'Settings → Advanced → Shown on this phone': '设置 → 高级 → 在这部手机上显示',
   'No projects match.': '没有匹配的文件夹。',
   'This computer': '这台电脑',
   Tarnbots: 'Tarnbot',
