@@ -59,3 +59,21 @@ test('every script comes to its end, whatever it asks on the way', async () => {
   }
   await desktop.close()
 })
+
+test('the website runs wherever it is started, also in a chat without a project', async () => {
+  const desktop = await startDemoDesktop({ time: 'by hand' })
+  const [sample] = await desktop.threads()
+  const threadId = 'site'
+  const command = (type: string, fields: object) =>
+    desktop.ask('orchestration.dispatchCommand', { type, commandId: randomUUID(), threadId, ...fields })
+  const { modelSelection } = sample!
+  await command('thread.create', { projectId: 'project-home', title: 'Site', modelSelection })
+  const message = { messageId: randomUUID(), role: 'user', text: 'start the website', attachments: [] }
+  await command('thread.turn.start', { message })
+  await desktop.advance(30_000)
+  const reply = (await desktop.thread(threadId))!.messages.at(-1)!.text
+  const [, address] = /\((http:.*?)\)/.exec(reply)!
+  expect(await (await fetch(address!)).text()).toContain('<title>The lighthouse</title>')
+  expect((await fetch(`${address}style.css`)).status).toBe(200)
+  await desktop.close()
+})

@@ -1,4 +1,5 @@
 // Work with tools: commands, edits of real files, long runs, plans, agents that start other agents.
+import { sitePage, siteStyle } from '../../samples/site.ts'
 import type { Thread } from '../../workspace/records.ts'
 import type { Script } from '../script.ts'
 import type { Task, Turn } from '../turn.ts'
@@ -9,6 +10,11 @@ async function readTheLamp(turn: Turn): Promise<void> {
     : ''
   await turn.work({ do: 'read', path: 'src/lamp.ts', content })
 }
+
+const siteFiles = [
+  ['site/index.html', sitePage],
+  ['site/style.css', siteStyle],
+] as const
 
 /** What the sample tasks of this desktop bring, by a word of their instructions. */
 const routines = [
@@ -225,6 +231,9 @@ export const working: readonly Script[] = [
     words: ['start the website', 'dev server', 'localhost', '启动网站'],
     shows: 'starts a real development server on the computer, whose page the phone can show',
     async run(turn) {
+      for (const [file, text] of siteFiles) {
+        if (!turn.place.disk.isFile(`${turn.cwd}/${file}`)) await turn.edit(file, () => text)
+      }
       const address = await turn.place.workspace.websites.start(`${turn.cwd}/site`)
       await turn.work({ do: 'run', command: 'npm run dev', output: `Local: ${address}` }, 600)
       await turn.say(
