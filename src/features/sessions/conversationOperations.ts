@@ -113,8 +113,7 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       if (recovering.has(id)) return
       recovering.add(id)
       try {
-        if (enabled === undefined)
-          await core.sendCommand('session.resumeUsage', { conversationId: id, token })
+        if (enabled === undefined) await core.command('session.resumeUsage', { conversationId: id, token })
         else await core.sendCommand('session.resumeUsageAtReset', { conversationId: id, token, enabled })
       } finally {
         recovering.delete(id)

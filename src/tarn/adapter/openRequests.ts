@@ -96,6 +96,9 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
       },
     },
   ],
+  // A turn is taken up once, in whichever windows that is asked for.
+  ['session.resumeUsage', {}],
+  ['session.retry', {}],
   [
     'tarnbot.create',
     {

@@ -180,16 +180,16 @@ async function sayMore(
   textIn: (chat: Thread) => string,
 ): Promise<Done> {
   await afterStops(computer, threadId)
-  const messageId = computer.phone.newId()
   let isAgain = false
   return untilMade(async () => {
     // Its answer was lost: it may stand there, and the chat has gone on by it.
-    if (isAgain && (await earlierAttempt(computer, threadId, messageId))?.hasMessage) return {}
+    if (isAgain && (await earlierAttempt(computer, threadId, commandId))?.hasMessage) return {}
     isAgain = true
     return takeUp(computer, threadId, commandId, isAsSeen, (settings, chat) => ({
       type: 'thread.turn.start',
       threadId,
-      message: userMessage(messageId, textIn(chat), [], undefined),
+      // The same command says the same message, whichever window sends it.
+      message: userMessage(commandId, textIn(chat), [], undefined),
       ...settings,
     }))
   })

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { type Clock, systemClock } from '../clock'
 import { ComputerMemory } from '../computerMemory'
+import { buildConversation } from '../conversation/buildConversation'
 import { Unconfirmed } from '../link/failures'
 import { pairedAdapter } from '../testing/pairedAdapter'
 import { storeIn } from '../testing/storeIn'
@@ -254,6 +255,30 @@ test.each(MADE.filter(([, , lost]) => lost === DISPATCH))(
     expect(await count(tag, payload, trace)).toBe(before + 1)
   },
 )
+
+test.each([
+  ['session.retry', async () => current({ ...chat, turnId: '', how: 'continue' })],
+  ['session.resumeUsage', async () => ({ ...chat, token: await tokenOfLimit() })],
+])('"%s" is done once when two windows ask for it at once', async (word, look) => {
+  const beside = await pairedAdapter(desktop, { memory, clock: hasty })
+  const params = await look()
+  const prompts = () => count(...messages, '"text":"Continue the interrupted')
+  const before = await prompts()
+  // By then, both have looked whether the chat still stands as it did.
+  await desktop.misbehave(DISPATCH, { kind: 'held', ms: 1000 }, 2)
+  await Promise.all([phone, beside].map(window => window.request(word, params)))
+  expect(await prompts()).toBe(before + 1)
+  beside.dispose()
+})
+
+/** Of the limit that ends the turn that is said now. */
+async function tokenOfLimit(): Promise<string> {
+  const { conversationId } = chat
+  await phone.request('conversation.send', { conversationId, text: 'Reach the usage limit' })
+  await desktop.untilQuiet(conversationId)
+  const now = buildConversation((await desktop.thread(conversationId)) as never, Date.now())
+  return now.usageLimit!.token
+}
 
 const tell = (command: object) => desktop.ask(DISPATCH, { ...command, commandId: crypto.randomUUID() })
 
