@@ -2,14 +2,16 @@
 import { act, useEffect, useImperativeHandle } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { keptValue, ownField } from '@/features/sessions/keptFields'
 import { outgoing } from '@/features/sessions/outgoing'
 import { type ShownQuestion, type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
+import { answersField, answersShape } from '@/tarn/outgoing/besideDrafts'
 import type { ReadableProps } from '@/ui/consent/Readable'
 import { STILL_MS } from '@/ui/consent/useStoodStill'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { useAnswersToNobody } from './keptAnswers'
+import { askedIn, useAnswersToNobody } from './keptAnswers'
 import { QuestionCard } from './QuestionCard'
 import { NEWS_MS } from './useAnswer'
 
@@ -247,6 +249,27 @@ test('an answer that is on its way is in no draft, though its card was touched s
   await act(async () => named('Type your answer')?.focus())
   await act(async () => root.render(<Elsewhere asked={null} />))
   expect(outgoing.drafts.readDraft('draft')).not.toContain('Violet')
+})
+
+test('while an answer is on its way its card shows that one, and afterwards what another window has chosen', async () => {
+  const options = ['Yes', 'No'].map(id => ({ id, label: id }))
+  const asked = { requestId: 'two windows', questions: [{ ...question('Lamp'), options }] }
+  let fail = (_reason: Error) => {}
+  answerQuestion.mockReturnValueOnce(
+    new Promise((_, reject) => {
+      fail = reject
+    }),
+  )
+  await show(asked)
+  await press('Yes')
+  await press('Send')
+  const there = keptValue(ownField(answersField('chat', askedIn(asked))), answersShape)
+  await act(async () => there.write({ step: 0, chosen: { Lamp: ['No'] }, typed: {}, sent: undefined }))
+  const chosen = () => ['Yes', 'No'].filter(name => named(name)?.getAttribute('aria-checked') === 'true')
+  expect(chosen()).toEqual(['Yes'])
+  await act(async () => fail(new Error('The link is gone.')))
+  await stand(NEWS_MS)
+  expect(chosen()).toEqual(['No'])
 })
 
 test('an answer belongs to the question that was shown, though another comes under the same request', async () => {

@@ -37,7 +37,9 @@ export function useKeptAnswers(place: string, asked: string) {
   // What has arrived is shown until its card goes.
   const [shown, show] = useState(kept)
   if (kept && kept !== shown) show(kept)
-  const now = useMemo(() => answersIn(kept ?? shown), [kept, shown])
+  /** What this card has sent, whatever another window chooses since. */
+  const [given, setGiven] = useState<AnswersSoFar | null>(null)
+  const now = useMemo(() => given ?? answersIn(kept ?? shown), [given, kept, shown])
   const keep = ({ step, answers: { chosen, typed } }: AnswersSoFar, sent = false) =>
     field.write({
       step,
@@ -51,8 +53,12 @@ export function useKeptAnswers(place: string, asked: string) {
     /** Keeps them until `sending` has come to a good end. */
     async until(sending: Promise<boolean>, given: AnswersSoFar) {
       keep(given, true)
+      setGiven(given)
       if (await sending) return field.write(null)
-      keep(given)
+      setGiven(null)
+      const newer = field.read()
+      // Another window may have chosen otherwise meanwhile.
+      if (!newer || newer.sent) keep(given)
       refusals++
       refused.notify()
     },
