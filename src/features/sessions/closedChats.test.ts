@@ -194,6 +194,19 @@ test('what was written in a tunnel before an emergency stop there begins no work
   expect(getActiveDialog()?.message).toContain('You pressed “Emergency stop”')
 })
 
+test('a new chat that an emergency stop kept from beginning is named, as its user may look at another one by then', async () => {
+  await inATunnel(async () => {
+    await say('Read the log\nand the almanac', {
+      conversationId: 'new',
+      start: { projectId: null, choice: {} },
+    })
+    await clock.advance(1000)
+    recallEmergencyStop(clock.now())
+  })
+  recallEmergencyStop(0)
+  expect(getActiveDialog()?.title).toBe('Couldn’t send to “Read the log”')
+})
+
 test('what was written in a tunnel before its agent was told to rest begins no work, and is offered again', async () => {
   for (const [projectId, id] of [
     ['tarnbot-ada', 'tarnbot:tarnbot-ada'],
@@ -335,6 +348,17 @@ test('whoever deletes a chat deletes what was written in it, also when it has no
   })
   expect(workspace().sessions.some(({ title }) => title === 'begin')).toBe(false)
   expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([0, '', null])
+})
+
+test('a chat that is archived before it has begun does not begin, and its words are where new chats are written', async () => {
+  chat = 'new'
+  await inATunnel(async () => {
+    await say('begin', { start: { projectId: null, choice: {} } })
+    await say('and go on')
+    await workspace().archiveSession(chat)
+    expect(workspace().sessions.some(({ title }) => title === 'begin')).toBe(false)
+  })
+  expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([0, 'begin\n\nand go on', null])
 })
 
 test('what was written to a coordinated project comes back when that is deleted', async () => {

@@ -20,6 +20,7 @@ import { isStoppedSince } from '@/tarn/stopping/lastStop'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { computerNow } from '@/ui/time/computerClock'
 import { showOwnCopies } from './ownCopies'
+import { startTitle } from './startRow'
 import { type ConversationOperations, tarnbotConversationId } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
@@ -59,6 +60,7 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
     send(message, retry, isNext) {
       const { id, conversationId, text, attachments, appMention, start, steer } = message
       if (conversationId === NEW_TODO) return addTodo(connection.value().command, message, isNext)
+      if (start) names.set(conversationId, startTitle(message))
       const mayLeave = () => isNext().then(() => expectWanted(core, message, retry))
       showOwnCopies(connection.value().deviceKey, attachments, outgoing.files)
       const roomId = roomOf(conversationId)

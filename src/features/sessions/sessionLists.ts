@@ -90,7 +90,7 @@ export class SessionLists {
     renameSession: (session, title) => this.rename(session, title),
     pinSession: (conversationId, pinned) => this.pin(conversationId, pinned),
     deleteSession: session => this.delete(session),
-    archiveSession: id => this.remove(id, () => this.change('session.archive', { conversationId: id })),
+    archiveSession: id => this.archive(id),
     editTarnbot: (tarnbot, changes) => this.tarnbotEdits.edit(tarnbot, changes),
   }
 
@@ -234,13 +234,25 @@ export class SessionLists {
     this.core.connection.value().refresh()
   }
 
+  /** The first message of a chat that the computer may not have. */
+  private beginningOf(id: string): { begins?: OutgoingMessage; neverLeft: boolean } {
+    const begins = this.starting.find(({ conversationId }) => conversationId === id)
+    return { begins, neverLeft: begins?.state === 'waiting' || begins?.state === 'uploading' }
+  }
+
+  private async archive(id: string): Promise<void> {
+    const { begins, neverLeft } = this.beginningOf(id)
+    // No archive has it, and its agent would set to work: its words go back to where new chats are written.
+    if (begins && neverLeft) this.core.outgoing.outbox.cancelOutgoing(begins.id)
+    else await this.remove(id, () => this.change('session.archive', { conversationId: id }))
+  }
+
   private async delete(row: SessionSummary): Promise<void> {
     const { id } = row
     const { outgoing, connection } = this.core
-    const begins = this.starting.find(({ conversationId }) => conversationId === id)
+    const { begins, neverLeft } = this.beginningOf(id)
     // Its first message would begin it anew.
     if (begins) outgoing.outbox.forgetChat(id)
-    const neverLeft = begins?.state === 'waiting' || begins?.state === 'uploading'
     if (neverLeft) return
     const { saidAt } = row
     const seen = { saidAt: saidAt && Math.max(saidAt, this.shownAnew.get(id) ?? 0) }

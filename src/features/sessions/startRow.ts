@@ -11,18 +11,21 @@ import { NO_PROJECT_ID } from './chatPlace'
 const TITLE_LENGTH = 60
 const settings = or(entries(text), {})
 
+/** A chat that the computer has not begun yet goes by its first words. */
+export function startTitle({ text: written }: Pick<OutgoingMessage, 'text'>): string {
+  const [line = ''] = written.trim().split('\n')
+  return clip(line.trim(), TITLE_LENGTH) || t('New chat')
+}
+
 /** `since` is what was chosen for it after it was written. */
-export function startRow(
-  { conversationId, text: written, createdAt, state, start }: OutgoingMessage,
-  since: StartChoice,
-): SessionSummary {
+export function startRow(message: OutgoingMessage, since: StartChoice): SessionSummary {
+  const { conversationId, createdAt, state, start } = message
   const choice = { ...start?.choice, ...since }
   const { harness, model, modelSettings, providerAccountId, runtimeMode } = choice
-  const [line = ''] = written.trim().split('\n')
   return {
     id: conversationId,
     projectId: start?.projectId || NO_PROJECT_ID,
-    title: clip(line.trim(), TITLE_LENGTH) || t('New chat'),
+    title: startTitle(message),
     harness: typeof harness === 'string' ? harness : 'claude',
     model: typeof model === 'string' ? model : 'default',
     modelSettings: read(settings, modelSettings, 'a new chat') ?? {},
