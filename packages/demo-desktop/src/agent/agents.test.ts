@@ -149,3 +149,30 @@ test('a command that is sent again changes nothing, also after a restart', async
   expect((await desktop.received(commandId)).map(each => each.outcome)).toContain('repeated')
   expect((await thread()).latestTurn?.state).toBe('interrupted')
 })
+
+test('workers begin with what their project says, whatever the chat runs with that asks for them', async () => {
+  await start()
+  const configure = (workerRouting: object) =>
+    phone.request('projectAgent.configure', {
+      requestId: randomUUID(),
+      projectId: 'hub-season',
+      workerRouting,
+    })
+  const worker = async (more: object) => {
+    const known = new Set((await desktop.threads()).map(({ id }) => id))
+    await send('please delegate it', { threadId: 'thread-hub-season', ...more })
+    await desktop.advance(1_000)
+    return (await desktop.threads()).find(({ id }) => !known.has(id))
+  }
+  const modelSelection = { provider: 'codex', model: 'gpt' }
+  await configure({ runtimeMode: 'full-access', modelSelection })
+  expect(await worker({ runtimeMode: 'approval-required' })).toMatchObject({
+    runtimeMode: 'full-access',
+    modelSelection,
+  })
+  await phone.command('thread.turn.interrupt', { threadId: 'thread-hub-season', requestedBy: 'user' })
+  await desktop.advance(1_000)
+  await configure({})
+  expect(await worker({ runtimeMode: 'full-access' })).toMatchObject({ runtimeMode: 'approval-required' })
+  await expect(configure({ runtimeMode: 'everything' })).rejects.toThrow('runtimeMode')
+})

@@ -23,6 +23,8 @@ interface Agent {
 interface Delegation {
   /** Null for the project that the chat itself is in. */
   projectFor(parentThreadId: string): string | null
+  /** What it leaves out is as in the turn that asks for the work. */
+  runsWith(parentThreadId: string): NonNullable<Prompt['runsWith']>
   began(parentThreadId: string, workerThreadId: string): void
 }
 
@@ -212,9 +214,10 @@ export class Agents {
     kept.record({ type: 'thread.session-set', payload: { session: { ...session, updatedAt } } })
   }
 
-  private delegate(turn: Turn, title: string, text: string): string {
+  private delegate(turn: Turn, title: string, text: string): Thread {
     const parent = turn.thread
-    const { modelSelection, runtimeMode } = turn
+    const { modelSelection = turn.modelSelection, runtimeMode = turn.runtimeMode } =
+      this.delegation?.runsWith(parent.id) ?? {}
     const { projectId, branch, worktreePath } = parent
     const common = { runtimeMode, begunInTurnId: turn.id }
     const elsewhere = this.delegation?.projectFor(parent.id)
@@ -225,7 +228,7 @@ export class Agents {
     const kept = this.workspace.addThread(thread)
     this.delegation?.began(parent.id, thread.id)
     this.send(kept, { id: randomUUID(), text, attachments: [], dispatchOrigin: 'agent' }, false)
-    return thread.id
+    return thread
   }
 
   /** A turn that was running when the desktop closed has no agent any more. */

@@ -79,7 +79,7 @@ export interface TurnPlace {
   /** What a message brought along. */
   attached(id: string): Buffer
   /** Opens another thread whose agent starts with this prompt; resolves to its id. */
-  delegate(title: string, prompt: string): string
+  delegate(title: string, prompt: string): Thread
 }
 
 export class Turn {

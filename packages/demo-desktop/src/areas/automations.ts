@@ -23,13 +23,13 @@ import {
   text,
 } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
+import { RUNTIME_MODES } from '../workspace/records.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
 const DAY = 24 * 60 * 60_000
 /** What a run costs in dollars, as far as anyone can tell. */
 const COST_OF_A_RUN = 0.034
 
-const runtimeModes = ['approval-required', 'auto', 'full-access'] as const
 const worktreeModes = ['auto', 'local', 'worktree'] as const
 
 export type KeptAutomations = Kept<Automations, AutomationEvent>
@@ -110,7 +110,7 @@ export function automationsArea({ state, workspace, agents, copyOf, clock, compa
     if (payload.watch !== undefined) read.watch = payload.watch === null ? null : watchFrom(payload.watch)
     const enabled = optionalFlag(payload, 'enabled')
     if (enabled !== undefined) read.enabled = enabled
-    const runtimeMode = oneOf(payload, 'runtimeMode', runtimeModes)
+    const runtimeMode = oneOf(payload, 'runtimeMode', RUNTIME_MODES)
     const worktreeMode = oneOf(payload, 'worktreeMode', worktreeModes)
     if (runtimeMode) read.runtimeMode = runtimeMode
     if (worktreeMode) read.worktreeMode = worktreeMode

@@ -3,12 +3,18 @@ import { mkdirSync, readdirSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { DoneOnce } from '../companions/once.ts'
 import { isAtWork, type ProjectAgents } from '../companions/projectAgents.ts'
-import { type AgentDocument, emptyAgent, INSTRUCTIONS, type ProjectAgent } from '../companions/records.ts'
+import {
+  type AgentDocument,
+  emptyAgent,
+  INSTRUCTIONS,
+  type ProjectAgent,
+  type WorkerRouting,
+} from '../companions/records.ts'
 import type { Memory } from '../keep.ts'
 import type { Area, RequestAnswer } from '../service/area.ts'
 import { type Fields, fieldsOf, oneOf, optionalFlag, optionalText, text } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
-import type { ModelSelection, Thread } from '../workspace/records.ts'
+import { type ModelSelection, RUNTIME_MODES, type Thread } from '../workspace/records.ts'
 import type { KeptAutomations } from './automations.ts'
 
 const LONGEST_NAME = 160
@@ -298,13 +304,14 @@ function configFrom(payload: Fields): Partial<ProjectAgent> {
     throw new Refusal('A name has 1 to 160 characters.')
   const goal = optionalText(payload, 'goal')
   const userLocale = oneOf(payload, 'userLocale', ['en', 'zh-CN'])
-  const records = ['coordinatorProviderOptions', 'workerRouting', 'limits'] as const
+  const records = ['coordinatorProviderOptions', 'limits'] as const
   const flags = ['autoMemoryEnabled', 'captureEnabled', 'libraryPushOnChange'] as const
   return {
     ...(name && { coordinatorName: name }),
     ...(payload.coordinatorModelSelection !== undefined && {
       coordinatorModelSelection: modelFrom(payload.coordinatorModelSelection),
     }),
+    ...(payload.workerRouting !== undefined && { workerRouting: workersFrom(payload.workerRouting) }),
     ...(payload.coordinatorIcon !== undefined && {
       coordinatorIcon: optionalText(payload, 'coordinatorIcon') ?? null,
     }),
@@ -322,6 +329,16 @@ function configFrom(payload: Fields): Partial<ProjectAgent> {
         return value === undefined ? [] : [[field, value]]
       }),
     ),
+  }
+}
+
+function workersFrom(value: unknown): WorkerRouting {
+  const routing = fieldsOf(value)
+  const runtimeMode = oneOf(routing, 'runtimeMode', RUNTIME_MODES)
+  return {
+    environment: oneOf(routing, 'environment', ['local']) ?? 'local',
+    ...(routing.modelSelection !== undefined && { modelSelection: modelFrom(routing.modelSelection) }),
+    ...(runtimeMode && { runtimeMode }),
   }
 }
 

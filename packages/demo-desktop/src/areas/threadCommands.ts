@@ -7,18 +7,18 @@ import type { Area, CommandAnswer } from '../service/area.ts'
 import { type Fields, fieldsOf, list, oneOf, optionalText, text } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
 import { emptyThread } from '../workspace/emptyThread.ts'
-import type {
-  AppMention,
-  AttachmentRef,
-  DesktopProject,
-  ModelSelection,
-  Thread,
-  ThreadSummary,
+import {
+  type AppMention,
+  type AttachmentRef,
+  type DesktopProject,
+  type ModelSelection,
+  RUNTIME_MODES,
+  type Thread,
+  type ThreadSummary,
 } from '../workspace/records.ts'
 import type { KeptThread, Workspace } from '../workspace/workspace.ts'
 import type { Attachments } from './attachments.ts'
 
-const runtimeModes = ['approval-required', 'auto', 'full-access'] as const
 const interactionModes = ['default', 'plan'] as const
 const projectKinds = ['project', 'chat', 'group'] as const
 
@@ -280,7 +280,7 @@ function answer(agents: Agents, kept: KeptThread, command: Fields, reply: unknow
 function settings(command: Fields, held?: Thread) {
   return {
     modelSelection: command.modelSelection || !held ? modelOf(command) : held.modelSelection,
-    runtimeMode: oneOf(command, 'runtimeMode', runtimeModes) ?? held?.runtimeMode ?? 'approval-required',
+    runtimeMode: oneOf(command, 'runtimeMode', RUNTIME_MODES) ?? held?.runtimeMode ?? 'approval-required',
     interactionMode:
       oneOf(command, 'interactionMode', interactionModes) ?? held?.interactionMode ?? 'default',
   }

@@ -34,6 +34,12 @@ export class ProjectAgents {
         const { linkedProjectIds = [], workerThreadIds = [] } = coordinatorOf(threadId) ?? {}
         return linkedProjectIds[workerThreadIds.length % linkedProjectIds.length] ?? null
       },
+      runsWith: threadId => {
+        const routing = coordinatorOf(threadId)?.workerRouting
+        if (!routing) return {}
+        const { modelSelection, runtimeMode = 'approval-required' } = routing
+        return { runtimeMode, ...(modelSelection && { modelSelection }) }
+      },
       began: (threadId, workerId) => {
         const agent = coordinatorOf(threadId)
         if (agent)

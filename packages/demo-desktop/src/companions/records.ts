@@ -1,6 +1,6 @@
 // The agents that belong to a project of their own: Tarnbots, and the coordinators of hubs.
 import type { Fields } from '../service/fields.ts'
-import type { ModelSelection } from '../workspace/records.ts'
+import type { ModelSelection, RuntimeMode } from '../workspace/records.ts'
 
 export interface ProjectAgent {
   agentKind: 'tarnbot' | 'hub'
@@ -12,7 +12,7 @@ export interface ProjectAgent {
   coordinatorName: string
   coordinatorModelSelection: ModelSelection
   coordinatorProviderOptions?: Fields
-  workerRouting: Fields
+  workerRouting: WorkerRouting
   limits: Fields
   goal: string
   coordinatorIcon: string | null
@@ -27,6 +27,14 @@ export interface ProjectAgent {
   /** Chats that it began in other projects. */
   workerThreadIds?: string[]
   documents: AgentDocument[]
+}
+
+/** What its new workers run with. */
+export interface WorkerRouting {
+  environment: 'local'
+  modelSelection?: ModelSelection
+  /** They ask for approval unless it says more. */
+  runtimeMode?: RuntimeMode
 }
 
 export interface AgentDocument {

@@ -84,7 +84,8 @@ export interface PendingInteraction {
   resolvedAt: string | null
 }
 
-export type RuntimeMode = 'approval-required' | 'auto' | 'full-access'
+export const RUNTIME_MODES = ['approval-required', 'auto', 'full-access'] as const
+export type RuntimeMode = (typeof RUNTIME_MODES)[number]
 type InteractionMode = 'default' | 'plan'
 
 /** What lists show of a thread. */

@@ -152,15 +152,11 @@ export const working: readonly Script[] = [
         ['Check the fog horn', 'Please run the tests of the fog horn.'],
         ['Tidy the wiring notes', 'Edit a file: tidy the wiring notes.'],
       ] as const
-      const { provider, model } = turn.thread.modelSelection
-      const threads = jobs.map(([title, prompt]) => ({
-        threadId: turn.place.delegate(title, prompt),
-        title,
-        provider,
-        model,
-        environment: 'local',
-        status: 'created',
-      }))
+      const threads = jobs.map(([title, prompt]) => {
+        const { id: threadId, modelSelection } = turn.place.delegate(title, prompt)
+        const { provider, model } = modelSelection
+        return { threadId, title, provider, model, environment: 'local', status: 'created' }
+      })
       turn.activity('tarn.threads.created', 'Started 2 chats', {
         operationId: `operation-${turn.id}`,
         requestedCount: jobs.length,
