@@ -108,6 +108,16 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
+      'more here while the lists are still coming, then less at the computer',
+      async () => {
+        atComputer({ runtimeMode: 'approval-required' })
+        open()
+        await choose(full)
+        told()
+      },
+      'approval-required',
+    ],
+    [
       'less at the computer while the phone is away',
       async () => {
         away()
@@ -203,6 +213,38 @@ test('a choice for less is brought to the computer once it can be reached, and t
   expect(shown()?.runtimeMode).toBe('full-access')
   restart()
   expect(shown()?.runtimeMode).toBe('full-access')
+})
+
+test.each(['one by one', 'all at once'])(
+  'what is chosen at the computer before it has answered a choice from here counts, told %s',
+  async how => {
+    atComputer({ runtimeMode: 'approval-required' })
+    let take = () => {}
+    computer.link.answer(DISPATCH, () => new Promise(resolve => (take = () => resolve('taken'))))
+    const chosen = choose(full)
+    await settle()
+    const words = ['full-access', 'approval-required'].map(runtimeMode => {
+      return { kind: 'thread-upserted', thread: { ...chat, runtimeMode } }
+    })
+    if (how === 'all at once') computer.link.push('orchestration.subscribeShell', ...words)
+    else for (const word of words) computer.link.push('orchestration.subscribeShell', word)
+    take()
+    await chosen
+    computer.link.answer(DISPATCH, () => 'taken')
+    expect(shown()?.runtimeMode).toBe('supervised')
+    expect((await sent())[0]?.runtimeMode).toBe('approval-required')
+  },
+)
+
+test('more that was chosen without a computer is refused as such, also when it is less than all', async () => {
+  atComputer({ runtimeMode: 'approval-required' })
+  away()
+  const refused = computer.adapter.request('session.configure', {
+    conversationId: 'chat',
+    runtimeMode: 'auto',
+  })
+  await expect(refused).rejects.not.toThrow('What you send from here goes by it already')
+  expect(shown()?.runtimeMode).toBe('supervised')
 })
 
 test('a message waits for what is being chosen, and for its own chat alone', async () => {

@@ -41,8 +41,15 @@ interface Choice {
   value: unknown
   /** What the computer said before; undefined where it had said nothing. */
   from: unknown
-  /** "asked" until the computer has answered. After that it is the computer's word, as told over that way. */
+  /** It allows no more than the chat was allowed here, or has it plan first. */
+  isLess: boolean
+  /**
+   * "asked" until the computer has answered. After that it is the computer's word, until the lists are told over another
+   * way. Where they are still coming they may be older than the answer: for more they count all the same.
+   */
   taken: 'asked' | number
+  /** The computer has told it too: whatever it tells after that is somebody's newer word. */
+  isTold: boolean
 }
 
 const careful = record({
@@ -58,6 +65,8 @@ const RIGHTS: readonly string[] = ['approval-required', 'auto', 'full-access'] s
 const rightsOf = (mode: string) => (RIGHTS.includes(mode) ? RIGHTS.indexOf(mode) : RIGHTS.length)
 const fewer = (one: string, other: string | undefined) =>
   other !== undefined && rightsOf(other) < rightsOf(one) ? other : one
+const isNoMore = (mode: string, allowed = 'auto') =>
+  mode !== 'full-access' && rightsOf(mode) <= rightsOf(allowed)
 
 /** Nothing is lost by it: whatever leaves this phone goes by what was chosen. */
 export class ChosenHere extends OwnFailure {
@@ -80,7 +89,7 @@ export class RunsWith {
   private readonly threadIds = new Map<string, string>()
   private readonly seen = new Map<string, { of: RunSettings; named: string; settings: ChatSettings }>()
   private readonly listeners = new Listeners()
-  private readonly stopShell: Stop
+  private readonly stops: readonly Stop[]
   private broughtOver = -1
   private readonly memory: Pick<Remembered, 'read' | 'keep'>
   private readonly computer: Computer
@@ -88,15 +97,18 @@ export class RunsWith {
   constructor(memory: Pick<Remembered, 'read' | 'keep'>, computer: Computer) {
     this.memory = memory
     this.computer = computer
-    this.stopShell = computer.live.onShell(() => {
-      this.forgetOverruled()
-      this.bringKept()
-      this.listeners.tell()
-    })
+    this.stops = [
+      computer.live.onThreadTold(thread => this.noteTold(thread)),
+      computer.live.onShell(() => {
+        this.forgetOverruled()
+        this.bringKept()
+        this.listeners.tell()
+      }),
+    ]
   }
 
   dispose(): void {
-    this.stopShell()
+    for (const stop of this.stops) stop()
   }
 
   // ---- Showing
@@ -175,16 +187,25 @@ export class RunsWith {
     }
   }
 
+  private noteTold(thread: Thread): void {
+    const told = toldOf(thread)
+    for (const choice of this.choices.get(thread.id) ?? [])
+      choice.isTold ||= structuralEqual(told[choice.field], choice.value)
+  }
+
   /** Should the computer tell the old value again later, somebody means it. */
   private forgetOverruled(): void {
     for (const [threadId, choices] of this.choices) {
       const chat = this.computer.live.newest(threadId)
-      const held = choices.filter(choice => !chat || this.holds(choice, toldOf(chat)))
+      const held = choices.filter(
+        choice => choice.taken === 'asked' || !chat || this.holds(choice, toldOf(chat)),
+      )
       if (held.length < choices.length) this.change(threadId, held)
     }
   }
 
-  private holds({ field, from, taken }: Choice, told: RunSettings): boolean {
+  private holds({ field, from, taken, isTold }: Choice, told: RunSettings): boolean {
+    if (isTold) return false
     if (taken === 'asked') return true
     const { live } = this.computer
     // Told anew since, the old value is somebody's newer word.
@@ -205,9 +226,12 @@ export class RunsWith {
   async choose(threadId: string, steps: readonly SettingStep[]): Promise<Done> {
     const chat = this.computer.live.newest(threadId)
     const told = chat && toldOf(chat)
+    const allowed = chat && this.over(chat).runtimeMode
     const open = steps.map(({ sets }) =>
       (Object.keys(sets) as Field[]).map((field): Choice => {
-        return { field, value: sets[field], from: told?.[field], taken: 'asked' }
+        const value = sets[field]
+        const isLess = field === 'runtimeMode' ? isNoMore(String(value), allowed) : value === 'plan'
+        return { field, value, from: told?.[field], isLess, taken: 'asked', isTold: false }
       }),
     )
     const choices = open.flat()
@@ -225,7 +249,9 @@ export class RunsWith {
       } catch (failure) {
         const left = open.flat()
         this.drop(threadId, left)
-        throw left.some(isLess) && deliveryAfter(failure) !== 'refused' ? new ChosenHere() : failure
+        throw left.some(({ isLess }) => isLess) && deliveryAfter(failure) !== 'refused'
+          ? new ChosenHere()
+          : failure
       }
     })()
     const quiet = asking.catch(() => {})
@@ -244,12 +270,14 @@ export class RunsWith {
 
   /** The computer has answered. A newer choice of the same field stays. */
   private take(threadId: string, choices: readonly Choice[]): void {
-    const { way } = this.computer.live
+    const { way, toldOver } = this.computer.live
     const held = this.choices.get(threadId) ?? []
     for (const choice of choices) if (held.includes(choice)) this.forgetLess(threadId, choice.field)
     this.change(
       threadId,
-      held.map(choice => (choices.includes(choice) ? { ...choice, taken: way } : choice)),
+      held.map(choice =>
+        choices.includes(choice) ? { ...choice, taken: choice.isLess ? way : toldOver } : choice,
+      ),
     )
   }
 
@@ -282,9 +310,9 @@ export class RunsWith {
   }
 
   private keepIfLess(threadId: string, choice: Choice): void {
-    if (!isLess(choice)) return
+    const { field, value, isLess } = choice
+    if (!isLess) return
     const held = this.keptOf(threadId)
-    const { field, value } = choice
     const less = field === 'runtimeMode' ? fewer(String(value), held.runtimeMode) : value
     this.memory.keep(KEPT_AS, { ...this.kept(), [threadId]: { ...held, [field]: less } })
   }
@@ -345,9 +373,6 @@ const toldOf = ({ modelSelection, runtimeMode, interactionMode }: Thread): RunSe
   runtimeMode,
   interactionMode: interactionMode ?? 'default',
 })
-
-const isLess = ({ field, value }: Choice) =>
-  (field === 'runtimeMode' && value !== 'full-access') || (field === 'interactionMode' && value === 'plan')
 
 /** With the time that it takes on a slow network. */
 const SIGN_OF_LIFE_MS = 6000

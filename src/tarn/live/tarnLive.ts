@@ -28,6 +28,7 @@ const SHELL_WAIT_MS = 10_000
 export class TarnLive {
   private shell = EMPTY_SHELL
   private readonly shellListeners = new Listeners()
+  private readonly threadTellings = new Set<(thread: Thread) => void>()
   private readonly shellWaiters = new Set<(failure: TarnRpcError | null) => void>()
   private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
   private orderReadAt = 0
@@ -117,6 +118,12 @@ export class TarnLive {
     return this.shellListeners.add(listener)
   }
 
+  /** Each change that the lists tell of a thread, also when others follow at once. `onShell` tells after the last. */
+  onThreadTold(listener: (thread: Thread) => void): Stop {
+    this.threadTellings.add(listener)
+    return () => this.threadTellings.delete(listener)
+  }
+
   whenShellReady(limitMs = SHELL_WAIT_MS): Promise<void> {
     if (this.shell.ready) return Promise.resolve()
     return new Promise((resolve, reject) => {
@@ -138,6 +145,7 @@ export class TarnLive {
   private applyShell(items: readonly ShellItem[]): void {
     const before = this.shell
     this.shell = applyShellItems(before, items)
+    for (const { thread } of items) if (thread) for (const listener of this.threadTellings) listener(thread)
     const { threads } = this.shell
     if (this.shell.sidebarOrder !== before.sidebarOrder) this.orders.told()
     if (threads !== before.threads) this.openThreads.revive(id => threads.get(id) !== before.threads.get(id))
