@@ -55,7 +55,7 @@ function openChat(turns: number): (...items: unknown[]) => void {
     },
   }
   const clock = { now: () => 0, after: () => () => {}, every: () => () => {} }
-  new OpenThread('chat', link, clock, { now: 0 }).watch(() => {})
+  new OpenThread('chat', link, clock, { now: 0 }, () => {}).watch(() => {})
   const push = (...items: unknown[]) => receive(items)
   push({ kind: 'snapshot', snapshot: { thread: chatOf(turns) } })
   return push

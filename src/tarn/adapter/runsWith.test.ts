@@ -236,6 +236,26 @@ test.each(['one by one', 'all at once'])(
   },
 )
 
+test('while the lists are still coming, an open chat tells what it runs with', async () => {
+  atComputer({ runtimeMode: 'approval-required' })
+  open()
+  const stop = computer.adapter.live.watch('chat', () => {})
+  let changes = 0
+  computer.adapter.runsWith.follow('chat', () => changes++)
+  const tell = (runtimeMode: string) =>
+    computer.showsThread({ ...chat, runtimeMode, activities: [], messages: [] })
+  tell('approval-required')
+  await choose(full)
+  const before = changes
+  tell('full-access')
+  expect(changes).toBeGreaterThan(before)
+  tell('approval-required')
+  expect(shown()?.runtimeMode).toBe('supervised')
+  tell('full-access')
+  expect(shown()?.runtimeMode).toBe('full-access')
+  stop()
+})
+
 test('more that was chosen without a computer is refused as such, also when it is less than all', async () => {
   atComputer({ runtimeMode: 'approval-required' })
   away()

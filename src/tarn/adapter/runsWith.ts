@@ -189,8 +189,11 @@ export class RunsWith {
 
   private noteTold(thread: Thread): void {
     const told = toldOf(thread)
+    const { isTold } = this.computer.live
+    // The lists that are still coming may be older than a choice for less.
     for (const choice of this.choices.get(thread.id) ?? [])
-      choice.isTold ||= structuralEqual(told[choice.field], choice.value)
+      if (isTold || !choice.isLess) choice.isTold ||= structuralEqual(told[choice.field], choice.value)
+    if (!isTold) this.listeners.tell()
   }
 
   /** Should the computer tell the old value again later, somebody means it. */

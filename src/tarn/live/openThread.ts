@@ -62,12 +62,15 @@ export class OpenThread {
   private readonly link: LiveLink
   private readonly clock: Clock
   private readonly ways: Ways
+  private readonly onNews: (thread: Thread) => void
 
-  constructor(id: string, link: LiveLink, clock: Clock, ways: Ways) {
+  /** `onNews` is told of every change, also while nobody watches. */
+  constructor(id: string, link: LiveLink, clock: Clock, ways: Ways, onNews: (thread: Thread) => void) {
     this.id = id
     this.link = link
     this.clock = clock
     this.ways = ways
+    this.onNews = onNews
     this.stopStream = this.subscribe()
   }
 
@@ -185,7 +188,7 @@ export class OpenThread {
       this.headerDue = this.sequence
       this.refetch()
     }
-    if (this.thread !== before) this.listeners.tell()
+    if (this.thread !== before) this.tell()
   }
 
   private applyBatch(batch: Batch): void {
@@ -215,6 +218,11 @@ export class OpenThread {
     batch.apply(this.thread, event)
   }
 
+  private tell(): void {
+    this.listeners.tell()
+    if (this.thread) this.onNews(this.thread)
+  }
+
   private async fetch(): Promise<ThreadDetail | null> {
     const question = { threadId: this.id }
     const reply = await ask(this.link, 'orchestration.getThreadDetailSnapshot', question, threadReply)
@@ -237,7 +245,7 @@ export class OpenThread {
     }
     this.answered.open()
     this.tellings.tell()
-    if (this.thread !== held) this.listeners.tell()
+    if (this.thread !== held) this.tell()
   }
 
   private headerOf({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {

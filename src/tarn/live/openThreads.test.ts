@@ -16,7 +16,7 @@ const told = vi.fn()
 beforeEach(() => {
   link = new ScriptedLink()
   clock = new ManualClock()
-  threads = new OpenThreads(link, clock, { now: 0 })
+  threads = new OpenThreads(link, clock, { now: 0 }, () => {})
   told.mockReset()
 })
 

@@ -11,11 +11,13 @@ export class OpenThreads {
   private readonly link: LiveLink
   private readonly clock: Clock
   private readonly ways: Ways
+  private readonly onNews: (thread: Thread) => void
 
-  constructor(link: LiveLink, clock: Clock, ways: Ways) {
+  constructor(link: LiveLink, clock: Clock, ways: Ways, onNews: (thread: Thread) => void) {
     this.link = link
     this.clock = clock
     this.ways = ways
+    this.onNews = onNews
   }
 
   /** Null unless the thread is held already. */
@@ -66,7 +68,7 @@ export class OpenThreads {
   private ensure(threadId: string): OpenThread {
     const known = this.open.get(threadId)
     if (known) return known
-    const entry = new OpenThread(threadId, this.link, this.clock, this.ways)
+    const entry = new OpenThread(threadId, this.link, this.clock, this.ways, this.onNews)
     this.open.set(threadId, entry)
     this.closeWhenIdle(threadId, entry)
     return entry

@@ -48,7 +48,9 @@ export class TarnLive {
   constructor(link: LiveLink, clock: Clock = systemClock) {
     this.link = link
     this.clock = clock
-    this.openThreads = new OpenThreads(link, clock, this.ways)
+    this.openThreads = new OpenThreads(link, clock, this.ways, thread => {
+      if (!this.isTold) this.tellOf(thread)
+    })
     this.statuses = new ProviderStatuses(link)
     this.stopShell = this.followShell()
   }
@@ -118,10 +120,17 @@ export class TarnLive {
     return this.shellListeners.add(listener)
   }
 
-  /** Each change that the lists tell of a thread, also when others follow at once. `onShell` tells after the last. */
+  /**
+   * Each change that the lists tell of a thread, also when others follow at once: `onShell` tells after the last. While
+   * the lists are still coming, those of the threads that are held in full.
+   */
   onThreadTold(listener: (thread: Thread) => void): Stop {
     this.threadTellings.add(listener)
     return () => this.threadTellings.delete(listener)
+  }
+
+  private tellOf(thread: Thread): void {
+    for (const listener of this.threadTellings) listener(thread)
   }
 
   whenShellReady(limitMs = SHELL_WAIT_MS): Promise<void> {
@@ -145,7 +154,7 @@ export class TarnLive {
   private applyShell(items: readonly ShellItem[]): void {
     const before = this.shell
     this.shell = applyShellItems(before, items)
-    for (const { thread } of items) if (thread) for (const listener of this.threadTellings) listener(thread)
+    for (const { thread } of items) if (thread) this.tellOf(thread)
     const { threads } = this.shell
     if (this.shell.sidebarOrder !== before.sidebarOrder) this.orders.told()
     if (threads !== before.threads) this.openThreads.revive(id => threads.get(id) !== before.threads.get(id))
