@@ -188,6 +188,23 @@ describe('a new chat', () => {
     ])
   })
 
+  test.each([
+    ['approval-required', 'full-access', 'approval-required'],
+    ['full-access', 'supervised', 'approval-required'],
+    ['full-access', 'full-access', 'full-access'],
+  ])(
+    'that an earlier attempt has made, %s by now, begins with %s chosen here as %s',
+    async (there, here, sent) => {
+      const made = sampleThread({ id: 'made', projectId: 'shop', runtimeMode: there })
+      computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({
+        thread: { ...made, messages: [], activities: [] },
+      }))
+      computer.shows([sampleProject({ id: 'shop' })], [made])
+      await start({ projectId: 'shop', threadId: 'made', messageId: 'm', retry: true, runtimeMode: here })
+      expect(computer.commands).toMatchObject([{ type: 'thread.turn.start', runtimeMode: sent }])
+    },
+  )
+
   test('goes to no agent, account or model that the computer has no more', async () => {
     const ready = { provider: 'codex', instanceId: 'codex', readiness: { state: 'ready' } }
     const models = {

@@ -59,6 +59,8 @@ export interface Computer extends CheckedLink {
 interface RunningSettings {
   /** For everything that sets the agent to work. `chat` is how the computer tells of it now. */
   over(chat: Thread): RunSettings
+  /** The same for a chat that is about to begin with `start`, and may have been made already. */
+  overStart(threadId: string, start: RunSettings): RunSettings
   /** One step after the other. */
   choose(threadId: string, steps: readonly SettingStep[]): Promise<Done>
   /** A choice for the chat is on its way to the computer. */

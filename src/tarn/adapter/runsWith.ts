@@ -68,6 +68,16 @@ const fewer = (one: string, other: string | undefined) =>
 const isNoMore = (mode: string, allowed = 'auto') =>
   mode !== 'full-access' && rightsOf(mode) <= rightsOf(allowed)
 
+/** Where nobody can tell which word is newer. */
+export const lessOf = (
+  settings: RunSettings,
+  { runtimeMode, interactionMode }: Partial<RunSettings>,
+): RunSettings => ({
+  ...settings,
+  runtimeMode: fewer(settings.runtimeMode, runtimeMode),
+  ...(interactionMode === 'plan' && { interactionMode }),
+})
+
 /** Nothing is lost by it: whatever leaves this phone goes by what was chosen. */
 export class ChosenHere extends OwnFailure {
   override name = 'ChosenHere'
@@ -194,6 +204,11 @@ export class RunsWith {
     for (const choice of this.choices.get(thread.id) ?? [])
       if (isTold || !choice.isLess) choice.isTold ||= structuralEqual(told[choice.field], choice.value)
     if (!isTold) this.listeners.tell()
+  }
+
+  overStart(threadId: string, start: RunSettings): RunSettings {
+    const chat = this.computer.live.newest(threadId)
+    return chat ? lessOf(start, this.over(chat)) : start
   }
 
   /** Should the computer tell the old value again later, somebody means it. */

@@ -8,7 +8,7 @@ import type { Done } from '../link/ask'
 import { ChatGone, deliveryAfter, TarnRpcError, Unconfirmed } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
 import type { Thread, UploadedRef } from '../live/records'
-import { id, ifAbsent, list, nullable, or, record, text } from '../shapes/shapes'
+import { id, ifAbsent, list, nullable, oneOf, optional, or, record, text } from '../shapes/shapes'
 import { timeOf } from '../tools/payload'
 import { ChangedSince } from './asSeen'
 import type { Computer } from './computer'
@@ -84,6 +84,8 @@ async function sendInto(
 const messagesOf = record({
   projectId: id,
   archivedAt: nullable(text),
+  runtimeMode: optional(text),
+  interactionMode: optional(oneOf('default', 'plan')),
   messages: ifAbsent(list(record({ id })), []),
 })
 const attempt = ifAbsent(record({ thread: ifAbsent(messagesOf) }), {})
@@ -101,7 +103,14 @@ export async function earlierAttempt(computer: Computer, threadId: string, messa
   const { thread } = reply
   if (!thread) return null
   const hasMessage = thread.messages.some(message => message.id === messageId)
-  return { projectId: thread.projectId, hasMessage, archivedAt: timeOf(thread.archivedAt) }
+  const { projectId, archivedAt, runtimeMode, interactionMode } = thread
+  return {
+    projectId,
+    hasMessage,
+    archivedAt: timeOf(archivedAt),
+    ...(runtimeMode && { runtimeMode }),
+    ...(interactionMode && { interactionMode }),
+  }
 }
 
 export function userMessage(

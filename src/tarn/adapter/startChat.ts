@@ -16,6 +16,7 @@ import type { Computer } from './computer'
 import type { RunSettings } from './desktopCommands'
 import { expectOffered } from './expectOffered'
 import { gitStatus } from './gitStatus'
+import { lessOf } from './runsWith'
 import { earlierAttempt, type OutgoingText, userMessage } from './sending'
 import { afterStops } from './stops'
 import { uploadAll } from './uploads'
@@ -87,9 +88,11 @@ export async function startSession(
   const files = await uploadAll(computer, threadId, request.attachments)
   const message = userMessage(messageId, text, files, request.appMention)
   await afterStops(computer, threadId, wantedAt)
-  const settings = settingsNow()
+  // It may have been found at the computer since it was made.
+  const settingsOfTurn = () => computer.runsWith.overStart(threadId, lessOf(settingsNow(), earlier ?? {}))
+  const settings = settingsOfTurn()
   // Should the user choose otherwise while it waits for the link, it is made anew.
-  const isWanted = () => structuralEqual(settingsNow(), settings)
+  const isWanted = () => structuralEqual(settingsOfTurn(), settings)
   const turn = { type: 'thread.turn.start', threadId, message, ...settings } as const
   await computer.dispatch(turn, commandId, { once, isWanted })
   return started

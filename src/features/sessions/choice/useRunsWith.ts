@@ -9,7 +9,10 @@ import type { Pairing } from '@/tarn/pairing/records'
 import { useOpenChat } from '../useWorkspace'
 
 /** What isn't known is absent. It must never pass for the most careful there is. */
-export type KnownSettings = Partial<ChatSettings>
+export interface KnownSettings extends Partial<ChatSettings> {
+  /** The computer has the chat, also where its first message still waits. */
+  isTold?: boolean
+}
 
 const NOTHING: KnownSettings = {}
 const never = () => () => {}
@@ -26,7 +29,7 @@ export function useRunsWith(chatId: string | null | undefined): KnownSettings {
   const row = useOpenChat(chatId)
   return useMemo(() => {
     if (!chatId) return NOTHING
-    return told ?? { ...settingsOfRow(row), ...owner?.keptFor(chatId) }
+    return told ? { ...told, isTold: true } : { ...settingsOfRow(row), ...owner?.keptFor(chatId) }
   }, [chatId, told, row, owner])
 }
 

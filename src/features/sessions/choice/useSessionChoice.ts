@@ -49,9 +49,9 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
 
   const configure = (id: string, changes: SessionChanges) => {
     if (starting) outgoing.starts.change(starting.id, { ...changes })
-    const hasLeft = starting?.state !== 'waiting' && starting?.state !== 'uploading'
+    const isWaiting = starting?.state === 'waiting' || starting?.state === 'uploading'
     // What leaves now may have been made before this: the computer hears of it once the chat is there.
-    if (!hasLeft) return
+    if (isWaiting && !known.isTold) return
     const titled = aboutChat()
     configureSession(id, changes).catch(failure => {
       if (!starting) tell(t("Couldn't change this chat"), failure, titled)
