@@ -54,7 +54,7 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
     if (isWaiting && !known.isTold) return
     const titled = aboutChat()
     configureSession(id, changes).catch(failure => {
-      if (!starting) tell(t("Couldn't change this chat"), failure, titled)
+      if (!starting || known.isTold) tell(t("Couldn't change this chat"), failure, titled)
     })
   }
 
