@@ -1,5 +1,5 @@
 // Each place in which an agent works, and each way to say with what: the newest word is what is shown and what is sent.
-// Each run plays some of them, EVERY=1 all.
+// Each run plays some of them in the browser, EVERY=1 all, also in both phone apps.
 import { setTimeout as rest } from 'node:timers/promises'
 import { type DemoDesktop, randomFrom } from '@tarn/demo-desktop'
 import { someOf } from './addresses'
@@ -195,7 +195,8 @@ function onPage(what: Choice, { page, address }: Place): Choice {
     ...what,
     open: phone => go(phone, what === model ? profile : page),
     close: phone => go(phone, address),
-    says: what === model ? (phone, word) => phone.sees(word) : what.says,
+    // Its effort stands behind it.
+    says: what === model ? (phone, word) => phone.sees(new RegExp(`^${word}`)) : what.says,
     async pick(phone, word) {
       await go(phone, page)
       await (what === model ? phone.tap(word) : what.pick(phone, word))
@@ -253,6 +254,11 @@ async function play(
 
 test.use({ actionTimeout: 15_000 * patience })
 
+const FOR_LESS = new Set(['Ask for approval', 'Plan first'])
+const AWAY = new Set(['in a tunnel', 'while it connects again'])
+/** Heard of by way of the store. */
+const KEPT = new Set(['before the app ends', 'in another window'])
+
 /** What is played, by its name. */
 const cells = new Map<string, { place: Place; how: string; what: Choice; turn: number }>()
 for (const [where, place] of Object.entries(PLACES))
@@ -264,9 +270,11 @@ for (const [where, place] of Object.entries(PLACES))
         const hasNoPage = how === 'on another page' && (what === plan || place.hasOnePage)
         // A Tarnbot's chat has neither a plan nor a second page for its model.
         const isNone = place.page && (what === plan || (what === model && how === 'on another page'))
-        // Without words there is nothing that a new chat could plan once the app has ended.
-        const isForgotten = what === plan && how === 'before the app ends' && !place.chat && !place.waits
-        if (!hasNoChat && !hasNoPage && !isNone && !isForgotten)
+        // Whether a new chat plans is kept with its words, and there are none yet.
+        const isForgotten = what === plan && !place.chat && !place.waits && KEPT.has(how)
+        // Whatever isn't for less is refused when the computer stays away for some seconds.
+        const isRefused = place.chat && AWAY.has(how) && !FOR_LESS.has(newer)
+        if (!hasNoChat && !hasNoPage && !isNone && !isForgotten && !isRefused)
           cells.set(`${where}, ${how}: ${older}, then ${newer}`, { place, how, what, turn })
       }
 
@@ -275,6 +283,6 @@ for (const name of someOf([...cells.keys()], randomFrom(seed))) {
   const { place, how, what, turn } = cells.get(name)!
   const journey = ({ phone, desktop }: { phone: AnyPhone; desktop: DemoDesktop }) =>
     play(phone, desktop, place, WAYS[how]!, what, turn)
-  if (how === 'in another window') test(name, journey)
+  if (how === 'in another window' || !process.env.EVERY) test(name, journey)
   else everywhere(name, journey)
 }
