@@ -222,7 +222,8 @@ async function play(
     what: onPage(what, place),
     chat: place.chat,
     async comeBack() {
-      await go(phone, place.address)
+      // A copied chat isn't the one that it began in.
+      await go(phone, place.chat ? place.address.replace(place.chat, given.chat!) : place.address)
       if (!place.waits || place.chat) return
       await phone.openDrawer()
       await phone.tap(text)
