@@ -37,9 +37,14 @@ test('what another chat has prepared is spent by one message, and what is chosen
 
 test('the account that the user chose for new chats stays with the next ones', () => {
   const chats = new NextChats()
-  chats.choose('phone', 'k', { accounts: new Map([['codex', 'work']]) })
+  const accounts = new Map([['codex', 'work']])
+  chats.choose('phone', 'k', { accounts, ownAccounts: accounts })
   chats.spend('k')
-  expect(chats.read('k').accounts.get('codex')).toBe('work')
+  expect(chats.read('k').accounts).toBe(accounts)
+  // Another chat prepares one of them.
+  chats.choose('phone', 'k', { accounts: new Map([['codex', 'home']]), isPrepared: true })
+  chats.spend('k')
+  expect(chats.read('k').accounts).toBe(accounts)
 })
 
 test('an access nobody knows shows as the most careful one, and only full access asks first', () => {

@@ -11,11 +11,14 @@ export interface NextChat {
   readonly access: RuntimeMode | null
   /** The provider account chosen for each harness. */
   readonly accounts: ReadonlyMap<string, string>
+  /** Those of them that the user chose for new chats themselves. */
+  readonly ownAccounts: ReadonlyMap<string, string>
   /** It was prepared by another chat. */
   readonly isPrepared: boolean
 }
 
-const NOTHING: NextChat = { model: null, access: null, accounts: new Map(), isPrepared: false }
+const NONE: ReadonlyMap<string, string> = new Map()
+const NOTHING: NextChat = { model: null, access: null, accounts: NONE, ownAccounts: NONE, isPrepared: false }
 
 const modelOf = ({ harness, models }: DefaultModels) =>
   harness !== null && Object.hasOwn(models, harness) ? models[harness] : undefined
@@ -40,7 +43,10 @@ export class NextChats {
 
   /** Its first message is on its way. */
   spend(key: string): void {
-    if (this.read(key).isPrepared) this.forget(key)
+    const { isPrepared, ownAccounts } = this.read(key)
+    if (!isPrepared) return
+    this.chats.set(key, { ...NOTHING, accounts: ownAccounts, ownAccounts })
+    this.listeners.notify()
   }
 
   /** The same chat will begin in another place: what was chosen for it holds there. */

@@ -83,7 +83,8 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
     const prepared = { model: { pick: { harness, model, modelSettings }, name } }
     if (!chatId) {
       const accounts = new Map(next.accounts).set(harness, accountId)
-      nextChats.choose(deviceKey, key, { ...prepared, accounts })
+      const ownAccounts = new Map(next.ownAccounts).set(harness, accountId)
+      nextChats.choose(deviceKey, key, { ...prepared, accounts, ownAccounts })
       return
     }
     // Lists file chats without a project under one that holds them, where no new one begins.
