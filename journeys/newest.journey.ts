@@ -31,6 +31,15 @@ test('an open page of the space tells that it was changed, and shows it when the
   await expect(page.getByText('Ring the bell.')).toBeVisible()
   await expect(page.getByText('The lamp', { exact: true }).first()).toBeVisible()
   await expect(newer).toHaveCount(0)
+
+  // What is newly written in it stands in no way of a pin.
+  const again = { ...change, expectedRevision: seen.revision + 1, requestId: 'there once more' }
+  await desktop.ask('pages.mutate', { ...again, content: 'Only the bell.' })
+  await expect(newer).toBeVisible(NEXT_LOOK)
+  await phone.tap('More options')
+  await phone.tap('Unpin')
+  await expect(page.getByText('Only the bell.')).toBeVisible()
+  expect(await desktop.ask('pages.read', { pageId })).toMatchObject({ page: { pinned: false } })
 })
 
 test('files that an agent makes and changes show in open folders, in those read ahead, and in open texts', async ({

@@ -61,7 +61,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
   const t = useT()
   const connected = useConnected()
   const reading = useItemContent(item)
-  const { data: content, error, loading, refresh, pull, adopt, refused } = reading
+  const { data: content, newest, error, loading, refresh, pull, adopt, refused } = reading
   const [sheet, setSheet] = useState<OpenSheet>(null)
   const [previewing, setPreviewing] = useState(false)
   const [boardHtml, setBoardHtml] = useState<string | null>(null)
@@ -88,6 +88,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
     kind,
     path: item.file && media.path,
     content,
+    newest,
     adopt,
     refused,
   })

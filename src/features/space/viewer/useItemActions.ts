@@ -23,15 +23,17 @@ interface Shown {
   /** Of a file of a hub's library. */
   path?: string
   content: ItemContent | null
+  /** As the phone knows it by now. */
+  newest: ItemContent | null
   adopt: (change: Partial<ItemContent>) => void
   /** Tells what the computer refused, and reads the item again. */
   refused: (title: string, failure: unknown) => Promise<void>
 }
 
-export function useItemActions({ id, title, kind, path, content, adopt, refused }: Shown) {
+export function useItemActions({ id, title, kind, path, content, newest, adopt, refused }: Shown) {
   const { command, computer } = useConnection()
   const page = pageOf(content)
-  const pageNow = useStableCallback(() => page)
+  const pageNow = useStableCallback(() => pageOf(newest))
   const output = content?.output
   const madeIn = output?.threadId || page?.sourceThreadId
   const madeAt = useRemote('project.placeOfChat', madeIn ? { threadId: madeIn } : null)
