@@ -42,6 +42,40 @@ test('an open page of the space tells that it was changed, and shows it when the
   expect(await desktop.ask('pages.read', { pageId })).toMatchObject({ page: { pinned: false } })
 })
 
+test('a newer text takes the place of a long one without taking its reader away', async ({ page }) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-newest-'))
+  const desktop = await startDemoDesktop({ web, folder })
+  const phone = new Phone(page, desktop)
+  const nights = Array.from({ length: 400 }, (_, index) => `Night ${index + 1}: the lamp was lit on time`)
+  const write = (title: string) =>
+    writeFileSync(path.join(folder, 'home/lighthouse/nights.txt'), [title, ...nights].join('\n'))
+  write('This year')
+  await phone.wasPaired()
+  await phone.open('/file?path=nights.txt&projectId=project-lighthouse')
+  await phone.sees('This year')
+  await expect(page.getByText('401 lines')).toBeVisible()
+  await page.mouse.move(195, 500)
+  await page.mouse.wheel(0, 5000)
+  const read = page.getByText('Night 260: the lamp was lit on time')
+  await expect(read).toBeInViewport()
+  write('This year\nand the last')
+  const newer = page.getByRole('button', { name: 'Show newer version' })
+  await expect(newer).toBeVisible(NEXT_LOOK)
+  await page.evaluate(() => {
+    const look = () => {
+      if (!document.body.textContent.includes('Night 260:')) document.body.dataset.was = 'away'
+      requestAnimationFrame(look)
+    }
+    look()
+  })
+  await newer.click()
+  await expect(page.getByText('402 lines')).toBeVisible()
+  await expect(read).toBeInViewport()
+  expect(await page.locator('body').getAttribute('data-was')).toBeNull()
+  await desktop.close()
+  rmSync(folder, { recursive: true })
+})
+
 test('files that an agent makes and changes show in open folders, in those read ahead, and in open texts', async ({
   page,
 }) => {

@@ -66,7 +66,9 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const kind = content?.kind === 'file' ? 'file' : namedKind
   const previewed = isText(kind) ? previewedText(kind, path) : undefined
   const isPreviewing = previewed !== undefined && preview
-  const { lines, isWhole } = useLines(content?.text, line !== undefined)
+  const edition = useEdition(content)
+  // A newer text takes the place of the last one under the reader's eyes.
+  const { lines, isWhole } = useLines(content?.text, line !== undefined || edition > 0)
   const { name, dir } = splitPath(path)
   const count = lines && isWhole && !content?.truncated ? `\u00a0 ${t('{n} lines', { n: lines.length })}` : ''
 
@@ -113,7 +115,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
           <FilePreview file={file} kind={kind} />
         </OpenedAnew>
       ) : isPreviewing ? (
-        <TextPreview file={file} as={previewed} {...{ content, error, retry }} />
+        <TextPreview file={file} as={previewed} {...{ content, edition, error, retry }} />
       ) : content && lines ? (
         <Source content={content} lines={lines} wrap={wrap} path={path} line={line} />
       ) : error ? (
@@ -152,15 +154,15 @@ interface TextPreviewProps {
   file: MediaFile
   as: PreviewedText
   content: FileContent | null
+  /** What the computer makes of the file is made anew with each. */
+  edition: number
   error: string | null
   retry: () => void
 }
 
-function TextPreview({ file, as, content, error, retry }: TextPreviewProps) {
+function TextPreview({ file, as, content, edition, error, retry }: TextPreviewProps) {
   const top = use(HeaderHeightContext) ?? 0
   const { bottom } = useSafeAreaInsets()
-  // What the computer makes of the file is made anew with each text of it.
-  const edition = useEdition(content)
   if (as === 'html') return <HtmlFilePreview key={edition} file={file} inlineHtml={content?.text} top={top} />
   if (as === 'csv') {
     const { text, truncated = false } = content ?? {}
