@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useRemote } from '@/features/connection/useRemote'
@@ -36,6 +37,9 @@ export function BranchSheet({ open, onClose, folder, git, status, onSwitched }: 
   const language = useLanguage()
   const { inkSecondary } = useColors()
   const { data, error, loading, refresh } = useRemote('project.branches', open ? folder : null)
+  // Once it is there it stays while it is read anew, as after a tunnel: somebody looks through it.
+  const [isListed, setListed] = useState(false)
+  if (open ? !isListed && data && !loading : isListed) setListed(open)
   const { busy, run } = useOneAtATime()
   const { since, showNews } = useNewsSince(open, onSwitched)
   const [branch, place] = [useAsShown(status, since) ?? status, useAsShown(git.place, since)]
@@ -81,7 +85,7 @@ export function BranchSheet({ open, onClose, folder, git, status, onSwitched }: 
         waits={git.isPlaceComing}
         onCreate={() => change('createBranch', newName)}
       />
-      {loading ? (
+      {loading && !isListed ? (
         <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xl }} />
       ) : error ? (
         <Missing reason={error} onRetry={refresh} />

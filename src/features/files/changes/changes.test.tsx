@@ -17,8 +17,9 @@ import type { RunGit } from './useProjectGit'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 vi.mock('@/ui/sheets/PageSheet', () => ({ PageSheet: ({ children }: PropsWithChildren) => children }))
+let isReading = false
 vi.mock('@/features/connection/useRemote', () => ({
-  useRemote: () => ({ data: { branches: [{ name: 'quiet' }] }, refresh: async () => {} }),
+  useRemote: () => ({ data: { branches: [{ name: 'quiet' }] }, loading: isReading, refresh: async () => {} }),
 }))
 
 const file = (relative: string, staged = false, unstaged = !staged): WorkingFile => ({
@@ -168,6 +169,8 @@ test('another branch takes the place of the one that stood there when the sheet 
     return running.at(-1)!.action
   }
   await show('lamps')
+  // The list stays while it is read anew.
+  isReading = true
   await show('storm')
   expect(await choose()).toMatchObject({ action: 'checkout', branch: 'quiet', seen: { branch: 'lamps' } })
   expect(await choose()).toMatchObject({ seen: { branch: 'storm' } })
