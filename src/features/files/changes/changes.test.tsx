@@ -192,14 +192,18 @@ interface CommittingProps {
   read?: string
   /** Settles once all is read again. */
   news?: Promise<void>
+  open?: boolean
+  branch?: string
 }
-function Committing({ changed = ['lamp.ts'], blob = 'a1', read, news = lists.promise }: CommittingProps) {
+function Committing(props: CommittingProps) {
+  const { changed = ['lamp.ts'], blob = 'a1', read, news = lists.promise } = props
+  const { open = true, branch = level.branch } = props
   const holding = (name: string, blob: string) => ({ ...file(name, true), blob })
   const files = changed.map(name => ({ ...file(name, true), inCommit: holding(name, blob) }))
   commit = useCommit({
-    open: true,
+    open,
     draftScope: 'here',
-    git: { data: level, place: null, run },
+    git: { data: { ...level, branch }, place: null, run },
     staged: files,
     changed: files,
     read: new Map(read ? [['lamp.ts', holding('lamp.ts', read)]] : []),
@@ -247,6 +251,28 @@ test('a message that was refused stays, also when nothing is changed for a momen
   await act(async () => running.at(-1)!.fail(new Error('hook')))
   await act(async () => root.render(<Committing changed={[]} />))
   expect(commit.message).toBe('Mend the lamp')
+  await act(async () => commit.write(''))
+})
+
+test('a message goes along when another branch is checked out while it is written, and takes the place of no other', async () => {
+  const at = async (branch: string, open = true) => {
+    await act(async () => root.render(<Committing branch={branch} open={open} />))
+    return commit.message
+  }
+  await at('lamps')
+  await act(async () => commit.write('Mend the la'))
+  expect([await at('storm'), await at('storm', false)]).toEqual(['Mend the la', 'Mend the la'])
+  expect([await at('lamps', false), await at('lamps')]).toEqual(['', ''])
+  await act(async () => commit.write('Paint it'))
+  expect(await at('storm')).toBe('Mend the la')
+  // What is being committed is the other branch's until it was refused there.
+  await at('lamps')
+  await act(async () => commit.commit())
+  expect(await at('calm')).toBe('')
+  await act(async () => running.at(-1)!.fail(new Error('changed')))
+  expect(commit.message).toBe('Paint it')
+  await act(async () => commit.write(''))
+  await at('storm')
   await act(async () => commit.write(''))
 })
 

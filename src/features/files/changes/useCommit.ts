@@ -1,7 +1,7 @@
 // Committing what is staged, and bringing the branch to its remote: one thing at a time.
 
-import { useEffect, useRef, useState } from 'react'
-import { useKeptText, usePurpose } from '@/features/sessions/keptFields'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { keptText, useKeptText, usePurpose } from '@/features/sessions/keptFields'
 import { t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
 import { links } from '@/platform/links'
@@ -48,6 +48,7 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
   const [message, write, takeSent] = useKeptText(field)
   const [purpose, want] = usePurpose(field)
   const [busy, setBusy] = useState<CommitWork | null>(null)
+  useWordsTakenAlong(field, open, busy !== null)
   // The app may have ended before it heard of the commit, whose files are no longer changed then.
   const asked = readJson(askedShape, purpose || null, 'commit')
   const isCommitted =
@@ -143,6 +144,23 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
       })
     },
   }
+}
+
+/**
+ * Agents check out other branches while somebody writes what to commit: his words go along, unless others wait there.
+ */
+function useWordsTakenAlong(field: string, isOpen: boolean, isBusy: boolean): void {
+  const last = useRef(field)
+  useLayoutEffect(() => {
+    // What is being committed is still the other branch's.
+    if (isBusy || last.current === field) return
+    const [before, now] = [keptText(last.current), keptText(field)]
+    last.current = field
+    const words = before.read()
+    if (!isOpen || !words || now.read()) return
+    now.write(words)
+    before.takeSent(words)
+  }, [field, isOpen, isBusy])
 }
 
 /** What a commit is to take of a file: what is staged, or what was read of it if that is something else. */
