@@ -325,6 +325,28 @@ test('who was picked for a message into a room is asked, unless the sentence nam
     ])
 })
 
+test('a message into a room that was refused still asks who was picked for it', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  const moth = (word: string) =>
+    desktop.ask(`projectAgent.${word}`, { requestId: randomUUID(), projectId: 'tarnbot-moth' })
+  await phone.wasPaired()
+  await phone.open('/tarnbot-room/room-watch')
+  await phone.field.pressSequentially('@')
+  await page.getByRole('button', { name: '@Moth' }).click()
+  await phone.write('look at the tide')
+  await moth('pause')
+  await phone.send()
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await expect(phone.field).toHaveValue('look at the tide')
+  await moth('resume')
+  await phone.send()
+  const asksMoth = { payload: { text: '@Moth look at the tide', picked: ['tarnbot-moth'] } }
+  await expect.poll(() => desktop.received('tarnbotRoom.send')).toMatchObject([asksMoth, asksMoth])
+})
+
 test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()

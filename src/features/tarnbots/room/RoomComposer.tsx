@@ -22,6 +22,7 @@ import { type RoomWords, roomConversationId, roomQueueId } from '@/tarn/outgoing
 import { doubtfulMembers, memberMention, mentionedMembers } from '@/tarn/tarnbots/mentions'
 import type { RoomQuestion, RoomView } from '@/tarn/tarnbots/rooms'
 import { tell } from '@/ui/dialogs/dialogQueue'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { Asker, RecipientChips } from './RecipientChips'
 import { usePicked } from './usePicked'
 
@@ -53,6 +54,10 @@ export function RoomComposer({ view, active, chosen, onChoose, onSend, onStop }:
   }
   const doubtful = useDoubtful(draftKey, members)
   const [picked, onPick] = usePicked(chosen, members, doubtful, onChoose)
+  // The message is back in the field, perhaps before the beginning of the next one.
+  const pickAgain = useStableCallback((asked: readonly string[]) =>
+    onPick([...new Set([...asked, ...picked])]),
+  )
   // Where only those answer who are asked, everybody can be asked with a tap under the message field.
   const picksBelow = responder === 'mentions'
   const offered = picksBelow
@@ -101,7 +106,12 @@ export function RoomComposer({ view, active, chosen, onChoose, onSend, onStop }:
         slashCommands={NO_COMMANDS}
         onSend={async (text, attachments) => {
           onPick([])
-          await onSend({ text, attachments, picked })
+          try {
+            await onSend({ text, attachments, picked })
+          } catch (failure) {
+            pickAgain(picked)
+            throw failure
+          }
         }}
         sendsOffline
         onQueue={(text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
