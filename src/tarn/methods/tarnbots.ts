@@ -58,11 +58,15 @@ export const tarnbotModule = {
       const steps = changesTo(computer, threadId, settings)
       if (tarnbotId === null) return computer.runsWith.choose(threadId, steps)
       const { harness, model, modelSettings } = settings
+      // The account that its chat runs with pays on, though it was given that at the computer.
+      const { provider, instanceId } =
+        steps.find(({ sets }) => sets.modelSelection)?.sets.modelSelection ?? {}
       const editModel = () =>
         inTurn(computer, tarnbotId, () =>
-          edit(computer, tarnbotId, commandId, ({ coordinatorModelSelection }) => ({
-            modelSelection: nextModelSelection(coordinatorModelSelection, { harness, model, modelSettings }),
-          })),
+          edit(computer, tarnbotId, commandId, ({ coordinatorModelSelection: own }) => {
+            const held = instanceId && own.provider === provider ? { ...own, instanceId } : own
+            return { modelSelection: nextModelSelection(held, { harness, model, modelSettings }) }
+          }),
         )
       return computer.runsWith.choose(
         threadId,
