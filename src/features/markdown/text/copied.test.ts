@@ -8,6 +8,11 @@ test.each([
   ['[a](](b "hidden")', '[a](](b)'],
   ['[a](b) said "no" (twice)', '[a](b) said "no" (twice)'],
   ['[a](b "open\n\nseen" )', '[a](b "open\n\nseen" )'],
+  ['[a](b "unseen") `[a](b "seen")`', '[a](b) `[a](b "seen")`'],
+  [
+    '```clojure\n(defn greet [name](str  "Hello"))\n```',
+    '```clojure\n(defn greet [name](str  "Hello"))\n```',
+  ],
 ])('%j is copied as %j', (markdown, copied) => {
   expect(asCopied(markdown)).toBe(copied)
   expect(plainText(copied)).toBe(plainText(markdown))
@@ -16,4 +21,5 @@ test.each([
 test('a text full of beginnings costs no more than its length', () => {
   for (const beginning of ['](', '](<', '](a "', '](a \n'])
     expect(asCopied(beginning.repeat(100_000))).toHaveLength(beginning.length * 100_000)
+  expect(asCopied('[a](b "c") '.repeat(20_000))).toHaveLength('[a](b) '.length * 20_000)
 }, 5000)
