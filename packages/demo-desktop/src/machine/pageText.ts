@@ -15,7 +15,9 @@ export function pageText(bytes: Buffer, type = ''): string {
   const marked = MARKS.find(([mark]) => mark.every((byte, place) => bytes[place] === byte))?.[1]
   const said = charsetIn(type)
   // A page that can be read so far is not in double bytes, whatever it says.
-  const own = charsetIn(bytes.subarray(0, HEAD).toString('latin1'))?.replace(/^utf-?16.*/i, 'utf-8')
+  const head = charsetIn(bytes.subarray(0, HEAD).toString('latin1'))?.replace(/^utf-?16.*/i, 'utf-8')
+  // A script that names letters writes or reads something else in them.
+  const own = /script|css/.test(type) ? undefined : head
   for (const encoding of [marked, said, own]) {
     try {
       if (encoding) return new TextDecoder(encoding).decode(bytes)
