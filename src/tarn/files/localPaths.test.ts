@@ -18,6 +18,7 @@ test.each([
   ['C#/main.cs:12', 'C#/main.cs', 12],
   ['C#/main.cs#L7', 'C#/main.cs', 7],
   ['C#/notes.md#who#why', 'C#/notes.md', undefined],
+  ['C#/notes.md#package.json', 'C#/notes.md', undefined],
   ['C:\\x\\b.py:7', 'C:\\x\\b.py', 7],
 ])('%s is a file and a line', (text, path, line) => expect(stripPathPosition(text)).toEqual({ path, line }))
 

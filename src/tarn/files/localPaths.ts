@@ -77,6 +77,7 @@ const lineOf = (digits: string | undefined) => {
 }
 
 const LINE_ANCHOR = /#L(\d+)(?:C\d+)?(?:-L\d+(?:C\d+)?)?$/i
+const FILE_END = /[^/\\#]\.\w+(?=((?::\d+){0,2})(?:#|$))/g
 const LINE_SUFFIX = /:(\d+)(?::\d+)?$/
 
 /** Takes the line off "src/app.py:12:5" and "notes.md#L4-L9"; the anchor wins over the suffix. */
@@ -85,10 +86,11 @@ export function stripPathPosition(text: string): PathPosition {
   const anchor = LINE_ANCHOR.exec(path)
   let line = lineOf(anchor?.[1])
   if (anchor) path = path.slice(0, anchor.index)
-  // What ends like a file has a "#" in its name, or in that of a folder.
-  else
-    while (path.includes('#') && !KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(path.replace(LINE_SUFFIX, ''))))
-      path = path.slice(0, path.lastIndexOf('#'))
+  // What stands before a "#" and ends like a file is led into. Otherwise the sign belongs to its name, or to a folder's.
+  else if (path.includes('#')) {
+    const end = [...path.matchAll(FILE_END)].find(([file]) => KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(file)))
+    path = path.slice(0, end ? end.index + end[0].length + (end[1]?.length ?? 0) : path.indexOf('#'))
+  }
   const suffix = LINE_SUFFIX.exec(path)
   if (suffix) {
     line ??= lineOf(suffix[1])
