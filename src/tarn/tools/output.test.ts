@@ -15,7 +15,7 @@ test.each([
   [{ output: 'It failed with exit code 1' }, 'It failed with exit code 1', 1],
   [{ error: 'no such tool' }, 'no such tool', undefined],
   [
-    { output: '\x1b[1;31mFAIL\x1b[0m \x1b]8;;https://x.org\x1b\\lamp\x1b]8;;\x07\x1b[K\r\n[0m' },
+    { output: '\x1b[1;31mFAIL\x1b[0m \x1b]8;;https://x.org\x1b\\lamp\x1b]8;;\x07\x1b(B\x1b[K\r\n[0m' },
     'FAIL lamp\n[0m',
     undefined,
   ],

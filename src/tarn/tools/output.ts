@@ -144,9 +144,9 @@ function splitExitMarker(text: string): { text: string; exitCode?: number } {
 
 const ESCAPE = '\x1b'
 const BELL = '\x07'
-/** How a command tells a terminal to colour a word, to move on its screen or to make a link. */
+/** How a command tells a terminal to colour a word, to move on its screen, to make a link or to take other letters. */
 const TERMINAL_CODES = new RegExp(
-  `${ESCAPE}(?:\\[[0-?]*[ -/]*[@-~]|\\][^${BELL}${ESCAPE}]*(?:${BELL}|${ESCAPE}\\\\))`,
+  `${ESCAPE}(?:\\[[0-?]*[ -/]*[@-~]|\\][^${BELL}${ESCAPE}]*(?:${BELL}|${ESCAPE}\\\\)|[ -/]+[0-~])`,
   'g',
 )
 
