@@ -158,3 +158,6 @@ export class LastLines {
 export function stampOf({ updatedAt, latestTurn, latestUserMessageAt }: Thread): string {
   return [updatedAt, latestTurn?.completedAt, latestUserMessageAt].map(time => time ?? '-').join('|')
 }
+
+/** The part of a stamp that stays the same while nobody says anything. */
+export const saidWhen = (stamp: string): string => stamp.slice(stamp.indexOf('|'))

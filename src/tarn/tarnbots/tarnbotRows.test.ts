@@ -150,6 +150,25 @@ test('no state waits for words that are long in coming, and they don’t take th
   expect(computer.link.asked(WHOLE_THREAD)).toBe(asked + 1)
 })
 
+test('who is done before the computer counts it as done is not quoted with older words', async () => {
+  let coordinatorStatus = 'idle'
+  computer.link.answer(SUMMARIES, () => ({ summaries: [summary('ada', { coordinatorStatus })] }))
+  shows(chat('ada', 1))
+  await read()
+  await settle()
+  expect(await read()).toEqual(['idle Good morning 1'])
+  computer.link.answer(WHOLE_THREAD, () => new Promise(() => {}))
+  coordinatorStatus = 'running'
+  await computer.clock.advance(SUMMARY_CACHE_MS)
+  shows(chat('ada', 2))
+  expect(await read()).toEqual(['working Good morning 2'])
+  coordinatorStatus = 'idle'
+  await computer.clock.advance(SUMMARY_CACHE_MS)
+  await read()
+  await computer.clock.advance(LINES_MS)
+  expect(await read()).toEqual(['idle - 2'])
+})
+
 test('a lost answer takes no Tarnbot away, an older computer has none', async () => {
   shows(chat('ada', 1))
   await read()

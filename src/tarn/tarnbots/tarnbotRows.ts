@@ -6,7 +6,7 @@ import type { Tarnbot } from '../adapter/records'
 import { isBusy, modelName } from '../adapter/rows'
 import { ifUnsupported } from '../link/failures'
 import type { Thread } from '../live/records'
-import { stampOf } from './lastLines'
+import { saidWhen, stampOf } from './lastLines'
 import { stateOf } from './moduleState'
 import { type ProjectAgentSummary, tarnbotFromSummary, tarnbotStatus } from './summaries'
 
@@ -39,7 +39,7 @@ function rowOf(computer: Computer, summary: ProjectAgentSummary, earlier: Tarnbo
   if (line !== null) return { ...fresh, asOf: stampOf(thread) }
   const isMissing = lines.isMissing(thread)
   // Nothing was said since: only its settings changed, say.
-  const isSameMoment = earlier?.lastActiveAt === fresh.lastActiveAt
+  const isSameMoment = earlier?.asOf !== undefined && saidWhen(earlier.asOf) === saidWhen(stampOf(thread))
   if (isMissing && !isSameMoment) return fresh
   const { status, lastMessage, lastActiveAt, asOf } = earlier ?? { ...fresh, lastActiveAt: 0 }
   return {
