@@ -86,6 +86,15 @@ test.each<[string, number[], boolean[]]>([
   expect(pauses.map(pause => tap(50, column(other), pause))).toEqual(heard)
 })
 
+test('what lets something happen wants a finger that has rested, also one that is heard by now', () => {
+  now = performance.now()
+  touches.waitForRest()
+  expect([600, 1000, 1000].map(pause => tap(50, column(other), pause))).toEqual([false, true, true])
+  expect(touches.stillFor(600)).toBe(1500)
+  tap(50, column(other), 1600)
+  expect(touches.stillFor(600)).toBe(600)
+})
+
 test('a finger that was busy in the app itself has to rest, too', () => {
   now = performance.now() - 5200
   tap(50, column(first))

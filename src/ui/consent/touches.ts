@@ -37,10 +37,13 @@ let lastTap: Tap | null = null
 /** How long the finger has to rest; null where all that is shown was asked for. */
 let restMs: number | null = null
 let isFirst = false
+/** The finger hasn't rested since something came into sight unasked, though it may be heard by now. */
+let isBusy = false
 let kept = false
 let answerableAt = Number.NEGATIVE_INFINITY
 
 function noteTouch(isDown: boolean, at: number): void {
+  if (at - touchedAt >= UNASKED_STILL_MS) isBusy = false
   // A busy page hears late of a tap that came before the newest one that it knows.
   touchedAt = Math.max(touchedAt, at)
   held = isDown
@@ -51,6 +54,12 @@ export const onTouch = listeners.subscribe
 
 export const isHeld = () => held
 
+/**
+ * How long a question has to stand untouched before its answer lets something happen: a game that has just led here may be
+ * played as slowly as a person taps.
+ */
+export const stillFor = (ms: number) => (isBusy ? Math.max(ms, UNASKED_STILL_MS) : ms)
+
 /** Whether the newest touch presses nothing: for what acts under a finger without being a button. */
 export const isKept = () => kept
 
@@ -60,6 +69,7 @@ export function waitForRest(): void {
   // Told again before anybody has touched it, it is the same page.
   isFirst = (restMs !== null && isFirst) || now - touchedAt > PACE_MS
   restMs = UNASKED_STILL_MS
+  isBusy = true
   touchedAt = now
 }
 

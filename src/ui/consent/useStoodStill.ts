@@ -3,7 +3,7 @@
 import { useEffect, useState } from 'react'
 import { Platform } from 'react-native'
 import { useInSight } from './layers'
-import { beginAnswers, isHeld, onTouch } from './touches'
+import { beginAnswers, isHeld, onTouch, stillFor } from './touches'
 
 /** Long enough to notice that something changed, and to hold back a finger that is on its way. */
 export const STILL_MS = 600
@@ -23,7 +23,7 @@ export function useStoodStill(what: string, ms = STILL_MS): boolean {
         // A phone's touches have a clock of their own, which may be seconds behind.
         if (Platform.OS === 'web') beginAnswers()
         setSeen(what)
-      }, ms)
+      }, stillFor(ms))
     }
     const stopHearing = onTouch(wait)
     wait()
