@@ -33,12 +33,14 @@ function NoFile() {
   )
 }
 
-function fileOf({ media, path = '', projectId, worktreePath, threadId }: Record<string, string | undefined>) {
+function fileOf(params: Record<string, string | undefined>) {
+  const { media, path = '', named, projectId, worktreePath, threadId } = params
   // An address that was cut short, or made up, names no file.
   const file = readJson(mediaFile, media ?? null, '/file?media')
   if (file) return file
   const ref = {
     path,
+    ...(named && { named }),
     ...(projectId && { projectId }),
     ...(worktreePath && { worktreePath }),
     ...(threadId && { threadId }),

@@ -185,7 +185,7 @@ function TextPreview({ file, as, content, edition, error, retry }: TextPreviewPr
         paddingBottom: 40,
       }}
     >
-      <PlacedText place={placeOfText(file.ref)}>
+      <PlacedText place={placeOfText(content.ref ?? file.ref)}>
         <Markdown text={content.text} />
       </PlacedText>
     </ScrollView>

@@ -17,7 +17,7 @@ import { InlineVideoCard } from './InlineVideoCard'
 import { openChatImages } from './openChatImages'
 import { isImage, isVideo, openFile } from './openFile'
 import { RemoteImage } from './RemoteImage'
-import { useFilesAsNamed } from './useFilesAsNamed'
+import { useFilesNamed } from './useFilesNamed'
 import { useFilesThere, useMediaInfo } from './useMediaInfo'
 
 const TILE = 92
@@ -31,7 +31,7 @@ interface FileCardsProps {
 }
 
 export function FileCards({ files: given, own = false }: FileCardsProps) {
-  const files = useFilesAsNamed(given)
+  const files = useFilesNamed(given)
   const images = files.filter(isImage)
   const videos = files.filter(isVideo)
   const others = useFilesThere(files.filter(file => !isImage(file) && !isVideo(file)))

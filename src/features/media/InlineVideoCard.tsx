@@ -29,7 +29,7 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
   const { inkHint } = useColors()
   const info = useMediaInfo(file)
   const [started, setStarted] = useState(false)
-  if (info?.missing && 'path' in file.ref && !file.named) return null
+  if (info?.missing && 'path' in file.ref) return null
   return (
     <View style={[styles.card, own && styles.own]}>
       {started ? (

@@ -22,10 +22,7 @@ export function useMediaInfo({ ref, size, mimeType }: Omit<MediaFile, 'id' | 'na
   return answer && 'value' in answer ? answer.value : null
 }
 
-/**
- * Without those that are no longer on the computer: agents name files that they delete again. Texts stay, as their names
- * tell something by themselves.
- */
+/** Without those that are no longer on the computer: agents name files that they delete again. Of texts it doesn't tell. */
 export function useFilesThere<File extends MediaFile>(files: readonly File[]): readonly File[] {
   const answerTo = useAnswers(files.filter(isDoubtful).map(({ ref }) => ref))
   const isGone = ({ ref }: File) => {
@@ -37,9 +34,8 @@ export function useFilesThere<File extends MediaFile>(files: readonly File[]): r
   return files.filter((_, i) => marks[i] === '+')
 }
 
-/** While its folder is only guessed, a file that isn't there may well be elsewhere. */
-const isDoubtful = ({ name, mimeType, size, ref, named }: MediaFile) =>
-  size === undefined && !named && 'path' in ref && fileViewer(fileKind(name, mimeType)) !== 'code'
+const isDoubtful = ({ name, mimeType, size, ref }: MediaFile) =>
+  size === undefined && 'path' in ref && fileViewer(fileKind(name, mimeType)) !== 'code'
 
 /** Asks for all of them, and gives what is known of each. */
 function useAnswers(refs: readonly MediaRef[]): (ref: MediaRef) => Answer<MediaInfo> | null {

@@ -269,6 +269,8 @@ export interface AttachmentRef {
 export interface PathRef extends FileScope {
   /** Absolute, or relative to the project's folder. */
   path: string
+  /** As an agent wrote it, where it is only guessed that `path` is meant: a file that lies by this name goes first. */
+  named?: string
 }
 
 interface LibraryRef {
@@ -289,8 +291,6 @@ export interface FileEntry {
   mimeType?: string
   size?: number
   ref: FileRef
-  /** As the agent wrote it, where its folder is only guessed: the computer may know a better one. */
-  named?: string
 }
 
 /** One file edited in a turn, with its changed lines summed. */

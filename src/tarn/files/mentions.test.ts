@@ -42,8 +42,7 @@ test('a reply lists the files it speaks of', () => {
     {
       id: 'ref:/p/out/report.pdf',
       name: 'report.pdf',
-      ref: { path: '/p/out/report.pdf', threadId: 't' },
-      named: 'out/report.pdf',
+      ref: { path: '/p/out/report.pdf', named: 'out/report.pdf', threadId: 't' },
     },
   ])
   expect(listed('[m](src/main.py), [x](src/main), ![c](chart.png)')).toEqual(['/Users/me/proj/src/main.py'])
@@ -59,6 +58,9 @@ test('a reply lists the files it speaks of', () => {
     '/tmp/a.pdf',
     '/tmp/c.md',
   ])
+  for (const whole of ['/Users/me/My Shop/plan.pdf', 'out/my plan.md', '输出/我的 计划.md'])
+    expect(listed(`已保存到：${whole}，see there.`)).toContainEqual(expect.stringMatching(`(^|/)${whole}$`))
+  expect(listed('Run and/or read it, then notes.md')).toEqual(['/Users/me/proj/notes.md'])
   expect(listed('See notes.md.', [])).toEqual([])
   expect(listed('See x.constructor')).toEqual([])
 })

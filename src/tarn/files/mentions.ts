@@ -137,6 +137,7 @@ export function referencedFiles(reply: string, scope: MentionScope): FileEntry[]
     const written = stripPathPosition(mention).path
     if (!written) return
     const path = linkThreadId ? written : known.resolve(written)
+    const isSure = linkThreadId !== undefined || known.has(path)
     const threadId = linkThreadId ?? scope.threadId
     const listed = entries.get(pathKey(path))
     if (listed) {
@@ -145,12 +146,12 @@ export function referencedFiles(reply: string, scope: MentionScope): FileEntry[]
     }
     const ref: PathRef = {
       path,
+      ...(!isSure && { named: written }),
       ...(scope.projectId && { projectId: scope.projectId }),
       ...(scope.worktreePath && { worktreePath: scope.worktreePath }),
       ...(threadId && { threadId }),
     }
-    const named = path !== written && !known.has(path) ? { named: written } : {}
-    entries.set(pathKey(path), { id: `ref:${path}`, name: fileNameOf(path) || label || path, ref, ...named })
+    entries.set(pathKey(path), { id: `ref:${path}`, name: fileNameOf(path) || label || path, ref })
   }
 
   for (const { target, label, isPicture } of linksIn(body)) {
@@ -170,11 +171,34 @@ export function referencedFiles(reply: string, scope: MentionScope): FileEntry[]
       if (path && looksLikeKnownOutputFile(path)) add(path)
     }
   if (!known.isEmpty)
-    for (const [, found] of prose.matchAll(RELATIVE_FILE)) {
+    for (const found of [...pathsOfWords(prose), ...prose.matchAll(RELATIVE_FILE).map(([, name]) => name)]) {
       const path = localPath(found ?? '')
-      if (path && KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(path))) add(path)
+      if (path && isOutput(path)) add(path)
     }
   return [...entries.values()]
+}
+
+const isOutput = (path: string) => KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(path))
+
+const BEFORE_PATH = /[\s(："'[（【「《、，。；]/
+const AFTER_PATH = /[\s`'"<>()[\]，。；！？、：）】」》]/
+const MOST_WORDS = 5
+
+/** "/home/me/My Shop/plan.pdf": whether all of it is one name, only the computer knows. */
+function pathsOfWords(prose: string): string[] {
+  const words = prose.split(/ |(?=\n)/)
+  return words.flatMap((word, first) => {
+    if (!/[\\/]/.test(word)) return []
+    let path = word.split(BEFORE_PATH).at(-1) ?? ''
+    for (const next of words.slice(first + 1, first + MOST_WORDS)) {
+      if (isOutput(path) || CLOSING.test(path)) return []
+      const [end = ''] = next.split(AFTER_PATH, 1)
+      path += ` ${end}`
+      if (isOutput(path.replace(CLOSING, ''))) return path.replace(CLOSING, '')
+      if (end !== next) return []
+    }
+    return []
+  })
 }
 
 const pathsByTurn = new WeakMap<Turn, readonly string[]>()

@@ -11,8 +11,11 @@ import {
   stripPathPosition,
   withoutQuery,
 } from './localPaths'
+import type { FileName } from './whichFile'
 
 interface OpenTarget extends PathPosition {
+  /** As it was written, where the folder of `path` is only guessed. */
+  named?: string
   /** Only links to a conversation's output name one. */
   threadId?: string
 }
@@ -20,6 +23,7 @@ interface OpenTarget extends PathPosition {
 /** Parameters of the "/file" address. */
 export interface FileRouteParams {
   path: string
+  named?: string
   line?: string
   projectId?: string
   worktreePath?: string
@@ -29,6 +33,8 @@ export interface FileRouteParams {
 interface FileOpenOptions {
   knownAbsolutePaths?: readonly string[]
   explicitLine?: number
+  /** As a reply has it, where the target is a guess already. */
+  named?: string
   projectId?: string
   worktreePath?: string
   threadId?: string
@@ -104,6 +110,12 @@ function joinWithDirectory(folder: string, relative: string): string {
   return folder.replace(/[\\/]+$/, '') + separator + inside
 }
 
+/** A file that was touched is certain. In which folder another one lies is a guess. */
+export function fileNamed(target: string, known: KnownPaths, named = target): FileName {
+  const path = known.resolve(target)
+  return path === named || known.has(path) ? { path } : { path, named }
+}
+
 export function resolveKnownAbsolutePath(path: string, knownPaths: readonly string[]): string {
   return new KnownPaths(knownPaths).resolve(path)
 }
@@ -113,13 +125,14 @@ export function parseFileOpenTarget(
   target: string,
   knownPaths: readonly string[] = [],
   explicitLine?: number,
+  named?: string,
 ): OpenTarget {
   const link = parseThreadOutputLink(target)
   const found = link ?? stripPathPosition(plainTarget(target.trim()))
-  const path = resolveKnownAbsolutePath(found.path, knownPaths)
+  const file = fileNamed(found.path, new KnownPaths(knownPaths), named)
   const line =
     explicitLine && explicitLine > 0 && Number.isFinite(explicitLine) ? Math.floor(explicitLine) : found.line
-  return { path, ...(line !== undefined && { line }), ...(link?.threadId && { threadId: link.threadId }) }
+  return { ...file, ...(line !== undefined && { line }), ...(link?.threadId && { threadId: link.threadId }) }
 }
 
 function plainTarget(text: string): string {
@@ -130,12 +143,14 @@ function plainTarget(text: string): string {
 export function fileOpenRouteParams(target: string, options: FileOpenOptions = {}): FileRouteParams {
   const {
     path,
+    named,
     line,
     threadId = options.threadId,
-  } = parseFileOpenTarget(target, options.knownAbsolutePaths, options.explicitLine)
+  } = parseFileOpenTarget(target, options.knownAbsolutePaths, options.explicitLine, options.named)
   return {
     ...(options.projectId && { projectId: options.projectId }),
     path,
+    ...(named && { named }),
     ...(line !== undefined && { line: String(line) }),
     ...(options.worktreePath && { worktreePath: options.worktreePath }),
     ...(threadId && { threadId }),

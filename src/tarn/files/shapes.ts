@@ -9,7 +9,7 @@ export const fileScope = record<FileScope>(scope)
 const fileRef: Shape<FileRef> = either(
   record({ attachmentId: id }),
   record({ libraryId: id }),
-  record({ path: id, ...scope }),
+  record({ path: id, named: optional(text), ...scope }),
 )
 
 const entry = {
@@ -17,7 +17,6 @@ const entry = {
   name: or(text, ''),
   mimeType: optional(text),
   size: optional(number),
-  named: optional(text),
 }
 export const fileEntry = record<FileEntry>({ ...entry, ref: fileRef })
 export const mediaFile = record<MediaFile>({

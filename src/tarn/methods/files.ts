@@ -2,14 +2,16 @@
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import type { FileScope } from '../conversation/types'
-import { callsAnotherHost } from '../files/paths'
-import { flag, id, list, number, optional, or, record, text } from '../shapes/shapes'
+import { flag, id, list, number, or, record, text } from '../shapes/shapes'
 import { isUnread, type OrUnread, orUnread } from '../unread'
 import { type ContentMatch, contentMatches } from '../words/git'
+import { filesMeant } from './filesMeant'
 import type { WorkingFolder } from './git'
 
 interface FileNames extends WorkingFolder {
   paths: readonly string[]
+  /** Where each may lie besides, if nothing does by that name. */
+  guesses?: readonly (string | undefined)[]
 }
 
 export interface FolderEntry {
@@ -37,9 +39,6 @@ const MOST_LINES = 60
 /** One letter stands in every file. */
 const LEAST_FOR_LINES = 2
 
-/** One for each that was asked, at its place. */
-const found = optional(list(or<string | null>(text, null)))
-const references = record({ paths: found, relativePaths: found })
 const folder = record({ entries: list(record({ name: id, kind: or(text, 'file') })) })
 const names = record({ entries: or(list(record({ path: id })), []) })
 const lines = record({
@@ -47,23 +46,13 @@ const lines = record({
   truncated: or(flag, false),
 })
 
-/** What lies there under these names; null where nothing does. */
-export async function filesIn(computer: Computer, cwd: string, paths: readonly string[]) {
-  const relativePaths = paths.slice(0, MOST_PATHS).filter(path => !callsAnotherHost(path, cwd))
-  const question = { cwd, relativePaths }
-  const reply = await computer.ask('projects.resolveWorkspaceFileReferences', question, references)
-  const found = reply.paths ?? reply.relativePaths ?? []
-  const places = new Map(relativePaths.map((path, index) => [path, found[index]]))
-  return paths.map(path => places.get(path) ?? null)
-}
-
 export const filesModule = {
   methods: {
     /** A path for each name asked, absolute or from the folder; null where there is no such file. */
-    async 'project.resolveFiles'(computer: Computer, { paths, ...folder }: FileNames) {
-      return {
-        paths: await filesIn(computer, await computer.cwd(folder.projectId, folder.worktreePath), paths),
-      }
+    async 'project.resolveFiles'(computer: Computer, { paths, guesses, ...folder }: FileNames) {
+      const names = paths.slice(0, MOST_PATHS).map((named, i) => ({ named, path: guesses?.[i] ?? named }))
+      const files = await filesMeant(computer, folder, names)
+      return { paths: paths.map((_, i) => files[i]?.path ?? null) }
     },
 
     /** Where a chat works, also one that no list has any more; null for one that the computer doesn't tell of. */

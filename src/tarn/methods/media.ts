@@ -8,7 +8,7 @@ import type { PathRef } from '../conversation/types'
 import { fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
 import { callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
-import { deliveryAfter, ifUnsupported, MISSING, TarnRpcError } from '../link/failures'
+import { deliveryAfter, MISSING, TarnRpcError } from '../link/failures'
 import {
   attachmentAddress,
   computerOrigin,
@@ -17,8 +17,7 @@ import {
   type UriSource,
 } from '../media/computerAddresses'
 import { isChatContainer } from '../projects/chatHome'
-import { stateOf } from '../tarnbots/moduleState'
-import { filesIn } from './files'
+import { fileMeant } from './filesMeant'
 import { libraryItem } from './library'
 
 interface MediaQuestion {
@@ -79,30 +78,13 @@ export async function localFileQuery(computer: Computer, ref: MediaRef): Promise
     return query({ path, grant: await grantFor(computer, path) })
   }
   if (!('path' in ref)) return unloadable()
-  const { path, threadId } = ref
-  const cwd = await folderWith(computer, ref)
+  const meant = await fileMeant(computer, ref)
+  const { path, threadId } = meant
+  const cwd = await projectFolderOf(computer, meant)
   if (callsAnotherHost(path, cwd)) return unloadable()
-  const outside = pathOutside(computer, ref, cwd)
+  const outside = pathOutside(computer, meant, cwd)
   const grant = outside === null ? undefined : await grantFor(computer, outside).catch(ifRefused)
   return query({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
-}
-
-const MOST_FOLDERS = 6
-
-/** A Tarnbot works in a folder of its own, for projects with theirs: what it names by its place may lie in any of them. */
-async function folderWith(computer: Computer, ref: PathRef): Promise<string | undefined> {
-  const own = await projectFolderOf(computer, ref)
-  const { path, projectId = '' } = ref
-  if (!own || isAbsolutePath(path) || computer.live.projects.get(projectId)?.kind !== 'group') return own
-  const agents = await stateOf(computer).agents.summaries().catch(ifUnsupported([]))
-  const linked = agents.find(agent => agent.projectId === projectId)?.linkedProjectIds ?? []
-  if (linked.length === 0) return own
-  const folders = [
-    own,
-    ...linked.slice(0, MOST_FOLDERS - 1).flatMap(id => computer.live.projects.get(id)?.workspaceRoot ?? []),
-  ]
-  const found = await Promise.all(folders.map(folder => filesIn(computer, folder, [path]).catch(ifRefused)))
-  return folders[found.findIndex(files => files?.[0])] ?? own
 }
 
 /** Undefined where the computer has none. Only what is named within a project needs it. */

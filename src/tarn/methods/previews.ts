@@ -11,6 +11,7 @@ import { baseName, callsAnotherHost, isAbsolutePath, joinPath } from '../files/p
 import { TarnRpcError } from '../link/failures'
 import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
 import { id, or, read, record, type Shape, text } from '../shapes/shapes'
+import { fileMeant } from './filesMeant'
 import { libraryItem } from './library'
 import { localFileQuery, projectFolderOf, unloadable } from './media'
 
@@ -110,8 +111,9 @@ async function granted(computer: Computer, ref: MediaRef): Promise<{ grant: stri
 async function absolutePath(computer: Computer, ref: MediaRef): Promise<string> {
   if ('libraryId' in ref) return (await libraryItem(computer, ref.libraryId)).path
   if (!('path' in ref)) return unloadable()
-  const { path } = ref
-  const cwd = await projectFolderOf(computer, ref)
+  const meant = await fileMeant(computer, ref)
+  const { path } = meant
+  const cwd = await projectFolderOf(computer, meant)
   if (callsAnotherHost(path, cwd)) return unloadable()
   if (isAbsolutePath(path)) return path
   return cwd ? joinPath(cwd, path) : unloadable()

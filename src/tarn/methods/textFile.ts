@@ -2,11 +2,13 @@
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { grantFor } from '../adapter/grantFor'
+import type { PathRef } from '../conversation/types'
 import { type FileKind, fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
 import { baseName, callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
 import { fileText, withoutMark } from '../files/shapes'
 import { flag, optional, or, record, text } from '../shapes/shapes'
+import { fileMeant } from './filesMeant'
 import { libraryItem } from './library'
 import { pathOutside, projectFolderOf, sourceOf, unloadable } from './media'
 
@@ -19,6 +21,8 @@ export interface FileContent {
   kind: FileKind
   /** Where the computer told it. */
   size?: number
+  /** Where it lies, if it was named by a path. */
+  ref?: PathRef
 }
 
 interface FileQuestion {
@@ -50,9 +54,14 @@ async function readFile(computer: Computer, ref: MediaRef, name?: string): Promi
       fileViewer(kind) === 'code' ? await readGranted(computer, path, title) : notText(title, kind)
     return { ...content, kind: content.kind === 'file' ? 'file' : kind, size }
   }
+  const kind = fileKind(ref.path)
+  if (fileViewer(kind) !== 'code') return notText(ref.path, kind)
+  const meant = await fileMeant(computer, ref)
+  return { ...(await readMeant(computer, meant)), ref: meant }
+}
+
+async function readMeant(computer: Computer, ref: PathRef): Promise<FileContent> {
   const { path, threadId } = ref
-  const kind = fileKind(path)
-  if (fileViewer(kind) !== 'code') return notText(path, kind)
   const cwd = await projectFolderOf(computer, ref)
   if (callsAnotherHost(path, cwd)) return unloadable()
   const outside = pathOutside(computer, ref, cwd)

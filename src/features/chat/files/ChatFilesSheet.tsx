@@ -2,7 +2,7 @@
 import { ScrollView, View } from 'react-native'
 import { isImage, openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
-import { useFilesAsNamed } from '@/features/media/useFilesAsNamed'
+import { useFilesNamed } from '@/features/media/useFilesNamed'
 import { useFilesThere } from '@/features/media/useMediaInfo'
 import { useConversationTurns } from '@/features/sessions/useConversation'
 import { type TextKey, useT } from '@/i18n'
@@ -65,7 +65,7 @@ export function ChatFileGroups({ turns, onOpen }: ChatFileGroupsProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const collected = collectChatFiles(turns)
-  const files = { ...collected, received: useFilesThere(useFilesAsNamed(collected.received)) }
+  const files = { ...collected, received: useFilesThere(useFilesNamed(collected.received, true)) }
   const groups = GROUPS.filter(({ key }) => files[key].length > 0)
   if (groups.length === 0) {
     return (

@@ -29,7 +29,6 @@ export interface SessionTranscriptProps {
   sessionId: string
   projectId: string
   worktreePath?: string
-  findFolder?: (path: string) => Promise<string>
   busy: boolean
   /** The screen shows an error in place of what can't be read. */
   failed: boolean
@@ -43,14 +42,9 @@ export interface SessionTranscriptProps {
 
 /** Drawn again for what happens in the chat, not for what its header or composer show. */
 export const SessionTranscript = memo(function SessionTranscript(props: SessionTranscriptProps) {
-  const { sessionId, projectId, worktreePath, findFolder } = props
+  const { sessionId, projectId, worktreePath } = props
   return (
-    <ChatSurroundings
-      sessionId={sessionId}
-      projectId={projectId}
-      worktreePath={worktreePath}
-      findFolder={findFolder}
-    >
+    <ChatSurroundings sessionId={sessionId} projectId={projectId} worktreePath={worktreePath}>
       <Said {...props} />
     </ChatSurroundings>
   )

@@ -3,18 +3,26 @@ import { router } from 'expo-router'
 import { isImage, openImages } from '@/features/media/openFile'
 import type { FileScope } from '@/tarn/conversation/types'
 import { fileNameOf } from '@/tarn/files/kinds'
+import type { FileRouteParams } from '@/tarn/files/openTarget'
 
 export function openWorkingFile(
   { projectId, worktreePath, threadId }: FileScope,
   path: string,
   line?: number,
 ): void {
-  const scope = {
+  openNamedFile({
+    path,
     ...(projectId && { projectId }),
     ...(worktreePath && { worktreePath }),
     ...(threadId && { threadId }),
-  }
-  const file = { id: path, name: fileNameOf(path), ref: { path, ...scope } }
+    ...(line && { line: String(line) }),
+  })
+}
+
+/** Which one is meant is found out by whoever reads it. */
+export function openNamedFile(params: FileRouteParams): void {
+  const { line: _, ...ref } = params
+  const file = { id: ref.path, name: fileNameOf(ref.path), ref }
   if (isImage(file)) openImages([file], 0)
-  else router.push({ pathname: '/file', params: { path, ...scope, ...(line && { line: String(line) }) } })
+  else router.push({ pathname: '/file', params: { ...params } })
 }

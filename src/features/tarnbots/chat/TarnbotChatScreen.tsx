@@ -34,7 +34,6 @@ import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { AccentOverride } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { confirmDeleteTarnbot, confirmRestart } from '../texts'
-import { homeOfFiles, useFindFolder } from '../useFindFolder'
 import { useLeaveGoneTarnbot, useTarnbot, useTarnbotActs } from '../useTarnbot'
 import { EmptySession } from './EmptySession'
 import { TarnbotMenu } from './TarnbotMenu'
@@ -69,8 +68,6 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const agent = useMemo(() => ({ name, mascot, color }), [name, mascot, color])
   const greeting = useMemo(() => <EmptySession tarnbot={agent} />, [agent])
   const choose = useStableCallback((text: string) => sayInChat(conversationId, status, text, []))
-  const findFile = useFindFolder()
-  const findFolder = useStableCallback((path: string) => findFile(tarnbotId, path))
   const openDetails = () => router.push({ pathname: '/tarnbot-profile/[tarnbotId]', params: { tarnbotId } })
   return (
     <SessionScreen
@@ -121,8 +118,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
           <ComposerSeamsProvider inboxKey={conversationId}>
             <SessionTranscript
               sessionId={conversationId}
-              projectId={homeOfFiles(tarnbot)}
-              findFolder={tarnbot.projectIds.length > 0 ? findFolder : undefined}
+              projectId={tarnbotId}
               busy={status.busy}
               failed={status.error !== null}
               agent={agent}

@@ -1,9 +1,9 @@
 // What was said in a room, and what its members are doing. It stays at its end as long as the reader does.
 
-import { useRouter } from 'expo-router'
 import type { ReactElement } from 'react'
 import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
+import { openNamedFile } from '@/features/files/browser/openWorkingFile'
 import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
 import { LocalPreviewOpener } from '@/features/markdown/contexts'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
@@ -18,13 +18,11 @@ import { outboxTurnId, pendingAmong } from '@/tarn/outgoing/deliveredMessages'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { hasWholeMention } from '@/tarn/tarnbots/mentions'
 import type { RoomEntry, RoomView } from '@/tarn/tarnbots/rooms'
-import { fromHere } from '@/ui/navigation/fromHere'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, widths } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { useFindFolder } from '../useFindFolder'
 import { BubbleOnItsWay } from './BubbleOnItsWay'
 import { DeliveryLine, HeldMemberRow } from './MemberRows'
 import { MemberFileOpener } from './memberFiles'
@@ -152,15 +150,17 @@ function Unanswered({ why }: { why: TextKey }) {
 
 /** The members' own threads know the files and servers that they speak of. */
 function RoomLinks({ view, children }: { view: RoomView; children: ReactElement }) {
-  const router = useRouter()
   const threadId = view.deliveries[0]?.threadId || view.id
-  const findFolder = useFindFolder()
-  const openFile = useStableCallback(async (memberId: string, path: string, line?: number) => {
-    const goOn = fromHere()
+  const openFile = useStableCallback((memberId: string, path: string, line?: number) => {
     const knownAbsolutePaths = view.entries.flatMap(({ text }) => extractAbsolutePathsFromText(text))
-    const params = fileOpenRouteParams(path, { knownAbsolutePaths, explicitLine: line, threadId })
-    const projectId = await findFolder(memberId, params.path)
-    goOn(() => router.push({ pathname: '/file', params: { ...params, ...(projectId && { projectId }) } }))
+    openNamedFile(
+      fileOpenRouteParams(path, {
+        projectId: memberId,
+        threadId,
+        knownAbsolutePaths,
+        explicitLine: line,
+      }),
+    )
   })
   const openPreview = useOpenPreview(threadId)
   return (

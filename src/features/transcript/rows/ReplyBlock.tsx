@@ -77,7 +77,7 @@ function ReplyFiles({ text, children }: { text: string; children: React.ReactNod
     if (parseThreadOutputLink(target)) openFile?.(target, line)
     else {
       const found = parseFileOpenTarget(target, extractAbsolutePathsFromText(text))
-      openFile?.(found.path, found.line ?? line, target)
+      openFile?.(found.path, found.line ?? line, found.named)
     }
   })
   return <FileOpener value={openFile && openResolved}>{children}</FileOpener>
