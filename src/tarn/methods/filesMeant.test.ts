@@ -1,0 +1,97 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { PathRef } from '../conversation/types'
+import { TarnRpcError } from '../link/failures'
+import { ScriptedComputer } from '../testing/scriptedComputer'
+import { textFileModule } from './textFile'
+
+let computer: ScriptedComputer
+let there: Set<string>
+let questions: number
+
+beforeEach(() => {
+  computer = new ScriptedComputer([textFileModule])
+  const folder = (id: string, kind: 'project' | 'group') => ({
+    id,
+    kind,
+    title: id,
+    workspaceRoot: `/work/${id}`,
+    updatedAt: '',
+  })
+  computer.shows([folder('shop', 'project'), folder('ada', 'group'), folder('lamp', 'project')], [])
+  const ada = { agentKind: 'tarnbot', configured: true, coordinatorThreadId: 't', projectId: 'ada' }
+  computer.link.answer('projectAgent.listSummaries', () => ({
+    summaries: [{ ...ada, linkedProjectIds: ['lamp', 'gone'] }],
+  }))
+  questions = 0
+  computer.link.answer('projects.resolveWorkspaceFileReferences', payload => {
+    questions++
+    const { cwd, relativePaths } = payload as { cwd: string; relativePaths: string[] }
+    return { relativePaths: relativePaths.map(path => (there.has(`${cwd}/${path}`) ? path : null)) }
+  })
+  computer.link.answer('projects.createLocalFilePreviewGrant', payload => {
+    const { path } = payload as { path: string }
+    if (!there.has(path)) throw new TarnRpcError('There is no such file.')
+    return { grant: path }
+  })
+  computer.link.answer('projects.readFile', payload => {
+    const { cwd, relativePath } = payload as { cwd: string; relativePath: string }
+    return { relativePath, contents: `${cwd}/${relativePath}` }
+  })
+})
+
+const oil = 'library/oil.md'
+test.each<[string, PathRef, there: string[], read: string, questions: number]>([
+  [
+    'as it was written',
+    { projectId: 'shop', path: `/work/shop/src/${oil}`, named: oil },
+    [`/work/shop/src/${oil}`, `/work/shop/${oil}`],
+    `/work/shop/${oil}`,
+    1,
+  ],
+  [
+    'in the folder that was searched',
+    { projectId: 'shop', path: `/work/shop/src/${oil}`, named: oil },
+    [`/work/shop/src/${oil}`],
+    `/work/shop/src/${oil}`,
+    2,
+  ],
+  [
+    'in a folder outside of the project',
+    { projectId: 'shop', path: `/tmp/${oil}`, named: oil },
+    [`/tmp/${oil}`],
+    `/tmp/${oil}`,
+    1,
+  ],
+  [
+    'without a question where both mean the same',
+    { projectId: 'shop', path: `/work/shop/${oil}`, named: oil },
+    [],
+    `/work/shop/${oil}`,
+    0,
+  ],
+  [
+    'as written, where there is none',
+    { projectId: 'shop', path: `/tmp/${oil}`, named: oil },
+    [],
+    `/work/shop/${oil}`,
+    1,
+  ],
+  [
+    'with the Tarnbot that names it, though only its project was spoken of',
+    { projectId: 'ada', path: `/work/lamp/${oil}`, named: oil },
+    [`/work/ada/${oil}`, `/work/lamp/${oil}`],
+    `/work/ada/${oil}`,
+    2,
+  ],
+  [
+    'in a project of the Tarnbot',
+    { projectId: 'ada', path: oil },
+    [`/work/lamp/${oil}`],
+    `/work/lamp/${oil}`,
+    2,
+  ],
+])('a named file is read %s', async (_, ref, files, read, asked) => {
+  there = new Set(files)
+  expect(await computer.adapter.request('project.file', { ref })).toMatchObject({ text: read })
+  expect(questions).toBe(asked)
+})
