@@ -1,5 +1,5 @@
 // What an agent did to the files can be read on the phone.
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { startDemoDesktop } from '@tarn/demo-desktop'
@@ -23,6 +23,52 @@ test('a file that the agent names, and every line that changed in it', async ({ 
   await page.getByRole('button', { name: 'src/dimmer.ts' }).click()
   await expect(page.getByText('now.getUTCHours()')).toBeVisible()
   await expect(page.getByText('almanac.localHour(now)')).toBeVisible()
+})
+
+/** How a reply of the demo desktop begins; ours takes its place on the way. */
+const KNOWN_REPLY = 'The dimmer read the clock in UTC and'
+const REPLY = `The site runs on Next.js, without console.log. Saved to docs/my plan.md.
+
+See [the tower](docs/灯塔.txt) and [the rest](docs/rest.md).
+
+`
+
+test('a name in a reply means the file that the computer finds by it, however long that takes', async ({ page }) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-names-'))
+  const desktop = await startDemoDesktop({ web, folder })
+  const docs = path.join(folder, 'home/lighthouse/docs')
+  writeFileSync(path.join(docs, 'my plan.md'), 'Paint the door.')
+  // The agent has searched there: a namesake is another file.
+  mkdirSync(path.join(folder, 'home/lighthouse/src/docs'))
+  writeFileSync(path.join(folder, 'home/lighthouse/src/docs/灯塔.txt'), 'another one')
+  await page.routeWebSocket(/\/ws\?/, socket => {
+    const server = socket.connectToServer()
+    const reply = JSON.stringify(REPLY).slice(1, -1)
+    server.onMessage(message => socket.send(String(message).replaceAll(KNOWN_REPLY, reply)))
+  })
+  await desktop.misbehave('projects.resolveWorkspaceFileReferences', { kind: 'late', ms: 1500 }, 1000)
+  const phone = new Phone(page, desktop)
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+
+  await page.getByRole('link', { name: 'the tower' }).click()
+  await expect(page.getByText('灯塔每晚日落时点亮。')).toBeVisible()
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'my plan.md', exact: true }).click()
+  await expect(page.getByText('Paint the door.')).toBeVisible()
+  await page.getByRole('button', { name: 'Close' }).click()
+  for (const word of ['Next.js', 'console.log', 'plan.md', 'rest.md'])
+    expect(await page.getByRole('button', { name: word, exact: true }).count(), word).toBe(0)
+
+  // What the agent makes a moment later opens then.
+  await page.getByRole('link', { name: 'the rest' }).click()
+  await expect(page.getByText('There is no file')).toBeVisible()
+  writeFileSync(path.join(docs, 'rest.md'), 'Oil the hinges.')
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('link', { name: 'the rest' }).click()
+  await expect(page.getByText('Oil the hinges.')).toBeVisible()
+  await desktop.close()
+  rmSync(folder, { recursive: true })
 })
 
 test('what an agent changed is staged, committed on a new branch and published', async ({

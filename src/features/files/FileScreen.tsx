@@ -61,7 +61,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const [wrap, toggleWrap] = useWrapPreference()
   const [preview, setPreview] = useState(prefersPreview && !line)
   const { open } = useOpenInSystem(file)
-  const path = content?.path ?? ('path' in file.ref ? file.ref.path : file.name)
+  const path = content?.path ?? ('path' in file.ref ? (file.ref.named ?? file.ref.path) : file.name)
   // Only the computer can tell that a file is no text, whatever its name says.
   const kind = content?.kind === 'file' ? 'file' : namedKind
   const previewed = isText(kind) ? previewedText(kind, path) : undefined

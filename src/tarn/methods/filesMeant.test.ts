@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { PathRef } from '../conversation/types'
 import { TarnRpcError } from '../link/failures'
 import { ScriptedComputer } from '../testing/scriptedComputer'
+import { filesModule } from './files'
 import { textFileModule } from './textFile'
 
 let computer: ScriptedComputer
@@ -9,15 +10,21 @@ let there: Set<string>
 let questions: number
 
 beforeEach(() => {
-  computer = new ScriptedComputer([textFileModule])
-  const folder = (id: string, kind: 'project' | 'group') => ({
+  computer = new ScriptedComputer([textFileModule, filesModule])
+  const folder = (id: string, kind: 'project' | 'group' | 'chat') => ({
     id,
     kind,
     title: id,
     workspaceRoot: `/work/${id}`,
     updatedAt: '',
   })
-  computer.shows([folder('shop', 'project'), folder('ada', 'group'), folder('lamp', 'project')], [])
+  computer.shows(
+    [folder('shop', 'project'), folder('ada', 'group'), folder('lamp', 'project'), folder('home', 'chat')],
+    [],
+  )
+  computer.link.answer('git.listBranches', () => ({
+    branches: [{ name: 'copy', worktreePath: '/copies/shop' }],
+  }))
   const ada = { agentKind: 'tarnbot', configured: true, coordinatorThreadId: 't', projectId: 'ada' }
   computer.link.answer('projectAgent.listSummaries', () => ({
     summaries: [{ ...ada, linkedProjectIds: ['lamp', 'gone'] }],
@@ -54,6 +61,13 @@ test.each<[string, PathRef, there: string[], read: string, questions: number]>([
     [`/work/shop/src/${oil}`],
     `/work/shop/src/${oil}`,
     2,
+  ],
+  [
+    'in the copy that the chat works in, though the project itself was spoken of',
+    { projectId: 'shop', worktreePath: '/copies/shop', path: `/work/shop/${oil}`, named: oil },
+    [`/copies/shop/${oil}`, `/work/shop/${oil}`],
+    `/copies/shop/${oil}`,
+    1,
   ],
   [
     'in a folder outside of the project',
@@ -94,4 +108,15 @@ test.each<[string, PathRef, there: string[], read: string, questions: number]>([
   there = new Set(files)
   expect(await computer.adapter.request('project.file', { ref })).toMatchObject({ text: read })
   expect(questions).toBe(asked)
+})
+
+test('names are looked for without calling the hosts that some of them hold', async () => {
+  there = new Set(['/work/shop/a.md', '/tmp/b.md'])
+  const paths = ['a.md', '/tmp/b.md', '\\\\evil\\share\\c.md', '//evil/share/c.md', 'file://evil/c.md']
+  const guesses = [undefined, undefined, undefined, '\\\\evil\\c.md']
+  const question = { projectId: 'shop', paths, guesses }
+  expect(await computer.adapter.request('project.resolveFiles', question)).toEqual({
+    paths: ['a.md', '/tmp/b.md', null, null, null],
+  })
+  expect(JSON.stringify(computer.link.requests)).not.toContain('evil')
 })

@@ -1,10 +1,11 @@
-// Looks on the computer for the files that agents name.
+// Where on the computer the files lie that screens and agents name.
 import type { Computer } from '../adapter/computer'
 import { grantFor } from '../adapter/grantFor'
 import type { FileScope, PathRef } from '../conversation/types'
-import { callsAnotherHost, isAbsolutePath, relativeInsideDir } from '../files/paths'
+import { callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
 import { type FileName, whichFiles } from '../files/whichFile'
 import { deliveryAfter, ifUnsupported, MISSING, type TarnRpcError } from '../link/failures'
+import { isChatContainer } from '../projects/chatHome'
 import { list, optional, or, record, text } from '../shapes/shapes'
 import { stateOf } from '../tarnbots/moduleState'
 
@@ -28,28 +29,35 @@ function lookIn(computer: Computer, folders: readonly Folder[], names: readonly 
         return i > 0 ? files.catch(ifRefused([])) : files
       }),
     )
-    const isOutside = (path: string) =>
-      isAbsolutePath(path) && folders.every(({ cwd }) => relativeInsideDir(path, cwd) === null)
     return Promise.all(
-      paths.map((path, i) =>
-        isOutside(path) ? fileOutside(computer, path) : (found.find(files => files[i])?.[i] ?? null),
-      ),
+      paths.map((path, i) => {
+        const outside = outsideAll(computer, folders, path)
+        return outside === null
+          ? (found.find(files => files[i])?.[i] ?? null)
+          : fileOutside(computer, outside)
+      }),
     )
   })
+}
+
+function outsideAll(computer: Computer, folders: readonly Folder[], path: string): string | null {
+  const outside = folders.map(({ projectId, cwd }) => pathOutside(computer, { path, projectId }, cwd))
+  if (outside.length === 0) return isAbsolutePath(path) ? path : null
+  return outside.includes(null) ? null : outside[0]!
 }
 
 /** The file that a name in a reply leads to. Where there is none, the computer says so when it is read. */
 export async function fileMeant(computer: Computer, ref: PathRef): Promise<PathRef> {
   const { named = ref.path, ...guess } = ref
   const written = { ...guess, path: named }
-  if (named === ref.path && (isAbsolutePath(named) || !isTarnbots(computer, ref.projectId))) return written
+  if (named === ref.path && (isAbsolutePath(named) || !isAgents(computer, ref.projectId))) return written
   const folders = await foldersOf(computer, ref)
   const isSame = folders.length === 1 && relativeInsideDir(ref.path, folders[0]!.cwd) === named
   const [place] = isSame ? [] : await lookIn(computer, folders, [ref]).catch(ifRefused([]))
   return { ...written, ...place }
 }
 
-const isTarnbots = (computer: Computer, projectId = '') =>
+const isAgents = (computer: Computer, projectId = '') =>
   computer.live.projects.get(projectId)?.kind === 'group'
 
 interface Folder extends Pick<FileScope, 'projectId' | 'worktreePath'> {
@@ -58,21 +66,48 @@ interface Folder extends Pick<FileScope, 'projectId' | 'worktreePath'> {
 
 const MOST_FOLDERS = 6
 
-/** A Tarnbot works in a folder of its own, for projects with theirs: what it names may lie in any of them. */
+/** A Tarnbot or coordinator works in a folder of its own, for projects with theirs: what it names may lie in any. */
 async function foldersOf(computer: Computer, { projectId, worktreePath }: FileScope): Promise<Folder[]> {
   if (!projectId) return []
-  const cwd = await computer.cwd(projectId, worktreePath).catch(failure => {
-    if ((failure as TarnRpcError).code !== MISSING) throw failure
-  })
+  const cwd = await projectFolderOf(computer, { path: '', projectId, worktreePath })
   const own = cwd ? [{ projectId, worktreePath, cwd }] : []
-  if (!isTarnbots(computer, projectId)) return own
-  const agents = await stateOf(computer).agents.summaries().catch(ifUnsupported([]))
-  const linked = agents.find(agent => agent.projectId === projectId)?.linkedProjectIds ?? []
+  if (!isAgents(computer, projectId)) return own
+  const { agents } = stateOf(computer)
+  const tarnbots = await agents.summaries().catch(ifUnsupported([]))
+  const agent = [...tarnbots, ...agents.knownHubs()].find(each => each.projectId === projectId)
+  const linked = agent?.linkedProjectIds ?? []
   const others = linked.flatMap(id => {
     const cwd = computer.live.projects.get(id)?.workspaceRoot
     return cwd ? { projectId: id, worktreePath: undefined, cwd } : []
   })
   return [...own, ...others].slice(0, MOST_FOLDERS)
+}
+
+/** Undefined where the computer has none. Only what is named within a project needs it. */
+export function projectFolderOf(
+  computer: Computer,
+  { path, projectId, worktreePath }: PathRef,
+): Promise<string | undefined> {
+  if (!projectId) return Promise.resolve(undefined)
+  return computer.cwd(projectId, worktreePath).catch(failure => {
+    if (isAbsolutePath(path) || (failure as TarnRpcError).code === MISSING) return undefined
+    throw failure
+  })
+}
+
+/**
+ * The whole path of a file that lies in no project; null for one that does. The folder in which chats without a
+ * project work is none, though the computer lists it as one.
+ */
+export function pathOutside(
+  computer: Computer,
+  { path, projectId }: { path: string; projectId?: string },
+  cwd: string | null | undefined,
+): string | null {
+  const project = projectId ? computer.live.projects.get(projectId) : undefined
+  const isInProject = !project || !isChatContainer(project, computer.places.paths)
+  if (!isAbsolutePath(path)) return isInProject || !cwd ? null : joinPath(cwd, path)
+  return isInProject && relativeInsideDir(path, cwd ?? '') !== null ? null : path
 }
 
 async function filesIn(
@@ -82,8 +117,8 @@ async function filesIn(
 ): Promise<(FilePlace | null)[]> {
   const inside = new Map<string, string>()
   for (const path of paths) {
-    const relative = isAbsolutePath(path) ? relativeInsideDir(path, cwd) : path
-    if (relative && !callsAnotherHost(path, cwd)) inside.set(path, relative)
+    const isInside = pathOutside(computer, { path, projectId: folder.projectId }, cwd) === null
+    if (isInside && !callsAnotherHost(path, cwd)) inside.set(path, relativeInsideDir(path, cwd) || path)
   }
   if (inside.size === 0) return []
   const question = { cwd, relativePaths: [...inside.values()] }
@@ -97,8 +132,10 @@ async function filesIn(
 }
 
 /** Outside of its projects the computer only tells of what it would hand out. */
-const fileOutside = (computer: Computer, path: string): Promise<FilePlace | null> =>
-  grantFor(computer, path).then(() => ({ path }), ifRefused(null))
+async function fileOutside(computer: Computer, path: string): Promise<FilePlace | null> {
+  if (callsAnotherHost(path)) return null
+  return grantFor(computer, path).then(() => ({ path }), ifRefused(null))
+}
 
 /** The computer's own no. Without its answer nobody knows. */
 const ifRefused =

@@ -4,10 +4,9 @@ import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { grantFor } from '../adapter/grantFor'
-import type { PathRef } from '../conversation/types'
 import { fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
-import { callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
+import { callsAnotherHost } from '../files/paths'
 import { deliveryAfter, MISSING, TarnRpcError } from '../link/failures'
 import {
   attachmentAddress,
@@ -16,8 +15,7 @@ import {
   isPictureAddress,
   type UriSource,
 } from '../media/computerAddresses'
-import { isChatContainer } from '../projects/chatHome'
-import { fileMeant } from './filesMeant'
+import { fileMeant, pathOutside, projectFolderOf } from './filesMeant'
 import { libraryItem } from './library'
 
 interface MediaQuestion {
@@ -85,33 +83,6 @@ export async function localFileQuery(computer: Computer, ref: MediaRef): Promise
   const outside = pathOutside(computer, meant, cwd)
   const grant = outside === null ? undefined : await grantFor(computer, outside).catch(ifRefused)
   return query({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
-}
-
-/** Undefined where the computer has none. Only what is named within a project needs it. */
-export function projectFolderOf(
-  computer: Computer,
-  { path, projectId, worktreePath }: PathRef,
-): Promise<string | undefined> {
-  if (!projectId) return Promise.resolve(undefined)
-  return computer.cwd(projectId, worktreePath).catch(failure => {
-    if (isAbsolutePath(path) || (failure as TarnRpcError).code === MISSING) return undefined
-    throw failure
-  })
-}
-
-/**
- * The whole path of a file that lies in no project; null for one that does. The folder in which chats without a
- * project work is none, though the computer lists it as one.
- */
-export function pathOutside(
-  computer: Computer,
-  { path, projectId }: { path: string; projectId?: string },
-  cwd: string | null | undefined,
-): string | null {
-  const project = projectId ? computer.live.projects.get(projectId) : undefined
-  const isInProject = !project || !isChatContainer(project, computer.places.paths)
-  if (!isAbsolutePath(path)) return isInProject || !cwd ? null : joinPath(cwd, path)
-  return isInProject && relativeInsideDir(path, cwd ?? '') !== null ? null : path
 }
 
 export function unloadable(): never {

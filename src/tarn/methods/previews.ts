@@ -11,9 +11,9 @@ import { baseName, callsAnotherHost, isAbsolutePath, joinPath } from '../files/p
 import { TarnRpcError } from '../link/failures'
 import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
 import { id, or, read, record, type Shape, text } from '../shapes/shapes'
-import { fileMeant } from './filesMeant'
+import { fileMeant, projectFolderOf } from './filesMeant'
 import { libraryItem } from './library'
-import { localFileQuery, projectFolderOf, unloadable } from './media'
+import { localFileQuery, unloadable } from './media'
 
 interface PreviewQuestion {
   ref: MediaRef

@@ -8,9 +8,9 @@ import type { MediaRef } from '../files/mediaRef'
 import { baseName, callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
 import { fileText, withoutMark } from '../files/shapes'
 import { flag, optional, or, record, text } from '../shapes/shapes'
-import { fileMeant } from './filesMeant'
+import { fileMeant, pathOutside, projectFolderOf } from './filesMeant'
 import { libraryItem } from './library'
-import { pathOutside, projectFolderOf, sourceOf, unloadable } from './media'
+import { sourceOf, unloadable } from './media'
 
 export interface FileContent {
   /** To show: inside the project, or the file's name. */
