@@ -33,7 +33,9 @@ See [the tower](docs/灯塔.txt) and [the rest](docs/rest.md).
 
 `
 
-test('a name in a reply means the file that the computer finds by it, however long that takes', async ({ page }) => {
+test('a name in a reply means the file that the computer finds by it, however long that takes', async ({
+  page,
+}) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-names-'))
   const desktop = await startDemoDesktop({ web, folder })
   const docs = path.join(folder, 'home/lighthouse/docs')
