@@ -40,12 +40,3 @@ test('a reply shows cards for the files that it names, not for what only reads l
   expect(opened).toEqual(['rota.csv', '/shop/src/b.ts', '/shop/src/a.ts'])
   expect(new Set(asked).size).toBe(asked.length)
 })
-
-test('more than fifty names are all asked for', async () => {
-  vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: Question) =>
-    paths ? { paths: paths.slice(0, 50) } : { size: 1 }) as never)
-  const names = ['film.mp4', ...Array.from({ length: 59 }, (_, i) => `${i}.xlsx`)]
-  await read(<FileCards files={referencedFiles(names.join(' , '), { knownAbsolutePaths: ['/shop/src'] })} />)
-  expect(button('film.mp4')).toBeDefined()
-  expect(button('Show 55 more')).toBeDefined()
-})

@@ -11,9 +11,6 @@ import { NamedBy, useAsker } from './useMediaSource'
 const places = new SharedAnswers<readonly (string | null)[]>(200)
 pairingEnd.subscribe(() => places.forgetAll())
 
-/** The computer answers no more of one request. */
-const MOST_PATHS = 50
-
 /**
  * "Next.js" reads like a file: what is only a word of a reply counts as one once the computer has found it. `unsure`:
  * also before that. Default false.
@@ -27,19 +24,15 @@ export function useFilesNamed(files: readonly FileEntry[], unsure = false): read
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key holds what is asked, and what failed for want of a way to the computer is asked again
   useEffect(() => {
     if (!key) return
-    const ask = async () => {
-      const found: (string | null)[] = []
-      for (let from = 0; from < asked.length; from += MOST_PATHS) {
-        const part = asked.slice(from, from + MOST_PATHS)
-        // All that one chat names lies in the same folder.
-        const { projectId = '', worktreePath } = part[0] as PathRef
-        const paths = part.map(({ path, named = path }) => named)
-        const guesses = part.map(({ path }) => path)
-        const question = { projectId, ...(worktreePath && { worktreePath }), paths, guesses }
-        found.push(...(await command('project.resolveFiles', question)).paths)
-      }
-      return found
+    // All that one chat names lies in the same folder.
+    const { projectId = '', worktreePath } = asked[0] as PathRef
+    const question = {
+      projectId,
+      ...(worktreePath && { worktreePath }),
+      paths: asked.map(({ path, named = path }) => named),
+      guesses: asked.map(({ path }) => path),
     }
+    const ask = async () => (await command('project.resolveFiles', question)).paths
     return places.view(key, ask, namedBy)
   }, [key, command, connected, namedBy])
   const read = () => places.answer(key)

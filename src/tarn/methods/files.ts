@@ -33,7 +33,6 @@ export interface FoundFiles {
 }
 
 /** The computer answers no more at once. */
-const MOST_PATHS = 50
 const MOST_NAMES = 50
 const MOST_LINES = 60
 /** One letter stands in every file. */
@@ -50,9 +49,9 @@ export const filesModule = {
   methods: {
     /** A path for each name asked, absolute or from the folder; null where there is no such file. */
     async 'project.resolveFiles'(computer: Computer, { paths, guesses, ...folder }: FileNames) {
-      const names = paths.slice(0, MOST_PATHS).map((named, i) => ({ named, path: guesses?.[i] ?? named }))
+      const names = paths.map((named, i) => ({ named, path: guesses?.[i] ?? named }))
       const files = await filesMeant(computer, folder, names)
-      return { paths: paths.map((_, i) => files[i]?.path ?? null) }
+      return { paths: files.map(file => file?.path ?? null) }
     },
 
     /** Where a chat works, also one that no list has any more; null for one that the computer doesn't tell of. */

@@ -120,3 +120,18 @@ test('names are looked for without calling the hosts that some of them hold', as
   })
   expect(JSON.stringify(computer.link.requests)).not.toContain('evil')
 })
+
+test('what many rows ask for goes together, and what the user opens doesn’t wait for it', async () => {
+  there = new Set(['/work/shop/1.md'])
+  const ask = (from: number) =>
+    computer.adapter.request('project.resolveFiles', {
+      projectId: 'shop',
+      paths: Array.from({ length: 30 }, (_, i) => `${from + i}.md`),
+    })
+  const rows = Promise.all([ask(0), ask(30), ask(60)])
+  const ref = { projectId: 'shop', path: '/tmp/1.md', named: '1.md' }
+  expect(await computer.adapter.request('project.file', { ref })).toMatchObject({ text: '/work/shop/1.md' })
+  const found = (await rows) as { paths: (string | null)[] }[]
+  expect(found.flatMap(({ paths }) => paths.filter(Boolean))).toEqual(['1.md'])
+  expect(questions).toBe(3)
+})

@@ -4,12 +4,16 @@ import { grantFor } from '../adapter/grantFor'
 import type { FileScope, PathRef } from '../conversation/types'
 import { callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
 import { type FileName, whichFiles } from '../files/whichFile'
+import { inBatches } from '../inBatches'
 import { deliveryAfter, ifUnsupported, MISSING, type TarnRpcError } from '../link/failures'
+import { oncePer } from '../once'
 import { isChatContainer } from '../projects/chatHome'
 import { list, optional, or, record, text } from '../shapes/shapes'
 import { stateOf } from '../tarnbots/moduleState'
 
 type FilePlace = Pick<PathRef, 'projectId' | 'worktreePath' | 'path'>
+
+type Ask = (cwd: string, paths: readonly string[]) => Promise<readonly (string | null | undefined)[]>
 
 /** One for each that was asked, at its place. */
 const found = optional(list(or<string | null>(text, null)))
@@ -17,14 +21,21 @@ const references = record({ paths: found, relativePaths: found })
 
 /** One for each name: where it lies, or null where the computer has no such file. */
 export async function filesMeant(computer: Computer, scope: FileScope, names: readonly FileName[]) {
-  return lookIn(computer, await foldersOf(computer, scope), names)
+  return lookIn(computer, await foldersOf(computer, scope), names, (cwd, paths) =>
+    Promise.all(paths.map(askerIn(computer, cwd))),
+  )
 }
 
-function lookIn(computer: Computer, folders: readonly Folder[], names: readonly FileName[]) {
+function lookIn(
+  computer: Computer,
+  folders: readonly Folder[],
+  names: readonly FileName[],
+  ask: Ask = (cwd, paths) => resolved(computer, cwd, paths),
+) {
   return whichFiles(names, async paths => {
     const found = await Promise.all(
       folders.map((folder, i) => {
-        const files = filesIn(computer, folder, paths)
+        const files = filesIn(computer, folder, paths, ask)
         // Another project of a Tarnbot's may be gone.
         return i > 0 ? files.catch(ifRefused([])) : files
       }),
@@ -114,6 +125,7 @@ async function filesIn(
   computer: Computer,
   { cwd, ...folder }: Folder,
   paths: readonly string[],
+  ask: Ask,
 ): Promise<(FilePlace | null)[]> {
   const inside = new Map<string, string>()
   for (const path of paths) {
@@ -121,14 +133,29 @@ async function filesIn(
     if (isInside && !callsAnotherHost(path, cwd)) inside.set(path, relativeInsideDir(path, cwd) || path)
   }
   if (inside.size === 0) return []
-  const question = { cwd, relativePaths: [...inside.values()] }
-  const reply = await computer.ask('projects.resolveWorkspaceFileReferences', question, references)
-  const found = reply.paths ?? reply.relativePaths ?? []
+  const found = await ask(cwd, [...inside.values()])
   const places = new Map([...inside.keys()].map((path, i) => [path, found[i]]))
   return paths.map(path => {
     const place = places.get(path)
     return place ? { ...folder, path: place } : null
   })
+}
+
+async function resolved(computer: Computer, cwd: string, relativePaths: readonly string[]) {
+  const question = { cwd, relativePaths }
+  const reply = await computer.ask('projects.resolveWorkspaceFileReferences', question, references)
+  return reply.paths ?? reply.relativePaths ?? []
+}
+
+type Asker = (path: string) => Promise<string | null | undefined>
+const askers = oncePer((_: Computer) => new Map<string, Asker>())
+
+/** What many rows of a chat ask for goes together. What the user has opened doesn't wait for that. */
+function askerIn(computer: Computer, cwd: string): Asker {
+  const known = askers(computer)
+  const asker = known.get(cwd) ?? inBatches(paths => resolved(computer, cwd, paths))
+  known.set(cwd, asker)
+  return asker
 }
 
 /** Outside of its projects the computer only tells of what it would hand out. */

@@ -1,9 +1,8 @@
 // Asks the computer whether the names in an agent's text are files. Names asked for together travel together,
 // and what was learned is kept for each place.
 import type { FileCheck } from '@/features/markdown/contexts'
+import { inBatches } from '@/tarn/inBatches'
 
-/** The computer answers no more of one request. */
-const MOST_PATHS = 50
 const MOST_PLACES = 32
 /** So long no file is there. Agents name what they are about to make: whoever names it later asks again. */
 const MISSING_MS = 1000
@@ -26,36 +25,24 @@ function knownAt(place: string): Known {
 export function createFileCheck(place: string, resolve: ResolveFiles): FileCheck {
   const known = knownAt(place)
   const underWay = new Map<string, Promise<string | null>>()
-  const batch: { path: string; answer: (found: string | null) => void }[] = []
-  let isAsking = false
+  const ask = inBatches(resolve)
 
-  const send = async (asked: typeof batch) => {
+  const look = async (path: string) => {
     try {
-      const found = await resolve(asked.map(({ path }) => path))
-      for (const [index, { path, answer }] of asked.entries()) {
-        known.set(path, { found: found[index] ?? null, at: Date.now() })
-        answer(found[index] ?? null)
-      }
+      const found = (await ask(path)) ?? null
+      known.set(path, { found, at: Date.now() })
+      return found
     } catch {
       // Nothing was learned: the next text that names the file asks again.
-      for (const { answer } of asked) answer(null)
+      return null
+    } finally {
+      underWay.delete(path)
     }
-    for (const { path } of asked) underWay.delete(path)
   }
-  /** One question at a time: on a slow link, many would keep whatever the user opens waiting. */
-  const askAll = async () => {
-    while (batch.length > 0) await send(batch.splice(0, MOST_PATHS))
-    isAsking = false
-  }
-
   const check = (path: string): Promise<string | null> => {
     const answer = known.get(path)
     if (answer && (answer.found || Date.now() - answer.at < MISSING_MS)) return Promise.resolve(answer.found)
-    const asked = underWay.get(path)
-    if (asked) return asked
-    if (!isAsking) queueMicrotask(askAll)
-    isAsking = true
-    const asking = new Promise<string | null>(done => batch.push({ path, answer: done }))
+    const asking = underWay.get(path) ?? look(path)
     underWay.set(path, asking)
     return asking
   }
