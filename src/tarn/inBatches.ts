@@ -11,7 +11,7 @@ const MOST = 50
 
 /**
  * Things that are asked for together go in one request, and one request at a time: on a slow link, many would keep
- * whatever the user opens waiting.
+ * whatever the user opens waiting. What he has just opened goes first.
  */
 export function inBatches<Answer>(
   ask: (items: readonly string[]) => Promise<readonly Answer[]>,
@@ -20,7 +20,7 @@ export function inBatches<Answer>(
   let isAsking = false
   const askAll = async () => {
     while (waiting.length > 0) {
-      const asked = waiting.splice(0, MOST)
+      const asked = waiting.splice(-MOST)
       try {
         const answers = await ask(asked.map(({ item }) => item))
         for (const [i, { done }] of asked.entries()) done(answers[i])

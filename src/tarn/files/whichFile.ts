@@ -6,16 +6,10 @@ export interface FileName {
   named?: string
 }
 
-/** A place for each path, null where the computer has no such file. */
-type LookFor<Place> = (paths: readonly string[]) => Promise<readonly (Place | null)[]>
-
-/** A guess counts only once the computer has said that nothing lies where the name itself leads. */
-export async function whichFiles<Place>(
-  names: readonly FileName[],
-  lookFor: LookFor<Place>,
-): Promise<(Place | null)[]> {
-  const written = await lookFor(names.map(({ path, named = path }) => named))
-  const guesses = names.flatMap(({ path, named = path }, i) => (written[i] || path === named ? [] : path))
-  const guessed = guesses.length > 0 ? await lookFor(guesses) : []
-  return names.map(({ path }, i) => written[i] ?? guessed[guesses.indexOf(path)] ?? null)
+/** A guess counts only once the computer has said that nothing lies where the name itself leads. Null: there is none. */
+export async function whichFile<Place>(
+  { path, named = path }: FileName,
+  lookFor: (path: string) => Promise<Place | null>,
+): Promise<Place | null> {
+  return (await lookFor(named)) ?? (path === named ? null : lookFor(path))
 }

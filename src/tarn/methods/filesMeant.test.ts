@@ -121,7 +121,7 @@ test('names are looked for without calling the hosts that some of them hold', as
   expect(JSON.stringify(computer.link.requests)).not.toContain('evil')
 })
 
-test('what many rows ask for goes together, and what the user opens doesn’t wait for it', async () => {
+test('what many rows of a chat ask for goes together', async () => {
   there = new Set(['/work/shop/1.md'])
   const ask = (from: number) =>
     computer.adapter.request('project.resolveFiles', {
@@ -133,5 +133,5 @@ test('what many rows ask for goes together, and what the user opens doesn’t wa
   expect(await computer.adapter.request('project.file', { ref })).toMatchObject({ text: '/work/shop/1.md' })
   const found = (await rows) as { paths: (string | null)[] }[]
   expect(found.flatMap(({ paths }) => paths.filter(Boolean))).toEqual(['1.md'])
-  expect(questions).toBe(3)
+  expect(questions).toBe(2)
 })
