@@ -171,8 +171,8 @@ export function referencedFiles(reply: string, scope: MentionScope): FileEntry[]
       if (path && looksLikeKnownOutputFile(path)) add(path)
     }
   if (!known.isEmpty)
-    for (const found of [...pathsOfWords(prose), ...prose.matchAll(RELATIVE_FILE).map(([, name]) => name)]) {
-      const path = localPath(found ?? '')
+    for (const [, found = ''] of [...pathsOfWords(prose), ...prose.matchAll(RELATIVE_FILE)]) {
+      const path = localPath(found)
       if (path && isOutput(path)) add(path)
     }
   return [...entries.values()]
@@ -185,7 +185,7 @@ const AFTER_PATH = /[\s`'"<>()[\]，。；！？、：）】」》]/
 const MOST_WORDS = 5
 
 /** "/home/me/My Shop/plan.pdf": whether all of it is one name, only the computer knows. */
-function pathsOfWords(prose: string): string[] {
+function pathsOfWords(prose: string): [prose: string, path: string][] {
   const words = prose.split(/ |(?=\n)/)
   return words.flatMap((word, first) => {
     if (!/[\\/]/.test(word)) return []
@@ -194,7 +194,8 @@ function pathsOfWords(prose: string): string[] {
       if (isOutput(path) || CLOSING.test(path)) return []
       const [end = ''] = next.split(AFTER_PATH, 1)
       path += ` ${end}`
-      if (isOutput(path.replace(CLOSING, ''))) return path.replace(CLOSING, '')
+      const whole = path.replace(CLOSING, '')
+      if (isOutput(whole)) return [[word, whole]]
       if (end !== next) return []
     }
     return []

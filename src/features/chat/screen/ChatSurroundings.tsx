@@ -15,7 +15,7 @@ import { OutboxCancel, outgoing, useOutgoingFiles } from '@/features/sessions/ou
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { LocalAttachmentPreviews, TranscriptConversationId } from '@/features/transcript/contexts'
 import { collectTurnKnownPaths } from '@/tarn/files/mentions'
-import { fileOpenRouteParams, KnownPaths } from '@/tarn/files/openTarget'
+import { fileNamed, fileOpenRouteParams, KnownPaths } from '@/tarn/files/openTarget'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TranscriptActionsProvider } from '../TranscriptActionsProvider'
 import { createFileCheck } from './fileCheck'
@@ -45,9 +45,9 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
       fileOpenRouteParams(path, { ...scope, knownAbsolutePaths: known(), explicitLine: line, named }),
     ),
   )
-  const guess = useStableCallback((paths: readonly string[]) => {
+  const filesNamed = useStableCallback((names: readonly string[]) => {
     const among = new KnownPaths(known())
-    return paths.map(path => among.resolve(path))
+    return names.map(name => fileNamed(name, among))
   })
   const openPreview = useOpenPreview(sessionId)
   const loadVisual = useStableCallback(async (threadId: string, visualId: string) => {
@@ -62,18 +62,19 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
   const fingerprint = computer?.id ?? ''
   const checkFile = useMemo(
     () =>
-      createFileCheck([fingerprint, projectId, worktreePath ?? ''].join('\n'), async paths => {
+      createFileCheck([fingerprint, projectId, worktreePath ?? ''].join('\n'), async names => {
         // What the phone kept is drawn before the link is open: then its names are asked for again.
         if (!connected) throw new Error('not connected')
+        const files = filesNamed(names)
         const reply = await command('project.resolveFiles', {
           projectId,
           ...(worktreePath && { worktreePath }),
-          paths,
-          guesses: guess(paths),
+          paths: files.map(({ path, named = path }) => named),
+          guesses: files.map(({ path }) => path),
         })
         return reply.paths
       }),
-    [fingerprint, projectId, worktreePath, connected, command, guess],
+    [fingerprint, projectId, worktreePath, connected, command, filesNamed],
   )
 
   return (
