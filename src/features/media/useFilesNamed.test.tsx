@@ -40,3 +40,19 @@ test('a reply shows cards for the files that it names, not for what only reads l
   expect(opened).toEqual(['rota.csv', '/shop/src/b.ts', '/shop/src/a.ts'])
   expect(new Set(asked).size).toBe(asked.length)
 })
+
+test('a file that the agent makes a moment later gets its card when the reply is seen again', async () => {
+  const there = new Set<string>()
+  vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: Question) =>
+    paths ? { paths: paths.map(path => (there.has(path) ? path : null)) } : { size: 1 }) as never)
+  const files = referencedFiles('I will write later.md.', {
+    projectId: 'shop',
+    knownAbsolutePaths: ['/shop'],
+  })
+  await read(<FileCards files={files} />)
+  expect(button('later.md')).toBeUndefined()
+  there.add('later.md')
+  await read(null)
+  await read(<FileCards files={files} />)
+  expect(button('later.md')).toBeDefined()
+})

@@ -33,7 +33,10 @@ export function useFilesNamed(files: readonly FileEntry[], unsure = false): read
       guesses: asked.map(({ path }) => path),
     }
     const ask = async () => (await command('project.resolveFiles', question)).paths
-    return places.view(key, ask, namedBy)
+    // Agents name what they are about to make: what wasn't there is looked for again.
+    const known = places.answer(key)
+    const lacksSome = known && 'value' in known && known.value.includes(null)
+    return places.view(key, ask, lacksSome ? `${namedBy} ${Date.now()}` : namedBy)
   }, [key, command, connected, namedBy])
   const read = () => places.answer(key)
   const answer = useSyncExternalStore(places.subscribe, read, read)
