@@ -186,20 +186,20 @@ const MOST_WORDS = 5
 
 /** "/home/me/My Shop/plan.pdf": whether all of it is one name, only the computer knows. */
 function pathsOfWords(prose: string): [prose: string, path: string][] {
-  const words = prose.split(/ |(?=\n)/)
-  return words.flatMap((word, first) => {
-    if (!/[\\/]/.test(word)) return []
+  const found: [string, string][] = []
+  const words = prose.split(' ')
+  for (const [first, word] of words.entries()) {
+    if (!(word.includes('/') || word.includes('\\')) || isOutput(word.replace(CLOSING, ''))) continue
     let path = word.split(BEFORE_PATH).at(-1) ?? ''
-    for (const next of words.slice(first + 1, first + MOST_WORDS)) {
-      if (isOutput(path) || CLOSING.test(path)) return []
-      const [end = ''] = next.split(AFTER_PATH, 1)
+    for (let next = first + 1; next < first + MOST_WORDS && !CLOSING.test(path); next++) {
+      const [end = ''] = (words[next] ?? '').split(AFTER_PATH, 1)
       path += ` ${end}`
       const whole = path.replace(CLOSING, '')
-      if (isOutput(whole)) return [[word, whole]]
-      if (end !== next) return []
+      if (isOutput(whole)) found.push([word, whole])
+      if (isOutput(whole) || end !== words[next]) break
     }
-    return []
-  })
+  }
+  return found
 }
 
 const pathsByTurn = new WeakMap<Turn, readonly string[]>()
