@@ -267,6 +267,21 @@ test('more that was chosen without a computer is refused as such, also when it i
   expect(shown()?.runtimeMode).toBe('supervised')
 })
 
+test('a choice that fails once the user has made another is not told of', async () => {
+  let fail = () => {}
+  computer.link.answer(DISPATCH, () => new Promise((_, reject) => (fail = () => reject(unreachable()))))
+  const configure = (choice: object) =>
+    computer.adapter.request('session.configure', { conversationId: 'chat', ...choice })
+  const first = configure({ interactionMode: 'plan' })
+  await settle()
+  const second = configure({ interactionMode: 'default' })
+  fail()
+  await expect(first).resolves.toEqual({})
+  await settle()
+  fail()
+  await expect(second).rejects.toThrow()
+})
+
 test('a message waits for what is being chosen, and for its own chat alone', async () => {
   let take = () => {}
   computer.link.answer(DISPATCH, () => new Promise(resolve => (take = () => resolve('taken'))))

@@ -266,7 +266,10 @@ export class RunsWith {
         return {}
       } catch (failure) {
         const left = open.flat()
+        const held = this.choices.get(threadId) ?? []
         this.drop(threadId, left)
+        // The user has chosen otherwise since, and hears what becomes of that.
+        if (!left.some(choice => held.includes(choice))) return {}
         throw left.some(({ isLess }) => isLess) && deliveryAfter(failure) !== 'refused'
           ? new ChosenHere()
           : failure
