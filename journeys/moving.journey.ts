@@ -1,5 +1,5 @@
 // Moving about with one thumb: the tab bar, its menu, and what opens under a finger that holds a tab.
-import { everywhere } from './everywhere'
+import { everywhere, onPhones } from './everywhere'
 import { expect, test } from './phone'
 
 everywhere(
@@ -27,6 +27,29 @@ everywhere('a drag to the last slot opens the menu, and a place is chosen from a
   await phone.tap('Chat')
   await phone.sees('What should we build?')
 })
+
+everywhere('behind “+” a project is chosen for a new chat', async ({ phone }) => {
+  await phone.pair()
+  await phone.write('How was the harvest?')
+  await phone.tap('Add photos, files or apps')
+  await phone.tap('Project: No project')
+  await phone.tap('Logbook')
+  await phone.tap('Add photos, files or apps')
+  await phone.sees('Project: Logbook')
+})
+
+onPhones(
+  'whoever is led to another place while a sheet is open can press what is there',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.tap('Add photos, files or apps')
+    await phone.sees('Add to chat')
+    await phone.open('/tasks')
+    await phone.tap('Oil the hinges')
+    await phone.sees('Mark as done')
+  },
+  ['android'],
+)
 
 test('a place that is pinned stands in the bar from the first frame, also after a reload', async ({
   phone,

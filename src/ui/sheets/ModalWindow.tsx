@@ -1,6 +1,6 @@
 // The one window in which sheets, dialogs and menus lie above every screen. Android's windows stack by
 // themselves and bring the back button; iOS and browsers have twins of this file.
-import type { ReactNode } from 'react'
+import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { Modal, StyleSheet } from 'react-native'
 import { PanRoot } from '@/platform/pan'
 import { WindowLayer } from '@/ui/consent/layers'
@@ -20,7 +20,7 @@ export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowPr
   useOverPages(!leaving)
   return (
     <Modal
-      visible
+      visible={useIsPageShown()}
       transparent
       animationType="none"
       statusBarTranslucent
@@ -32,6 +32,19 @@ export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowPr
       </PanRoot>
     </Modal>
   )
+}
+
+/**
+ * Where a page waits, its effects have ended. Android hides its views, but not a window that it opened: unseen, that
+ * would keep every touch from the page that is shown.
+ */
+function useIsPageShown(): boolean {
+  const [isShown, setIsShown] = useState(true)
+  useLayoutEffect(() => {
+    setIsShown(true)
+    return () => setIsShown(false)
+  }, [])
+  return isShown
 }
 
 const styles = StyleSheet.create({ fill: { flex: 1 } })

@@ -34,9 +34,8 @@ export function usePassage(passage: Passage): SharedValue<number> {
   const leave = useEffectEvent(passage.onGone)
   useEffect(() => {
     progress.set(withTiming(open ? 1 : 0, snapTiming(open ? enterDuration : exitDuration, reduceMotion)))
-    if (open) return
-    const timer = setTimeout(leave, exitDuration)
-    return () => clearTimeout(timer)
+    // Nobody stops it: a page that the same tap hid would show its window leave once more on the way back.
+    if (!open) setTimeout(leave, exitDuration)
   }, [open, enterDuration, exitDuration, reduceMotion, progress])
   return progress
 }
