@@ -210,6 +210,10 @@ export class SessionLists {
   }
 
   private async rename({ id, title: shownTitle }: SessionSummary, title: string): Promise<void> {
+    const begins = this.starting.find(({ conversationId }) => conversationId === id)
+    const hasLeft = begins?.again || (begins?.state !== 'waiting' && begins?.state !== 'uploading')
+    // It begins under that name.
+    if (begins && !hasLeft) return this.core.outgoing.starts.change(begins.id, { title })
     const reported = () => this.core.connection.value().catalog.sessions.find(row => row.id === id)?.title
     const from = reported() ?? this.titles.get(id)?.from ?? shownTitle
     await this.change('session.rename', { conversationId: id, title })

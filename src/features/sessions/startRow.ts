@@ -21,11 +21,11 @@ export function startTitle({ text: written }: Pick<OutgoingMessage, 'text'>): st
 export function startRow(message: OutgoingMessage, since: StartChoice): SessionSummary {
   const { conversationId, createdAt, state, start } = message
   const choice = { ...start?.choice, ...since }
-  const { harness, model, modelSettings, providerAccountId, runtimeMode } = choice
+  const { harness, model, modelSettings, providerAccountId, runtimeMode, title } = choice
   return {
     id: conversationId,
     projectId: start?.projectId || NO_PROJECT_ID,
-    title: startTitle(message),
+    title: typeof title === 'string' ? title : startTitle(message),
     harness: typeof harness === 'string' ? harness : 'claude',
     model: typeof model === 'string' ? model : 'default',
     modelSettings: read(settings, modelSettings, 'a new chat') ?? {},

@@ -36,7 +36,9 @@ export interface StartRequest extends Omit<OutgoingText, 'dispatchMode'>, ModelP
   chosenNow?: () => ChosenForStart
 }
 
-export type ChosenForStart = ModelPick & Pick<StartRequest, 'runtimeMode' | 'interactionMode'>
+export interface ChosenForStart extends ModelPick, Pick<StartRequest, 'runtimeMode' | 'interactionMode'> {
+  title?: string
+}
 
 export interface StartedSession {
   sessionId: string
@@ -81,7 +83,7 @@ export async function startSession(
   if (!earlier) {
     await expectOffered(computer, settingsNow().modelSelection, request)
     const place = await workPlace(computer, request, project, threadId)
-    const title = titleFrom(text)
+    const title = request.chosenNow?.().title || titleFrom(text)
     const chat = { type: 'thread.create', threadId, projectId, title, ...settingsNow(), ...place } as const
     await computer.dispatch(chat, undefined, { once })
   }

@@ -1,5 +1,5 @@
-// What was chosen for a new chat after its first message was written: its access, its model, whether it plans first. It
-// lies beside the message, which may be on its way by then and must stay as it left.
+// What was chosen for a new chat after its first message was written: its name, its access, its model, whether it plans
+// first. It lies beside the message, which may be on its way by then and must stay as it left.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import { recordOf } from '../tools/payload'

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { startStorm } from './testing/storm'
+
+test('a new chat that is renamed while it waits for the computer begins under that name', async () => {
+  const { desktop, clock, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const row = () => phone.workspace.value().sessions.find(({ id }) => id === 'new')
+  await desktop.goAway()
+  await clock.advance(10_000)
+  const start = { projectId: null, choice: {} }
+  const message = { conversationId: 'new', text: 'Order bricks', attachments: [], start }
+  await phone.outgoing.outbox.submitMessage(message)
+  const waiting = row()
+  expect(waiting?.title).toBe('Order bricks')
+  if (waiting) await phone.workspace.value().renameSession(waiting, 'The wall')
+  expect(row()?.title).toBe('The wall')
+  await desktop.comeBack()
+  await clock.advance(60_000)
+  expect(await desktop.thread('new')).toMatchObject({
+    title: 'The wall',
+    messages: [{ text: 'Order bricks' }, {}],
+  })
+  expect(row()?.title).toBe('The wall')
+  phone.close()
+  await desktop.close()
+}, 60_000)
