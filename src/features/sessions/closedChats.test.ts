@@ -361,6 +361,31 @@ test('a chat that is archived before it has begun does not begin, and its words 
   expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([0, 'begin\n\nand go on', null])
 })
 
+test('a chat in which somebody has begun to write goes at the second tap, also from a list that is older', async () => {
+  const atComputer = (type: string, more: object) =>
+    desktop.ask('orchestration.dispatchCommand', { type, threadId: 'empty', commandId: type, ...more })
+  const { modelSelection, projectId } = (await desktop.thread(chat))!
+  await atComputer('thread.create', { projectId, title: 'Empty', modelSelection })
+  await clock.advance(1000)
+  const shown = rowOf('empty')
+  const remove = async () => {
+    const failure = workspace()
+      .deleteSession(shown)
+      .then(
+        () => null,
+        (error: Error) => error.name,
+      )
+    await clock.advance(30_000)
+    return failure
+  }
+  const message = { messageId: 'first', role: 'user', text: 'Keep this!', attachments: [] }
+  await atComputer('thread.turn.start', { message })
+  expect(await remove()).toBe('ChangedSince')
+  expect(await countOf('Keep this!')).toBe(1)
+  expect(await remove()).toBeNull()
+  expect(await countOf('Keep this!')).toBe(0)
+})
+
 test('what was written to a coordinated project comes back when that is deleted', async () => {
   const { id, hubId, name } = phone.now.catalog.hubChats!.find(({ own }) => own)!
   phone.outgoing.drafts.writeDraft(draftKey(fingerprintOf(currentPairingScope()), id), 'Mind the pier')

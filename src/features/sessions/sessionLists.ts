@@ -259,7 +259,8 @@ export class SessionLists {
     if (begins) outgoing.outbox.forgetChat(id)
     if (neverLeft) return
     const { saidAt } = row
-    const seen = { saidAt: saidAt && Math.max(saidAt, this.shownAnew.get(id) ?? 0) }
+    // 0 where nobody had written yet.
+    const seen = saidAt === undefined ? {} : { saidAt: Math.max(saidAt, this.shownAnew.get(id) ?? 0) }
     const work = () => this.change('session.delete', { conversationId: id, seen })
     try {
       await outgoing.whileDeleting([id], () => this.remove(id, work))
