@@ -131,7 +131,9 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     async 'Fork chat'() {
       const { sessionId } = await phone.now.command('session.fork', { conversationId: chat })
       const [copy, source] = [await desktop.thread(sessionId), await desktop.thread(chat)]
-      if (copy && source && copy.runtimeMode !== source.runtimeMode)
+      // What was chosen for the chat once its copy was made is not for the copy.
+      const isOlder = Date.parse(copy?.createdAt ?? '') - (since.accessAt ?? 0) < 50
+      if (copy && source && !isOlder && copy.runtimeMode !== source.runtimeMode)
         faults.push(`${round}: the copy may do "${copy.runtimeMode}", its chat "${source.runtimeMode}"`)
       return undefined
     },
