@@ -138,7 +138,7 @@ async function takeUp(
     const whole = chat && (await computer.live.wholeThreadNow(threadId, options.leavesWithinMs))
     if (!whole) throw unavailable()
     if (!isAsSeen(buildConversation(whole, computer.phone.clock.now()), whole)) throw new ChangedSince()
-    const command = commandOf(computer.runsWith.over(chat), whole)
+    const command = commandOf(computer.runsWith.over(whole), whole)
     return computer.dispatch(command, commandId, { ...options, once: true })
   })
 }
