@@ -68,7 +68,9 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
       }
     }
     for (const path of after('? ')) {
-      const { content } = asAdded(`${cwd}/${path}`)
+      const content = asAdded(`${cwd}/${path}`)?.content
+      // An agent has taken it away since git looked.
+      if (!content) continue
       const insertions = content.includes(0) ? 0 : content.toString().split('\n').length - 1
       counts.set(path, { insertions, deletions: 0 })
     }
@@ -91,20 +93,25 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
     lines(await git.run(cwd, 'ls-files', '--others', '--exclude-standard', '-z'), '\0')
 
   /** What git would take of a new file: of a link, where it leads. */
-  function asAdded(file: string): Added {
-    const link = disk.linkAt(file)
-    if (link !== null) return { mode: '120000', content: Buffer.from(link) }
-    const isProgram = statSync(disk.real(file)).mode & 0o100
-    return { mode: isProgram ? '100755' : '100644', content: disk.bytes(file) }
+  function asAdded(file: string): Added | null {
+    try {
+      const link = disk.linkAt(file)
+      if (link !== null) return { mode: '120000', content: Buffer.from(link) }
+      const isProgram = statSync(disk.real(file)).mode & 0o100
+      return { mode: isProgram ? '100755' : '100644', content: disk.bytes(file) }
+    } catch {
+      return null
+    }
   }
 
   async function diff(cwd: string, scope: string): Promise<string> {
     const tracked = await git.run(cwd, ...diffOf(scope), '--no-color', '--no-ext-diff')
     if (scope === 'staged') return tracked
     // Git leaves new files out of a diff; a person expects to see them.
-    const added = await Promise.all(
-      (await untracked(cwd)).map(path => newFileDiff(asAdded(`${cwd}/${path}`), path)),
-    )
+    const added = (await untracked(cwd)).flatMap(path => {
+      const file = asAdded(`${cwd}/${path}`)
+      return file ? newFileDiff(file, path) : []
+    })
     return tracked + added.join('')
   }
 
