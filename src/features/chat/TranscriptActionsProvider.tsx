@@ -9,9 +9,9 @@ import { chatHref, openConversation } from '@/features/shell/navigate'
 import { holdPresses } from '@/features/transcript/list/Settling'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/transcript/transcriptActions'
 import { t } from '@/i18n'
-import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { Command } from '@/tarn/methods/vocabulary'
+import { tell } from '@/ui/dialogs/dialogQueue'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { useStableCallback } from '@/ui/useStableCallback'
 
@@ -73,7 +73,11 @@ export function actionsOn(
       } catch (failure) {
         if (!(failure instanceof ChangedSince)) throw failure
         keepText(text)
-        throw new OwnFailure(t('This chat has gone on meanwhile. What you wrote is in its message field.'))
+        // They are safe there: nothing of them has to be kept with the old message.
+        tell(
+          t('Couldn’t send'),
+          t('This chat has gone on meanwhile. What you wrote is in its message field.'),
+        )
       }
     },
     delivery: () => command('session.delivery', { conversationId }),

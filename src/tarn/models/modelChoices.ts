@@ -209,7 +209,8 @@ function latestOf(threads: Iterable<Thread>): Thread | undefined {
   let latest: Thread | undefined
   let latestAt = Number.NEGATIVE_INFINITY
   for (const thread of threads) {
-    const at = Date.parse(thread.updatedAt) || 0
+    // What is archived is put away: that is no choice of its agent.
+    const at = thread.archivedAt ? 0 : Date.parse(thread.updatedAt) || 0
     if (at <= latestAt) continue
     latest = thread
     latestAt = at

@@ -37,9 +37,9 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
     { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },
   ]
   if (actions && !pending && isOnComputer(id)) {
+    const words = keptText(`message:${id}`)
     const edit = async () => {
       const title = t('Edit and resend')
-      const words = keptText(`message:${id}`)
       const next = await promptText({ title, initial: text, confirm: t('Send'), multiline: true, words })
       if (!next || next === text.trim()) return
       // The link may have broken while he wrote. Half a minute later nobody knows any more what the answer is about.
@@ -55,7 +55,8 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
       const titled = aboutChat()
       actions.fork(id).catch(error => reportFailure(t("Couldn't fork this chat"), error, titled))
     }
-    if (isOpen && !turnLive) {
+    // Words that couldn't leave, in a chat that has gone on since, would be out of reach.
+    if ((isOpen && !turnLive) || (open && words.read())) {
       entries.push({ label: t('Edit and resend'), icon: 'edit', onPress: () => afterMenu(() => void edit()) })
     }
     entries.push({ label: t('Fork chat from here'), icon: 'branch', onPress: fork })

@@ -12,7 +12,7 @@ import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { finishPrompt, type TextPromptRequest, usePendingPrompt } from '@/ui/dialogs/promptState'
 import { Text } from '@/ui/text/Text'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
-import { type Standing, TranscriptOpened } from '../contexts'
+import { type Standing, TranscriptOpened, TurnStanding } from '../contexts'
 import { getDeletedMessageIds } from '../menus/deletedMessages'
 import {
   askForMenu,
@@ -145,6 +145,16 @@ test('a message is sent again only when its words have changed, and keeps them w
   await press('Edit and resend')
   await pass(1000)
   expect(prompt?.initial).toBe('Mend both lists')
+  await act(async () => prompt && finishPrompt(prompt, null))
+  // The chat goes on at the computer.
+  await read(
+    <TurnStanding value="past">
+      <UserMessage turnLive={false} item={said('m')} />
+    </TurnStanding>,
+    actions,
+  )
+  await askForMenu('Mend the list')
+  expect(choices()).toContain('Edit and resend')
 })
 
 test('a message that was edited while the link broke is told at once that it can’t go, and keeps its words', async () => {
