@@ -1,8 +1,7 @@
 // Each place in which an agent works, and each way to say with what: the newest word is what is shown and what is sent.
-// Each run plays some of them in the browser, EVERY=1 all, also in both phone apps.
+// Each run plays some of them in the browser. EVERY=1 plays all, also in both phone apps.
 import { setTimeout as rest } from 'node:timers/promises'
-import { type DemoDesktop, randomFrom } from '@tarn/demo-desktop'
-import { someOf } from './addresses'
+import type { DemoDesktop } from '@tarn/demo-desktop'
 import { type AnyPhone, everywhere, expect } from './everywhere'
 import { patience } from './patience'
 import { Phone, test } from './phone'
@@ -279,8 +278,16 @@ for (const [where, place] of Object.entries(PLACES))
           cells.set(`${where}, ${how}: ${older}, then ${newer}`, { place, how, what, turn })
       }
 
-const seed = Number(process.env.SEED)
-for (const name of someOf([...cells.keys()], randomFrom(seed))) {
+/** Where an older value once won, and the agent acted unasked. */
+const USUAL = [
+  "the home's next chat, on another page: Full access, then Ask for approval",
+  'a new chat that waits for the computer, here: Full access, then Ask for approval',
+  'a chat, while it still reads: Full access, then Ask for approval',
+  "a Tarnbot's chat, at the computer: Full access, then Ask for approval",
+  "a coordinated project's chat, at the computer: Full access, then Ask for approval",
+]
+
+for (const name of process.env.EVERY ? cells.keys() : USUAL) {
   const { place, how, what, turn } = cells.get(name)!
   const journey = ({ phone, desktop }: { phone: AnyPhone; desktop: DemoDesktop }) =>
     play(phone, desktop, place, WAYS[how]!, what, turn)
