@@ -166,7 +166,8 @@ test('half a sentence stands in the first frame after a reload', async ({ phone 
   // The first frame waits a moment, not for ever.
   await expect(async () => {
     await page.reload()
-    expect(await page.evaluate(() => 'atFirst' in window && window.atFirst)).toBe('Half a sentence')
+    const atFirst = await page.waitForFunction(() => 'atFirst' in window && { words: window.atFirst })
+    expect(await atFirst.jsonValue()).toEqual({ words: 'Half a sentence' })
   }).toPass()
 })
 

@@ -19,7 +19,7 @@ test('black ink on nothing can be seen on the black of the viewer', async ({ pho
     { name: 'ink.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) },
   ])
   await phone.say('Hello')
-  await page.getByRole('button', { name: 'ink.svg' }).click()
+  await page.getByTestId('transcript').getByRole('button', { name: 'ink.svg' }).click()
   const lightAt = async (x: number) =>
     readPng(await page.screenshot({ clip: { x, y: 420, width: 1, height: 1 } })).pixels[0]
   await expect.poll(() => lightAt(300)).toBeGreaterThan(100)
