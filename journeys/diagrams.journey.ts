@@ -86,16 +86,10 @@ test('a plan that stays open over midnight marks the new day', async ({ phone })
 onPhones('phones draw diagrams and open them', async ({ phone }) => {
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
-  await phone.say('Draw me a diagram of it')
-  await phone.sees('Expand diagram')
-  // A reply that still grows carries its drawing along.
+  await phone.say('Show me the project plan')
+  // A reply that just ended may be drawn anew under the finger.
   await phone.seesNoMore('Stop')
-  await expect(async () => {
-    // Its middle lies below the screen. A reply that just ended may be drawn anew under the finger; a diagram that
-    // opened late has nothing there.
-    await phone.swipe([200, 700], [200, 700]).catch(() => {})
-    await phone.app.see('Close', 2000)
-  }).toPass()
+  await phone.tap('Expand diagram')
   await phone.tap('Close')
   await phone.seesNoMore('Close')
 })
