@@ -53,6 +53,15 @@ test('who is told that a chat has changed sees it in the lists', async () => {
   expect(computer.commands).toEqual([])
 })
 
+test('a link that lives is not called lost when its answers are slow', async () => {
+  reading()
+  const removing = expect(remove()).rejects.toThrow('did not answer in time')
+  await settle()
+  computer.clock.advance(8000)
+  await removing
+  expect(computer.commands).toEqual([])
+})
+
 test('what was looked at over a link that is lost before the deletion leaves is looked at again', async () => {
   let isLost = false
   computer.link.answer('orchestration.dispatchCommand', () => {

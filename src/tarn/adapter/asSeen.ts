@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import { inTime } from '../clock'
 import { lastSaidAt } from '../conversation/busy'
 import type { JustBefore } from '../link/ask'
-import { deliveryAfter, TarnRpcError, unreachable } from '../link/failures'
+import { deliveryAfter, noPlace, TarnRpcError, unreachable } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
 import type { TarnLive } from '../live/tarnLive'
 import { structuralEqual } from '../structuralEqual'
@@ -79,7 +79,7 @@ function untilTold(live: TarnLive): Promise<void> {
  * lost, or when `isStill` says no, is looked at anew: the next look waits until it may say yes.
  */
 export async function lookThenAct<Seen, Answer>(
-  { live, phone }: Computer,
+  { live, phone, link }: Computer,
   limitMs: number,
   look: (options: JustBefore) => Promise<Seen>,
   act: (seen: Seen, options: JustBefore & { isWanted: () => boolean }) => Promise<Answer>,
@@ -88,13 +88,17 @@ export async function lookThenAct<Seen, Answer>(
   const latest = phone.clock.now() + limitMs
   const left = () => ({ leavesWithinMs: Math.max(0, latest - phone.clock.now()) })
   for (;;) {
-    const seen = await look(left())
-    const { way } = live
-    const isAsSeen = () => live.way === way && isStill()
+    let isAsSeen = () => true
     try {
+      const seen = await look(left())
+      const { way } = live
+      isAsSeen = () => live.way === way && isStill()
       return await act(seen, { ...left(), isWanted: isAsSeen })
     } catch (failure) {
-      if (isAsSeen() || deliveryAfter(failure) !== 'not sent' || phone.clock.now() >= latest) throw failure
+      if (deliveryAfter(failure) !== 'not sent') throw failure
+      // Over a link that lives, the answers were slow.
+      if (phone.clock.now() >= latest) throw link.currentState === 'open' ? noPlace() : failure
+      if (isAsSeen()) throw failure
     }
   }
 }
