@@ -176,6 +176,23 @@ test('a name that is typed back while another one is being saved holds', async (
   await expect(name).toHaveValue('Cleo')
 })
 
+test('a name that was refused goes out again only when it is typed anew', async ({ phone, desktop }) => {
+  const { page } = phone
+  const name = page.getByLabel('Name', { exact: true })
+  const asked = async () => (await desktop.received('projectAgent.configure')).length
+  await phone.wasPaired()
+  await phone.open('/tarnbot-profile/tarnbot-ada/edit')
+  await desktop.refuse('projectAgent.configure', 'Not now.', undefined, 1)
+  await name.fill('Bea')
+  // The dialog has taken the focus from the field.
+  await phone.tap('OK')
+  await name.focus()
+  await name.blur()
+  await name.fill('Beatrice')
+  await expect(page.getByText('Beatrice · Edit')).toBeVisible()
+  expect(await asked()).toBe(2)
+})
+
 test('conversations are put into groups, and a hidden one comes back', async ({ phone }) => {
   const { page } = phone
   const hold = async (name: RegExp) => {

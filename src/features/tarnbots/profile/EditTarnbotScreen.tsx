@@ -131,7 +131,15 @@ const TITLES = new Map([['name', 'Name']] as const)
 
 function NameField({ name, offline, onName }: NameFieldProps) {
   const t = useT()
-  const send = useStableCallback(async (typed: string) => typed === name || onName(typed))
+  // It goes out again once it is typed anew: the dialog that tells of it takes the focus, and the field is left.
+  const refused = useRef<{ typed: string; over: string } | null>(null)
+  const send = useStableCallback(async (typed: string) => {
+    if (typed === name) return true
+    if (typed === refused.current?.typed && name === refused.current.over) return false
+    const isTaken = await onName(typed)
+    refused.current = isTaken ? null : { typed, over: name }
+    return isTaken
+  })
   const [form] = useState(
     () =>
       new EditedForm<{ name: string }>({
@@ -164,7 +172,10 @@ function NameField({ name, offline, onName }: NameFieldProps) {
         <AppTextInput
           ref={input}
           value={shown.name ?? name}
-          onChangeText={next => form.touch({ name: next })}
+          onChangeText={next => {
+            refused.current = null
+            form.touch({ name: next })
+          }}
           onBlur={() => {
             if (typed?.trim()) save()
           }}
