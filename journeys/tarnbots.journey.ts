@@ -193,6 +193,25 @@ test('a name that was refused goes out again only when it is typed anew', async 
   expect(await asked()).toBe(2)
 })
 
+test('the model that a Tarnbot is given at the computer has its name before all models are read', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/tarnbot-profile/tarnbot-ada/edit')
+  await phone.sees('Claude Opus 5.5')
+  await desktop.misbehave('provider.getCatalogSnapshot', { kind: 'late', ms: 120_000 })
+  await page.reload()
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.meta.update',
+    commandId: randomUUID(),
+    threadId: 'thread-tarnbot-ada',
+    modelSelection: { provider: 'claudeAgent', instanceId: 'claudeAgent', model: 'claude-haiku-5' },
+  })
+  await phone.sees('Claude Haiku 5')
+})
+
 test('conversations are put into groups, and a hidden one comes back', async ({ phone }) => {
   const { page } = phone
   const hold = async (name: RegExp) => {

@@ -4,6 +4,7 @@ import { isHotEffort, thinkingWords } from '@/features/models/effort/effort'
 import { effortSetting } from '@/features/models/modelSettings'
 import { modelsOfAccount } from '@/features/models/picker/modelRows'
 import { accountForHarness, servedModel } from '@/features/models/picker/pickerState'
+import type { NamedPick } from '@/features/sessions/choice/defaultModels'
 import type { SessionChoiceValue } from '@/features/sessions/choice/useSessionChoice'
 import type { Project } from '@/tarn/adapter/records'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
@@ -55,9 +56,7 @@ export function chatModel(facts: ChatModelFacts): ChatModel {
   const nameOfCurrent = () =>
     (ofHarness.find(({ id }) => id === current?.model) ?? models.find(({ id }) => id === current?.model))
       ?.name ?? (isUnnamed ? ofHarness[0]?.name : undefined)
-  // Until the models are known, the computer names one by its id.
-  const isNamed = chosen && (chosen.name !== chosen.pick.model || isUnnamed)
-  const chosenName = isNamed ? chosen.name : (chosen && entry?.name) || chosen?.name
+  const chosenName = chosen && nameOfChosen(chosen, entry)
   const named =
     effective !== model
       ? (entry?.name ?? effective)
@@ -72,6 +71,10 @@ export function chatModel(facts: ChatModelFacts): ChatModel {
     ...effortOf(entry, chosen?.pick.modelSettings ?? current?.modelSettings),
   }
 }
+
+/** Until it has read its models, the computer names one by its id. */
+export const nameOfChosen = ({ name, pick }: NamedPick, entry: ModelEntry | undefined): string =>
+  (name === pick.model && entry?.id === name && entry.name) || name
 
 function harnessOfChat({ project, isNewChat, choice, catalog }: ChatModelFacts): string | undefined {
   return (

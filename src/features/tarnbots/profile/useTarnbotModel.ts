@@ -1,5 +1,5 @@
 // The model that a Tarnbot thinks with, as its pages name it.
-import { effortOf } from '@/features/chat/screen/chatModel'
+import { effortOf, nameOfChosen } from '@/features/chat/screen/chatModel'
 import { useModelPicker } from '@/features/models/picker/useModelPicker'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { tarnbotConversationId } from '@/features/sessions/useWorkspace'
@@ -17,7 +17,7 @@ export function useTarnbotModel(tarnbot: Tarnbot | undefined): TarnbotModel {
   const { choice, model: entry } = useModelPicker(undefined, conversationId)
   const { chosen } = useSessionChoice(undefined, conversationId)
   return {
-    model: chosen?.name ?? entry?.name ?? choice?.model ?? tarnbot?.model ?? '',
+    model: chosen ? nameOfChosen(chosen, entry) : (entry?.name ?? choice?.model ?? tarnbot?.model ?? ''),
     harness: choice?.harness ?? tarnbot?.harness,
     effort: choice && effortOf(entry, choice.modelSettings).effortLabel,
   }
