@@ -1,10 +1,10 @@
 // Lends the rows of a chat's transcript what they can do to it.
 import { usePathname } from 'expo-router'
-import { type ReactNode, useMemo } from 'react'
+import { type ReactNode, use, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
-import { useOptionalWorkspace } from '@/features/sessions/useWorkspace'
+import { useOptionalWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { chatHref, openConversation } from '@/features/shell/navigate'
 import { holdPresses } from '@/features/transcript/list/Settling'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/transcript/transcriptActions'
@@ -32,15 +32,18 @@ export function TranscriptActionsProvider({ conversationId, children }: Props) {
     outgoing.drafts.restoreToDraft(draftKey, { text, attachments: [] }),
   )
   const stopInWorkspace = workspace?.stop
+  const store = use(WorkspaceContext)
+  const lastShown = useStableCallback(() => store?.turns(conversationId).turns.at(-1)?.id)
   // Every row reads this record: a new one would draw the whole transcript again.
   const actions = useMemo(
     () =>
       actionsOn(conversationId, command, {
         openFork,
         keepText,
+        lastShown,
         stop: stopInWorkspace,
       }),
-    [conversationId, command, openFork, keepText, stopInWorkspace],
+    [conversationId, command, openFork, keepText, lastShown, stopInWorkspace],
   )
   return <TranscriptActionsContext value={actions}>{children}</TranscriptActionsContext>
 }
@@ -49,6 +52,8 @@ interface Surroundings {
   openFork: (projectId: string | undefined, sessionId: string) => void
   /** Puts a text that can't be sent where the user writes. */
   keepText: (text: string) => void
+  /** The id of the last turn that the user sees. */
+  lastShown: () => string | undefined
   /** Also shows at once that the work ends; without it, only the computer is told. */
   stop?: (conversationId: string) => Promise<void>
 }
@@ -56,7 +61,7 @@ interface Surroundings {
 export function actionsOn(
   conversationId: string,
   command: Command,
-  { openFork, keepText, stop }: Surroundings,
+  { openFork, keepText, lastShown, stop }: Surroundings,
 ): TranscriptActions {
   return {
     async stopTask(taskId) {
@@ -64,7 +69,7 @@ export function actionsOn(
     },
     async retry(turnId, how) {
       holdPresses()
-      await command('session.retry', { conversationId, turnId, how })
+      await command('session.retry', { conversationId, turnId, lastShown: lastShown(), how })
     },
     async editAndResend(messageId, text) {
       holdPresses()

@@ -119,7 +119,8 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     async 'Continue or Retry under a turn'() {
       const outcome = shown().findLast(item => item.type === 'outcome')
       if (!outcome?.retry) return
-      const retry = { conversationId: chat, turnId: outcome.turnId, how: outcome.retry }
+      const lastShown = phone.workspace.turns(chat).turns.at(-1)?.id
+      const retry = { conversationId: chat, turnId: outcome.turnId, lastShown, how: outcome.retry }
       await phone.now.command('session.retry', retry)
       return undefined
     },

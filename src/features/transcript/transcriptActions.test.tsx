@@ -12,6 +12,7 @@ test('a fork opens once the computer has made it, wherever it belongs', async ()
   const actions = actionsOn('chat', command as unknown as Command, {
     openFork,
     keepText: () => {},
+    lastShown: () => undefined,
   })
 
   command.mockResolvedValueOnce({ sessionId: 'copy', projectId: 'p' })

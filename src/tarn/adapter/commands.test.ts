@@ -6,6 +6,7 @@ import type { ProviderStatus } from '../live/records'
 import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { wordingOf } from './answers'
+import { ChangedSince } from './asSeen'
 import { titleFrom } from './startChat'
 
 let computer: ScriptedComputer
@@ -160,6 +161,19 @@ describe('a message', () => {
     await expect(say('session.retry', { turnId, how: 'resend' })).rejects.toThrow(
       'This message has attachments.',
     )
+    expect(computer.commands).toHaveLength(2)
+  })
+
+  test('can be said again while its turn has no name, or shows none, as long as nothing followed', async () => {
+    const lost = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
+    const retry = { turnId: null, lastShown: 'q', how: 'resend' }
+    for (const answers of [[], [sampleMessage({ turnId: 'one' })]]) {
+      open({ messages: [lost, ...answers] })
+      await say('session.retry', retry)
+    }
+    expect(computer.commands).toMatchObject([{ message: { text: 'Go on' } }, { message: { text: 'Go on' } }])
+    open({ messages: [lost, sampleMessage({ id: 'since', role: 'user', text: 'Leave it' })] })
+    await expect(say('session.retry', retry)).rejects.toThrow(ChangedSince)
     expect(computer.commands).toHaveLength(2)
   })
 })

@@ -144,8 +144,10 @@ async function takeUp(
 }
 
 export interface Retry {
-  /** The last turn as it was shown; null for one that didn't begin. */
+  /** The computer's name for the last turn that was shown; null where that has none yet, or its row doesn't know it. */
   turnId: string | null
+  /** The id under which it was shown. */
+  lastShown?: string
   /** "resend" says the last thing again that the user said; otherwise the agent goes on where it was interrupted. */
   how: string
 }
@@ -153,7 +155,7 @@ export interface Retry {
 export const retryTurn = (
   computer: Computer,
   threadId: string,
-  { turnId, how }: Retry,
+  { turnId, lastShown, how }: Retry,
   commandId: string,
 ): Promise<Done> =>
   sayMore(
@@ -161,8 +163,7 @@ export const retryTurn = (
     threadId,
     commandId,
     ({ turns }, chat) =>
-      groupByTurn(chat).at(-1)?.turnId === turnId &&
-      (turnId !== null || turns.at(-1)?.items.some(({ type }) => type === 'outcome') === true),
+      turnId === null ? turns.at(-1)?.id === lastShown : groupByTurn(chat).at(-1)?.turnId === turnId,
     ({ messages = [] }) => {
       if (how !== 'resend') return INTERRUPTED_TASK_CONTINUATION_PROMPT
       const last = messages.findLast(message => message.role === 'user')
