@@ -31,6 +31,8 @@ test('what another chat has prepared is spent by one message, and what is chosen
   expect(chats.read(key)).toMatchObject({ model: null, accounts })
 
   prepare()
+  // Somebody may pick the place where it stands.
+  chats.move(key, key)
   chats.move(key, 'another place')
   expect([chats.read(key).access, chats.read('another place').access]).toEqual([null, 'full-access'])
 })

@@ -53,8 +53,9 @@ export class NextChats {
   move(from: string, to: string): void {
     const chat = this.chats.get(from)
     if (!chat) return
+    this.chats.delete(from)
     this.chats.set(to, chat)
-    this.forget(from)
+    this.listeners.notify()
   }
 
   forget(key: string): void {
