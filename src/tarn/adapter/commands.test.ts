@@ -164,6 +164,18 @@ describe('a message', () => {
     expect(computer.commands).toHaveLength(2)
   })
 
+  test('is not replaced together with a picture that followed it without a word', async () => {
+    const attachments = [{ type: 'image', id: 'p', name: 'lamp.png', mimeType: 'image/png', sizeBytes: 1 }]
+    const messages = [
+      sampleMessage({ id: 'q', role: 'user', text: 'Go on' }),
+      sampleMessage({ id: 'p', role: 'user', text: '', attachments: attachments as never }),
+    ]
+    open({ messages })
+    const edit = { messageId: 'q', text: 'Stay' }
+    await expect(say('session.editAndResend', edit)).rejects.toThrow(ChangedSince)
+    expect(computer.commands).toEqual([])
+  })
+
   test('can be said again while its turn has no name, or shows none, as long as nothing followed', async () => {
     const lost = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
     const retry = { turnId: null, lastShown: 'q', how: 'resend' }

@@ -3,6 +3,7 @@ import { type AppMention, appMentionFields } from '../appChatReference'
 import { buildConversation } from '../conversation/buildConversation'
 import { groupByTurn } from '../conversation/grouping'
 import type { Conversation } from '../conversation/types'
+import { isSaidByUser } from '../conversation/userText'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import type { Done } from '../link/ask'
 import { ChatGone, deliveryAfter, TarnRpcError, Unconfirmed } from '../link/failures'
@@ -230,7 +231,7 @@ export async function editAndResend(
   /** The user has said nothing more since. */
   const isLastSaid = ({ turns }: Conversation) => {
     const items = turns.flatMap(turn => turn.items)
-    return items.findLast(({ type }) => type === 'user')?.id === messageId
+    return items.findLast(isSaidByUser)?.id === messageId
   }
   const edit = () =>
     takeUp(computer, threadId, commandId, isLastSaid, settings => ({
