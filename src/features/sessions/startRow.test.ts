@@ -24,3 +24,20 @@ test('a new chat that is renamed while it waits for the computer begins under th
   phone.close()
   await desktop.close()
 }, 60_000)
+
+test('a new chat that is given to another agent while it waits leaves the first one’s account', async () => {
+  const { desktop, clock, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  await desktop.goAway()
+  await clock.advance(10_000)
+  const choice = { harness: 'claude', model: 'claude-opus-5-5', providerAccountId: 'claudeAgent' }
+  const message = { conversationId: 'new', text: 'Order bricks', attachments: [] }
+  await phone.outgoing.outbox.submitMessage({ ...message, start: { projectId: null, choice } })
+  const [waiting] = phone.outgoing.outbox.messages.of('new')
+  phone.outgoing.starts.change(waiting?.id ?? '', { harness: 'opencode', model: 'default' })
+  await desktop.comeBack()
+  await clock.advance(60_000)
+  expect(await desktop.thread('new')).toMatchObject({ modelSelection: { provider: 'opencode' } })
+  phone.close()
+  await desktop.close()
+}, 60_000)

@@ -9,6 +9,8 @@ const PREFIX = 'tarn.mobile.start.'
 
 export type StartChoice = Readonly<Record<string, unknown>>
 const NONE: StartChoice = {}
+/** Another agent can't run with the account of the one before it. */
+const OWN_ACCOUNT: StartChoice = { providerAccountId: 'default' }
 
 export class StartChoices {
   private readonly read = new Map<string, { text: string | null; choice: StartChoice }>()
@@ -35,7 +37,8 @@ export class StartChoices {
   }
 
   change(messageId: string, choice: StartChoice): void {
-    this.store.set(PREFIX + messageId, JSON.stringify({ ...this.of(messageId), ...choice }))
+    const next = { ...this.of(messageId), ...('harness' in choice && OWN_ACCOUNT), ...choice }
+    this.store.set(PREFIX + messageId, JSON.stringify(next))
     this.listeners.tell()
   }
 
