@@ -4,6 +4,8 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { highlightDiff } from '@/features/code/highlightDiff'
 import { type ChangedFile, type DiffLine, parseUnifiedPatch } from '@/tarn/files/unifiedPatch'
+import type { GitActionResult } from '@/tarn/git/gitActions'
+import { Unconfirmed, unreachable } from '@/tarn/link/failures'
 import type { GitStatusSummary, WorkingFile } from '@/tarn/methods/git'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { BranchSheet } from './BranchSheet'
@@ -33,9 +35,10 @@ const file = (relative: string, staged = false, unstaged = !staged): WorkingFile
   inCommit: null,
 })
 
-const running: { action: object; done: () => void; fail: (failure: Error) => void }[] = []
+const running: { action: object; done: (made?: GitActionResult) => void; fail: (failure: Error) => void }[] =
+  []
 const run: RunGit = action =>
-  new Promise((resolve, reject) => running.push({ action, done: () => resolve({}), fail: reject }))
+  new Promise((resolve, reject) => running.push({ action, done: (made = {}) => resolve(made), fail: reject }))
 const reload = vi.fn(async () => {})
 let staging: Staging
 function Probe({ told, isOld = false }: { told: readonly WorkingFile[]; isOld?: boolean }) {
@@ -194,16 +197,17 @@ interface CommittingProps {
   news?: Promise<void>
   open?: boolean
   branch?: string
+  ahead?: number
 }
 function Committing(props: CommittingProps) {
   const { changed = ['lamp.ts'], blob = 'a1', read, news = lists.promise } = props
-  const { open = true, branch = level.branch } = props
+  const { open = true, branch = level.branch, ahead = 0 } = props
   const holding = (name: string, blob: string) => ({ ...file(name, true), blob })
   const files = changed.map(name => ({ ...file(name, true), inCommit: holding(name, blob) }))
   commit = useCommit({
     open,
     draftScope: 'here',
-    git: { data: { ...level, branch }, place: null, run },
+    git: { data: { ...level, branch, ahead }, place: null, run },
     staged: files,
     changed: files,
     read: new Map(read ? [['lamp.ts', holding('lamp.ts', read)]] : []),
@@ -244,13 +248,33 @@ test('a commit is asked for with what stood there when the sheet opened, or was 
   expect(await asked()).toEqual(['a1'])
 })
 
-test('a message that was refused stays, also when nothing is changed for a moment', async () => {
+test.each([
+  ['was refused, also when an agent commits the files', new Error('hook'), 1],
+  ['never left the phone, also when an agent commits the files', unreachable(), 1],
+  ['was lost on its way, also when an agent puts the files aside', new Unconfirmed(), 0],
+])('the message of a commit stays that %s', async (_, failure, ahead) => {
   await act(async () => root.render(<Committing />))
   await act(async () => commit.write('Mend the lamp'))
   await act(async () => commit.commit())
-  await act(async () => running.at(-1)!.fail(new Error('hook')))
-  await act(async () => root.render(<Committing changed={[]} />))
+  await act(async () => running.at(-1)!.fail(failure))
+  await act(async () => root.render(<Committing changed={[]} ahead={ahead} />))
   expect(commit.message).toBe('Mend the lamp')
+  await act(async () => commit.write(''))
+})
+
+test('a message that the computer writes takes the place of the last one, and not of what is written meanwhile', async () => {
+  await act(async () => root.render(<Committing />))
+  await act(async () => commit.write('Mend'))
+  for (const [meanwhile, then] of [
+    ['Mend', 'Change lamp.ts'],
+    ['Mend the lamp', 'Mend the lamp'],
+  ] as const) {
+    await act(async () => void commit.generate())
+    // In another window: this one's field waits.
+    await act(async () => commit.write(meanwhile))
+    await act(async () => running.at(-1)!.done({ message: 'Change lamp.ts' }))
+    expect(commit.message).toBe(then)
+  }
   await act(async () => commit.write(''))
 })
 
@@ -289,7 +313,7 @@ test('a message whose commit was made while the app ended is not offered for the
   await act(async () => commit.commit())
   await openAgain(['lamp.ts', 'boat.ts'])
   expect(commit.message).toBe('Mend the lamp')
-  await openAgain(['boat.ts'])
+  await act(async () => root.render(<Committing changed={['boat.ts']} ahead={1} />))
   expect(commit.message).toBe('')
   // The next one is another one from its first letter.
   for (const typed of ['S', 'Storm ', 'Storm in the night']) {

@@ -9,7 +9,7 @@ import type { ChangedFile } from '@/tarn/files/unifiedPatch'
 import { isSameChange } from '@/tarn/git/changedFiles'
 import { deliveryAfter } from '@/tarn/link/failures'
 import type { WorkingFile } from '@/tarn/methods/git'
-import { list, readJson, record, text } from '@/tarn/shapes/shapes'
+import { list, number, or, readJson, record, text } from '@/tarn/shapes/shapes'
 import { isUnread } from '@/tarn/unread'
 import { useAsShown, useNewsSince } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
@@ -18,7 +18,12 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import type { ProjectGit } from './useProjectGit'
 
 /** A commit that nobody has heard of yet. Whatever else stands in the field by then is for the next one. */
-const askedShape = record({ message: text, files: list(text) })
+const askedShape = record({
+  message: text,
+  files: list(text),
+  /** How many commits waited for the remote before it. */
+  ahead: or(number, 0),
+})
 
 export type CommitWork = 'generate' | 'commit' | 'sync' | 'pr'
 
@@ -49,10 +54,14 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
   const [purpose, want] = usePurpose(field)
   const [busy, setBusy] = useState<CommitWork | null>(null)
   useWordsTakenAlong(field, open, busy !== null)
-  // The app may have ended before it heard of the commit, whose files are no longer changed then.
+  // The app may have ended before it heard of the commit, whose files are no longer changed then. Nor are those that an
+  // agent has put aside, but that makes no commit.
   const asked = readJson(askedShape, purpose || null, 'commit')
   const isCommitted =
-    asked !== null && !busy && !changed.some(({ relative }) => asked.files.includes(relative))
+    asked !== null &&
+    !busy &&
+    !changed.some(({ relative }) => asked.files.includes(relative)) &&
+    !(status?.upstream && status.ahead <= asked.ahead)
   const forget = useStableCallback(() => {
     if (asked) takeSent(asked.message)
     want('')
@@ -92,7 +101,8 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
       setBusy('generate')
       try {
         const { message: proposed } = await run({ action: 'generate' })
-        if (isWanted() && proposed) write(onlyVisible(proposed))
+        // What was written in another window meanwhile is newer.
+        if (isWanted() && proposed && keptText(field).read() === message) write(onlyVisible(proposed))
       } catch (failure) {
         if (isWanted()) tell(t("Couldn't write a message"), failure)
       }
@@ -103,10 +113,11 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
       if (busy || staged.length === 0 || !seen) return
       setSubject(null)
       void work('commit', t('Commit failed'), async () => {
-        want(JSON.stringify({ message, files: staged.map(({ relative }) => relative) }))
+        const names = staged.map(({ relative }) => relative)
+        want(JSON.stringify({ message, files: names, ahead: seen.ahead }))
         const shown = files.map(file => asRead(file, read.get(file.relative)))
         const made = await run({ action: 'commit', message, seen, files: shown }).catch(failure => {
-          if (deliveryAfter(failure) === 'refused') want('')
+          if (deliveryAfter(failure) !== 'unsure') want('')
           throw failure
         })
         setSubject(made.message || message.trim().split('\n')[0] || null)
