@@ -224,7 +224,9 @@ test('what was chosen for the words goes with them, through another tab, a reloa
   await expect(second.locator('#composer-input')).toHaveValue('')
 })
 
-test('a form that begins anew at every opening loses nothing to a reload', async ({ phone }) => {
+test('a form that begins anew at every opening loses nothing to a reload or another language', async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   const open = async (window = page) => {
@@ -240,6 +242,12 @@ test('a form that begins anew at every opening loses nothing to a reload', async
   await page.waitForTimeout(DRAFT_SAVE_MS)
   const second = await page.context().newPage()
   await expect(await open(second)).toHaveValue('')
+  await expect(await open()).toHaveValue('Count the gulls')
+  // The other window chooses another language: here everything is drawn anew, and nobody has closed the form.
+  await second.goto(new URL('/settings/appearance', page.url()).href)
+  await tap(second, '中文')
+  await expect(page.getByRole('textbox')).toHaveCount(0)
+  await tap(second, 'English')
   await expect(await open()).toHaveValue('Count the gulls')
   await tap(page, 'Cancel')
   await phone.seesNoMore('New scheduled task')

@@ -16,7 +16,15 @@ export {
 } from './language'
 export { messagesFrom } from './messages'
 export type { TextKey, TextVariables } from './translate'
-export { fillPlaceholders, isKnownText, preloadChineseCatalog, preloadTexts, t, tMaybe } from './translate'
+export {
+  editionOfTexts,
+  fillPlaceholders,
+  isKnownText,
+  preloadChineseCatalog,
+  preloadTexts,
+  t,
+  tMaybe,
+} from './translate'
 
 /** Redraws the calling screen when the language changes. */
 export function useT(): typeof t {

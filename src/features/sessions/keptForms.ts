@@ -1,6 +1,7 @@
 // Forms, and texts of the computer that are being changed: kept as single fields are.
 import { addressPart } from '@tarn/shared/addressPart'
 import { useEffect, useMemo, useState } from 'react'
+import { editionOfTexts } from '@/i18n'
 import { otherWindows } from '@/platform/otherWindows'
 import { currentPairingScope } from '@/tarn/pairing/pairingScope'
 import { readJson, record, type Shape, type Shaped, text } from '@/tarn/shapes/shapes'
@@ -54,8 +55,6 @@ export function useKeptForm<Form extends object>(name: string, shape: Shape<Part
   }
 }
 
-const closing = new Map<string, ReturnType<typeof setTimeout>>()
-
 /**
  * For forms that begin anew at every opening: what was written is there again after a reload or the app's end, and
  * goes when the form is closed. Each window of a browser has its own. Null until something was written.
@@ -69,13 +68,10 @@ export function useKeptWhileOpen<Value>(name: string, shape: Shape<Value>, isOpe
   const field = useMemo(() => keptValue(key, shape), [key, shape])
   useEffect(() => {
     if (!isOpen) return
-    clearTimeout(closing.get(key))
+    const edition = editionOfTexts()
     return () => {
-      // With a new language the whole app is drawn anew, and the form stands there again at once.
-      closing.set(
-        key,
-        setTimeout(() => keep(key, '')),
-      )
+      // With a new language the whole app is drawn anew: that closes no form, and its sheet may need to be opened again.
+      if (editionOfTexts() === edition) keep(key, '')
     }
   }, [isOpen, key])
   const value = useMemo(() => readJson(shape, shown || null, 'kept form'), [shape, shown])
