@@ -44,6 +44,13 @@ export class Branches {
     return known?.branch ?? ''
   }
 
+  /** Whoever has just read it says so. Gives whether the lists don't show it yet. */
+  learn(projectId: string, branch: string): boolean {
+    const isNews = this.known.get(projectId)?.branch !== branch
+    this.known.set(projectId, { at: this.clock.now(), branch })
+    return isNews
+  }
+
   private async ask({ id, workspaceRoot }: DesktopProject): Promise<void> {
     try {
       const options = { timeoutMs: ANSWER_MS, priority: 'background' } as const

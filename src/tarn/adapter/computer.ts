@@ -112,6 +112,8 @@ interface CurrentBranches {
   readonly coming: Promise<void> | null
   /** Empty until it is known. */
   of(project: DesktopProject): string
+  /** Whoever has just read it says so. Gives whether the lists don't show it yet. */
+  learn(projectId: string, branch: string): boolean
 }
 
 interface KnownPlaces {

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { parseUnifiedPatch } from '../files/unifiedPatch'
 import { unreachable } from '../link/failures'
+import { settle } from '../testing/manualClock'
 import { sampleProject } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { recordOf } from '../tools/payload'
@@ -47,6 +48,30 @@ test('branches come in the order in which people look for them, and working copi
   const { branches } = (await ask('project.branches')) as { branches: { name: string }[] }
   expect(branches.map(({ name }) => name)).toEqual(['sale', 'main', 'zoo'])
   expect(await ask('project.worktrees')).toEqual({ worktrees: [{ name: 'zoo', path: '/copies/zoo' }] })
+})
+
+test('the branch that a page has read is that of the lists, which are read anew for it', async () => {
+  let branch = 'sale'
+  computer.link.answer('git.status', () => ({ branch }))
+  const listed = async () => {
+    const { projects } = (await computer.adapter.request('workspace.list', {})) as {
+      projects: { branch: string }[]
+    }
+    return projects[0]?.branch
+  }
+  await listed()
+  await settle()
+  expect(await listed()).toBe('sale')
+  let news = 0
+  computer.adapter.listNews.add(() => news++)
+  await ask('project.git')
+  branch = 'storm'
+  await ask('project.git')
+  expect([await listed(), news]).toEqual(['storm', 1])
+  // A copy beside the project's folder is on a branch of its own.
+  branch = 'zoo'
+  await ask('project.git', { worktreePath: '/copies/zoo' })
+  expect(await listed()).toBe('storm')
 })
 
 test('a changed file says whether it is staged, wholly or in part', async () => {

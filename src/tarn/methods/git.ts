@@ -103,6 +103,8 @@ export const gitModule = {
       ])
       const { hasUpstream: upstream } = status
       const branch = status.branch ?? ''
+      // Another one was chosen, here or at the computer: the home says where the next chat begins.
+      if (!worktreePath && computer.branches.learn(projectId, branch)) computer.listNews.tell()
       const defaultBranch = isUnread(list) ? '' : defaultBranchOf(list.branches)
       return {
         branch,
