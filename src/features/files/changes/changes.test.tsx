@@ -3,6 +3,7 @@ import { act, type PropsWithChildren } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { highlightDiff } from '@/features/code/highlightDiff'
+import { keptText } from '@/features/sessions/keptFields'
 import { type ChangedFile, type DiffLine, parseUnifiedPatch } from '@/tarn/files/unifiedPatch'
 import type { GitActionResult } from '@/tarn/git/gitActions'
 import { Unconfirmed, unreachable } from '@/tarn/link/failures'
@@ -187,6 +188,7 @@ function Diff({ lines }: { lines: DiffLine[] }) {
 }
 
 let commit: ReturnType<typeof useCommit>
+const messagesDrawn = new Set<string>()
 const lists = Promise.withResolvers<void>()
 interface CommittingProps {
   changed?: string[]
@@ -213,6 +215,7 @@ function Committing(props: CommittingProps) {
     read: new Map(read ? [['lamp.ts', holding('lamp.ts', read)]] : []),
     onChanged: () => news,
   })
+  messagesDrawn.add(commit.message)
   return null
 }
 
@@ -285,14 +288,18 @@ test('a message goes along when another branch is checked out while it is writte
   }
   await at('lamps')
   await act(async () => commit.write('Mend the la'))
+  messagesDrawn.clear()
   expect([await at('storm'), await at('storm', false)]).toEqual(['Mend the la', 'Mend the la'])
+  // Emptied for a moment, the field would lose the place in which he writes.
+  expect([...messagesDrawn]).toEqual(['Mend the la'])
   expect([await at('lamps', false), await at('lamps')]).toEqual(['', ''])
   await act(async () => commit.write('Paint it'))
   expect(await at('storm')).toBe('Mend the la')
   // What is being committed is the other branch's until it was refused there.
   await at('lamps')
   await act(async () => commit.commit())
-  expect(await at('calm')).toBe('')
+  await at('calm')
+  expect(keptText('commit:here:calm').read()).toBe('')
   await act(async () => running.at(-1)!.fail(new Error('changed')))
   expect(commit.message).toBe('Paint it')
   await act(async () => commit.write(''))

@@ -48,12 +48,11 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
   const [branch, place] = [useAsShown(status, since), useAsShown(git.place, since)]
   const files = useAsShown(staged, since) ?? staged
   const seen = branch && { ...branch, place }
+  const [busy, setBusy] = useState<CommitWork | null>(null)
   // A message belongs to one branch of one folder.
-  const field = `commit:${draftScope}:${status?.branch ?? ''}`
+  const field = useWordsTakenAlong(`commit:${draftScope}:${status?.branch ?? ''}`, open, busy !== null)
   const [message, write, takeSent] = useKeptText(field)
   const [purpose, want] = usePurpose(field)
-  const [busy, setBusy] = useState<CommitWork | null>(null)
-  useWordsTakenAlong(field, open, busy !== null)
   // The app may have ended before it heard of the commit, whose files are no longer changed then. Nor are those that an
   // agent has put aside, but that makes no commit.
   const asked = readJson(askedShape, purpose || null, 'commit')
@@ -159,19 +158,23 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
 
 /**
  * Agents check out other branches while somebody writes what to commit: his words go along, unless others wait there.
+ * Gives the field that he sees. It is another one only once they are in it: emptied for a moment, it would lose his place
+ * in them, and a Chinese word that isn't whole yet.
  */
-function useWordsTakenAlong(field: string, isOpen: boolean, isBusy: boolean): void {
-  const last = useRef(field)
+function useWordsTakenAlong(field: string, isOpen: boolean, isBusy: boolean): string {
+  const [shown, show] = useState(field)
   useLayoutEffect(() => {
     // What is being committed is still the other branch's.
-    if (isBusy || last.current === field) return
-    const [before, now] = [keptText(last.current), keptText(field)]
-    last.current = field
+    if (isBusy || shown === field) return
+    const [before, now] = [keptText(shown), keptText(field)]
     const words = before.read()
-    if (!isOpen || !words || now.read()) return
-    now.write(words)
-    before.takeSent(words)
-  }, [field, isOpen, isBusy])
+    if (isOpen && words && !now.read()) {
+      now.write(words)
+      before.takeSent(words)
+    }
+    show(field)
+  }, [field, shown, isOpen, isBusy])
+  return shown
 }
 
 /** What a commit is to take of a file: what is staged, or what was read of it if that is something else. */
