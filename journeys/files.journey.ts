@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { startDemoDesktop } from '@tarn/demo-desktop'
+import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
 import { everywhere } from './everywhere'
 import { expect, Phone, test, web } from './phone'
 
@@ -108,6 +109,37 @@ test('what an agent changed is staged, committed on a new branch and published',
   await expect(page.getByText('Synced')).toBeVisible()
   expect(await page.getByRole('button', { name: 'Create PR' }).count()).toBe(0)
   await expect(page.getByRole('checkbox')).toHaveCount(3)
+})
+
+test('half a commit message is there again after a restart, though an agent has gone to another branch', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/changes?projectId=project-lighthouse')
+  await phone.tap('Stage lamp.ts')
+  await phone.tap('Commit 1 file')
+  const sheet = page.getByTestId('commit-sheet')
+  await sheet.getByRole('textbox').fill('The lamp burns')
+  // What is written is stored a moment later.
+  await page.waitForTimeout(DRAFT_SAVE_MS)
+  const [cwd, branch] = ['/home/demo/lighthouse', 'storm']
+  await desktop.ask('git.createBranch', { cwd, branch })
+  await desktop.ask('git.checkout', { cwd, branch })
+  await page.reload()
+  await phone.tap('Commit 1 file')
+  await expect(sheet.getByText('storm', { exact: true })).toBeVisible()
+  await expect(sheet.getByRole('textbox')).toHaveValue('The lamp burns')
+
+  // Who has closed it finds there what belongs to the branch.
+  await sheet.getByRole('button', { name: 'Close' }).click()
+  await expect(sheet).toHaveCount(0)
+  await desktop.ask('git.checkout', { cwd, branch: 'main' })
+  await page.reload()
+  await phone.tap('Commit 1 file')
+  await expect(sheet.getByText('main', { exact: true })).toBeVisible()
+  await expect(sheet.getByRole('textbox')).toHaveValue('')
 })
 
 everywhere(

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, type PropsWithChildren } from 'react'
+import { act, type PropsWithChildren, useLayoutEffect } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { highlightDiff } from '@/features/code/highlightDiff'
@@ -215,7 +215,8 @@ function Committing(props: CommittingProps) {
     read: new Map(read ? [['lamp.ts', holding('lamp.ts', read)]] : []),
     onChanged: () => news,
   })
-  messagesDrawn.add(commit.message)
+  const { message } = commit
+  useLayoutEffect(() => void messagesDrawn.add(message))
   return null
 }
 

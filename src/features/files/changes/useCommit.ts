@@ -2,13 +2,14 @@
 
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { keptText, useKeptText, usePurpose } from '@/features/sessions/keptFields'
+import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
 import { links } from '@/platform/links'
 import type { ChangedFile } from '@/tarn/files/unifiedPatch'
 import { isSameChange } from '@/tarn/git/changedFiles'
 import { deliveryAfter } from '@/tarn/link/failures'
-import type { WorkingFile } from '@/tarn/methods/git'
+import type { GitStatusSummary, WorkingFile } from '@/tarn/methods/git'
 import { list, number, or, readJson, record, text } from '@/tarn/shapes/shapes'
 import { isUnread } from '@/tarn/unread'
 import { useAsShown, useNewsSince } from '@/ui/consent/useAsShown'
@@ -50,7 +51,7 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
   const seen = branch && { ...branch, place }
   const [busy, setBusy] = useState<CommitWork | null>(null)
   // A message belongs to one branch of one folder.
-  const field = useWordsTakenAlong(`commit:${draftScope}:${status?.branch ?? ''}`, open, busy !== null)
+  const field = useWordsTakenAlong(draftScope, status, open, busy !== null)
   const [message, write, takeSent] = useKeptText(field)
   const [purpose, want] = usePurpose(field)
   // The app may have ended before it heard of the commit, whose files are no longer changed then. Nor are those that an
@@ -157,24 +158,31 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
 }
 
 /**
- * Agents check out other branches while somebody writes what to commit: his words go along, unless others wait there.
- * Gives the field that he sees. It is another one only once they are in it: emptied for a moment, it would lose his place
- * in them, and a Chinese word that isn't whole yet.
+ * Agents check out other branches while somebody writes what to commit, also while his app is away or begins anew: his
+ * words go along, unless others wait there. Gives the field that he sees. It is another one only once they are in it:
+ * emptied for a moment, it would lose his place in them, and a Chinese word that isn't whole yet.
  */
-function useWordsTakenAlong(field: string, isOpen: boolean, isBusy: boolean): string {
-  const [shown, show] = useState(field)
+function useWordsTakenAlong(
+  draftScope: string,
+  status: GitStatusSummary | null,
+  isOpen: boolean,
+  isBusy: boolean,
+): string {
+  const field = `commit:${draftScope}:${status?.branch ?? ''}`
+  const [kept, keep] = useKeptWhileOpen(`commit:${draftScope}`, text, isOpen)
+  const begun = isOpen && status ? (kept ?? field) : field
   useLayoutEffect(() => {
     // What is being committed is still the other branch's.
-    if (isBusy || shown === field) return
-    const [before, now] = [keptText(shown), keptText(field)]
+    if (!isOpen || !status || isBusy || kept === field) return
+    const [before, now] = [keptText(begun), keptText(field)]
     const words = before.read()
-    if (isOpen && words && !now.read()) {
+    if (words && !now.read()) {
       now.write(words)
       before.takeSent(words)
     }
-    show(field)
-  }, [field, shown, isOpen, isBusy])
-  return shown
+    keep.write(field)
+  })
+  return begun
 }
 
 /** What a commit is to take of a file: what is staged, or what was read of it if that is something else. */
