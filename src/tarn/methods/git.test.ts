@@ -114,15 +114,19 @@ test.each([
     true,
     "Git is not installed on this computer, so changes can't be viewed.",
   ],
-])('%s says so in place of its changes', async (_, worktreePath, isThere, words) => {
-  const refuse = (why: string) => () => {
-    throw new Error(why)
-  }
-  for (const tag of ['git.status', 'git.readWorkingTreeDiff'])
-    computer.link.answer(tag, refuse('spawn git ENOENT'))
-  computer.link.answer('projects.listDirectories', isThere ? () => ({ entries: [] }) : refuse('ENOENT'))
-  await expect(ask('project.changes', { worktreePath })).rejects.toThrow(words)
-})
+])(
+  '%s says so in place of its changes, and to whoever commits there',
+  async (_, worktreePath, isThere, words) => {
+    const refuse = (why: string) => () => {
+      throw new Error(why)
+    }
+    for (const tag of ['git.status', 'git.readWorkingTreeDiff'])
+      computer.link.answer(tag, refuse('spawn git ENOENT'))
+    computer.link.answer('projects.listDirectories', isThere ? () => ({ entries: [] }) : refuse('ENOENT'))
+    await expect(ask('project.changes', { worktreePath })).rejects.toThrow(words)
+    await expect(act('commit', { worktreePath, message: '' })).rejects.toThrow(words)
+  },
+)
 
 test('a branch stands somewhere, also when its list fails; a merged pull request is none', async () => {
   const status = { branch: 'sale', aheadCount: 2, pr: { number: 7, url: 'u', state: 'merged' } }

@@ -12,7 +12,7 @@ import { gitFailure } from '../git/gitFailure'
 import { pushPlace } from '../git/pushPlace'
 import { joinAction } from '../git/runningActions'
 import { done } from '../link/ask'
-import { CopyGone, deliveryAfter, ProjectGone } from '../link/failures'
+import { CopyGone, deliveryAfter, ProjectGone, type TarnRpcError } from '../link/failures'
 import { isUnread, type OrUnread, orUnread } from '../unread'
 import { defaultBranchOf, withStaging, worktreesOf } from '../words/git'
 import { GIT_MISSING } from '../words/gitFailures'
@@ -75,10 +75,7 @@ export const gitModule = {
         changedFiles(computer, cwd, 'staged'),
         changedFiles(computer, cwd, 'unstaged'),
       ]).catch(async failure => {
-        const told = gitFailure(failure, 'changes')
-        // In a folder that is gone git can't be started, as if there were none.
-        if (told.message !== t(GIT_MISSING) || (await isThere(computer, cwd))) throw told
-        throw worktreePath ? new CopyGone() : new ProjectGone()
+        throw (await whyNoGit(computer, cwd, worktreePath, failure)) ?? gitFailure(failure, 'changes')
       })
       // What is staged is there also when the folder holds again what it held before.
       const files = withStatusOnly([...changed, ...staged], status.workingTree.files)
@@ -135,11 +132,28 @@ export const gitModule = {
     ) {
       return joinAction(computer, commandId, async () => {
         const cwd = await computer.cwd(projectId, worktreePath)
-        return runGitAction(computer, { cwd, projectId, actionId: commandId }, action)
+        return runGitAction(computer, { cwd, projectId, actionId: commandId }, action).catch(
+          async failure => {
+            throw (await whyNoGit(computer, cwd, worktreePath, failure)) ?? failure
+          },
+        )
       })
     },
   },
 } satisfies FeatureModule
+
+/** In a folder that is gone git can't be started, as if there were none. Null when it has failed otherwise. */
+async function whyNoGit(
+  computer: Computer,
+  cwd: string,
+  worktreePath: string | undefined,
+  failure: unknown,
+): Promise<TarnRpcError | null> {
+  const told = gitFailure(failure, 'changes')
+  if (told.message !== t(GIT_MISSING)) return null
+  if (await isThere(computer, cwd)) return told
+  return worktreePath ? new CopyGone() : new ProjectGone()
+}
 
 const isThere = (computer: Computer, cwd: string): Promise<boolean> =>
   computer.ask('projects.listDirectories', { cwd, depth: 1, includeFiles: true }, done).then(
