@@ -48,7 +48,6 @@ onPhones(
     await phone.tap('Oil the hinges')
     await phone.sees('Mark as done')
   },
-  ['android'],
 )
 
 test('a place that is pinned stands in the bar from the first frame, also after a reload', async ({

@@ -12,7 +12,7 @@ import { Finger, type Point } from './finger/finger.ts'
 import { Host } from './host.ts'
 import { installModules } from './modules/reactNative.ts'
 import { renderer } from './views/renderer.ts'
-import { type Family, isWindow, type ViewNode } from './views/view.ts'
+import type { Family, ViewNode } from './views/view.ts'
 
 export interface AppOptions {
   /** What `describeApp` and the bundler left there for the device's platform. */
@@ -173,7 +173,7 @@ export class RunningApp {
   /** A window above the screens has the button to itself. */
   pressBack(): void {
     const { views } = this.host
-    const top = views.all().findLast(({ family }) => isWindow(family))
+    const top = views.topWindow
     if (top) views.tell(top.family, 'topRequestClose')
     else this.host.emit('hardwareBackPress', null)
   }

@@ -17,6 +17,8 @@ export class Keyboard {
   /** How much of the display it covers at the moment. */
   covers = 0
   private height = 0
+  /** Where the app was last told that it goes. */
+  private told = 0
   private ways = 0
   private field: Family | null = null
 
@@ -58,7 +60,8 @@ export class Keyboard {
     const turn = ++this.ways
     if (height > 0) await rest(COMES_AFTER_MS)
     const before = this.covers
-    if (turn !== this.ways || before === height) return
+    if (turn !== this.ways || this.told === height) return
+    this.told = height
     const way = height > 0 ? 'Show' : 'Hide'
     const event = { height, duration: FRAMES * FRAME_MS, target: -1, type: 'default', appearance: 'light' }
     this.host.emit(`KeyboardController::keyboardWill${way}`, { ...event, timestamp: Date.now() })

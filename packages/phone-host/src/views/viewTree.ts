@@ -49,6 +49,8 @@ export class ViewTree {
   /** When the app last drew something new. */
   drawnAt = performance.now()
   private readonly host: Host
+  /** In the order in which they opened. */
+  private windows: Family[] = []
   private readonly roots = new Map<number, ViewNode[]>()
   private readonly nodes = new WeakMap<object, ViewNode>()
   private isStale = false
@@ -173,10 +175,22 @@ export class ViewTree {
     return this.host.device.screen.height - this.host.keyboard.covers
   }
 
+  /**
+   * The window above all others, which has every touch and the back button to itself. Where a page is hidden, iOS takes
+   * away what it drew; on Android a window of it stays.
+   */
+  get topWindow(): ViewNode | null {
+    this.layOut()
+    const isGone = (family: Family | null): boolean =>
+      family !== null && (family.node?.props.display === 'none' || isGone(family.parent))
+    const isIos = this.host.device.platform === 'ios'
+    return this.windows.findLast(family => !(isIos && isGone(family)))?.node ?? null
+  }
+
   /** What a finger would hit there. */
   hit(x: number, y: number): ViewNode | null {
     if (y >= this.uncovered) return null
-    const top = this.all().findLast(({ family }) => isWindow(family))
+    const top = this.topWindow
     return top ? (this.seek(top.children, x, y) ?? top) : this.seek([...this.roots.values()].flat(), x, y)
   }
 
@@ -242,6 +256,7 @@ export class ViewTree {
     for (const family of this.live) if (!live.has(family)) family.node = null
     this.host.keyboard.leaveWhatIsGone()
     const added = [...live].filter(family => !this.live.has(family))
+    this.windows = [...this.windows.filter(family => live.has(family)), ...added.filter(isWindow)]
     this.live = live
     for (const family of added) tellOfItself(this.host, family, 'added')
   }
