@@ -85,6 +85,29 @@ test('access that is taken back before a task has left the phone never reaches t
   expect((await desktop.received('automation.update')).length).toBe(0)
 })
 
+test('a task that was made while its user looked at a list of its form is still his to change', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  await phone.wasPaired()
+  await beginTask(phone)
+  await desktop.misbehave('automation.create', LATE, 1)
+  await phone.fill('What should it do?', 'Light the lamp.')
+  await phone.tap('Create task')
+  await desktop.untilReceived('automation.create')
+  await page.getByRole('button', { name: 'Repeats' }).click()
+  await page.getByRole('radio', { name: 'Weekdays' }).waitFor()
+  await desktop.behave()
+  await phone.page.waitForTimeout(1000 * patience)
+  await page.getByRole('radio', { name: 'Weekdays' }).click()
+  await phone.tap('Create task')
+  await isFormGone(page)
+  const { definitions } = (await desktop.ask('automation.list', {})) as Tasks
+  const made = definitions.filter(({ prompt }) => prompt === 'Light the lamp.')
+  expect(made.map(({ schedule }) => schedule.type)).toEqual(['weekdays'])
+})
+
 test('access that was taken back when the page was loaded anew is still to be saved', async ({
   phone,
   desktop,

@@ -76,6 +76,15 @@ export function leaveQuestions(): void {
   for (const dialog of asked) dialog.onDismiss()
 }
 
+/** For a question that is about nothing any more: it goes as if the user had said yes. False where nobody was asked. */
+export function agreeTo(title: string): boolean {
+  const asked = queue.find(dialog => dialog.title === title)
+  if (!asked) return false
+  change(queue.filter(dialog => dialog !== asked))
+  asked.actions.at(-1)?.onPress()
+  return true
+}
+
 export function clearDialogs(): void {
   if (queue.length === 0) return
   const cleared = queue

@@ -1,7 +1,7 @@
 import { usePathname } from 'expo-router'
 import { useEffect, useEffectEvent } from 'react'
 import { t } from '@/i18n'
-import { ask } from '../dialogs/dialogQueue'
+import { agreeTo, ask } from '../dialogs/dialogQueue'
 
 /** Each form's place, whose pages go together. */
 const written = new Map<object, string | undefined>()
@@ -16,9 +16,18 @@ export function useWritten(isWritten: boolean): void {
     if (!isWritten) return
     const form = {}
     keep(form)
-    return () => void written.delete(form)
+    return () => {
+      written.delete(form)
+      if (written.size === 0) leaveIfAsked()
+    }
   }, [isWritten])
 }
+
+/**
+ * What was written has arrived: "Discard" wouldn't be true any more, and whoever is just asked whether the form may go
+ * has wanted to leave. False when nobody is.
+ */
+export const leaveIfAsked = (): boolean => agreeTo(t('Discard what you entered?'))
 
 /** Whether something would go with the page at this address. */
 export function isWrittenAt(path: string): boolean {

@@ -87,7 +87,8 @@ function Fields({ form, task }: FieldsProps) {
   const { saving, save } = useSaveTask(t('Could not save the task'), leaveScreen, task)
   const pick = (field: TaskField) => router.push({ pathname: '/automations/pick', params: { field } })
   const submit = async () => {
-    await untilChosen(openDraft, openDraft.now()?.fresh ?? form, TYPED_TITLES)
+    // What was made of a new one while it stayed open is the user's own.
+    if (form.id) await untilChosen(openDraft, openDraft.now()?.fresh ?? form, TYPED_TITLES)
     const draft = openDraft.now()
     if (draft) await save(ownChanges(), draft.fresh)
   }

@@ -75,7 +75,8 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
       overtaken: () => overtaken(now(), fresh),
       choose: (field: keyof TaskForm, isOwn: boolean) => kept.write(chosen(now(), fresh, field, isOwn)),
     }
-    await untilChosen(choices, fresh, TYPED_TITLES)
+    // What was made of a new one while it stayed open is the user's own.
+    if (fresh.id) await untilChosen(choices, fresh, TYPED_TITLES)
     const changes: FormChanges = {
       touched: () => now().touched,
       leave: touched => {

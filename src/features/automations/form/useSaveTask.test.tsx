@@ -8,6 +8,7 @@ import { ChangedSince } from '@/tarn/adapter/asSeen'
 import { dropped, unreachable } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { clearDialogs, getActiveDialog, resolveDialogAction } from '@/ui/dialogs/dialogQueue'
+import { mayDiscard } from '@/ui/forms/mayDiscard'
 import { formFromTask, type TaskForm } from './taskForm'
 import { useSaveTask } from './useSaveTask'
 
@@ -131,6 +132,23 @@ test.each([
   link.reject(unreachable())
   await act(async () => end)
   expect(getActiveDialog()).toBeNull()
+})
+
+test('whoever is asked whether a form may go when it has just been saved leaves it without an answer', async () => {
+  const link = Promise.withResolvers<object>()
+  answer = () => link.promise
+  onSaved.mockClear()
+  await show()
+  let end: Promise<void> | undefined
+  await act(async () => {
+    end = saving.save(formWith({ prompt: 'Light the lamp' }), formFromTask(null, 'harbour'))
+  })
+  const mayGo = mayDiscard(true)
+  link.resolve(TASK)
+  await act(async () => end)
+  expect(getActiveDialog()).toBeNull()
+  expect(await mayGo).toBe(true)
+  expect(onSaved, 'a second step back').not.toHaveBeenCalled()
 })
 
 const FULL = { prompt: 'Light the lamp', runtimeMode: 'full-access' }

@@ -10,6 +10,7 @@ import { deliveryAfter } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { useAsShown } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { leaveIfAsked } from '@/ui/forms/mayDiscard'
 import { useFromPage } from '@/ui/navigation/useFromPage'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { accessOf } from '../task/taskWords'
@@ -134,7 +135,8 @@ export function useSaveTask(
       },
       async () => {
         try {
-          if (await saveNewest(() => (left.current ? null : changes.touched()), saveOnce)) goOn(onSaved)
+          const isSaved = await saveNewest(() => (left.current ? null : changes.touched()), saveOnce)
+          if (isSaved && !leaveIfAsked()) goOn(onSaved)
         } finally {
           changes.leave(null)
           await takeBack()
