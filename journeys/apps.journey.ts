@@ -1,8 +1,12 @@
 // Apps, connectors, plugins and skills, from the list to the chat that uses them.
+import { appendFileSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import type { Page } from '@playwright/test'
+import { startDemoDesktop } from '@tarn/demo-desktop'
 import jsQR from 'jsqr'
 import { everywhere } from './everywhere'
-import { expect, test } from './phone'
+import { expect, Phone, test, web } from './phone'
 
 /** The page that opens when this is done, in which the user signs in and then leaves. */
 async function allow(page: Page, open: () => Promise<void>): Promise<void> {
@@ -118,6 +122,27 @@ everywhere('what agents read of a skill can be read', async ({ phone }) => {
   await phone.open('/apps/item?id=skill%3A%2Fhome%2Fdemo%2F.claude%2Fskills%2Fnight-log%2FSKILL.md')
   await phone.tap('What agents read')
   await phone.sees('Never guess a time that is not in the records.')
+})
+
+test('a picture in what agents read of a skill can be looked at', async ({ page }) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-skill-'))
+  const desktop = await startDemoDesktop({ web, folder })
+  appendFileSync(
+    path.join(folder, 'home/.claude/skills/night-log/SKILL.md'),
+    '\nAs in ![the log of 1911](https://example.com/1911.png).\n',
+  )
+  const phone = new Phone(page, desktop)
+  await phone.wasPaired()
+  await phone.open('/apps/item?id=skill%3A%2Fhome%2Fdemo%2F.claude%2Fskills%2Fnight-log%2FSKILL.md')
+  await phone.tap('What agents read')
+  await page.getByText(/^the log of 1911/).click()
+  await expect(page).toHaveURL(/viewer$/)
+  await phone.seesNoMore('What agents read')
+  await phone.tap('Close')
+  await phone.tap('What agents read')
+  await phone.sees(/^the log of 1911/)
+  await desktop.close()
+  rmSync(folder, { recursive: true })
 })
 
 test('a connected app is taken into the chat that the user came from, and its agent has it', async ({

@@ -1,5 +1,6 @@
 // What an item brings, as rows that open a sheet.
-import { useState } from 'react'
+import { useFocusEffect } from 'expo-router'
+import { useCallback, useState } from 'react'
 import { View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
 import { t, tMaybe, useT } from '@/i18n'
@@ -30,6 +31,8 @@ export function Disclosures(props: DisclosuresProps) {
   const { item, detail, agentText, links, requirementsShown } = props
   const t = useT()
   const [opened, setOpened] = useState<Opened | null>(null)
+  // A picture in what agents read opens a page of its own, which the sheet would cover.
+  useFocusEffect(useCallback(() => () => setOpened(null), []))
   const { tools = [], toolsTruncated = false, capabilities = [] } = detail
   const adds = useAddsLines(item, detail)
   const [onlyLine] = adds
