@@ -3,15 +3,11 @@ import { usePathname } from 'expo-router'
 import { type ReactNode, use, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
-import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useOptionalWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { chatHref, openConversation } from '@/features/shell/navigate'
 import { holdPresses } from '@/features/transcript/list/Settling'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/transcript/transcriptActions'
-import { t } from '@/i18n'
-import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { Command } from '@/tarn/methods/vocabulary'
-import { tell } from '@/ui/dialogs/dialogQueue'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { useStableCallback } from '@/ui/useStableCallback'
 
@@ -27,31 +23,19 @@ export function TranscriptActionsProvider({ conversationId, children }: Props) {
   const openFork = useStableCallback((projectId: string | undefined, sessionId: string) =>
     openConversation(chatHref(projectId || NO_PROJECT_ID, sessionId), path),
   )
-  const draftKey = useDraftKey(conversationId)
-  const keepText = useStableCallback((text: string) =>
-    outgoing.drafts.restoreToDraft(draftKey, { text, attachments: [] }),
-  )
   const stopInWorkspace = workspace?.stop
   const store = use(WorkspaceContext)
   const lastShown = useStableCallback(() => store?.turns(conversationId).turns.at(-1)?.id)
   // Every row reads this record: a new one would draw the whole transcript again.
   const actions = useMemo(
-    () =>
-      actionsOn(conversationId, command, {
-        openFork,
-        keepText,
-        lastShown,
-        stop: stopInWorkspace,
-      }),
-    [conversationId, command, openFork, keepText, lastShown, stopInWorkspace],
+    () => actionsOn(conversationId, command, { openFork, lastShown, stop: stopInWorkspace }),
+    [conversationId, command, openFork, lastShown, stopInWorkspace],
   )
   return <TranscriptActionsContext value={actions}>{children}</TranscriptActionsContext>
 }
 
 interface Surroundings {
   openFork: (projectId: string | undefined, sessionId: string) => void
-  /** Puts a text that can't be sent where the user writes. */
-  keepText: (text: string) => void
   /** The id of the last turn that the user sees. */
   lastShown: () => string | undefined
   /** Also shows at once that the work ends; without it, only the computer is told. */
@@ -61,7 +45,7 @@ interface Surroundings {
 export function actionsOn(
   conversationId: string,
   command: Command,
-  { openFork, keepText, lastShown, stop }: Surroundings,
+  { openFork, lastShown, stop }: Surroundings,
 ): TranscriptActions {
   return {
     async stopTask(taskId) {
@@ -73,17 +57,7 @@ export function actionsOn(
     },
     async editAndResend(messageId, text) {
       holdPresses()
-      try {
-        await command('session.editAndResend', { conversationId, messageId, text })
-      } catch (failure) {
-        if (!(failure instanceof ChangedSince)) throw failure
-        keepText(text)
-        // They are safe there: nothing of them has to be kept with the old message.
-        tell(
-          t('Couldn’t send'),
-          t('This chat has gone on meanwhile. What you wrote is in its message field.'),
-        )
-      }
+      await command('session.editAndResend', { conversationId, messageId, text })
     },
     delivery: () => command('session.delivery', { conversationId }),
     async stop() {

@@ -11,7 +11,6 @@ test('a fork opens once the computer has made it, wherever it belongs', async ()
   const openFork = vi.fn()
   const actions = actionsOn('chat', command as unknown as Command, {
     openFork,
-    keepText: () => {},
     lastShown: () => undefined,
   })
 

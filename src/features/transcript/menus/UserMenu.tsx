@@ -4,9 +4,11 @@ import { use } from 'react'
 import { useConnectionSource } from '@/features/connection/useConnection'
 import { useAboutChat } from '@/features/sessions/aboutChat'
 import { keptText } from '@/features/sessions/keptFields'
+import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useT } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
 import { clipboard } from '@/platform/clipboard'
+import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { UserItem } from '@/tarn/conversation/types'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
@@ -33,6 +35,7 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
   const isOpen = use(TurnStanding) === 'open'
   const connection = useConnectionSource()
   const aboutChat = useAboutChat(conversationId)
+  const draftKey = useDraftKey(conversationId)
   const entries: ChoiceItem[] = [
     { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },
   ]
@@ -46,10 +49,18 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
       if (!connection.value().connected)
         return tell(t('Couldn’t send'), t("Can't reach Tarn on your computer."))
       const titled = aboutChat()
-      await actions.editAndResend(id, onlyVisible(next)).then(
-        () => words.takeAnswer(next),
-        error => reportFailure(t('Couldn’t send'), error, titled),
-      )
+      const written = onlyVisible(next)
+      try {
+        await actions.editAndResend(id, written)
+      } catch (failure) {
+        if (!(failure instanceof ChangedSince)) return reportFailure(t('Couldn’t send'), failure, titled)
+        outgoing.drafts.restoreToDraft(draftKey, { text: written, attachments: [] })
+        tell(
+          t('Couldn’t send'),
+          t('This chat has gone on meanwhile. What you wrote is in its message field.'),
+        )
+      }
+      words.takeAnswer(next)
     }
     const fork = () => {
       const titled = aboutChat()

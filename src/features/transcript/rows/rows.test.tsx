@@ -3,9 +3,11 @@ import { act, type ReactNode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { OutboxCancel } from '@/features/sessions/outgoing'
+import { OutboxCancel, outgoing } from '@/features/sessions/outgoing'
 import { clipboard } from '@/platform/clipboard'
+import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { Pending, Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
+import { draftKey } from '@/tarn/outgoing/drafts'
 import { file, uploadedAs } from '@/tarn/testing/outgoingPhone'
 import { QUICK_MS } from '@/ui/consent/touches'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
@@ -178,6 +180,29 @@ test('a message that was edited while the link broke is told at once that it can
   await press('Edit and resend')
   await pass(1000)
   expect(prompt?.initial).toBe('Mend both lists')
+})
+
+test('where the chat has gone on, only words that were edited go to the message field', async () => {
+  const editAndResend = () => Promise.reject(new ChangedSince())
+  const actions = chatActions({ editAndResend: vi.fn(editAndResend) })
+  const draft = () => outgoing.drafts.readDraft(draftKey(undefined, 'chat'))
+  await read(<TurnFooter retry turn={turnOf(said('m'), reply('r'))} />, actions)
+  await press('Retry')
+  expect(getActiveDialog()?.title).toBe('Couldn’t try again')
+  expect(draft()).toBe('')
+
+  await read(
+    <>
+      <UserMessage turnLive={false} item={said('m')} />
+      <Prompt />
+    </>,
+    actions,
+  )
+  await askForMenu('Mend the list')
+  await press('Edit and resend')
+  await pass(1000)
+  await act(async () => prompt && finishPrompt(prompt, 'Mend both lists'))
+  expect(draft()).toBe('Mend both lists')
 })
 
 test('a turn is tried again once, however often it is asked for, and a refusal is told', async () => {
