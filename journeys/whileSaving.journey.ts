@@ -136,6 +136,31 @@ test('access that was taken back when the page was loaded anew is still to be sa
   expect(await access()).toBe('approval-required')
 })
 
+test('a task that was being made when the page was loaded anew is made once, with the access that was left of it', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  const made = async () => {
+    const { definitions } = (await desktop.ask('automation.list', {})) as Tasks
+    return definitions.filter(({ prompt }) => prompt === 'Light the lamp.').map(task => task.runtimeMode)
+  }
+  await phone.wasPaired()
+  await beginTask(phone)
+  await desktop.misbehave('automation.create', LATE, 1)
+  await createWithFullAccess(phone)
+  await phone.tap('Allow')
+  await desktop.untilReceived('automation.create')
+  await setAccess(phone, 'Ask for approval')
+  await expect(page).toHaveURL(/edit/)
+  await page.reload()
+  expect(await made()).toEqual(['full-access'])
+  await desktop.behave()
+  await phone.tap('Create task')
+  await isFormGone(page)
+  expect(await made()).toEqual(['approval-required'])
+})
+
 test('what is changed of a new project while it is being made is in it', async ({ phone, desktop, page }) => {
   await phone.wasPaired()
   await phone.open('/hubs')

@@ -36,7 +36,8 @@ export function EditTaskScreen() {
   const { automationId, tarnbotId } = useAddressParams<{ automationId?: string; tarnbotId?: string }>()
   const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
-  const [edits, kept] = useKeptWhileOpen(`task page:${automationId ?? ''}:${tarnbotId ?? ''}`, taskEdits)
+  const name = `task page:${automationId ?? ''}:${tarnbotId ?? ''}`
+  const [edits, kept] = useKeptWhileOpen(name, taskEdits)
   const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }), edits, kept)
   const title = form?.id ? t('Edit task') : t('New task')
   const isWritten = edits !== null
@@ -52,7 +53,11 @@ export function EditTaskScreen() {
       {isLeftOver && isWritten && form?.id && (
         <SettingsNote>{t('Your last changes were not saved')}</SettingsNote>
       )}
-      {form ? <Fields form={form} task={task} /> : <ActivityIndicator style={{ marginTop: space.xxxl }} />}
+      {form ? (
+        <Fields name={name} form={form} task={task} />
+      ) : (
+        <ActivityIndicator style={{ marginTop: space.xxxl }} />
+      )}
     </SettingsPage>
   )
 }
@@ -76,15 +81,17 @@ function useDraftOf(
 }
 
 interface FieldsProps {
+  /** The form's own. */
+  name: string
   form: TaskForm
   task: Parameters<typeof useFormSurroundings>[1]
 }
 
-function Fields({ form, task }: FieldsProps) {
+function Fields({ name, form, task }: FieldsProps) {
   const t = useT()
   const router = useRouter()
   const around = useFormSurroundings(form, task)
-  const { saving, save } = useSaveTask(t('Could not save the task'), leaveScreen, task)
+  const { saving, save } = useSaveTask(name, t('Could not save the task'), leaveScreen, task)
   const pick = (field: TaskField) => router.push({ pathname: '/automations/pick', params: { field } })
   const submit = async () => {
     // What was made of a new one while it stayed open is the user's own.

@@ -49,7 +49,8 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   const fresh = useFreshForm({ task, template, tarnbotId })
   // A task that is deleted meanwhile leaves what was typed where it is.
   const [about] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))
-  const [edits, kept] = useKeptWhileOpen(`task:${about}`, taskEdits, open)
+  const name = `task:${about}`
+  const [edits, kept] = useKeptWhileOpen(name, taskEdits, open)
   const [isLeftOver] = useState(edits !== null)
   const [isUntouched, setUntouched] = useState(isLeftOver)
   useLayoutEffect(() => {
@@ -69,7 +70,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
     haptics.success()
     onClose()
   }
-  const { saving, save } = useSaveTask(t('Could not save scheduled task'), onSaved, task, open)
+  const { saving, save } = useSaveTask(name, t('Could not save scheduled task'), onSaved, task, open)
   const submit = async () => {
     const choices = {
       overtaken: () => overtaken(now(), fresh),

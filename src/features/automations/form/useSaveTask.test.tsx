@@ -32,7 +32,7 @@ let saving: ReturnType<typeof useSaveTask>
 const onSaved = vi.fn()
 
 function Saver({ task, isOpen }: { task?: AutomationTask; isOpen: boolean }) {
-  saving = useSaveTask('Not saved', onSaved, task, isOpen)
+  saving = useSaveTask('task', 'Not saved', onSaved, task, isOpen)
   return null
 }
 
@@ -70,6 +70,8 @@ beforeEach(() => {
 afterEach(async () => {
   clearDialogs()
   await act(async () => root.render(null))
+  // What is kept of a form goes a moment after it.
+  await new Promise(resolve => setTimeout(resolve))
 })
 
 test('a task whose answer got lost is saved again as the same one, with the newest words', async () => {

@@ -3,11 +3,14 @@ import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useEffect, useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { PERMISSION_MODES } from '@/features/sessions/choice/accessModes'
+import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { saveNewest } from '@/features/sessions/saveNewest'
 import { type TextKey, t } from '@/i18n'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import { deliveryAfter } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
+import { anything, entries } from '@/tarn/shapes/shapes'
+import { holds } from '@/tarn/structuralEqual'
 import { useAsShown } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { leaveIfAsked } from '@/ui/forms/mayDiscard'
@@ -51,8 +54,14 @@ function takenBack(saved: TaskForm, left: Partial<TaskForm>): Partial<TaskForm> 
   return Object.keys(rights).length > 0 ? rights : null
 }
 
-/** `task` is the one whose form it is. Absent for a new one. What waits to leave goes with the form. */
+const wishesShape = entries(anything)
+
+/**
+ * `name` is that of the form, and `task` the one that it is about; absent for a new one. What waits to leave goes with the
+ * form.
+ */
 export function useSaveTask(
+  name: string,
   failureTitle: string,
   onSaved: () => void,
   task?: AutomationTask | null,
@@ -65,6 +74,8 @@ export function useSaveTask(
   const tried = useRef<TaskSaveInput | null>(null)
   /** One that was made while the form stays: the user had gone on, or not all of it could be saved. */
   const made = useRef<TaskForm>(undefined)
+  /** What the computer was told of a new one: the app may end before it hears that it is there. */
+  const [, told] = useKeptWhileOpen(`${name}:told`, wishesShape, isOpen)
   const saving = useRef<FormChanges>(undefined)
   /** What stood in the form when the user left it. */
   const left = useRef<Partial<TaskForm> | null>(null)
@@ -90,14 +101,27 @@ export function useSaveTask(
       for (const name of Object.keys(input)) own.add(name === 'model' ? 'modelSelection' : name)
       const isWanted = () => isNewest() && (!left.current || saved !== null)
       tried.current = null
+      const { model: _, ...wishes } = input
+      if (!task) told.write({ ...told.read(), ...wishes })
       try {
         saved = await command('automations.save', { ...input, isWanted })
       } catch (failure) {
-        if (!input.id && deliveryAfter(failure) === 'unsure') tried.current = input
+        if (!input.id) {
+          if (deliveryAfter(failure) === 'unsure') tried.current = input
+          else told.write(null)
+        }
         throw failure
       }
       known = formFromTask(saved, '')
       if (!task) made.current = known
+    }
+    /** Whoever has written another order since wants another task. */
+    const findMade = async ({ prompt }: TaskForm) => {
+      const wishes = told.read()
+      if (known.id || tried.current || !wishes) return
+      const { tasks } = await command('automations.list', {})
+      const there = tasks.find(each => holds(each, { ...wishes, prompt }))
+      if (there) made.current = known = formFromTask(there, '')
     }
     /** The form follows its task, whose order may be out of sight while its rights are set. */
     const withSeen = (input: TaskSaveInput): TaskSaveInput => {
@@ -114,6 +138,7 @@ export function useSaveTask(
       if (problem) tell(problem)
       if (problem || !(await userAgrees(form))) return false
       changes.leave(touched)
+      await findMade(form)
       if (!known.id && tried.current) await send(tried.current, () => true)
       const input = changesOf({ ...known, ...touched }, known)
       if (input) await send(withSeen(input), isNewest)
