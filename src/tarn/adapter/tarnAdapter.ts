@@ -45,6 +45,7 @@ import { Places } from './places'
 import type { HubChat, Tarnbot } from './records'
 import { RunsWith } from './runsWith'
 import { forgetStops, stopsOf } from './stops'
+import { TakenBack } from './takenBack'
 import { unavailable } from './unavailable'
 import { untilMade, untilSet, WAITING } from './untilKnown'
 import { Watch } from './watch'
@@ -80,6 +81,7 @@ export class TarnAdapter implements Computer {
   openThreadId: string | null = null
   private readonly areas: Areas
   private readonly open: OpenRequests
+  private readonly takenBack: TakenBack
 
   constructor(credentials: LinkCredentials, phone: AdapterFacilities, areas: Areas) {
     this.areas = areas
@@ -103,6 +105,9 @@ export class TarnAdapter implements Computer {
     const memory = phone.memoryOf(credentials.origin)
     this.open = new OpenRequests(memory, this)
     this.runsWith = new RunsWith(memory, this)
+    this.takenBack = new TakenBack(memory, this.live, (name, params) =>
+      this.open.under(name, params, id => this.word(name, params, id)),
+    )
   }
 
   /**
@@ -131,6 +136,7 @@ export class TarnAdapter implements Computer {
   dispose(): void {
     forgetStops(this)
     this.runsWith.dispose()
+    this.takenBack.dispose()
     this.models.dispose()
     for (const watch of this.watches.keys()) watch.close()
     this.live.dispose()
@@ -139,9 +145,7 @@ export class TarnAdapter implements Computer {
 
   /** One word of the phone's vocabulary. A feature's own handling comes before the adapter's. */
   async request(name: string, params: object = {}, commandId?: string): Promise<unknown> {
-    return commandId === undefined
-      ? this.open.under(name, params, id => this.word(name, params, id))
-      : this.word(name, params, commandId)
+    return commandId === undefined ? this.takenBack.request(name, params) : this.word(name, params, commandId)
   }
 
   private async word(name: string, params: object, commandId: string): Promise<unknown> {

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { unreachable } from '../link/failures'
+import { settle } from '../testing/manualClock'
+import { ScriptedComputer } from '../testing/scriptedComputer'
+
+const ASKS = { hubId: 'harbour', runtimeMode: 'approval-required' }
+
+test('rights that are taken back as the app ends are gone when it is there again, unless the user heard that it failed', async () => {
+  const asked: object[] = []
+  let answer: () => Promise<object> = () => new Promise(() => {})
+  const configure = (_: unknown, params: object) => {
+    asked.push(params)
+    return answer()
+  }
+  const start = (kept?: Map<string, string>) =>
+    new ScriptedComputer([{ methods: { 'projectHubs.configure': configure } }], kept)
+
+  const first = start()
+  const wishes = { ...ASKS, goal: { text: 'Half a sentence' } }
+  void first.adapter.request('projectHubs.configure', wishes)
+  void first.adapter.request('projectHubs.configure', { hubId: 'pier', runtimeMode: 'full-access' })
+  first.shows([])
+  await settle()
+  expect(asked.splice(0)).toHaveLength(2)
+
+  answer = () => Promise.reject(unreachable())
+  const second = start(first.kept)
+  expect(asked).toEqual([])
+  second.shows([])
+  await settle()
+  answer = async () => ({})
+  second.getsNewWay()
+  await settle()
+  expect(asked.splice(0)).toEqual([ASKS, ASKS])
+
+  answer = () => Promise.reject(unreachable())
+  await expect(second.adapter.request('projectHubs.configure', ASKS)).rejects.toThrow()
+  start(first.kept).shows([])
+  await settle()
+  expect(asked).toEqual([ASKS])
+})

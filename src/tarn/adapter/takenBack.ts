@@ -1,0 +1,76 @@
+// Rights that are taken back where no chat holds them: those of a task's runs, and of new workers. Should the app end
+// before the computer has answered, they are taken back once it can be reached again. Whoever hears of a failure knows.
+import type { Stop } from '../clock'
+import type { Remembered } from '../computerMemory'
+import { deliveryAfter } from '../link/failures'
+import type { TarnLive } from '../live/tarnLive'
+import { entries, record, text } from '../shapes/shapes'
+import { recordOf } from '../tools/payload'
+
+const KEPT_AS = 'rights taken back'
+const LEAST = 'approval-required'
+/** The words that set such rights, each with its field that says whose. */
+const WHOSE = new Map([
+  ['automations.save', 'id'],
+  ['projectHubs.configure', 'hubId'],
+])
+
+const requests = entries(record({ word: text, params: entries(text) }))
+
+export class TakenBack {
+  private readonly underWay = new Set<string>()
+  private broughtOver = -1
+  private readonly memory: Pick<Remembered, 'read' | 'keep'>
+  private readonly live: TarnLive
+  private readonly ask: (word: string, params: object) => Promise<unknown>
+  readonly dispose: Stop
+
+  constructor(memory: Pick<Remembered, 'read' | 'keep'>, live: TarnLive, ask: TakenBack['ask']) {
+    this.memory = memory
+    this.live = live
+    this.ask = ask
+    this.dispose = live.onShell(() => this.bring())
+  }
+
+  async request(word: string, params: object): Promise<unknown> {
+    const field = WHOSE.get(word)
+    const { runtimeMode, [field ?? '']: whose } = recordOf(params)
+    if (!field || typeof whose !== 'string' || !runtimeMode) return this.ask(word, params)
+    const key = `${word} ${whose}`
+    // The newest word counts.
+    this.forget(key)
+    if (runtimeMode !== LEAST) return this.ask(word, params)
+    this.memory.keep(KEPT_AS, { ...this.kept(), [key]: { word, params: { [field]: whose, runtimeMode } } })
+    this.underWay.add(key)
+    try {
+      return await this.ask(word, params)
+    } finally {
+      this.underWay.delete(key)
+      this.forget(key)
+    }
+  }
+
+  private bring(): void {
+    const { isTold, way } = this.live
+    if (!isTold || way === this.broughtOver) return
+    this.broughtOver = way
+    for (const [key, { word, params }] of Object.entries(this.kept())) {
+      if (this.underWay.has(key)) continue
+      this.ask(word, params).then(
+        () => this.forget(key),
+        failure => {
+          if (deliveryAfter(failure) === 'refused') this.forget(key)
+        },
+      )
+    }
+  }
+
+  private kept() {
+    return this.memory.read(KEPT_AS, requests) ?? {}
+  }
+
+  private forget(key: string): void {
+    const { [key]: _, ...others } = this.kept()
+    this.memory.keep(KEPT_AS, others)
+  }
+}
