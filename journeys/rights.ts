@@ -37,7 +37,7 @@ const RUNTIME_MODES: Record<string, string> = {
 const MODELS: Record<string, string> = {
   'Claude Opus 5.5': 'claude-opus-5-5',
   'Claude Sonnet 5.5': 'claude-sonnet-5-5',
-  'Claude Haiku 5': 'claude-haiku-5',
+  'Claude Fable 5.2': 'claude-fable-5-2',
 }
 const wordFor = (names: Record<string, string>, value: unknown) =>
   Object.keys(names).find(word => names[word] === value) ?? value
@@ -72,7 +72,7 @@ export const access: Choice = {
 
 export const model: Choice = {
   words: Object.keys(MODELS),
-  turns: [['Claude Sonnet 5.5', 'Claude Haiku 5']],
+  turns: [['Claude Sonnet 5.5', 'Claude Fable 5.2']],
   // The chip is out of reach until somebody writes.
   open: phone => phone.write('Half a sentence'),
   says: (phone, word) => phone.sees(new RegExp(`^Model: ${word}`)),
@@ -149,8 +149,9 @@ export const hold = (phone: AnyPhone, words: string): Promise<void> =>
 /** What new chats start with, chosen while the home stays open behind another tab. */
 export async function chooseInSettings(phone: AnyPhone, what: Choice, word: string): Promise<void> {
   const rows = what === model ? ['Model', /^Claude/] : ['Before Tarn acts']
-  await phone.tap('More')
-  await phone.tap('Settings')
+  // On a phone, the keyboard lies over the tabs once somebody has written.
+  if (what === model && !(phone instanceof Phone)) await phone.open('/settings')
+  else for (const name of ['More', 'Settings']) await phone.tap(name)
   if (phone instanceof Phone) for (const row of ['Advanced', ...rows]) await phone.tap(row)
   else await phone.open(what === model ? '/settings/models?harness=claude' : '/settings/permissions')
   await phone.tap(word)
