@@ -232,8 +232,9 @@ async function play(
   await phone.pair()
   await go(phone, place.address)
   if (place.begin) given.chat = await place.begin(given)
-  // Every chat works at once at first.
-  if (older !== 'At once') await choose(phone, given.what, older)
+  // Every chat works at once at first. It has to be there before the computer goes.
+  if (older === 'At once') await phone.write('Half a sentence')
+  else await choose(phone, given.what, older)
   // Whoever chooses again elsewhere has taken a moment to come there.
   await rest(1000 * patience)
   const letGo = await place.waits?.(given, text)
