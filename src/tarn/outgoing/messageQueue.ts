@@ -188,10 +188,9 @@ export class MessageQueue {
     if (this.others.isElsewhere(message, true)) return
     this.stuck.delete(conversationId)
     const send: SendQueued = words => chat.send({ ...words, createdAt })
-    const failure = await this.handOver(message, send, chat.draftKey)
+    const failure = await this.handOver(message, send, chat.draftKey, () => this.settle(conversationId))
     if (!failure) {
       this.pauses.forget(conversationId)
-      this.settle(conversationId)
     } else if (deliveryAfter(failure) === 'not sent') {
       this.pauses.begin(conversationId, () => this.work(conversationId))
     } else {
@@ -200,8 +199,16 @@ export class MessageQueue {
     }
   }
 
-  /** Gives the failure, if any; the message is then back in the queue or in its draft. */
-  private async handOver(message: QueuedMessage, send: SendQueued, key?: string): Promise<Error | null> {
+  /**
+   * Gives the failure, if any; the message is then back in the queue or in its draft. `onSent` comes before anybody can
+   * take its place for free.
+   */
+  private async handOver(
+    message: QueuedMessage,
+    send: SendQueued,
+    key?: string,
+    onSent?: () => void,
+  ): Promise<Error | null> {
     const { store, drafts } = this.phone
     this.handing.add(message)
     try {
@@ -210,6 +217,7 @@ export class MessageQueue {
         this.messages.remove(message)
         return send(message)
       })
+      onSent?.()
       return null
     } catch (reason) {
       const failure = reason instanceof Error ? reason : new Error(String(reason))
