@@ -130,6 +130,20 @@ test('what is typed while a save runs is not saved yet, and an answer from befor
   expect(computer.document.text).toBe('mine, and more')
 })
 
+test('whoever takes back a change while it is being saved has taken it back once that is done', async () => {
+  const { computer, open } = computerWith('Ask before you sell.')
+  const document = open()
+  await document.read()
+  document.type('Sell.')
+  const saving = document.save()
+  document.type('Ask before you sell.')
+  await saving
+  expect(document.snapshot().own?.text).toBe('Ask before you sell.')
+  await document.save()
+  expect(computer.document.text).toBe('Ask before you sell.')
+  expect(document.snapshot().own).toBe(null)
+})
+
 test.each([false, true])(
   'a page that is opened again while the last save runs keeps what is written there (read again: %s)',
   async isReadAgain => {

@@ -67,11 +67,13 @@ export class EditedText {
   })
 
   type(text: string): void {
-    const { known, own } = this.now
+    const { known, own, isSaving } = this.now
     const from = own ?? known
     if (!from) return
     const { hash } = from
-    this.hold(text === known?.text && hash === known.hash ? null : { text, hash })
+    // While a save runs, the computer has another text than the one that is known.
+    const isNoChange = !isSaving && text === known?.text && hash === known.hash
+    this.hold(isNoChange ? null : { text, hash })
   }
 
   /** The user has chosen: his own text in place of the computer's, or that one. */
