@@ -5,6 +5,7 @@ import { ownField } from '@/features/sessions/keptFields'
 import { outgoing } from '@/features/sessions/outgoing'
 import { quoteField } from '@/tarn/outgoing/besideDrafts'
 import { draftKey } from '@/tarn/outgoing/drafts'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { bindPairingScope } from '@/tarn/pairing/pairingScope'
 import { settle } from '@/tarn/testing/manualClock'
 import { FINGERPRINT, file, OutgoingPhone, uploadedAs } from '@/tarn/testing/outgoingPhone'
@@ -163,24 +164,33 @@ describe('a message that is taken back before it left', () => {
     outbox.cancelOutgoing(outbox.messages.own()[0]?.id ?? '')
   }
 
-  beforeEach(async () => {
-    phone.online = false
-    composition = new Composition(draftKey(FINGERPRINT, 'chat'), phone.outgoing)
+  const write = async (chat: string | null, start?: OutgoingMessage['start']) => {
+    composition = new Composition(draftKey(FINGERPRINT, chat), phone.outgoing)
     const onSend: ComposerHost['onSend'] = (text, attachments, mention) =>
       phone.outgoing.outbox.submitMessage({
-        conversationId: 'chat',
+        conversationId: chat ?? 'begun',
         text,
         attachments,
         appMention: mention,
+        ...(start && { start }),
       })
     composition.lend({ ...host, sendsOffline: true, onSend })
     composition.type('ask @dri')
     composition.selectMention(drive)
     await send(composition)
     expect([composition.text, composition.mentionedApp]).toEqual(['', null])
+  }
+
+  beforeEach(async () => {
+    phone.online = false
+    await write('chat')
   })
 
-  test('calls its app when it is sent again', () => {
+  test.each([false, true])('calls its app when it is sent again (began a chat: %s)', async begins => {
+    if (begins) {
+      takeBack()
+      await write(null, { projectId: 'harbour', choice: {}, meaning: '{"plan":false}' })
+    }
     takeBack()
     expect([composition.text, composition.mentionedApp?.mention]).toEqual(['ask @“Google Drive”', appMention])
   })

@@ -56,7 +56,7 @@ export interface Written {
   readonly text: string
   readonly attachments: readonly Attachment[]
   /** As `readMeaning` gives it. */
-  readonly meanings?: Readonly<Record<MeaningKind, string>>
+  readonly meanings?: Readonly<Partial<Record<MeaningKind, string>>>
   /** What a message calls, whose words come back. */
   readonly appMention?: AppMention
 }

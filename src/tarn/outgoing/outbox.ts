@@ -366,9 +366,7 @@ const leaving = (attachments: readonly Attachment[]) =>
 
 /** Where a new chat was to begin is part of its first words. */
 const withMeaning = (message: OutgoingMessage): Written =>
-  message.start?.meaning
-    ? { ...message, meanings: { '.meaning': message.start.meaning, '.names': '' } }
-    : message
+  message.start?.meaning ? { ...message, meanings: { '.meaning': message.start.meaning } } : message
 
 function restored(
   row: PayloadRecord,
