@@ -142,6 +142,13 @@ test('whoever takes back a change while it is being saved has taken it back once
   await document.save()
   expect(computer.document.text).toBe('Ask before you sell.')
   expect(document.snapshot().own).toBe(null)
+
+  document.type('Sell.')
+  computer.failure = unreachable()
+  const failing = document.save()
+  document.type('Ask before you sell.')
+  await expect(failing).rejects.toThrow()
+  expect(document.snapshot().own).toBe(null)
 })
 
 test.each([false, true])(

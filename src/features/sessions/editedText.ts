@@ -102,7 +102,10 @@ export class EditedText {
       if (now?.hash === own.hash) this.hold({ ...now, hash })
       this.learn({ text, hash })
     } catch (failure) {
-      if (deliveryAfter(failure) !== 'refused') throw failure
+      const delivery = deliveryAfter(failure)
+      // The computer has what it had: what was taken back meanwhile is no change.
+      if (delivery === 'not sent' && this.now.known) this.learn(this.now.known)
+      if (delivery !== 'refused') throw failure
       // It may have been written by somebody else, or by an earlier try whose answer was lost.
       await this.read()
       if (this.now.own) throw failure
