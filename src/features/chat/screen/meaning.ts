@@ -22,8 +22,12 @@ export function changeMeaning(draftKey: string, change: Meaning): void {
   drafts.writeMeaning(draftKey, meaningText({ ...meaningOf(drafts.readMeaning(draftKey)), ...change }))
 }
 
-/** As it is kept; empty where the words are meant as they stand. */
-export function meaningText(meaning: Meaning): string {
+/**
+ * As it is kept; empty where the words are meant as they stand. Where words come together, those that are to be planned
+ * first decide: the others say nothing of it.
+ */
+export function meaningText({ plan, ...others }: Meaning): string {
+  const meaning: Meaning = { ...others, ...(plan && { plan }) }
   const isEmpty = Object.values(meaning).every(value => value === undefined)
   return isEmpty ? '' : JSON.stringify(meaning)
 }
