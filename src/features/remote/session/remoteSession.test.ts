@@ -495,6 +495,23 @@ describe('an agent’s browser', () => {
     expect(session.snapshot()).toMatchObject({ dialog: { id: dialog!.id }, dialogPrompt: 'Demo' })
   })
 
+  test('what is typed for a question stays while another page comes to the front', async () => {
+    await session.takeOver()
+    const tell = (message: object) => stream.received(JSON.stringify(message))
+    const [form, news] = ['https://harbour.example/', 'https://news.example/'].map((url, index) => ({
+      ...session.snapshot().activeTab,
+      tabId: `tab-${index}`,
+      url,
+    }))
+    const tabs = [form, news]
+    tell({ type: 'tabs', tabs, selectedTabId: form!.tabId })
+    // Not every desktop tells which of them asks.
+    tell({ type: 'dialogOpen', id: 'name', kind: 'prompt', message: 'Who goes there?', defaultPrompt: '' })
+    session.setDialogPrompt('Ada')
+    tell({ type: 'tabs', tabs, selectedTabId: news!.tabId })
+    expect(session.snapshot()).toMatchObject({ selectedTabId: news!.tabId, dialogPrompt: 'Ada' })
+  })
+
   test('what a page asked is gone once it was answered elsewhere, also while the link was lost', async () => {
     const ours = stream
     const other = open('browser', threadId)

@@ -35,6 +35,8 @@ export class BrowserSurface implements Surface {
   private askedBy = ''
   /** This connection told of it too. Otherwise it was answered elsewhere while the link was lost. */
   private isStillAsked = false
+  /** Those that are known are of an earlier connection. */
+  private areTabsOld = true
   private reach: Reach = { connected: false, inFront: true }
 
   constructor(
@@ -178,6 +180,7 @@ export class BrowserSurface implements Surface {
     this.stopLooking()
     this.isOurs = false
     this.isStillAsked = false
+    this.areTabsOld = true
     if (browserStatus === 'unavailable') {
       this.stopLooking = this.clock.after(LOOK_AGAIN_MS, () => {
         if (this.reach.connected && this.reach.inFront) this.retry()
@@ -224,7 +227,10 @@ export class BrowserSurface implements Surface {
     switch (message.type) {
       case 'tabs':
         stage.update({ tabs: message.tabs, selectedTabId: message.selectedTabId })
-        if (this.asked && this.askedBy !== this.siteOf(this.asked)) this.noteAsked(this.asked)
+        // Later, only another page has come to the front.
+        if (this.asked && this.areTabsOld && this.askedBy !== this.siteOf(this.asked))
+          this.noteAsked(this.asked)
+        this.areTabsOld = false
         break
       case 'viewport': {
         const { width, height } = message
