@@ -1,8 +1,8 @@
 // One turn of a transcript: each of its items goes to the row that draws its kind.
 
-import { type ComponentRef, memo, use, useEffect, useState } from 'react'
+import { type ComponentRef, memo, use, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { MarkdownFileScope } from '@/features/markdown/contexts'
+import { MarkdownFileCheck, MarkdownFileScope } from '@/features/markdown/contexts'
 import { HighlightedText, InChatItemContext } from '@/features/markdown/search/searchHighlight'
 import { FileCards } from '@/features/media/FileCards'
 import { NamedBy } from '@/features/media/useMediaSource'
@@ -28,6 +28,7 @@ import { TarnbotChoices } from './cards/TarnbotChoices'
 import { UserAttachmentGrid } from './cards/UserAttachmentGrid'
 import {
   DrawnItems,
+  FileCheckOfTurn,
   type InspectError,
   TranscriptConversationId,
   TurnStanding,
@@ -70,42 +71,51 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
   const footer = turn.footer && <FooterOfNewest turn={wholeTurn(turn)} retry={!agent && !offersRetry} />
   const surroundings = { ...props, live: items.some(isLive) }
   return (
-    <View>
-      {stampAt !== undefined && <DaySeparator at={stampAt} />}
-      {items.map((item, i) => {
-        if (isTakenByMessage(item, items[i + 1])) return null
-        const before = items[i - 1]
-        const above = spaceAbove(item, before) + (item === firstText ? lineLeft : 0)
-        return (
-          <ItemPlace key={item.id} id={item.id} above={above}>
-            <RowBoundary style={line}>
-              <NamedBy value={id}>
-                <ItemRow
-                  {...surroundings}
-                  item={item}
-                  before={before}
-                  footer={item === lastText ? footer : undefined}
-                />
-              </NamedBy>
-              <UnderMessage messageId={messageIdOf(item)} />
-            </RowBoundary>
-          </ItemPlace>
-        )
-      })}
-      {extras?.threadCreations.map(creation => (
-        <View key={creation.operationId} style={{ paddingTop: space.md }}>
-          <TarnThreadCreationCard creation={creation} />
-        </View>
-      ))}
-      {extras?.workerNotices.map(notice => (
-        <View key={notice.id} style={{ paddingTop: space.md }}>
-          <WorkerMonitorNoticePill notice={notice} />
-        </View>
-      ))}
-      {!lastText && footer}
-    </View>
+    <FilesOfTurn id={wholeTurn(turn).id}>
+      <View>
+        {stampAt !== undefined && <DaySeparator at={stampAt} />}
+        {items.map((item, i) => {
+          if (isTakenByMessage(item, items[i + 1])) return null
+          const before = items[i - 1]
+          const above = spaceAbove(item, before) + (item === firstText ? lineLeft : 0)
+          return (
+            <ItemPlace key={item.id} id={item.id} above={above}>
+              <RowBoundary style={line}>
+                <NamedBy value={id}>
+                  <ItemRow
+                    {...surroundings}
+                    item={item}
+                    before={before}
+                    footer={item === lastText ? footer : undefined}
+                  />
+                </NamedBy>
+                <UnderMessage messageId={messageIdOf(item)} />
+              </RowBoundary>
+            </ItemPlace>
+          )
+        })}
+        {extras?.threadCreations.map(creation => (
+          <View key={creation.operationId} style={{ paddingTop: space.md }}>
+            <TarnThreadCreationCard creation={creation} />
+          </View>
+        ))}
+        {extras?.workerNotices.map(notice => (
+          <View key={notice.id} style={{ paddingTop: space.md }}>
+            <WorkerMonitorNoticePill notice={notice} />
+          </View>
+        ))}
+        {!lastText && footer}
+      </View>
+    </FilesOfTurn>
   )
 })
+
+/** Redraws nothing but the names themselves when the computer can be asked again. */
+function FilesOfTurn({ id, children }: React.PropsWithChildren<{ id: string }>) {
+  const checkOfTurn = use(FileCheckOfTurn)
+  const check = useMemo(() => checkOfTurn?.(id) ?? null, [checkOfTurn, id])
+  return <MarkdownFileCheck value={check}>{children}</MarkdownFileCheck>
+}
 
 /**
  * A turn without steps has no line of work once it is over. The line's place stays, or the words below it would jump

@@ -1,6 +1,7 @@
 // What the screen around a transcript lends its rows. Rows leave out what nobody lends.
 import { type ComponentRef, type ComponentType, createContext } from 'react'
 import type { View } from 'react-native'
+import type { FileCheck } from '@/features/markdown/contexts'
 import type { NoticeItem } from '@/tarn/conversation/types'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
@@ -21,6 +22,9 @@ export const TurnStanding = createContext<Standing>('past')
 
 /** The rows of what was said, by item, as long as they are drawn: a search looks for its words in them. */
 export const DrawnItems = createContext<Map<string, ComponentRef<typeof View>>>(new Map())
+
+/** By the turn's id: what a name means depends on the files that its turn is about. */
+export const FileCheckOfTurn = createContext<((turnId: string) => FileCheck) | null>(null)
 
 export const TranscriptConversationId = createContext<string | undefined>(undefined)
 

@@ -4,7 +4,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { useFileOpener } from '@/features/markdown/contexts'
 import { type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { ReplyBlock } from '@/features/transcript/rows/ReplyBlock'
-import { leave, read } from '@/features/transcript/testing/reader'
+import { TranscriptTurn } from '@/features/transcript/TranscriptTurn'
+import { connection, leave, read } from '@/features/transcript/testing/reader'
 import type { Turn } from '@/tarn/conversation/types'
 import { ChatSurroundings } from './ChatSurroundings'
 
@@ -41,5 +42,40 @@ test('a name in a reply opens at once, with the folder that it was guessed to me
     { ...place, path: '/shop/src/out/rota.csv', named: 'out/rota.csv' },
     { ...place, path: '/shop/src/a.ts' },
     { ...place, path: '/home/me/out/rota.csv', named: 'out/rota.csv', line: '3' },
+  ])
+})
+
+test('a name in code means the file of its own turn, also where another turn or chat has a namesake', async () => {
+  vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: { paths: string[] }) => ({
+    paths,
+  })) as never)
+  push.mockClear()
+  const turnAbout = (place: string): Turn => ({
+    id: place,
+    items: [{ type: 'text', id: `${place}:text`, text: 'It is all in `notes.md`.', fileScope: {} }],
+    copyText: '',
+    knownAbsolutePaths: [`/shop/${place}/notes.md`],
+  })
+  const value = { sessions: [] }
+  const chats: Record<string, Turn[]> = { one: [turnAbout('a'), turnAbout('b')], two: [turnAbout('c')] }
+  const turns = (chat: string) => ({ turns: chats[chat] })
+  const workspace = { subscribe: () => () => {}, value: () => value, turns }
+  for (const [chat, said] of Object.entries(chats)) {
+    await read(
+      <WorkspaceContext value={workspace as unknown as Workspace}>
+        <ChatSurroundings sessionId={chat} projectId="shop">
+          {said.map(turn => (
+            <TranscriptTurn key={turn.id} turn={turn} onError={() => {}} />
+          ))}
+        </ChatSurroundings>
+      </WorkspaceContext>,
+    )
+    for (const link of document.querySelectorAll<HTMLElement>('[role=link]'))
+      await act(async () => link.click())
+  }
+  expect(push.mock.calls.map(([{ params }]) => params.path)).toEqual([
+    '/shop/a/notes.md',
+    '/shop/b/notes.md',
+    '/shop/c/notes.md',
   ])
 })

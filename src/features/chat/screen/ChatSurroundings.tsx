@@ -1,24 +1,28 @@
 // What the rows of a chat's transcript need to know of the chat around them.
-import { type ReactNode, useMemo } from 'react'
+import { type ReactNode, useCallback, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { openNamedFile } from '@/features/files/browser/openWorkingFile'
 import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
-import {
-  FileOpener,
-  LocalPreviewOpener,
-  MarkdownFileCheck,
-  MarkdownFileScope,
-} from '@/features/markdown/contexts'
+import { FileOpener, LocalPreviewOpener, MarkdownFileScope } from '@/features/markdown/contexts'
 import { ThreadTitleLookup } from '@/features/markdown/threads/TranscriptThreadChip'
 import { InlineVisualLoader } from '@/features/markdown/visuals/visualSource'
 import { OutboxCancel, outgoing, useOutgoingFiles } from '@/features/sessions/outgoing'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
-import { LocalAttachmentPreviews, TranscriptConversationId } from '@/features/transcript/contexts'
+import {
+  FileCheckOfTurn,
+  LocalAttachmentPreviews,
+  TranscriptConversationId,
+} from '@/features/transcript/contexts'
+import type { Turn } from '@/tarn/conversation/types'
 import { collectTurnKnownPaths } from '@/tarn/files/mentions'
 import { fileNamed, fileOpenRouteParams, KnownPaths } from '@/tarn/files/openTarget'
+import { oncePer } from '@/tarn/once'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TranscriptActionsProvider } from '../TranscriptActionsProvider'
 import { createFileCheck } from './fileCheck'
+
+/** Each turn that comes into view asks. */
+const knownIn = oncePer((turns: readonly Turn[]) => new KnownPaths(collectTurnKnownPaths(turns)))
 
 const cancelOutgoing = (id: string) => outgoing.outbox.cancelOutgoing(id)
 
@@ -45,9 +49,14 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
       fileOpenRouteParams(path, { ...scope, knownAbsolutePaths: known(), explicitLine: line, named }),
     ),
   )
-  const filesNamed = useStableCallback((names: readonly string[]) => {
-    const among = new KnownPaths(known())
-    return names.map(name => fileNamed(name, among))
+  // As in the cards of its turn: a later turn may be about a namesake.
+  const filesNamed = useStableCallback((names: readonly string[], turnId: string) => {
+    const { turns } = workspace.turns(sessionId)
+    const own = new KnownPaths(turns.find(({ id }) => id === turnId)?.knownAbsolutePaths ?? [])
+    return names.map(name => {
+      const path = own.resolve(name)
+      return own.has(path) ? { path } : fileNamed(name, knownIn(turns))
+    })
   })
   const openPreview = useOpenPreview(sessionId)
   const loadVisual = useStableCallback(async (threadId: string, visualId: string) => {
@@ -60,12 +69,12 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
   })
 
   const fingerprint = computer?.id ?? ''
-  const checkFile = useMemo(
-    () =>
-      createFileCheck([fingerprint, projectId, worktreePath ?? ''].join('\n'), async names => {
+  const checkOfTurn = useCallback(
+    (turnId: string) =>
+      createFileCheck([fingerprint, sessionId, turnId].join('\n'), async names => {
         // What the phone kept is drawn before the link is open: then its names are asked for again.
         if (!connected) throw new Error('not connected')
-        const files = filesNamed(names)
+        const files = filesNamed(names, turnId)
         const reply = await command('project.resolveFiles', {
           projectId,
           ...(worktreePath && { worktreePath }),
@@ -74,7 +83,7 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
         })
         return reply.paths
       }),
-    [fingerprint, projectId, worktreePath, connected, command, filesNamed],
+    [fingerprint, sessionId, projectId, worktreePath, connected, command, filesNamed],
   )
 
   return (
@@ -84,13 +93,13 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
           <OutboxCancel value={cancelOutgoing}>
             <FileOpener value={openFile}>
               <MarkdownFileScope value={scope}>
-                <MarkdownFileCheck value={checkFile}>
+                <FileCheckOfTurn value={checkOfTurn}>
                   <LocalPreviewOpener value={openPreview}>
                     <InlineVisualLoader value={loadVisual}>
                       <ThreadTitleLookup value={titleOf}>{children}</ThreadTitleLookup>
                     </InlineVisualLoader>
                   </LocalPreviewOpener>
-                </MarkdownFileCheck>
+                </FileCheckOfTurn>
               </MarkdownFileScope>
             </FileOpener>
           </OutboxCancel>

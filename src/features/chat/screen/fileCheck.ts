@@ -1,9 +1,9 @@
 // Asks the computer whether the names in an agent's text are files. Names asked for together travel together,
-// and what was learned is kept for each place.
+// and what was learned is kept for each place, which is a turn of a chat.
 import type { FileCheck } from '@/features/markdown/contexts'
 import { inBatches } from '@/tarn/inBatches'
 
-const MOST_PLACES = 32
+const MOST_PLACES = 500
 /** So long no file is there. Agents name what they are about to make: whoever names it later asks again. */
 const MISSING_MS = 1000
 
