@@ -45,14 +45,21 @@ test('a name in a reply opens at once, with the folder that it was guessed to me
   ])
 })
 
-test('a name in code means the file of its own turn, also where another turn or chat has a namesake', async () => {
+test('a name means the file of its own turn, also where another turn or chat has a namesake', async () => {
   vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: { paths: string[] }) => ({
     paths,
   })) as never)
   push.mockClear()
   const turnAbout = (place: string): Turn => ({
     id: place,
-    items: [{ type: 'text', id: `${place}:text`, text: 'It is all in `notes.md`.', fileScope: {} }],
+    items: [
+      {
+        type: 'text',
+        id: `${place}:text`,
+        text: 'It is all in `notes.md`: [read it](notes.md).',
+        fileScope: {},
+      },
+    ],
     copyText: '',
     knownAbsolutePaths: [`/shop/${place}/notes.md`],
   })
@@ -73,9 +80,6 @@ test('a name in code means the file of its own turn, also where another turn or 
     for (const link of document.querySelectorAll<HTMLElement>('[role=link]'))
       await act(async () => link.click())
   }
-  expect(push.mock.calls.map(([{ params }]) => params.path)).toEqual([
-    '/shop/a/notes.md',
-    '/shop/b/notes.md',
-    '/shop/c/notes.md',
-  ])
+  const opened = ['a', 'b', 'c'].flatMap(place => [`/shop/${place}/notes.md`, `/shop/${place}/notes.md`])
+  expect(push.mock.calls.map(([{ params }]) => params.path)).toEqual(opened)
 })

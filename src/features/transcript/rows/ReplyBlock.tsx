@@ -5,6 +5,7 @@ import { FileOpener } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useT } from '@/i18n'
 import type { Turn } from '@/tarn/conversation/types'
+import { isAbsoluteLocalPath } from '@/tarn/files/localPaths'
 import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
 import { parseFileOpenTarget, parseThreadOutputLink } from '@/tarn/files/openTarget'
 import { haptics } from '@/ui/haptics'
@@ -40,7 +41,7 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
         // It reads as a text, not as a button.
         style={{ paddingHorizontal: sizes.screenPadding, cursor: 'auto' }}
       >
-        <ReplyFiles text={text}>
+        <ReplyFiles text={text} turn={turn}>
           <Reply text={text} streaming={streaming} />
         </ReplyFiles>
       </Pressable>
@@ -70,13 +71,19 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
   )
 }
 
-/** Finds the files that links only hint at among the full paths of the same reply. */
-function ReplyFiles({ text, children }: { text: string; children: React.ReactNode }) {
+/** Finds the files that links only hint at: among those that the turn is about, or else the full paths of the reply. */
+function ReplyFiles({
+  text,
+  turn,
+  children,
+}: React.PropsWithChildren<Pick<ReplyBlockProps, 'text' | 'turn'>>) {
   const openFile = use(FileOpener)
   const openResolved = useStableCallback((target: string, line?: number) => {
     if (parseThreadOutputLink(target)) openFile?.(target, line)
     else {
-      const found = parseFileOpenTarget(target, extractAbsolutePathsFromText(text))
+      const inTurn = parseFileOpenTarget(target, turn.knownAbsolutePaths)
+      const isSure = isAbsoluteLocalPath(inTurn.path) && !inTurn.named
+      const found = isSure ? inTurn : parseFileOpenTarget(target, extractAbsolutePathsFromText(text))
       openFile?.(found.path, found.line ?? line, found.named)
     }
   })
