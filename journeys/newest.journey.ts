@@ -42,6 +42,26 @@ test('an open page of the space tells that it was changed, and shows it when the
   expect(await desktop.ask('pages.read', { pageId })).toMatchObject({ page: { pinned: false } })
 })
 
+test('a page that is opened before the link is back shows at once what was written meanwhile', async ({
+  desktop,
+  phone,
+}) => {
+  const pageId = 'page-evening'
+  await phone.wasPaired()
+  await phone.open('/space')
+  await phone.tap(/^How the lamp is lit, /)
+  await phone.sees('1 AI draft edit')
+  await phone.tap('Back')
+  const { page: seen } = (await desktop.ask('pages.read', { pageId })) as { page: { revision: number } }
+  const change = { op: 'update', pageId, expectedRevision: seen.revision, requestId: 'at the computer' }
+  await desktop.ask('pages.mutate', { ...change, content: 'Ring the bell.' })
+  await desktop.goAway()
+  await phone.tap(/^How the lamp is lit, /)
+  await desktop.comeBack()
+  await phone.sees('Ring the bell.')
+  await phone.seesNoMore('Show newer version')
+})
+
 test('a newer text takes the place of a long one without taking its reader away', async ({ page }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-newest-'))
   const desktop = await startDemoDesktop({ web, folder })

@@ -18,7 +18,19 @@ const question = new Question(async () => {
   return { text }
 })
 const connection = { connected: true, pairing: {}, lostAt: null } as unknown as ConnectionValue
-const source = { value: () => connection, subscribe: () => () => {} }
+const listeners = new Set<() => void>()
+const source = {
+  value: () => connection,
+  subscribe(listener: () => void) {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  },
+}
+const become = (connected: boolean) =>
+  act(async () => {
+    Object.assign(connection, { connected })
+    for (const listener of listeners) listener()
+  })
 let reading: HeldReading<{ text: string }>
 function Reader() {
   reading = useHeldAnswer(question)
@@ -50,6 +62,30 @@ test('a text stays as it is read until the reader asks for the newer one, or com
   page.isFocused = true
   await draw()
   expect(shown()).toEqual(['third', false])
+
+  const comeBackWithoutLink = async () => {
+    page.isFocused = false
+    await draw()
+    await become(false)
+    page.isFocused = true
+    await draw()
+  }
+  // What is new shows once the link is there. A later one, or one that comes late, only tells of it.
+  vi.useFakeTimers()
+  await comeBackWithoutLink()
+  text = 'newest'
+  await become(true)
+  expect(shown()).toEqual(['newest', false])
+  await become(false)
+  text = 'newer still'
+  await become(true)
+  expect(shown()).toEqual(['newest', true])
+  await comeBackWithoutLink()
+  text = 'very late'
+  vi.advanceTimersByTime(10_000)
+  await become(true)
+  expect(shown()).toEqual(['newer still', true])
+  vi.useRealTimers()
 
   text = 'fourth'
   reads = 0
