@@ -142,6 +142,37 @@ test('half a commit message is there again after a restart, though an agent has 
   await expect(sheet.getByRole('textbox')).toHaveValue('')
 })
 
+test('a message whose commit was made while the app ended is not offered again on the next branch', async ({
+  page,
+}) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-commit-'))
+  const desktop = await startDemoDesktop({ web, folder })
+  const phone = new Phone(page, desktop)
+  await phone.wasPaired()
+  await phone.open('/changes?projectId=project-lighthouse')
+  await phone.tap('Stage lamp.ts')
+  await phone.tap('Commit 1 file')
+  const message = page.getByTestId('commit-sheet').getByRole('textbox')
+  await message.fill('The lamp burns')
+  const hooks = path.join(folder, 'home/lighthouse/.git/hooks')
+  mkdirSync(hooks, { recursive: true })
+  writeFileSync(path.join(hooks, 'pre-commit'), '#!/bin/sh\nsleep 1\n', { mode: 0o755 })
+  await phone.tap('Commit')
+  await desktop.untilReceived('git.runStackedAction')
+  await page.goto('about:blank')
+  const [cwd, branch] = ['/home/demo/lighthouse', 'storm']
+  await expect.poll(() => desktop.ask('git.status', { cwd })).toMatchObject({ aheadCount: 1 })
+  await desktop.ask('git.createBranch', { cwd, branch })
+  await desktop.ask('git.checkout', { cwd, branch })
+
+  await phone.open('/changes?projectId=project-lighthouse')
+  await phone.tap('Stage dimmer.ts')
+  await phone.tap('Commit 1 file')
+  await expect(message).toHaveValue('')
+  await desktop.close()
+  rmSync(folder, { recursive: true })
+})
+
 everywhere(
   'files are staged one right after the other, and committed as they were seen',
   async ({ phone, desktop }) => {

@@ -63,8 +63,9 @@ export function useKeptWhileOpen<Value>(name: string, shape: Shape<Value>, isOpe
   const key = useField(`${name}:${otherWindows.own()}`)
   const text = useStored(key)
   // A sheet that is being closed shows to its end what was in it.
-  const [shown, show] = useState(text)
-  if (isOpen && shown !== text) show(text)
+  const [last, show] = useState(text)
+  if (isOpen && last !== text) show(text)
+  const shown = isOpen ? text : last
   const field = useMemo(() => keptValue(key, shape), [key, shape])
   useEffect(() => {
     if (!isOpen) return

@@ -328,7 +328,11 @@ test('a message whose commit was made while the app ended is not offered for the
     await act(async () => commit.write(typed))
     expect(commit.message).toBe(typed)
   }
-  await act(async () => commit.write(''))
+  // Also where the agent has gone on to another branch since.
+  await act(async () => commit.commit())
+  await act(async () => running.at(-1)!.fail(new Unconfirmed()))
+  await act(async () => root.render(<Committing branch="storm" changed={[]} ahead={2} />))
+  expect(commit.message).toBe('')
 })
 
 test('a long diff is coloured piece by piece, and in the end as a whole one is', async () => {

@@ -15,7 +15,6 @@ import { isUnread } from '@/tarn/unread'
 import { useAsShown, useNewsSince } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { fromHere } from '@/ui/navigation/fromHere'
-import { useStableCallback } from '@/ui/useStableCallback'
 import type { ProjectGit } from './useProjectGit'
 
 /** A commit that nobody has heard of yet. Whatever else stands in the field by then is for the next one. */
@@ -62,13 +61,11 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
     !busy &&
     !changed.some(({ relative }) => asked.files.includes(relative)) &&
     !(status?.upstream && status.ahead <= asked.ahead)
-  const forget = useStableCallback(() => {
-    if (asked) takeSent(asked.message)
+  useEffect(() => {
+    if (!isCommitted) return
+    takeSent(asked.message)
     want('')
   })
-  useEffect(() => {
-    if (isCommitted) forget()
-  }, [isCommitted, forget])
   /** Of the last commit made here. */
   const [subject, setSubject] = useState<string | null>(null)
   const generation = useRef(0)
@@ -171,14 +168,16 @@ function useWordsTakenAlong(
   const field = `commit:${draftScope}:${status?.branch ?? ''}`
   const [kept, keep] = useKeptWhileOpen(`commit:${draftScope}`, text, isOpen)
   const begun = isOpen && status ? (kept ?? field) : field
+  const [purpose] = usePurpose(begun)
   useLayoutEffect(() => {
     // What is being committed is still the other branch's.
     if (!isOpen || !status || isBusy || kept === field) return
     const [before, now] = [keptText(begun), keptText(field)]
     const words = before.read()
     if (words && !now.read()) {
-      now.write(words)
-      before.takeSent(words)
+      // With them goes whether they were committed already.
+      now.write(words, purpose)
+      before.write('')
     }
     keep.write(field)
   })
