@@ -63,6 +63,22 @@ test('new chats start with the model that the settings name', async ({ phone }) 
   await expect(page.getByRole('button', { name: /^Model: .*Sonnet 5.5 · Low/ })).toBeVisible()
 })
 
+test('an agent that was switched off is switched on again where it stood', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/settings/services')
+  const first = page.getByRole('switch').first()
+  await first.click()
+  await expect(first).not.toBeChecked()
+  await first.click()
+  await expect(first).toBeChecked()
+  const told = (await desktop.received('server.updateSettings')).map(({ payload }) => payload)
+  expect(told).toEqual([
+    { providers: { codex: { enabled: false } } },
+    { providers: { codex: { enabled: true } } },
+  ])
+})
+
 test('another device is signed out from here, and an unused pairing code no longer works', async ({
   phone,
   desktop,

@@ -29,12 +29,21 @@ const DOTS: Readonly<Record<ServiceState, keyof Palette>> = {
 
 export function ServicesScreen() {
   const { data, error, loading, refresh, set } = useReading('account.providers', {})
-  const pull = usePull(() => refresh({ refresh: true }))
+  /** As they stood when a switch was pressed: whoever thinks again finds it there, and not another one. */
+  const [places, hold] = useState<readonly string[]>([])
+  const pull = usePull(() => {
+    hold([])
+    return refresh({ refresh: true })
+  })
   const { command } = useConnection()
   const [changing, setChanging] = useState<ReadonlySet<string>>(new Set())
 
+  const rows = serviceRows(data?.providers ?? []).sort(
+    (one, other) => places.indexOf(one.id) - places.indexOf(other.id),
+  )
   const enable = async ({ id, provider }: ServiceRow, enabled: boolean) => {
     if (changing.has(id)) return
+    hold(rows.map(row => row.id))
     setChanging(now => new Set(now).add(id))
     try {
       set(await command('account.setProviderEnabled', { provider, enabled }))
@@ -43,7 +52,6 @@ export function ServicesScreen() {
     }
     setChanging(now => new Set([...now].filter(each => each !== id)))
   }
-  const rows = serviceRows(data?.providers ?? [])
   return (
     <SettingsPage {...pull}>
       {!data && error && <Missing reason={error} onRetry={refresh} />}
