@@ -7,7 +7,7 @@ export type { ConnectReply }
 export interface TranscriptActions {
   stopTask(taskId: string): Promise<void>
   /** "resend" sends the last message again, "continue" asks the agent to go on. */
-  retry(turnId: string | null, how: 'continue' | 'resend'): Promise<void>
+  retry(turnId: string | null | undefined, how: 'continue' | 'resend'): Promise<void>
   editAndResend(messageId: string, text: string): Promise<void>
   /** Whether the last message reached the agent. */
   delivery(): Promise<'ok' | 'uncertain' | 'failed'>

@@ -179,10 +179,11 @@ describe('a message', () => {
   test('can be said again while its turn has no name, or shows none, as long as nothing followed', async () => {
     const lost = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
     const retry = { turnId: null, lastShown: 'q', how: 'resend' }
-    for (const answers of [[], [sampleMessage({ turnId: 'one' })]]) {
-      open({ messages: [lost, ...answers] })
-      await say('session.retry', retry)
-    }
+    open({ messages: [lost] })
+    await say('session.retry', retry)
+    open({ messages: [lost, sampleMessage({ turnId: 'one' })] })
+    await expect(say('session.retry', retry)).rejects.toThrow(ChangedSince)
+    await say('session.retry', { ...retry, turnId: undefined })
     expect(computer.commands).toMatchObject([{ message: { text: 'Go on' } }, { message: { text: 'Go on' } }])
     open({ messages: [lost, sampleMessage({ id: 'since', role: 'user', text: 'Leave it' })] })
     await expect(say('session.retry', retry)).rejects.toThrow(ChangedSince)

@@ -145,8 +145,8 @@ async function takeUp(
 }
 
 export interface Retry {
-  /** The computer's name for the last turn that was shown; null where that has none yet, or its row doesn't know it. */
-  turnId: string | null
+  /** The computer's name for the last turn that was shown: null where it has none yet, absent where its row has none. */
+  turnId?: string | null
   /** The id under which it was shown. */
   lastShown?: string
   /** "resend" says the last thing again that the user said; otherwise the agent goes on where it was interrupted. */
@@ -164,7 +164,9 @@ export const retryTurn = (
     threadId,
     commandId,
     ({ turns }, chat) =>
-      turnId === null ? turns.at(-1)?.id === lastShown : groupByTurn(chat).at(-1)?.turnId === turnId,
+      (typeof turnId === 'string' || turns.at(-1)?.id === lastShown) &&
+      // What an agent has taken up since isn't said twice.
+      (turnId === undefined || groupByTurn(chat).at(-1)?.turnId === turnId),
     ({ messages = [] }) => {
       if (how !== 'resend') return INTERRUPTED_TASK_CONTINUATION_PROMPT
       const last = messages.findLast(message => message.role === 'user')

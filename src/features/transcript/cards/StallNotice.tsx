@@ -40,7 +40,8 @@ function Wait({ item, actions }: { item: LiveHeaderItem; actions: TranscriptActi
   if (view === 'none') return null
   if (view !== 'waiting') {
     const state = view === 'failed' ? 'start-failed' : view
-    return <OutcomeNotice item={{ id: `${item.id}:stalled`, turnId: null, state, retry: 'resend' }} />
+    const { id, turnId = null } = item
+    return <OutcomeNotice item={{ id: `${id}:stalled`, turnId, state, retry: 'resend' }} />
   }
   return (
     <NoticeRow text={t("Tarn hasn't responded yet…")}>

@@ -30,7 +30,7 @@ export interface ErrorOverlay {
 
 export type TurnOverlay = { stopped: StoppedOverlay } | { error: ErrorOverlay }
 
-export type RetryTurn = (turnId: string | null, how: HowToRetry) => Promise<void>
+export type RetryTurn = (turnId: string | null | undefined, how: HowToRetry) => Promise<void>
 
 export interface TurnOutcomeOverlayProps {
   overlay?: TurnOverlay
@@ -75,7 +75,7 @@ interface TurnErrorCardProps {
 export function TurnErrorCard({ error, onInspect, onRetry }: TurnErrorCardProps) {
   const t = useT()
   const styles = useStyles()
-  const { sentence, turnId = null, retry, notice } = error
+  const { sentence, turnId, retry, notice } = error
   const words = (
     <AppText variant="secondary" testID="turn-error-sentence">
       {sentence}
