@@ -97,8 +97,18 @@ async function fileBy(
   }
   const whole = outside[0] ?? path
   if (!isAbsolutePath(whole) || callsAnotherHost(whole)) return null
-  return grantFor(computer, whole).then(() => ({ path: whole }), ifRefused(null))
+  const underWay = looks(computer)
+  const look = () =>
+    grantFor(computer, whole)
+      .then(() => ({ path: whole }), ifRefused(null))
+      .finally(() => underWay.delete(whole))
+  const looking = underWay.get(whole) ?? look()
+  underWay.set(whole, looking)
+  return looking
 }
+
+/** The turns of a chat name the same files, and ask at the same time. */
+const looks = oncePer((_: Computer) => new Map<string, Promise<FilePlace | null>>())
 
 async function fileIn(
   computer: Computer,

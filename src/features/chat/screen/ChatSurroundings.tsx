@@ -58,6 +58,14 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
       return own.has(path) ? { path } : fileNamed(name, knownIn(turns))
     })
   })
+  /** A turn at work may yet make a file of its own where it named that of another one. */
+  const isSettled = useStableCallback((name: string, turnId: string) => {
+    const { turns } = workspace.turns(sessionId)
+    const turn = turns.find(({ id }) => id === turnId)
+    if (turn?.completedAt !== undefined) return true
+    const own = new KnownPaths(turn?.knownAbsolutePaths ?? [])
+    return own.has(own.resolve(name)) || knownIn(turns).resolve(name) === name
+  })
   const openPreview = useOpenPreview(sessionId)
   const loadVisual = useStableCallback(async (threadId: string, visualId: string) => {
     const { html } = await command('orchestration.getInlineVisual', { threadId, visualId })
@@ -70,8 +78,8 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
 
   const fingerprint = computer?.id ?? ''
   const checkOfTurn = useCallback(
-    (turnId: string) =>
-      createFileCheck([fingerprint, sessionId, turnId].join('\n'), async names => {
+    (turnId: string) => {
+      const resolve = async (names: readonly string[]) => {
         // What the phone kept is drawn before the link is open: then its names are asked for again.
         if (!connected) throw new Error('not connected')
         const files = filesNamed(names, turnId)
@@ -82,8 +90,11 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
           guesses: files.map(({ path }) => path),
         })
         return reply.paths
-      }),
-    [fingerprint, sessionId, projectId, worktreePath, connected, command, filesNamed],
+      }
+      const place = [fingerprint, sessionId, turnId].join('\n')
+      return createFileCheck(place, resolve, name => isSettled(name, turnId))
+    },
+    [fingerprint, sessionId, projectId, worktreePath, connected, command, filesNamed, isSettled],
   )
 
   return (

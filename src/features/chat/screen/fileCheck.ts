@@ -22,7 +22,12 @@ function knownAt(place: string): Known {
   return known
 }
 
-export function createFileCheck(place: string, resolve: ResolveFiles): FileCheck {
+/** What is found by a name that isn't settled counts only for the text that asked. */
+export function createFileCheck(
+  place: string,
+  resolve: ResolveFiles,
+  isSettled: (path: string) => boolean = () => true,
+): FileCheck {
   const known = knownAt(place)
   const underWay = new Map<string, Promise<string | null>>()
   const ask = inBatches(resolve)
@@ -30,7 +35,7 @@ export function createFileCheck(place: string, resolve: ResolveFiles): FileCheck
   const look = async (path: string) => {
     try {
       const found = (await ask(path)) ?? null
-      known.set(path, { found, at: Date.now() })
+      if (!found || isSettled(path)) known.set(path, { found, at: Date.now() })
       return found
     } catch {
       // Nothing was learned: the next text that names the file asks again.
