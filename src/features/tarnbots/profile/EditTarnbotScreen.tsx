@@ -3,6 +3,7 @@ import { router } from 'expo-router'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
+import { useConnected } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { FacePicker } from '@/features/roster/faces/FacePicker'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
@@ -133,6 +134,11 @@ function NameField({ name, offline, onName }: NameFieldProps) {
   const t = useT()
   // It goes out again once it is typed anew: the dialog that tells of it takes the focus, and the field is left.
   const refused = useRef<{ typed: string; over: string } | null>(null)
+  const connected = useConnected()
+  // What only didn't get through goes out again with the next link.
+  useEffect(() => {
+    if (connected) refused.current = null
+  }, [connected])
   const send = useStableCallback(async (typed: string) => {
     if (typed === name) return true
     if (typed === refused.current?.typed && name === refused.current.over) return false
