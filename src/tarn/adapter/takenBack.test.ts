@@ -39,3 +39,34 @@ test('rights that are taken back as the app ends are gone when it is there again
   await settle()
   expect(asked).toEqual([ASKS])
 })
+
+test.each([
+  ['full-access', 1],
+  ['approval-required', 0],
+])(
+  '“Approve for me” takes the place of more, and not of what a task has by then: %s',
+  async (runtimeMode, times) => {
+    const asked: object[] = []
+    const save = (_: unknown, params: object) => {
+      asked.push(params)
+      return new Promise<object>(() => {})
+    }
+    const start = (kept?: Map<string, string>) =>
+      new ScriptedComputer([{ methods: { 'automations.save': save } }], kept)
+    const first = start()
+    void first.adapter.request('automations.save', { id: 'task', runtimeMode: 'auto' })
+    await settle()
+    asked.length = 0
+
+    const second = start(first.kept)
+    const task = { id: 'task', projectId: 'p', name: 'Lamp', prompt: 'Light it', enabled: true, runtimeMode }
+    const modelSelection = { provider: 'claudeAgent', model: 'default' }
+    const definitions = [
+      { ...task, worktreeMode: 'auto', modelSelection, schedule: { type: 'manual' }, createdAt: '' },
+    ]
+    second.link.answer('automation.list', () => ({ definitions, runs: [] }))
+    second.shows([])
+    await settle()
+    expect(asked).toHaveLength(times)
+  },
+)

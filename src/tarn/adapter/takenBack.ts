@@ -8,6 +8,7 @@ import { entries, record, text } from '../shapes/shapes'
 import { recordOf } from '../tools/payload'
 
 const KEPT_AS = 'rights taken back'
+const MOST = 'full-access'
 const LEAST = 'approval-required'
 /** The words that set such rights, each with its field that says whose. */
 const WHOSE = new Map([
@@ -39,7 +40,7 @@ export class TakenBack {
     const key = `${word} ${whose}`
     // The newest word counts.
     this.forget(key)
-    if (runtimeMode !== LEAST) return this.ask(word, params)
+    if (runtimeMode === MOST) return this.ask(word, params)
     this.memory.keep(KEPT_AS, { ...this.kept(), [key]: { word, params: { [field]: whose, runtimeMode } } })
     this.underWay.add(key)
     try {
@@ -56,13 +57,22 @@ export class TakenBack {
     this.broughtOver = way
     for (const [key, { word, params }] of Object.entries(this.kept())) {
       if (this.underWay.has(key)) continue
-      this.ask(word, params).then(
+      this.takeBack(word, params).then(
         () => this.forget(key),
         failure => {
           if (deliveryAfter(failure) === 'refused') this.forget(key)
         },
       )
     }
+  }
+
+  /** What is less than full access may be more than a task was left with since. */
+  private async takeBack(word: string, params: Readonly<Record<string, string>>): Promise<unknown> {
+    if (params.runtimeMode !== LEAST) {
+      const { tasks } = await this.live.tasks.read()
+      if (tasks.find(({ id }) => id === params.id)?.runtimeMode !== MOST) return
+    }
+    return this.ask(word, params)
   }
 
   private kept() {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { act } from 'react'
+import { act, useEffect } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
@@ -31,7 +31,10 @@ const TASK: AutomationTask = {
 let saving: ReturnType<typeof useSaveTask>
 const onSaved = vi.fn()
 
+/** A sheet forgets what stood in it as it closes. */
+let onClosing = () => {}
 function Saver({ task, isOpen }: { task?: AutomationTask; isOpen: boolean }) {
+  useEffect(() => (isOpen ? () => onClosing() : undefined), [isOpen])
   saving = useSaveTask('task', 'Not saved', onSaved, task, isOpen)
   return null
 }
@@ -69,9 +72,8 @@ beforeEach(() => {
 })
 afterEach(async () => {
   clearDialogs()
+  onClosing = () => {}
   await act(async () => root.render(null))
-  // What is kept of a form goes a moment after it.
-  await new Promise(resolve => setTimeout(resolve))
 })
 
 test('a task whose answer got lost is saved again as the same one, with the newest words', async () => {
@@ -179,6 +181,9 @@ test.each([
     })
     await act(async () => resolveDialogAction(getActiveDialog()!.id, getActiveDialog()!.actions[1]!))
     form.current = { prompt: 'Light the', runtimeMode: 'approval-required' }
+    onClosing = () => {
+      form.current = {}
+    }
     await leave?.()
     made.resolve()
     await act(async () => end)
@@ -191,6 +196,24 @@ test.each([
     expect(getActiveDialog()).toBeNull()
   },
 )
+
+test('what is changed back to how a form began, after a task was made of it, is changed in the task', async () => {
+  answer = input => {
+    if (sent.length === 1) throw dropped()
+    return { ...TASK, ...input, id: 'lamp' }
+  }
+  await show()
+  const fresh = formFromTask(null, 'harbour')
+  const form = formWith({ prompt: 'Light the lamp', runtimeMode: 'auto', timeOfDay: '07:00' })
+  await act(() => saving.save(form, fresh))
+  form.current = { prompt: 'Light the lamp' }
+  await act(() => saving.save(form, fresh))
+  expect(sent.at(-1)).toMatchObject({
+    id: 'lamp',
+    runtimeMode: fresh.runtimeMode,
+    schedule: { timeOfDay: fresh.timeOfDay },
+  })
+})
 
 test('a form whose newer state can’t be saved stays, and saves it in the same task at the next try', async () => {
   answer = input => {

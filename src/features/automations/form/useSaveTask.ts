@@ -1,6 +1,6 @@
 // Saves a form, after the user agreed to what is risky about it, and what he changes in it meanwhile.
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { useEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { PERMISSION_MODES } from '@/features/sessions/choice/accessModes'
 import { useKeptWhileOpen } from '@/features/sessions/keptForms'
@@ -79,7 +79,8 @@ export function useSaveTask(
   const saving = useRef<FormChanges>(undefined)
   /** What stood in the form when the user left it. */
   const left = useRef<Partial<TaskForm> | null>(null)
-  useEffect(() => {
+  // A form is emptied as it closes: this comes before it.
+  useLayoutEffect(() => {
     if (!isOpen) return
     left.current = null
     return () => {
@@ -132,15 +133,20 @@ export function useSaveTask(
       const ofUser = Object.entries(now).filter(([name]) => name in input || own.has(name))
       return { ...input, seen: { ...read, ...Object.fromEntries(ofUser) } }
     }
+    /** A new task may be there already: what was changed back to how its form began is a change of it, too. */
+    const shownWith = (touched: Partial<TaskForm>): TaskForm => {
+      const { acknowledgedRisks, originalWatch } = known
+      return { ...known, ...(!fresh.id && { ...fresh, acknowledgedRisks, originalWatch }), ...touched }
+    }
     const saveOnce = async (touched: Partial<TaskForm>, isNewest: () => boolean) => {
-      const form = { ...known, ...touched }
+      const form = shownWith(touched)
       const problem = formProblem(form)
       if (problem) tell(problem)
       if (problem || !(await userAgrees(form))) return false
       changes.leave(touched)
       await findMade(form)
       if (!known.id && tried.current) await send(tried.current, () => true)
-      const input = changesOf({ ...known, ...touched }, known)
+      const input = changesOf(shownWith(touched), known)
       if (input) await send(withSeen(input), isNewest)
       if (!left.current) changes.arrive(touched)
       return true
