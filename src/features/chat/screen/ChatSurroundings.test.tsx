@@ -84,35 +84,42 @@ test('a name means the file of its own turn, also where another turn or chat has
   expect(push.mock.calls.map(([{ params }]) => params.path)).toEqual(opened)
 })
 
-test('a name that a turn announces means the file that it then writes, and not a namesake of before', async () => {
-  vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: { paths: string[] }) => ({
-    paths,
-  })) as never)
-  push.mockClear()
-  const saying = (id: string, ...texts: string[]): Turn => ({
-    id,
-    items: texts.map((text, at) => ({ type: 'text', id: `${id}:${at}`, text, fileScope: {} })),
-    copyText: '',
-  })
-  const before = { ...saying('before', 'See `notes.md`.'), knownAbsolutePaths: ['/shop/before/notes.md'] }
-  const announced = 'I will write `notes.md` now.'
-  const written = saying('now', announced, 'Done: `notes.md` is there.')
-  let turns = [before, saying('now', announced)]
-  const value = { sessions: [] }
-  const workspace = { subscribe: () => () => {}, value: () => value, turns: () => ({ turns }) }
-  const draw = () =>
-    read(
-      <WorkspaceContext value={workspace as unknown as Workspace}>
-        <ChatSurroundings sessionId="announcing" projectId="shop">
-          {turns.map(turn => (
-            <TranscriptTurn key={turn.id} turn={turn} onError={() => {}} />
-          ))}
-        </ChatSurroundings>
-      </WorkspaceContext>,
-    )
-  await draw()
-  turns = [before, { ...written, knownAbsolutePaths: ['/shop/now/notes.md'] }]
-  await draw()
-  await act(async () => [...document.querySelectorAll<HTMLElement>('[role=link]')].at(-1)?.click())
-  expect(push.mock.calls.map(([{ params }]) => params.path)).toEqual(['/shop/now/notes.md'])
-})
+test.each(['before it writes it', 'while the computer still looks'])(
+  'a name that a turn announces means the file that it then writes, and not a namesake: %s',
+  async when => {
+    const looked = Promise.withResolvers<void>()
+    if (when === 'before it writes it') looked.resolve()
+    vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: { paths: string[] }) => {
+      await looked.promise
+      return { paths }
+    }) as never)
+    push.mockClear()
+    const saying = (id: string, ...texts: string[]): Turn => ({
+      id,
+      items: texts.map((text, at) => ({ type: 'text', id: `${id}:${at}`, text, fileScope: {} })),
+      copyText: '',
+    })
+    const before = { ...saying('before', 'See `notes.md`.'), knownAbsolutePaths: ['/shop/before/notes.md'] }
+    const announced = 'I will write `notes.md` now.'
+    const written = saying('now', announced, 'Done: `notes.md` is there.')
+    let turns = [before, saying('now', announced)]
+    const value = { sessions: [] }
+    const workspace = { subscribe: () => () => {}, value: () => value, turns: () => ({ turns }) }
+    const draw = () =>
+      read(
+        <WorkspaceContext value={workspace as unknown as Workspace}>
+          <ChatSurroundings sessionId={when} projectId="shop">
+            {turns.map(turn => (
+              <TranscriptTurn key={turn.id} turn={turn} onError={() => {}} />
+            ))}
+          </ChatSurroundings>
+        </WorkspaceContext>,
+      )
+    await draw()
+    turns = [before, { ...written, knownAbsolutePaths: ['/shop/now/notes.md'] }]
+    await act(async () => looked.resolve())
+    await draw()
+    await act(async () => [...document.querySelectorAll<HTMLElement>('[role=link]')].at(-1)?.click())
+    expect(push.mock.calls.map(([{ params }]) => params.path)).toEqual(['/shop/now/notes.md'])
+  },
+)

@@ -34,8 +34,10 @@ export function createFileCheck(
 
   const look = async (path: string) => {
     try {
+      // While the computer looks, the turn may make the file that the name means from then on.
+      const wasSettled = isSettled(path)
       const found = (await ask(path)) ?? null
-      if (!found || isSettled(path)) known.set(path, { found, at: Date.now() })
+      if (!found || wasSettled) known.set(path, { found, at: Date.now() })
       return found
     } catch {
       // Nothing was learned: the next text that names the file asks again.
