@@ -57,19 +57,26 @@ export class TakenBack {
     this.broughtOver = way
     for (const [key, { word, params }] of Object.entries(this.kept())) {
       if (this.underWay.has(key)) continue
-      this.takeBack(word, params).then(
-        () => this.forget(key),
-        failure => {
-          if (deliveryAfter(failure) === 'refused') this.forget(key)
-        },
-      )
+      const forget = () => {
+        // What was chosen meanwhile is kept under the same name.
+        if (!this.underWay.has(key)) this.forget(key)
+      }
+      this.takeBack(key, word, params).then(forget, failure => {
+        if (deliveryAfter(failure) === 'refused') forget()
+      })
     }
   }
 
   /** What is less than full access may be more than a task was left with since. */
-  private async takeBack(word: string, params: Readonly<Record<string, string>>): Promise<unknown> {
+  private async takeBack(
+    key: string,
+    word: string,
+    params: Readonly<Record<string, string>>,
+  ): Promise<unknown> {
     if (params.runtimeMode !== LEAST) {
       const { tasks } = await this.live.tasks.read()
+      // The newest word counts.
+      if (this.underWay.has(key) || !(key in this.kept())) return
       if (tasks.find(({ id }) => id === params.id)?.runtimeMode !== MOST) return
     }
     return this.ask(word, params)

@@ -135,8 +135,10 @@ export function useSaveTask(
     }
     /** A new task may be there already: what was changed back to how its form began is a change of it, too. */
     const shownWith = (touched: Partial<TaskForm>): TaskForm => {
-      const { acknowledgedRisks, originalWatch } = known
-      return { ...known, ...(!fresh.id && { ...fresh, acknowledgedRisks, originalWatch }), ...touched }
+      // The form has no switch: it may have been turned off at the computer since.
+      const { acknowledgedRisks, originalWatch, enabled } = known
+      const begun = { ...fresh, acknowledgedRisks, originalWatch, enabled }
+      return { ...known, ...(!fresh.id && begun), ...touched }
     }
     const saveOnce = async (touched: Partial<TaskForm>, isNewest: () => boolean) => {
       const form = shownWith(touched)
