@@ -135,7 +135,7 @@ function NameField({ name, offline, onName }: NameFieldProps) {
   // It goes out again once it is typed anew: the dialog that tells of it takes the focus, and the field is left.
   const refused = useRef<{ typed: string; over: string } | null>(null)
   const connected = useConnected()
-  // What only didn't get through goes out again with the next link.
+  // What only didn't get through may go out again over the next link.
   useEffect(() => {
     if (connected) refused.current = null
   }, [connected])
