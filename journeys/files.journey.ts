@@ -14,6 +14,8 @@ test('a file that the agent names, and every line that changed in it', async ({ 
   await page.getByRole('link', { name: 'src/dimmer.ts' }).click()
   await expect(page.getByText('almanac.localHour(now)')).toBeVisible()
   await page.getByRole('button', { name: 'Close' }).click()
+  // A page on its way back can't be loaded anew.
+  await expect(page.getByText('almanac.localHour(now)')).toHaveCount(0)
   // What the phone kept of the chat is drawn before the computer can say which names are files.
   await page.reload()
   await expect(page.getByRole('link', { name: 'src/dimmer.ts' })).toBeVisible()
