@@ -26,6 +26,10 @@ const GIT: CommandName = 'project.gitAction'
 /** The page on which one signs in was in the answer: there is nothing to do but to ask for another one. */
 const ASKED_AGAIN: ReadonlySet<string> = new Set(['apps.connect'] satisfies CommandName[])
 
+/** A choice for less that didn't get through is brought with the next link, whatever is asked for by then. */
+const BROUGHT_LATER: ReadonlySet<string> = new Set(['thread.runtime-mode.set', 'thread.interaction-mode.set'])
+const CHOOSING: CommandName = 'session.configure'
+
 test(`a change is made once, and its end is told as it is (seed ${seed})`, async () => {
   const { clock, desktop, oneOf, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
@@ -54,7 +58,7 @@ test(`a change is made once, and its end is told as it is (seed ${seed})`, async
     const done = (await desktop.received())
       .slice(before)
       .filter(isChange)
-      .filter(({ outcome }) => outcome === 'answered')
+      .filter(({ tag, outcome }) => outcome === 'answered' && (name === CHOOSING || !BROUGHT_LATER.has(tag)))
     const wishes = done.map(({ tag, payload: { createdAt: _, commandId: __, requestId: ___, ...wish } }) =>
       JSON.stringify([tag, wish]),
     )
