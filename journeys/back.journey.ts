@@ -28,6 +28,7 @@ test('Back closes a menu and the drawer, and then goes back a page', async ({ ph
 
   // Closed with a tap, it costs no press of Back later on.
   await phone.tap('Chat options')
+  await phone.sees('Recap')
   await page.keyboard.press('Escape')
   await phone.seesNoMore('Recap')
 
