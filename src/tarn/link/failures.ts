@@ -149,7 +149,7 @@ export const unreachable = () =>
 export const outdated = () =>
   new TarnRpcError('Update Tarn on your computer to use this phone app.', UPDATE, { delivery: 'not sent' })
 export const dropped = () => lost('The connection to Tarn dropped. Try again.')
-/** It never left: too many others are on their way. */
+/** It never left: too many others are on their way, or what it rests on wasn't told in time. */
 export const noPlace = () =>
   new TarnRpcError('Tarn did not answer in time.', undefined, { delivery: 'not sent' })
 /** The link lives: the computer may still be at it. */

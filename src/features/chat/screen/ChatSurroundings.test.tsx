@@ -45,6 +45,21 @@ test('a name in a reply opens at once, with the folder that it was guessed to me
   ])
 })
 
+/** `said` is asked anew: a chat goes on while it is read. */
+const readChat = (sessionId: string, said: () => readonly Turn[]) => {
+  const value = { sessions: [] }
+  const workspace = { subscribe: () => () => {}, value: () => value, turns: () => ({ turns: said() }) }
+  return read(
+    <WorkspaceContext value={workspace as unknown as Workspace}>
+      <ChatSurroundings sessionId={sessionId} projectId="shop">
+        {said().map(turn => (
+          <TranscriptTurn key={turn.id} turn={turn} onError={() => {}} />
+        ))}
+      </ChatSurroundings>
+    </WorkspaceContext>,
+  )
+}
+
 test('a name means the file of its own turn, also where another turn or chat has a namesake', async () => {
   vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: { paths: string[] }) => ({
     paths,
@@ -63,20 +78,9 @@ test('a name means the file of its own turn, also where another turn or chat has
     copyText: '',
     knownAbsolutePaths: [`/shop/${place}/notes.md`],
   })
-  const value = { sessions: [] }
   const chats: Record<string, Turn[]> = { one: [turnAbout('a'), turnAbout('b')], two: [turnAbout('c')] }
-  const turns = (chat: string) => ({ turns: chats[chat] })
-  const workspace = { subscribe: () => () => {}, value: () => value, turns }
   for (const [chat, said] of Object.entries(chats)) {
-    await read(
-      <WorkspaceContext value={workspace as unknown as Workspace}>
-        <ChatSurroundings sessionId={chat} projectId="shop">
-          {said.map(turn => (
-            <TranscriptTurn key={turn.id} turn={turn} onError={() => {}} />
-          ))}
-        </ChatSurroundings>
-      </WorkspaceContext>,
-    )
+    await readChat(chat, () => said)
     for (const link of document.querySelectorAll<HTMLElement>('[role=link]'))
       await act(async () => link.click())
   }
@@ -103,22 +107,10 @@ test.each(['before it writes it', 'while the computer still looks'])(
     const announced = 'I will write `notes.md` now.'
     const written = saying('now', announced, 'Done: `notes.md` is there.')
     let turns = [before, saying('now', announced)]
-    const value = { sessions: [] }
-    const workspace = { subscribe: () => () => {}, value: () => value, turns: () => ({ turns }) }
-    const draw = () =>
-      read(
-        <WorkspaceContext value={workspace as unknown as Workspace}>
-          <ChatSurroundings sessionId={when} projectId="shop">
-            {turns.map(turn => (
-              <TranscriptTurn key={turn.id} turn={turn} onError={() => {}} />
-            ))}
-          </ChatSurroundings>
-        </WorkspaceContext>,
-      )
-    await draw()
+    await readChat(when, () => turns)
     turns = [before, { ...written, knownAbsolutePaths: ['/shop/now/notes.md'] }]
     await act(async () => looked.resolve())
-    await draw()
+    await readChat(when, () => turns)
     await act(async () => [...document.querySelectorAll<HTMLElement>('[role=link]')].at(-1)?.click())
     expect(push.mock.calls.map(([{ params }]) => params.path)).toEqual(['/shop/now/notes.md'])
   },
