@@ -1,6 +1,7 @@
 // What is changed in a form while the computer is still busy with it.
 
 import type { Page } from '@playwright/test'
+import type { DemoDesktop } from '@tarn/demo-desktop'
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { patience } from './patience'
 import { expect, type Phone, test } from './phone'
@@ -161,6 +162,13 @@ test('a task that was being made when the page was loaded anew is made once, wit
   expect(await made()).toEqual(['approval-required'])
 })
 
+async function projectsOfPier(desktop: DemoDesktop) {
+  const { summaries } = (await desktop.ask('projectAgent.listSummaries', {})) as {
+    summaries: { projectId: string; coordinatorName: string }[]
+  }
+  return summaries.filter(({ coordinatorName }) => /^Repaint/.test(coordinatorName))
+}
+
 test('what is changed of a new project while it is being made is in it', async ({ phone, desktop, page }) => {
   await phone.wasPaired()
   await phone.open('/hubs')
@@ -174,15 +182,33 @@ test('what is changed of a new project while it is being made is in it', async (
   await phone.fill('What are you working on?', 'Green, before the summer.')
   await desktop.behave()
   await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 * patience })
-  const { summaries } = (await desktop.ask('projectAgent.listSummaries', {})) as {
-    summaries: { projectId: string; coordinatorName: string }[]
-  }
-  const [hub, ...others] = summaries.filter(({ coordinatorName }) => /^Repaint/.test(coordinatorName))
+  const [hub, ...others] = await projectsOfPier(desktop)
   expect([hub?.coordinatorName, others]).toEqual(['Repaint the old pier', []])
   const asked = { projectId: hub?.projectId, logicalPath: 'instructions.md' }
   expect(await desktop.ask('projectAgent.readDocument', asked)).toMatchObject({
     document: { content: 'Green, before the summer.' },
   })
+})
+
+test('a new project whose last changes can’t be saved is said to be there, and the next tap saves them', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  await phone.wasPaired()
+  await phone.open('/hubs')
+  await phone.tap('New project')
+  await phone.fill('Name', 'Repaint the pier')
+  await desktop.refuse('projectAgent.writeDocument', 'The disk is full.', {}, 1)
+  await desktop.misbehave('projectAgent.configure', { kind: 'late', ms: 3000 * patience }, 1)
+  await phone.tap('Create project')
+  await desktop.untilReceived('projectAgent.configure')
+  await phone.fill('What are you working on?', 'Green, before the summer.')
+  await phone.sees('Couldn’t save project settings')
+  await phone.tap('OK')
+  await phone.tap('Create project')
+  await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 * patience })
+  expect(await projectsOfPier(desktop)).toHaveLength(1)
 })
 
 test('who is picked for a group chat while it is being made is in it', async ({ phone, desktop, page }) => {

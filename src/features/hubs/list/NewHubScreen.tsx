@@ -13,7 +13,7 @@ import { useT } from '@/i18n'
 import { dismissByDrag } from '@/platform/dismissByDrag'
 import { nullable, optional, record, text } from '@/tarn/shapes/shapes'
 import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
-import { tell } from '@/ui/dialogs/dialogQueue'
+import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
@@ -90,6 +90,11 @@ export function NewHubScreen() {
         t('The project is there, but not with the look you chose. Choose it again in its settings.'),
       )
   }
+  const sayFailure = (failure: unknown) =>
+    reportFailure(
+      made.current ? t('Couldn’t save project settings') : t('Couldn’t create the project'),
+      failure,
+    )
   const title = t('New project (coordinated)')
   return (
     <View style={{ flex: 1 }}>
@@ -149,7 +154,7 @@ export function NewHubScreen() {
           label={t('Create project')}
           busy={busy}
           disabled={!name.trim()}
-          onPress={() => void run(t('Couldn’t create the project'), create)}
+          onPress={() => void run(sayFailure, create)}
         />
       </PageFoot>
       <ProjectIconColorPickerModal
