@@ -106,6 +106,10 @@ export const FILE_TYPES: readonly FileType[] = [
   { ends: 'sh bash zsh fish bat psm1 psd1', icon: 'console' },
   { ends: 'ps1', icon: 'console', mimeType: 'text/plain' },
   { ends: 'lock', icon: 'lock' },
+  // Further texts, with the picture of any file.
+  {
+    ends: 'go kt kts cc cpp cxx hpp cs rb swift cmd sql graphql gql css scss sass less xml astro ipynb tex srt vtt',
+  },
   { ends: 'pyc', binary: true, icon: 'phyton' },
   {
     ends: 'bin exe dll so dylib o a class jar wasm dmg iso apk ipa ttf otf woff woff2 eot psd ai sketch fig sqlite db node epub mobi',

@@ -25,6 +25,9 @@ test.each([
   ['notes', undefined, 'code'],
   ['x.constructor', undefined, 'code'],
   ['pic.png', 'text/plain', 'image'],
+  ['app.ts', 'video/mp2t', 'code'],
+  ['main.go', 'application/octet-stream', 'code'],
+  ['main.go', 'text/plain', 'text'],
 ] as const)('%s sent as %s is shown as %s', (name, mime, kind) => expect(fileKind(name, mime)).toBe(kind))
 
 test('files leave the phone with the MIME type of their extension', () => {

@@ -73,6 +73,8 @@ export function fileKind(name: string, mimeType?: string | null): FileKind {
   const type = fileTypeOf(extensionOf(name))
   if (type?.kind) return type.kind
   const mime = mimeType?.toLowerCase() ?? ''
+  // Systems take "app.ts" for a film, and "main.go" for plain binary data.
+  if (type && !type.binary && !mime.startsWith('text/')) return 'code'
   const typed = KIND_BY_MIME.find(([pattern]) => pattern.test(mime))
   if (typed) return typed[1]
   return type?.binary || mime === UNKNOWN_MIME ? 'file' : 'code'
