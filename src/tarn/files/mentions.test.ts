@@ -61,6 +61,10 @@ test('a reply lists the files it speaks of', () => {
   for (const whole of ['/Users/me/My Shop/plan.pdf', 'out/my plan.md', '输出/我的 计划.md'])
     expect(listed(`已保存到：${whole}，see there.`)).toContainEqual(expect.stringMatching(`(^|/)${whole}$`))
   expect(listed('Run and/or read it, then notes.md')).toEqual(['/Users/me/proj/notes.md'])
+  expect(listed('Changed:\n- src/new.ts\n- docs/new.md')).toEqual([
+    '/Users/me/proj/src/new.ts',
+    '/Users/me/proj/docs/new.md',
+  ])
   expect(listed('See notes.md.', [])).toEqual([])
   expect(listed('See x.constructor')).toEqual([])
 })

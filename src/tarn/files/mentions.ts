@@ -189,8 +189,9 @@ function pathsOfWords(prose: string): [prose: string, path: string][] {
   const found: [string, string][] = []
   const words = prose.split(' ')
   for (const [first, word] of words.entries()) {
-    if (!(word.includes('/') || word.includes('\\')) || isOutput(word.replace(CLOSING, ''))) continue
+    // "a.ts\n-" ends one line of a list and begins the next.
     let path = word.split(BEFORE_PATH).at(-1) ?? ''
+    if (!/[\\/]/.test(path) || isOutput(path.replace(CLOSING, ''))) continue
     for (let next = first + 1; next < first + MOST_WORDS && !CLOSING.test(path); next++) {
       const [end = ''] = (words[next] ?? '').split(AFTER_PATH, 1)
       path += ` ${end}`
