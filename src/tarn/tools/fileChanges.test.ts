@@ -78,6 +78,13 @@ test.each([
     1,
   ],
   ['old and new text', { input: { file_path: 'src/app.go', old_string: '', new_string: 'a' } }, 'add', 1, 0],
+  [
+    'a line that is taken out with its break',
+    { input: { file_path: 'src/app.go', old_string: 'a\n', new_string: '' } },
+    'update',
+    0,
+    1,
+  ],
   ['a plain patch', { filePath: 'src/app.go', patch: '@@ -1 +1 @@\n-a\n+b' }, 'update', 1, 1],
   [
     'a diff with lines that look like its head',
@@ -92,7 +99,7 @@ test.each([
 })
 
 test('a new file shows its whole content', () => {
-  const input = { file_path: 'a.md', content: 'one\ntwo\nthree' }
+  const input = { file_path: 'a.md', content: 'one\ntwo\nthree\n' }
   expect(changes({ input }, input, 'write')).toMatchObject({ filePath: 'a.md', additions: 3, deletions: 0 })
   expect(changes({ input, result: { filePath: 'a.md', type: 'create' } }, input, 'write').additions).toBe(3)
   expect(changes({ input }, input, 'app').files).toEqual([])

@@ -151,9 +151,8 @@ function reportedChange(path: string, record: PayloadRecord): FoundChange {
 function countedDiff(path: string, kind: ToolFileChange['kind'], diff: string | undefined) {
   if (!diff) return { diff, additions: 0, deletions: 0 }
   // Of a file that was made or removed, some agents send the whole text in place of a diff.
-  const text = diff.replace(/\r?\n$/, '')
-  if (kind === 'add' && isWholeText(text, '+')) return buildLineUnifiedDiff(path, '', text)
-  if (kind === 'delete' && isWholeText(text, '-')) return buildLineUnifiedDiff(path, text, '')
+  if (kind === 'add' && isWholeText(diff, '+')) return buildLineUnifiedDiff(path, '', diff)
+  if (kind === 'delete' && isWholeText(diff, '-')) return buildLineUnifiedDiff(path, diff, '')
   return { diff, ...countDiffStats(diff) }
 }
 

@@ -36,8 +36,9 @@ export function changedLines(diff: string): { added: string[]; removed: string[]
 
 /** One hunk for the whole text; of very long texts only the first lines of each side. */
 export function buildLineUnifiedDiff(path: string | undefined, before: string, after: string): CountedDiff {
-  const old = linesOf(before)
-  const fresh = linesOf(after)
+  const isWhole = before === '' || after === ''
+  const old = linesOf(before, isWhole)
+  const fresh = linesOf(after, isWhole)
   const isAligned = old.length * fresh.length <= MOST_LINE_PAIRS
   const lines = isAligned ? alignLines(old, fresh) : sampleLines(old, fresh)
   const name = path?.replace(/^\//, '') ?? 'file'
@@ -49,8 +50,10 @@ export function buildLineUnifiedDiff(path: string | undefined, before: string, a
   }
 }
 
-function linesOf(text: string): string[] {
-  return text === '' ? [] : text.replace(/\r\n/g, '\n').split('\n')
+/** Where whole lines come or go, the break at their end begins no further one. */
+function linesOf(text: string, areWhole: boolean): string[] {
+  const lines = text.split(/\r?\n/)
+  return areWhole && lines.at(-1) === '' ? lines.slice(0, -1) : lines
 }
 
 function sampleLines(old: readonly string[], fresh: readonly string[]): string[] {
