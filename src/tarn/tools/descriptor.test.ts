@@ -132,6 +132,14 @@ test('what a command printed does not become the command', () => {
   })
 })
 
+test('what came of a call does not rename its tool', () => {
+  const start = activity({ toolName: 'Read', data: { input: { file_path: 'a.md' } } })
+  const end = activity({ status: 'failed', detail: 'Error: no such file' })
+  expect(describe([start, end])).toMatchObject({ toolName: 'Read', output: 'Error: no such file' })
+  const vague = activity({ itemType: 'dynamic_tool_call' })
+  expect(describe([vague, activity({ detail: 'Read: {"path":"a.md"}' })])).toMatchObject({ action: 'read' })
+})
+
 test('a line of arguments that was cut short still says what it says', () => {
   const detail = (line: string) => describe([activity({ detail: line })])
   expect(detail('Bash: {"command":"npm run build \\"a\\" && np…')).toMatchObject({

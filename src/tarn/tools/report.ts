@@ -43,9 +43,13 @@ export function readReport(activity: ThreadActivity, previous: ToolCall | undefi
   const input = collectInputRecord(payload, detail.input)
 
   const declared = firstText(payload.toolName, data.toolName)
+  // At the end of a call, "Error: no such file" is what came of it.
+  const isKnown = previous && (previous.toolName || !/^(?:app|tool)$/.test(previous.action))
   const executed = detectOpenCodeExecuteCall(payload, declared ?? textOf(data.tool))
   const toolName =
-    executed && 'tool' in executed ? executed.tool : toolNameOf(declared, data, item, detail.tool)
+    executed && 'tool' in executed
+      ? executed.tool
+      : toolNameOf(declared, data, item, isKnown ? '' : detail.tool)
   const pair = findMcpServerToolPair(payload)
   const split = splitMcpIdentifier(toolName ?? '')
   const itemType = firstText(payload.itemType, data.itemType, item.type) ?? ''
