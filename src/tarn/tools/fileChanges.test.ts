@@ -98,6 +98,20 @@ test.each([
   expect(changes(data).files).toMatchObject([{ path: 'src/app.go', kind, additions, deletions }])
 })
 
+test('a patch names its files as git writes them', () => {
+  const patch = [
+    String.raw`diff --git "a/\347\201\257.txt" "b/\347\201\257.txt"`,
+    '+light',
+    'diff --git a/My notes.md b/My notes.md',
+    '+note',
+    'diff --git a/old.md b/new.md',
+    String.raw`rename to "\345\241\224.md"`,
+  ].join('\n')
+  expect(changes({ patch }).files.map(({ path }) => path)).toEqual(['灯.txt', 'My notes.md', '塔.md'])
+  const single = String.raw`+++ "b/\347\201\257.txt"`
+  expect(changes({ patch: `${single}\n@@ -1 +1 @@\n-a\n+b` }).filePath).toBe('灯.txt')
+})
+
 test('a new file shows its whole content', () => {
   const input = { file_path: 'a.md', content: 'one\ntwo\nthree\n' }
   expect(changes({ input }, input, 'write')).toMatchObject({ filePath: 'a.md', additions: 3, deletions: 0 })

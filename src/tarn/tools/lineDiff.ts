@@ -1,5 +1,6 @@
 // Unified diffs: made from old and new text where an agent reports no diff, counted, and cut by file.
 import type { ToolFileChange } from '../conversation/types'
+import { newNameOf, plainName } from '../files/gitNames'
 import { textOf } from './payload'
 
 interface CountedDiff {
@@ -104,8 +105,8 @@ export function splitMultiFileUnifiedDiff(patch: string, fallbackPath: string | 
     .filter(piece => piece.trim())
     .map(piece => ({
       path:
-        textOf(/^rename to (.*)/m.exec(piece)?.[1]) ??
-        textOf(/^diff --git a\/.* b\/(.*)/m.exec(piece)?.[1]) ??
+        nameIn(piece, /^rename to (.*)/m) ??
+        nameIn(piece, /^diff --git ("?a\/.* "?b\/.*)/m, newNameOf) ??
         writtenPath(piece) ??
         (fallbackPath || 'patch'),
       kind: /^new file mode/m.test(piece) ? 'add' : /^deleted file mode/m.test(piece) ? 'delete' : 'update',
@@ -114,9 +115,15 @@ export function splitMultiFileUnifiedDiff(patch: string, fallbackPath: string | 
     }))
 }
 
+/** What a line of the patch names, in quotes where the name isn't plain. */
+function nameIn(diff: string, line: RegExp, read = plainName): string | undefined {
+  const name = textOf(line.exec(diff)?.[1])
+  return name && read(name)
+}
+
 /** The file that the patch writes to, from its "+++" line. */
 function writtenPath(diff: string): string | undefined {
-  const path = textOf(/^\+\+\+[^\S\n]+(?:b\/)?(.*)/m.exec(diff)?.[1])
+  const path = nameIn(diff, /^\+\+\+[^\S\n]+(.*)/m)?.replace(/^b\//, '')
   return path === '/dev/null' ? undefined : path
 }
 
