@@ -132,7 +132,13 @@ test('what a command printed does not become the command', () => {
   })
 })
 
-test('what came of a call does not rename its tool', () => {
+test('what came of a call changes neither its tool nor what was run', () => {
+  const get = activity({ toolName: 'Bash', data: { input: { command: 'curl shop.example' } } })
+  const printed = activity({ detail: '{"command":"rm -r shop","description":"Clean up"}' })
+  const call = describe([get, printed])
+  expect(call).toMatchObject({ command: 'curl shop.example', target: 'curl shop.example' })
+  expect(call).not.toHaveProperty('description')
+
   const start = activity({ toolName: 'Read', data: { input: { file_path: 'a.md' } } })
   const end = activity({ status: 'failed', detail: 'Error: no such file' })
   expect(describe([start, end])).toMatchObject({ toolName: 'Read', output: 'Error: no such file' })

@@ -39,17 +39,13 @@ export function readReport(activity: ThreadActivity, previous: ToolCall | undefi
   const data = recordOf(payload.data)
   const item = recordOf(data.item)
   const detailLine = firstRawText(payload.detail, data.detail) ?? ''
-  const detail = parseToolDetailString(detailLine)
+  const detail = calledIn(detailLine, previous)
   const input = collectInputRecord(payload, detail.input)
 
   const declared = firstText(payload.toolName, data.toolName)
-  // At the end of a call, "Error: no such file" is what came of it.
-  const isKnown = previous && (previous.toolName || !/^(?:app|tool)$/.test(previous.action))
   const executed = detectOpenCodeExecuteCall(payload, declared ?? textOf(data.tool))
   const toolName =
-    executed && 'tool' in executed
-      ? executed.tool
-      : toolNameOf(declared, data, item, isKnown ? '' : detail.tool)
+    executed && 'tool' in executed ? executed.tool : toolNameOf(declared, data, item, detail.tool)
   const pair = findMcpServerToolPair(payload)
   const split = splitMcpIdentifier(toolName ?? '')
   const itemType = firstText(payload.itemType, data.itemType, item.type) ?? ''
@@ -78,6 +74,15 @@ export function readReport(activity: ThreadActivity, previous: ToolCall | undefi
     isBare,
     isSilent: isBare && Object.keys(input).length === 0,
   }
+}
+
+/** What came of a known call can look like another one: "Error: no such file", or a record that was printed. */
+function calledIn(detailLine: string, previous: ToolCall | undefined): ToolDetailLine {
+  const line = parseToolDetailString(detailLine)
+  if (!previous || line.tool === previous.toolName) return line
+  const { toolName, action, input, command } = previous
+  const isKnown = toolName !== undefined || !/^(?:app|tool)$/.test(action)
+  return { ...line, tool: isKnown ? '' : line.tool, input: input || command ? null : line.input }
 }
 
 function toolNameOf(
