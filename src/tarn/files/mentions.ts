@@ -180,6 +180,7 @@ export function referencedFiles(reply: string, scope: MentionScope): FileEntry[]
 
 const isOutput = (path: string) => KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(path))
 
+const SEPARATOR = /[\\/]/
 const BEFORE_PATH = /[\s(："'[（【「《、，。；]/
 const AFTER_PATH = /[\s`'"<>()[\]，。；！？、：）】」》]/
 const MOST_WORDS = 5
@@ -189,9 +190,10 @@ function pathsOfWords(prose: string): [prose: string, path: string][] {
   const found: [string, string][] = []
   const words = prose.split(' ')
   for (const [first, word] of words.entries()) {
+    if (!SEPARATOR.test(word)) continue
     // "a.ts\n-" ends one line of a list and begins the next.
     let path = word.split(BEFORE_PATH).at(-1) ?? ''
-    if (!/[\\/]/.test(path) || isOutput(path.replace(CLOSING, ''))) continue
+    if (!SEPARATOR.test(path) || isOutput(path.replace(CLOSING, ''))) continue
     for (let next = first + 1; next < first + MOST_WORDS && !CLOSING.test(path); next++) {
       const [end = ''] = (words[next] ?? '').split(AFTER_PATH, 1)
       path += ` ${end}`
