@@ -108,8 +108,9 @@ export const FILE_TYPES: readonly FileType[] = [
   { ends: 'lock', icon: 'lock' },
   // Further texts, with the picture of any file.
   {
-    ends: 'go kt kts cc cpp cxx hpp cs rb swift cmd sql graphql gql css scss sass less xml astro ipynb tex srt vtt',
+    ends: 'go kt kts cc cpp cxx hh hpp m mm cs rb swift dart lua cmd mk sql graphql gql css scss sass less xml astro',
   },
+  { ends: 'ipynb tex srt vtt diff patch' },
   { ends: 'pyc', binary: true, icon: 'phyton' },
   {
     ends: 'bin exe dll so dylib o a class jar wasm dmg iso apk ipa ttf otf woff woff2 eot psd ai sketch fig sqlite db node epub mobi',

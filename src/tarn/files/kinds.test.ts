@@ -27,6 +27,8 @@ test.each([
   ['pic.png', 'text/plain', 'image'],
   ['app.ts', 'video/mp2t', 'code'],
   ['main.go', 'application/octet-stream', 'code'],
+  ['fix.patch', 'application/octet-stream', 'code'],
+  ['A poster for Next.js', 'image/png', 'image'],
   ['main.go', 'text/plain', 'text'],
 ] as const)('%s sent as %s is shown as %s', (name, mime, kind) => expect(fileKind(name, mime)).toBe(kind))
 

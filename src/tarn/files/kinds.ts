@@ -56,6 +56,9 @@ const KIND_BY_MIME: readonly (readonly [RegExp, FileKind])[] = [
 
 export const UNKNOWN_MIME = 'application/octet-stream'
 
+/** Systems take "app.ts" for a film, and "main.go" for plain binary data. A picture may well be titled "Next.js". */
+const MISTAKEN_MIME = /^video\/.*(?:mp2t|mpeg-tts)|^application\/octet-stream/
+
 /** What follows the last separator; empty for a folder written with one at its end. */
 export function fileNameOf(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
@@ -73,8 +76,7 @@ export function fileKind(name: string, mimeType?: string | null): FileKind {
   const type = fileTypeOf(extensionOf(name))
   if (type?.kind) return type.kind
   const mime = mimeType?.toLowerCase() ?? ''
-  // Systems take "app.ts" for a film, and "main.go" for plain binary data.
-  if (type && !type.binary && !mime.startsWith('text/')) return 'code'
+  if (type && !type.binary && MISTAKEN_MIME.test(mime)) return 'code'
   const typed = KIND_BY_MIME.find(([pattern]) => pattern.test(mime))
   if (typed) return typed[1]
   return type?.binary || mime === UNKNOWN_MIME ? 'file' : 'code'
