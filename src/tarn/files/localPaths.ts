@@ -35,6 +35,9 @@ export const KNOWN_OUTPUT_EXTENSIONS: ReadonlySet<string> = new Set([
 
 const DRIVE = /^[A-Za-z]:[\\/]/
 
+/** Looked for once in each run, as long as it may be. */
+export const END_SEPARATORS = /(?<![\\/])[\\/]+$/
+
 export function isAbsoluteLocalPath(path: string): boolean {
   return DRIVE.test(path) || /^\/(?!\/)/.test(path) || /^\\\\[^\\]+\\[^\\]/.test(path)
 }

@@ -34,6 +34,11 @@ test('links that nothing closes cost no more than their length', () => {
   expect(cpuTime(readAll)).toBeLessThan(3000)
 })
 
+test('nor do long runs of one sign', () => {
+  const reply = `a/${'.'.repeat(100_000)}b \`/tmp/${'/'.repeat(100_000)}b\``
+  expect(cpuTime(() => referencedFiles(reply, { knownAbsolutePaths: ['/p'] }))).toBeLessThan(1000)
+})
+
 test('a reply lists the files it speaks of', () => {
   const listed = (reply: string, knownAbsolutePaths = ['/Users/me/proj']) =>
     referencedFiles(reply, { knownAbsolutePaths }).map(file => (file.ref as { path: string }).path)
@@ -65,6 +70,7 @@ test('a reply lists the files it speaks of', () => {
     '/Users/me/proj/src/new.ts',
     '/Users/me/proj/docs/new.md',
   ])
+  expect(listed('src/a.ts:12 - as in b.ts')).toEqual(['/Users/me/proj/src/a.ts', '/Users/me/proj/b.ts'])
   expect(listed('See notes.md.', [])).toEqual([])
   expect(listed('See x.constructor')).toEqual([])
 })

@@ -6,6 +6,7 @@ import { type Bracketed, BracketReader } from './bracketed'
 import { extensionOf, fileKind, fileNameOf, fileViewer } from './kinds'
 import {
   decodePercents,
+  END_SEPARATORS,
   hasExternalUriScheme,
   isAbsoluteLocalPath,
   KNOWN_OUTPUT_EXTENSIONS,
@@ -37,8 +38,8 @@ const ROOTED_PATH =
 const RELATIVE_FILE =
   /(?:^|[\s(:：'"[（【「《、，。；])((?:\.{1,2}[\\/])?(?:[\p{L}\p{N}_-]+[\\/])*[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_+-]+)+(?::\d+(?::\d+)?)?)/gu
 
-/** What ends a sentence, not the path in it. */
-const CLOSING = /[,.;:!?]+$/
+/** What ends a sentence, not the path in it. Looked for once in each run, as long as it may be. */
+const CLOSING = /(?<![,.;:!?])[,.;:!?]+$/
 
 interface Link extends Bracketed {
   start: number
@@ -112,7 +113,7 @@ function absolutePathOf(candidate: string): string | null {
   const filePath = pathOfFileUrl(text)
   if (!text || (filePath === null && hasExternalUriScheme(text))) return null
   let { path } = stripPathPosition(withoutQuery(filePath === null ? text : decodePercents(filePath)))
-  if (path.length > 3) path = path.replace(/[\\/]+$/, '')
+  if (path.length > 3) path = path.replace(END_SEPARATORS, '')
   if (!isAbsoluteLocalPath(path)) return null
   const isPlausible =
     !path.startsWith('/') || KNOWN_ROOTS.has(path.split('/', 2)[1] ?? '') || looksLikeKnownOutputFile(path)
@@ -193,7 +194,7 @@ function pathsOfWords(prose: string): [prose: string, path: string][] {
     if (!SEPARATOR.test(word)) continue
     // "a.ts\n-" ends one line of a list and begins the next.
     let path = word.split(BEFORE_PATH).at(-1) ?? ''
-    if (!SEPARATOR.test(path) || isOutput(path.replace(CLOSING, ''))) continue
+    if (!SEPARATOR.test(path) || isOutput(stripPathPosition(path.replace(CLOSING, '')).path)) continue
     for (let next = first + 1; next < first + MOST_WORDS && !CLOSING.test(path); next++) {
       const [end = ''] = (words[next] ?? '').split(AFTER_PATH, 1)
       path += ` ${end}`

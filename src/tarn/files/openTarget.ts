@@ -2,6 +2,7 @@
 import { fileNameOf } from './kinds'
 import {
   decodePercents,
+  END_SEPARATORS,
   isAbsoluteLocalPath,
   isOnDrive,
   looksLikeKnownOutputFile,
@@ -70,7 +71,7 @@ export class KnownPaths {
         this.#files.set(name, namesakes.set(pathKey(path), path))
         continue
       }
-      const folder = path.length > 3 ? path.replace(/[\\/]+$/, '') : path
+      const folder = path.length > 3 ? path.replace(END_SEPARATORS, '') : path
       const key = pathKey(folder)
       if (!this.#folders.has(key)) this.#folders.set(key, folder)
     }
@@ -107,7 +108,7 @@ export class KnownPaths {
 function joinWithDirectory(folder: string, relative: string): string {
   const separator = folder.includes('\\') && !folder.includes('/') ? '\\' : '/'
   const inside = relative.replace(/^[\\/]+/, '').replace(/[\\/]/g, separator)
-  return folder.replace(/[\\/]+$/, '') + separator + inside
+  return folder.replace(END_SEPARATORS, '') + separator + inside
 }
 
 /** A file that was touched is certain. In which folder another one lies is a guess. */
