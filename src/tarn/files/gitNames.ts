@@ -12,7 +12,8 @@ const ESCAPES = new Map([
   ['r', '\r'],
 ])
 
-const QUOTED = /"((?:[^"\\]|\\.)*)"$/
+/** A quote within it has a backslash before it, never a space: nothing is read twice. */
+const QUOTED = /(?:^| )"((?:[^"\\]|\\.)*)"$/
 
 /** The name that a quoted or plain one stands for. */
 export function plainName(written: string): string {
@@ -32,7 +33,7 @@ export function plainName(written: string): string {
 /** The new name in a patch's "diff --git a/old b/new". Names with spaces aren't quoted there. */
 export function newNameOf(names: string): string {
   const quoted = QUOTED.exec(names)
-  if (quoted) return plainName(quoted[0]).replace(/^b\//, '')
+  if (quoted) return plainName(quoted[0].trim()).replace(/^b\//, '')
   const length = (names.length - 'a/ b/'.length) / 2
   const [before, after] = [names.slice(2, 2 + length), names.slice(-length)]
   if (length > 0 && before === after && names === `a/${before} b/${after}`) return after

@@ -1,3 +1,4 @@
+import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
 import type { StepAction } from '../conversation/types'
 import { extractFileDiffDetails } from './fileChanges'
@@ -110,6 +111,9 @@ test('a patch names its files as git writes them', () => {
   expect(changes({ patch }).files.map(({ path }) => path)).toEqual(['灯.txt', 'My notes.md', '塔.md'])
   const single = String.raw`+++ "b/\347\201\257.txt"`
   expect(changes({ patch: `${single}\n@@ -1 +1 @@\n-a\n+b` }).filePath).toBe('灯.txt')
+  const endless = `"${String.raw`\"`.repeat(100_000)}`
+  const readEndless = () => expect(changes({ patch: `+++ ${endless}\n+b` }).filePath).toBe(endless)
+  expect(cpuTime(readEndless)).toBeLessThan(1000)
 })
 
 test('a new file shows its whole content', () => {

@@ -53,7 +53,7 @@ export function buildLineUnifiedDiff(path: string | undefined, before: string, a
 
 /** Where whole lines come or go, the break at their end begins no further one. */
 function linesOf(text: string, areWhole: boolean): string[] {
-  const lines = text.split(/\r?\n/)
+  const lines = text.replace(/\r\n/g, '\n').split('\n')
   return areWhole && lines.at(-1) === '' ? lines.slice(0, -1) : lines
 }
 
@@ -117,8 +117,7 @@ export function splitMultiFileUnifiedDiff(patch: string, fallbackPath: string | 
 
 /** What a line of the patch names, in quotes where the name isn't plain. */
 function nameIn(diff: string, line: RegExp, read = plainName): string | undefined {
-  const name = textOf(line.exec(diff)?.[1])
-  return name && read(name)
+  return textOf(read(textOf(line.exec(diff)?.[1]) ?? ''))
 }
 
 /** The file that the patch writes to, from its "+++" line. */
