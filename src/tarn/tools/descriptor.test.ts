@@ -142,8 +142,18 @@ test('what came of a call changes neither its tool nor what was run', () => {
   const start = activity({ toolName: 'Read', data: { input: { file_path: 'a.md' } } })
   const end = activity({ status: 'failed', detail: 'Error: no such file' })
   expect(describe([start, end])).toMatchObject({ toolName: 'Read', output: 'Error: no such file' })
-  const vague = activity({ itemType: 'dynamic_tool_call' })
-  expect(describe([vague, activity({ detail: 'Read: {"path":"a.md"}' })])).toMatchObject({ action: 'read' })
+  const stop = activity({ toolName: 'KillShell', data: { input: { shell_id: 'b1' } } })
+  expect(describe([stop, activity({ detail: 'Shell b1 stopped' })])).not.toHaveProperty('command')
+})
+
+test('a call may be named only once its arguments are known', () => {
+  const later = activity({ detail: 'Read: {"path":"a.md"}' })
+  for (const itemType of ['dynamic_tool_call', 'file_read'])
+    expect(describe([activity({ itemType }), later])).toMatchObject({
+      action: 'read',
+      toolName: 'Read',
+      target: 'a.md',
+    })
 })
 
 test('a line of arguments that was cut short still says what it says', () => {

@@ -108,7 +108,8 @@ function commandOf(
 ): string | undefined {
   if (action === 'read' || action === 'edit' || action === 'write') return undefined
   const command = report.argument('command', 'cmd', 'script')
-  if (command || action !== 'run' || previous?.command || report.detail.input) return command
+  const isKnown = previous?.command || previous?.input
+  if (command || action !== 'run' || isKnown || report.detail.input) return command
   return report.detail.rest || undefined
 }
 

@@ -76,13 +76,13 @@ export function readReport(activity: ThreadActivity, previous: ToolCall | undefi
   }
 }
 
-/** What came of a known call can look like another one: "Error: no such file", or a record that was printed. */
+/** Of a call that is known, the line may tell what came of it: "Error: no such file", or 'Answer: {"path":"a"}'. */
 function calledIn(detailLine: string, previous: ToolCall | undefined): ToolDetailLine {
   const line = parseToolDetailString(detailLine)
   if (!previous || line.tool === previous.toolName) return line
-  const { toolName, action, input, command } = previous
-  const isKnown = toolName !== undefined || !/^(?:app|tool)$/.test(action)
-  return { ...line, tool: isKnown ? '' : line.tool, input: input || command ? null : line.input }
+  const { toolName, input, command, filePath, target } = previous
+  const isCall = !input && !command && !filePath && (line.input || !target)
+  return { ...line, tool: isCall && !toolName ? line.tool : '', input: isCall ? line.input : null }
 }
 
 function toolNameOf(
