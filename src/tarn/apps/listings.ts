@@ -55,6 +55,9 @@ export function listing(
 
 const accountSession = record({ authenticated: or(flag, false) })
 
+/** As each computer told it last: what is offered there, and typed for it on its page, stays while that can't be read. */
+const isSignedIn = new WeakMap<Computer, boolean>()
+
 async function listConnectors(computer: Computer): Promise<AppsListing> {
   const session = computer.ask('server.tarnAccount.session', {}, accountSession)
   const [connectors, installed, account] = await Promise.all([
@@ -64,7 +67,8 @@ async function listConnectors(computer: Computer): Promise<AppsListing> {
   ])
   const lost = [installed, account].find(isUnread)
   // The account belongs to a phone number of mainland China, where the everyday services are.
-  const authenticated = ifRead(account, null)?.authenticated === true
+  const authenticated = ifRead(account, null)?.authenticated ?? isSignedIn.get(computer) ?? false
+  isSignedIn.set(computer, authenticated)
   return {
     items: connectorItems(
       connectors,

@@ -51,6 +51,10 @@ test('without an account, everyday services are left out and the list says why',
   const signedIn = await list('connectors')
   expect(signedIn.notices).toEqual([])
   expect(signedIn.items.some(({ id }) => id === 'connector:amap')).toBe(true)
+  answer('server.tarnAccount.session', refuse('Busy'))
+  const unread = await list('connectors')
+  expect(unread.notices).toMatchObject([{ reason: 'unavailable' }])
+  expect(unread.items).toEqual(signedIn.items)
 })
 
 test('hosted apps that can’t be listed say why', async () => {
