@@ -4,7 +4,7 @@ import type { Computer } from '../adapter/computer'
 import { type Done, done, doneIf } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
 import { list } from '../shapes/shapes'
-import { customConnectorItemId } from './connectorItems'
+import { connectorItemId } from './connectorItems'
 import { detail, pluginDetailAt } from './detail'
 import { discoveryCwd, type InProject, marketplaceOf, pluginIdOf, pluginsFor, refOf, SLOW } from './lookups'
 import { upsertDismissedPluginSuggestion } from './official/dismissedSuggestions'
@@ -129,9 +129,7 @@ export async function addConnector(
   }
   const { connector, authorizationUrl } = await connectServer(computer, wanted)
   if (!connector) return authorizationUrl ? { url: authorizationUrl } : {}
-  const { presetId, connectorId } = connector
-  const id = presetId ? `connector:${presetId}` : customConnectorItemId(connectorId)
-  return { id, address: withoutKey(connector.url) }
+  return { id: connectorItemId(connector), address: withoutKey(connector.url) }
 }
 
 async function installPlugin(

@@ -58,8 +58,8 @@ export function connectorItems(
   const added = new Map<unknown, McpConnectorRecord>()
   // Of two connectors to one service, the second is listed by its own address.
   for (const connector of connectors) {
-    const preset = findMcpConnectorPreset(connector.presetId)
-    if (preset && isMcpConnectorPresetListed(preset) && !added.has(preset.id)) added.set(preset.id, connector)
+    const preset = listedPreset(connector)
+    if (preset && !added.has(preset.id)) added.set(preset.id, connector)
   }
   const claimed = new Set(added.values())
   const isOffered = (where: string | undefined) => where !== 'cn' || region === 'cn'
@@ -74,6 +74,17 @@ export function connectorItems(
       .filter(plugin => installed.has(plugin.id) || isOffered(plugin.region ?? 'cn'))
       .map(plugin => serviceItem(plugin, installed.has(plugin.id), language)),
   ]
+}
+
+/** Any other connector is listed by its address, also to a service that only a newer computer knows. */
+function listedPreset({ presetId }: Pick<McpConnectorRecord, 'presetId'>): McpConnectorPreset | null {
+  const preset = findMcpConnectorPreset(presetId)
+  return preset && isMcpConnectorPresetListed(preset) ? preset : null
+}
+
+export function connectorItemId(connector: Pick<McpConnectorRecord, 'presetId' | 'connectorId'>): string {
+  const preset = listedPreset(connector)
+  return preset ? `connector:${preset.id}` : customConnectorItemId(connector.connectorId)
 }
 
 const stateOf = ({ status }: McpConnectorRecord): AppState =>
@@ -103,11 +114,12 @@ function presetItem(preset: McpConnectorPreset, connector: McpConnectorRecord | 
     ref: { kind: 'connector', presetId: id, connectorId: connector?.connectorId ?? null },
     links: webLinks({ docs: docsUrl, key: apiKeyUrl, appSetup: appSetupUrl }),
     serverName: connector?.serverName || mcpConnectorServerName(id),
+    ...(connector && { endpoint: withoutKey(connector.url) }),
     ...(skillName && { skillName }),
   }
 }
 
-export function customConnectorItemId(connectorId: string): string {
+function customConnectorItemId(connectorId: string): string {
   return `connector:custom:${connectorId}`
 }
 
@@ -130,6 +142,7 @@ function customItem(connector: McpConnectorRecord): AppItem {
     origin: 'personal',
     links: [],
     serverName,
+    endpoint: address,
     address,
   }
 }

@@ -93,7 +93,9 @@ export interface AppItem {
   toolsCount?: number
   /** Under which agents see a connector. */
   serverName?: string
-  /** Of a connector that was added by its address, without a key that the address may carry. */
+  /** Where the server of a connector is that the computer has, without a key that the address may carry. */
+  endpoint?: string
+  /** The same, of one that was added by its address. */
   address?: string
   /** The skill that a service brings. */
   skillName?: string

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
-import type { AppDetail, AppRef, AppsListing } from '../apps/records'
+import type { AddConnectorReply, AppDetail, AppRef, AppsListing } from '../apps/records'
 import { TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
 import { settle } from '../testing/manualClock'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -241,6 +241,18 @@ test('a new connector is named by its item, without the key in its address', asy
   })
   expect(sent('server.connectMcpConnector')).toEqual([{ url: request.url }])
 })
+
+test.each(['linear', 'luckin', 'of a newer computer'])(
+  'a server that the computer knows as %s is named as the list names it',
+  async presetId => {
+    const connector = { connectorId: 'c', presetId, url: 'https://a.example/', status: 'connected' }
+    answer('server.connectMcpConnector', () => ({ connector }))
+    answer('server.listMcpConnectors', () => [connector])
+    const { id } = await say<AddConnectorReply>('apps.addConnector', { request: { url: connector.url } })
+    const listed = (await list('connectors')).items.find(({ state }) => state === 'connected')
+    expect(id).toBe(listed?.id)
+  },
+)
 
 test('an app that is connected at once needs no sign-in page', async () => {
   const ref = { kind: 'app', slug: 'mail', connectionId: null }

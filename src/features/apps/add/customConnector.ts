@@ -77,13 +77,15 @@ export function customConnectorDefaultName(url: string): string {
   return address.ok ? defaultMcpConnectorName(address.url) : ''
 }
 
-/** The connector that was added at an address, once it works. The computer lists it without a key that stood in it. */
+/**
+ * The connector that was added at an address, once it works. The computer lists it without a key that stood in it, and may
+ * know the address of a service better than this app does.
+ */
 export function addedConnectorItem(items: readonly AppItem[], address: string): AppItem | undefined {
   const { url } = splitMcpConnectorUrlApiKey(address)
   const preset = MCP_CONNECTOR_PRESETS.find(each => each.url === url)
-  return items.find(({ kind, state, ref, address: own }) => {
-    if (kind !== 'connector' || state !== 'connected') return false
-    if (preset) return ref.kind === 'connector' && ref.presetId === preset.id
-    return own === url || own === address
+  return items.find(({ state, ref, endpoint }) => {
+    if (ref.kind !== 'connector' || state !== 'connected') return false
+    return endpoint === url || endpoint === address || (preset && ref.presetId === preset.id)
   })
 }
