@@ -30,7 +30,7 @@ export function AppsProvider({ projectId, children }: AppsProviderProps) {
   const wasLeft = useRef(false)
   useFocusEffect(
     useCallback(() => {
-      if (wasLeft.current) store.refresh()
+      if (wasLeft.current) void store.refresh()
       wasLeft.current = false
       return () => {
         wasLeft.current = true

@@ -97,7 +97,7 @@ export class AppsStore {
   /** Loads everything. What is still under way at the end changes nothing any more. */
   readonly start = (): Stop => {
     this.running = true
-    this.refresh()
+    void this.refresh()
     this.follow()
     return () => {
       this.running = false
@@ -111,8 +111,9 @@ export class AppsStore {
     return this.now
   }
 
-  readonly refresh = (): void => {
-    for (const source of APP_SOURCES) void this.load(source)
+  /** Ends once everything was read, or could not be. */
+  readonly refresh = async (): Promise<void> => {
+    await Promise.all(APP_SOURCES.map(source => this.load(source)))
   }
 
   /** What an open page follows. Only listing plugins and skills costs too much for that: it starts their agents. */

@@ -146,7 +146,7 @@ function ItemPage({ item }: { item: AppItem }) {
       attempt(t({ en: 'Could not log out', zh: '退出登录失败' }), async () => {
         await command('apps.serviceAuthLogout', { pluginId })
         auth.readAgain()
-        store.refresh()
+        void store.refresh()
         haptics.selection()
       }),
     )
@@ -157,7 +157,7 @@ function ItemPage({ item }: { item: AppItem }) {
   const scanned = () => {
     setScanning(false)
     auth.readAgain()
-    store.refresh()
+    void store.refresh()
   }
 
   const spinner = <ActivityIndicator size="small" color={muted} />

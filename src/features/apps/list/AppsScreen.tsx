@@ -19,6 +19,7 @@ import { tabHeader } from '@/ui/settings/androidBackHeader'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
+import { usePull } from '@/ui/usePull'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { type BrowseSection, browse, matchesTab, shelvesPresent } from '../appListings'
 import { shelfLabel } from '../appWording'
@@ -44,7 +45,8 @@ const LIFE_FIRST: InEachLanguage<boolean> = { en: false, zh: true }
 export function AppsScreen() {
   const routes = useAppRoutes()
   const store = useAppsStore()
-  const { items, busy, waiting, loading, refreshing, complete, error } = useApps()
+  const { items, busy, waiting, loading, complete, error } = useApps()
+  const pull = usePull(store.refresh)
   const nothingSaved = useNothingSaved()
   const { muted } = useColors()
 
@@ -86,13 +88,7 @@ export function AppsScreen() {
         keyboardDismissMode={dismissByDrag}
         keyboardShouldPersistTaps="handled"
         refreshControl={
-          <RefreshControl
-            refreshing={refreshing && !loading}
-            onRefresh={store.refresh}
-            progressViewOffset={headerHeight}
-            tintColor={muted}
-            colors={[muted]}
-          />
+          <RefreshControl {...pull} progressViewOffset={headerHeight} tintColor={muted} colors={[muted]} />
         }
         data={rows}
         initialNumToRender={ROWS_AT_ONCE}
@@ -146,7 +142,7 @@ export function AppsScreen() {
         onClose={() => setScanned(null)}
         onConnected={() => {
           setScanned(null)
-          store.refresh()
+          void store.refresh()
         }}
       />
     </View>

@@ -15,6 +15,7 @@ import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { usePull } from '@/ui/usePull'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { canBeTurnedOff, isAdded, matchesTab } from '../appListings'
 import { actionLabel, failureText } from '../appWording'
@@ -48,7 +49,8 @@ export function ManageSheet({ open, onClose }: ManageSheetProps) {
 /** Only there while the sheet is open. */
 function Installed({ onClose }: { onClose: () => void }) {
   const store = useAppsStore()
-  const { items, marketplaces, busy, refreshing } = useApps()
+  const { items, marketplaces, busy } = useApps()
+  const pull = usePull(store.refresh)
   const { muted } = useColors()
   const routes = useAppRoutes()
   const actions = useMarketplaceActions()
@@ -113,14 +115,7 @@ function Installed({ onClose }: { onClose: () => void }) {
         </View>
       }
       keyExtractor={row => row.key}
-      refreshControl={
-        <RefreshControl
-          refreshing={refreshing}
-          onRefresh={store.refresh}
-          tintColor={muted}
-          colors={[muted]}
-        />
-      }
+      refreshControl={<RefreshControl {...pull} tintColor={muted} colors={[muted]} />}
       renderItem={({ item: row }) => draw(row)}
     />
   )
