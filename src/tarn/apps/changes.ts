@@ -108,7 +108,9 @@ function connectServer(computer: Computer, request: { presetId: string } | { url
     const connector = connectors.find(
       each =>
         each.status === 'connected' &&
-        ('presetId' in request ? each.presetId === request.presetId : each.url === request.url),
+        ('presetId' in request
+          ? each.presetId === request.presetId
+          : withoutKey(each.url) === withoutKey(request.url)),
     )
     return connector ? { connector } : null
   })

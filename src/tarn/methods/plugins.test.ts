@@ -242,6 +242,16 @@ test('a new connector is named by its item, without the key in its address', asy
   expect(sent('server.connectMcpConnector')).toEqual([{ url: request.url }])
 })
 
+test('a server whose key stands in its address is found when the answer is lost', async () => {
+  const connector = { connectorId: 'c', presetId: null, url: 'https://a.example/', status: 'connected' }
+  answer('server.connectMcpConnector', () => {
+    throw tooLate()
+  })
+  answer('server.listMcpConnectors', () => [connector])
+  const request = { url: 'https://a.example/?key=1' }
+  expect(await say('apps.addConnector', { request })).toMatchObject({ id: 'connector:custom:c' })
+})
+
 test.each(['linear', 'luckin', 'of a newer computer'])(
   'a server that the computer knows as %s is named as the list names it',
   async presetId => {
