@@ -215,6 +215,14 @@ test('what was taken away at the computer meanwhile is seen when taking it away 
   await expect(store.disconnect(connected)).rejects.toThrow('no longer there')
   await settle()
   expect(store.snapshot().items).toEqual([notion])
+
+  desk.answers['apps.removeMarketplace'] = () => {
+    throw new Error('There is no such marketplace.')
+  }
+  desk.news()
+  const gone = store.removeMarketplace({ provider: 'codex', marketplaceName: 'harbour' })
+  await expect(gone).rejects.toThrow('no such marketplace')
+  expect(desk.news()).toContain('apps.list plugins')
 })
 
 test('one tap begins no sign-in that this phone could not finish', async () => {

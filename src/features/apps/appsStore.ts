@@ -170,23 +170,20 @@ export class AppsStore {
     })
   }
 
-  readonly addMarketplace = async (marketplace: {
-    source: string
-    refName: string | null
-  }): Promise<void> => {
+  readonly addMarketplace = (marketplace: { source: string; refName: string | null }) => {
     const { source, refName } = marketplace
-    await this.phone.command('apps.addMarketplace', { source, ...(refName && { refName }), ...this.place })
-    await this.load('plugins')
+    const wanted = { source, ...(refName && { refName }), ...this.place }
+    return this.andRead(['plugins'], () => this.phone.command('apps.addMarketplace', wanted))
   }
 
-  readonly upgradeMarketplace = async (marketplace: MarketplaceName): Promise<void> => {
-    await this.phone.command('apps.upgradeMarketplace', { ...marketplace, ...this.place })
-    await this.load('plugins')
+  readonly upgradeMarketplace = (marketplace: MarketplaceName) => {
+    const wanted = { ...marketplace, ...this.place }
+    return this.andRead(['plugins'], () => this.phone.command('apps.upgradeMarketplace', wanted))
   }
 
-  readonly removeMarketplace = async (marketplace: MarketplaceName): Promise<void> => {
-    await this.phone.command('apps.removeMarketplace', { ...marketplace, ...this.place })
-    await this.load('plugins')
+  readonly removeMarketplace = (marketplace: MarketplaceName) => {
+    const wanted = { ...marketplace, ...this.place }
+    return this.andRead(['plugins'], () => this.phone.command('apps.removeMarketplace', wanted))
   }
 
   readonly addConnector = async (request: CustomConnectorRequest): Promise<AddConnectorReply> => {
@@ -298,6 +295,16 @@ export class AppsStore {
     const sources: AppSource[] = [SOURCE_OF_KIND[item.kind]]
     // A service brings a skill.
     if (item.kind === 'service') sources.push('skills')
+    try {
+      return await this.andRead(sources, act)
+    } finally {
+      this.locked.delete(item.id)
+      this.changed()
+    }
+  }
+
+  /** Ends once the lists show what was done. */
+  private async andRead<Result>(sources: readonly AppSource[], act: () => Promise<Result>): Promise<Result> {
     const readAgain = () => Promise.all(sources.map(source => this.load(source)))
     try {
       const result = await act()
@@ -307,9 +314,6 @@ export class AppsStore {
       // It may have been taken away at the computer, or the answer alone was lost: what is shown would stay wrong.
       void readAgain()
       throw failure
-    } finally {
-      this.locked.delete(item.id)
-      this.changed()
     }
   }
 

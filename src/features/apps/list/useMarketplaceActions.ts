@@ -23,7 +23,7 @@ export function useMarketplaceActions(): MarketplaceActions {
   // The state is drawn too late for the second of two quick presses.
   const isBusy = useRef(false)
 
-  const run = async (next: Running, work: () => Promise<void>, failed: string) => {
+  const run = async (next: Running, work: () => Promise<unknown>, failed: string) => {
     if (isBusy.current) return
     isBusy.current = true
     setRunning(next)
