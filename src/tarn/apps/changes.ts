@@ -1,7 +1,8 @@
 // Connects, turns on and off, and takes away. The lists show it when they are asked again.
 import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
-import { type Done, done, doneIf } from '../link/ask'
+import { leavesNoTrace } from '../adapter/untilKnown'
+import { type AskOptions, type Done, done, doneIf } from '../link/ask'
 import { TarnRpcError } from '../link/failures'
 import { list } from '../shapes/shapes'
 import { connectorItemId } from './connectorItems'
@@ -102,18 +103,25 @@ async function connectConnector(
   return authorizationUrl ? { url: authorizationUrl } : {}
 }
 
-function connectServer(computer: Computer, request: { presetId: string } | { url: string }) {
-  return computer.set('server.connectMcpConnector', request, connectedMcpConnector, async () => {
-    const connectors = await computer.ask('server.listMcpConnectors', {}, list(mcpConnector))
-    const connector = connectors.find(
+async function connectServer(computer: Computer, request: { presetId: string } | { url: string }) {
+  const connected = async (options?: AskOptions) => {
+    const connectors = await computer.ask('server.listMcpConnectors', {}, list(mcpConnector), options)
+    return connectors.find(
       each =>
         each.status === 'connected' &&
         ('presetId' in request
           ? each.presetId === request.presetId
           : withoutKey(each.url) === withoutKey(request.url)),
     )
+  }
+  const look = async () => {
+    const connector = await connected()
     return connector ? { connector } : null
-  })
+  }
+  // One that worked before still does when another key was refused.
+  const wasConnected = await connected(JUST_BEFORE)
+  const lookAfter = wasConnected ? leavesNoTrace : look
+  return computer.set('server.connectMcpConnector', request, connectedMcpConnector, lookAfter)
 }
 
 export async function addConnector(

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
 import type { AddConnectorReply, AppDetail, AppRef, AppsListing } from '../apps/records'
-import { TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
+import { TarnRpcError, tooLate, UNSUPPORTED, Unconfirmed } from '../link/failures'
 import { settle } from '../testing/manualClock'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { pluginsModule } from './plugins'
@@ -24,6 +24,7 @@ beforeEach(() => {
       settings[key] = { ...settings[key], ...lists }
     }
   })
+  answer('server.listMcpConnectors', () => [])
   answer('server.listTarnServicePlugins', () => ({ installed: [], skills: [] }))
   answer('server.tarnAccount.session', () => ({ authenticated: false }))
 })
@@ -41,7 +42,6 @@ const sent = (tag: string) =>
 // ---- Lists
 
 test('without an account, everyday services are left out and the list says why', async () => {
-  answer('server.listMcpConnectors', () => [])
   answer('server.tarnAccount.session', refuse('old computer', UNSUPPORTED))
   answer('server.listTarnServicePlugins', refuse('old computer', UNSUPPORTED))
   const { items, notices } = await list('connectors')
@@ -242,14 +242,17 @@ test('a new connector is named by its item, without the key in its address', asy
   expect(sent('server.connectMcpConnector')).toEqual([{ url: request.url }])
 })
 
-test('a server whose key stands in its address is found when the answer is lost', async () => {
+test('after a lost answer a server is found, but one that was connected before tells nothing of a new key', async () => {
   const connector = { connectorId: 'c', presetId: null, url: 'https://a.example/', status: 'connected' }
+  let connectors: object[] = []
+  answer('server.listMcpConnectors', () => connectors)
   answer('server.connectMcpConnector', () => {
+    connectors = [connector]
     throw tooLate()
   })
-  answer('server.listMcpConnectors', () => [connector])
-  const request = { url: 'https://a.example/?key=1' }
-  expect(await say('apps.addConnector', { request })).toMatchObject({ id: 'connector:custom:c' })
+  const add = () => say('apps.addConnector', { request: { url: 'https://a.example/?key=1' } })
+  expect(await add()).toMatchObject({ id: 'connector:custom:c' })
+  await expect(add()).rejects.toThrow(Unconfirmed)
 })
 
 test.each(['linear', 'luckin', 'of a newer computer'])(

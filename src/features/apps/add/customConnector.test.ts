@@ -17,7 +17,10 @@ test.each([
     usesOwnOAuthApp: false,
   }
   const after = (status: string) =>
-    addedConnectorItem(connectorItems([{ ...connector, status }], null, 'global'), `${url}?key=lamp`)
+    addedConnectorItem(
+      connectorItems([{ ...connector, status }], null, 'global'),
+      `${url}?key=lamp&token=oil`,
+    )
   expect(after('needs-auth')).toBeUndefined()
   expect(after('connected')?.id).toBe(id)
 })

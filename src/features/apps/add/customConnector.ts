@@ -4,10 +4,10 @@ import {
   MCP_CONNECTOR_MAX_NAME_LENGTH,
   MCP_CONNECTOR_PRESETS,
   normalizeMcpConnectorUrl,
-  splitMcpConnectorUrlApiKey,
 } from '@tarn/shared/mcpConnectors'
 import type { TextKey } from '@/i18n'
 import type { AppItem, CustomConnectorRequest } from '@/tarn/apps/records'
+import { withoutKey } from '@/tarn/apps/webAddress'
 
 export type ConnectorAuth = 'auto' | 'key' | 'ownApp'
 
@@ -82,10 +82,10 @@ export function customConnectorDefaultName(url: string): string {
  * know the address of a service better than this app does.
  */
 export function addedConnectorItem(items: readonly AppItem[], address: string): AppItem | undefined {
-  const { url } = splitMcpConnectorUrlApiKey(address)
+  const url = withoutKey(address)
   const preset = MCP_CONNECTOR_PRESETS.find(each => each.url === url)
   return items.find(({ state, ref, endpoint }) => {
     if (ref.kind !== 'connector' || state !== 'connected') return false
-    return endpoint === url || endpoint === address || (preset && ref.presetId === preset.id)
+    return endpoint === url || (preset && ref.presetId === preset.id)
   })
 }
