@@ -204,7 +204,7 @@ test('two quick taps are one, and the item stays locked until its list was read 
   expect(store.snapshot().busy.size).toBe(0)
 })
 
-test('what was taken away at the computer meanwhile is seen when taking it away fails', async () => {
+test('what became of things at the computer is seen when a change here fails', async () => {
   const connected: AppItem = { ...notion, state: 'connected' }
   desk.items.connectors = [connected]
   const store = await started()
@@ -223,6 +223,12 @@ test('what was taken away at the computer meanwhile is seen when taking it away 
   const gone = store.removeMarketplace({ provider: 'codex', marketplaceName: 'harbour' })
   await expect(gone).rejects.toThrow('no such marketplace')
   expect(desk.news()).toContain('apps.list plugins')
+
+  desk.answers['apps.addConnector'] = () => {
+    throw new Error('Not confirmed yet')
+  }
+  await expect(store.addConnector({ url: 'https://mcp.example.com/' })).rejects.toThrow('Not confirmed')
+  expect(desk.news()).toContain('apps.list connectors')
 })
 
 test('one tap begins no sign-in that this phone could not finish', async () => {

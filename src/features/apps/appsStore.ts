@@ -186,17 +186,19 @@ export class AppsStore {
     return this.andRead(['plugins'], () => this.phone.command('apps.removeMarketplace', wanted))
   }
 
-  readonly addConnector = async (request: CustomConnectorRequest): Promise<AddConnectorReply> => {
+  readonly addConnector = (request: CustomConnectorRequest): Promise<AddConnectorReply> => {
     const goOn = fromHere()
-    const reply = await this.phone.command('apps.addConnector', { request })
-    const { url } = reply
-    if (url) {
-      await this.openSignIn(url, goOn, () => {
-        this.setAdding({ address: request.url, url })
-        return this.cancelAdding
-      })
-    } else await this.load('connectors')
-    return reply
+    return this.andRead(['connectors'], async () => {
+      const reply = await this.phone.command('apps.addConnector', { request })
+      const { url } = reply
+      if (url) {
+        await this.openSignIn(url, goOn, () => {
+          this.setAdding({ address: request.url, url })
+          return this.cancelAdding
+        })
+      }
+      return reply
+    })
   }
 
   readonly cancelAdding = (): void => this.setAdding(null)
