@@ -16,16 +16,18 @@ import { haptics } from '@/ui/haptics'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { useMinute } from '@/ui/time/useMinute'
+import { usePull } from '@/ui/usePull'
 
 export function UsageScreen() {
   const t = useT()
   const { data, error, loading, refresh } = useRemote('account.usage')
   const { catalog } = useModelCatalog(useInWorkspace(({ projects }) => projects[0]?.id ?? NO_PROJECT_ID))
   const [selected, setSelected] = useState<SelectedMeter | null>(null)
-  const again = () => void refresh({ refresh: true })
+  const again = () => refresh({ refresh: true })
+  const pull = usePull(again)
   const againByButton = () => {
     haptics.selection()
-    again()
+    void again()
   }
   const cards = usageCards((data?.snapshots ?? []).filter(shouldShowUsageCard), useMinute())
   return (
@@ -36,7 +38,7 @@ export function UsageScreen() {
           <RefreshButton label={t('Refresh')} busy={loading} onPress={againByButton} />,
         )}
       />
-      <SettingsPage refreshing={loading && data !== null} onRefresh={again}>
+      <SettingsPage {...pull}>
         <UsageMetersBody
           showResetSection
           cards={cards}

@@ -7,7 +7,7 @@ import type { ModelPickerState } from '../picker/useModelPicker'
 import { AccountUsageReads, type AccountUsageState } from './accountUsageReads'
 
 export interface AccountUsageView extends AccountUsageState {
-  refresh: () => void
+  refresh: () => Promise<void>
 }
 
 type PickerAccounts = Pick<ModelPickerState, 'providerAccounts' | 'resolvedProjectId' | 'choice'>
@@ -35,9 +35,7 @@ export function useAccountUsage(projectId?: string | null, provider?: string | n
     }
   }, [key, projectId, provider, command])
 
-  const refresh = useStableCallback(() => {
-    void reads.current?.fetch(true)
-  })
+  const refresh = useStableCallback(async () => reads.current?.fetch(true))
   const state = shown?.key === key ? shown?.state : undefined
   useWhenBack(Boolean(state?.error), () => void reads.current?.fetch(false))
   return { ...(state ?? { accounts: NO_ACCOUNTS, error: null, refreshing: enabled }), refresh }

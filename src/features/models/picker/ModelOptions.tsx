@@ -7,6 +7,7 @@ import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
+import { usePull } from '@/ui/usePull'
 import { AccountPicker } from '../accounts/AccountPicker'
 import { usePickerUsage } from '../accounts/useAccountUsage'
 import { EffortChoiceList } from '../effort/EffortChoiceList'
@@ -18,10 +19,11 @@ export function ModelOptions({ projectId, sessionId }: { projectId?: string; ses
   const { choice, options, providerAccounts, accountId, selectAccount } = picker
   const hasAccounts = providerAccounts.length > 0
   const usage = usePickerUsage(picker)
+  const pull = usePull(usage.refresh)
   const t = useT()
   const language = useLanguage()
   return (
-    <SettingsPage onRefresh={hasAccounts ? usage.refresh : undefined} refreshing={usage.refreshing}>
+    <SettingsPage {...(hasAccounts && pull)}>
       <View style={{ gap: space.xxl }}>
         <Rows>
           {options.map(option =>
