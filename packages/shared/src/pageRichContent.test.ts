@@ -14,13 +14,27 @@ test.each<[string, unknown, string]>([
       text(' a|b', { italic: true, strike: true }),
       text('``', { code: true }),
     ),
-    '**R&amp;D**~~* a\\|b*~~``` `` ```',
+    '**R&amp;D** ~~*a\\|b*~~``` `` ```',
+  ],
+  [
+    'marks that take blanks along, or nothing but them',
+    element('p', text('Note: ', { bold: true }), text('wait'), text(' ', { italic: true }), text('here')),
+    '**Note:** wait here',
   ],
   ['a link', { ...element('a', text('x')), url: '/a b(1)' }, '[x](/a%20b%281%29)'],
   ['an address that no link may have', { ...element('link', text('x')), href: 'javascript:alert(1)' }, 'x'],
   ['a secret in an address', { ...element('link', text('x')), href: 'https://me:key@a.com' }, 'x'],
   ['a picture without an address', { ...element('img'), alt: 'sea' }, '[sea]'],
   ['a list', element('ol', element('li', text('a')), element('li', text('b'))), '1. a\n1. b'],
+  [
+    'a list in a list',
+    element(
+      'ol',
+      element('li', element('lic', text('a')), element('ul', element('li', text('b')))),
+      element('li', text('c')),
+    ),
+    '1. a\n  - b\n1. c',
+  ],
   ['a paragraph in a list', { ...element('p', text('a')), listStyleType: 'disc', indent: 2 }, '  - a'],
   [
     'what follows items without a list, outside of the last one',

@@ -168,10 +168,15 @@ function leaf(node: PageRichNode, text: string): string {
     const gap = text.startsWith('`') || text.endsWith('`') ? ' ' : ''
     return fence + gap + text + gap + fence
   }
-  let marked = escaped(text)
+  const words = text.trim()
+  if (!words) return text
+  let marked = escaped(words)
   if (node.bold === true) marked = `**${marked}**`
   if (node.italic === true) marked = `*${marked}*`
-  return node.strikethrough === true || node.strike === true ? `~~${marked}~~` : marked
+  if (node.strikethrough === true || node.strike === true) marked = `~~${marked}~~`
+  // Whoever marks a word often takes the blank behind it along: beside a blank, no star ends a mark.
+  const start = text.indexOf(words)
+  return text.slice(0, start) + marked + text.slice(start + words.length)
 }
 
 /** Longer than any run of backquotes in it. */
@@ -196,8 +201,14 @@ function listItem(node: PageRichNode, type: string): string {
   const level = typeof indent === 'number' ? Math.min(32, Math.max(0, Math.floor(indent) - 1)) : 0
   const isOrdered = listStyleType === 'decimal' || listType === 'ol' || type === 'ol'
   const marker = typeof checked === 'boolean' ? `- [${checked ? 'x' : ' '}] ` : isOrdered ? '1. ' : '- '
-  return `${'  '.repeat(level)}${marker}${inside(node).trim()}\n`
+  const margin = '  '.repeat(level)
+  const lists = textOf(childrenOf(node).filter(isList)).trimEnd()
+  const words = textOf(childrenOf(node).filter(child => !isList(child))).trim()
+  return `${margin}${marker}${words}\n${lists && `${prefixed(`${margin}  `, lists)}\n`}`
 }
+
+const isList = (node: PageRichNode) =>
+  typeof node.text !== 'string' && ELEMENTS.get(String(node.type).toLowerCase()) === wholeList
 
 function codeBlock(node: PageRichNode): string {
   const body = childrenOf(node).map(plainText).join('\n')
