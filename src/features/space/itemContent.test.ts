@@ -3,7 +3,7 @@ import { ComputerRefused, TarnRpcError } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { annotationThread, parseInlineAnnotation } from '@/tarn/space/annotations'
 import { readItemContent, type WantedItem } from './itemContent'
-import { workbookOf } from './viewer/derived'
+import { slidesOf, workbookOf } from './viewer/derived'
 
 const record = (kind: string) => ({ id: 'p', title: 'P', kind, revision: 3 })
 
@@ -59,6 +59,15 @@ test('a sheet that stands in the editor’s document is its table, and never the
     sheets: [{ headers: ['Oil', 'Wicks'], rows: [['3', '4']] }],
   })
   await expect(read(element('p', { text: '' }))).rejects.toThrow('pageTypes.read')
+})
+
+test.each([
+  ['in markdown', '# **Why** R&amp;D of `lamp_2`\n\nSo.', 'Why R&D of lamp_2'],
+  ['in the slides document', '{"slides":[{"title":"2*3*4"}]}', '2*3*4'],
+])('the title of a slide %s is shown in its own words', async (_, content, title) => {
+  const page = { page: record('slides'), content }
+  const slides = slidesOf(await asked({ kind: 'slides' }, { 'pages.read': page }).content)
+  expect(slides.map(slide => slide.title)).toEqual([title])
 })
 
 test('an output that the list lacks is what its opener knew of it', async () => {

@@ -11,10 +11,14 @@ export interface Slide {
   notes?: string
 }
 
-export function parseSlidesFromContent(content: string): Slide[] {
+/** `plain` gives the words of a heading that is written in markdown. */
+export function parseSlidesFromContent(content: string, plain = (markdown: string) => markdown): Slide[] {
   const text = content.trim()
   if (!text) return []
-  return slidesDocument(text)?.flatMap(parseSlideObject) ?? splitMarkdownSlides(text).map(parseMarkdownSlide)
+  return (
+    slidesDocument(text)?.flatMap(parseSlideObject) ??
+    splitMarkdownSlides(text).map(chunk => parseMarkdownSlide(chunk, plain))
+  )
 }
 
 function slidesDocument(text: string): readonly unknown[] | null {
@@ -237,13 +241,13 @@ const NOTES_MARK = /<!--\s*notes?\s*:/i
 /** Never the first line: a slide may be about notes. */
 const NOTES_LINE = /\n(?:speaker notes|notes?)[^\S\n]*:(?=[^\n])/i
 
-function parseMarkdownSlide(chunk: string): Slide {
+function parseMarkdownSlide(chunk: string, plain: (markdown: string) => string): Slide {
   const { rest, notes } = withoutNotes(chunk)
   const lines = rest.split('\n')
   const first = lines.findIndex(line => line.trim() !== '')
   const title = /^##?\s+(\S.*)$/.exec(lines[first]?.trim() ?? '')?.[1]
   if (title) lines.splice(first, 1)
-  return slide(title, lines.join('\n').trim(), notes)
+  return slide(title && plain(title), lines.join('\n').trim(), notes)
 }
 
 function withoutNotes(chunk: string): { rest: string; notes?: string } {

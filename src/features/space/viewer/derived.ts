@@ -1,5 +1,7 @@
 // What the bodies of the viewer show, made of what was read.
 
+import { parseInline } from '@/features/markdown/text/inline'
+import { inlinePlainText } from '@/features/markdown/text/plainText'
 import { mimeTypeFor } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import {
@@ -35,7 +37,7 @@ function sourcesOf({ page, typed }: ItemContent): string[] {
 
 export function slidesOf(content: ItemContent): Slide[] {
   for (const source of sourcesOf(content)) {
-    const slides = parseSlidesFromContent(source)
+    const slides = parseSlidesFromContent(source, title => inlinePlainText(parseInline(title)))
     if (slides.length > 0) return slides
   }
   return []
