@@ -100,6 +100,8 @@ interface Total {
 /** How far a cell is. A formula that has begun and is met again needs itself. */
 const BEGUN = 1
 const DONE = 2
+/** Its formula isn't understood here. A total without it would be a wrong number. */
+const UNREAD = 3
 
 /** A formula that waits until the formulas it mentions have their values. */
 interface Waiting {
@@ -151,9 +153,10 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetEvaluato
     for (let top = waiting.at(-1); top; top = waiting.at(-1)) {
       if (nextPending(top, begin)) continue
       waiting.pop()
-      const value = looks > MOST_LOOKS ? NONE : new Formula(top.formula, read, numbersIn).value()
-      if (Number.isFinite(value)) values[top.at] = value
-      states[top.at] = DONE
+      isUnread = looks > MOST_LOOKS
+      const value = isUnread ? NONE : new Formula(top.formula, sheet).value()
+      if (Number.isFinite(value) && !isUnread) values[top.at] = value
+      states[top.at] = isUnread ? UNREAD : DONE
     }
   }
 
@@ -179,17 +182,24 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetEvaluato
     return false
   }
 
-  const read = (at: number) => values[at] as number
+  /** True of the formula that is being computed: it can't be understood, or a cell that it needs can't. */
+  let isUnread = false
+  const giveUp = () => {
+    isUnread = true
+    return NONE
+  }
+  const read = (at: number) => (states[at] === UNREAD ? giveUp() : (values[at] as number))
+  const sheet: Sheet = { read, numbersIn, giveUp }
 
-  /** Null when the sheet has taken enough time. */
-  function numbersIn(area: Area): Numbers | null {
+  function numbersIn(area: Area): Numbers {
     const { top, left, bottom, right } = area
     const known = totals.get(beginningOf(area))
     const before = known && known.bottom <= bottom ? known : { bottom: top - 1, numbers: new Numbers() }
     if (before.bottom === bottom) return before.numbers
     looks += (bottom - before.bottom) * (right - left + 1)
-    if (looks > MOST_LOOKS) return null
     const numbers = new Numbers()
+    if (looks > MOST_LOOKS) giveUp()
+    if (isUnread) return numbers
     numbers.join(before.numbers)
     let isDone = true
     for (let row = before.bottom + 1; row <= bottom; row++)
@@ -211,26 +221,32 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetEvaluato
   }
 }
 
+/** What a formula may ask of its sheet. */
+interface Sheet {
+  read: (at: number) => number
+  numbersIn: (area: Area) => Numbers
+  /** For what isn't understood: the whole formula has no value then. */
+  giveUp: () => number
+}
+
 /** Reads a formula and computes it in one go, from cells whose values are known. */
 class Formula {
   private at = 0
   private readonly text: string
-  private readonly read: (at: number) => number
-  private readonly numbersIn: (area: Area) => Numbers | null
+  private readonly sheet: Sheet
   private readonly depth: number
 
-  constructor(text: string, read: Formula['read'], numbersIn: Formula['numbersIn'], depth = 0) {
+  constructor(text: string, sheet: Sheet, depth = 0) {
     this.text = text
-    this.read = read
-    this.numbersIn = numbersIn
+    this.sheet = sheet
     this.depth = depth
   }
 
   value(): number {
-    if (this.depth > MOST_NESTED) return NONE
+    if (this.depth > MOST_NESTED) return this.sheet.giveUp()
     const value = this.expression()
     this.skipBlanks()
-    return this.at === this.text.length ? value : NONE
+    return this.at === this.text.length ? value : this.sheet.giveUp()
   }
 
   private expression(): number {
@@ -271,7 +287,7 @@ class Formula {
       return this.inner((_, text) => this.call(name.toUpperCase(), splitFormulaArgs(text)))
     const [, letters = '', row] = this.match(REFERENCE) ?? []
     const place = letters && inGrid(Number(row) - 1, columnOf(letters))
-    return place ? this.read(place.row * MAX_SHEET_COLUMNS + place.column) : NONE
+    return place ? this.sheet.read(place.row * MAX_SHEET_COLUMNS + place.column) : this.sheet.giveUp()
   }
 
   /** What stands up to the parenthesis that closes the one just read. */
@@ -282,26 +298,25 @@ class Formula {
       if (char === '(') open++
       else if (char === ')' && --open === 0) {
         const text = this.text.slice(from, this.at - 1)
-        return compute(new Formula(text, this.read, this.numbersIn, this.depth + 1), text)
+        return compute(new Formula(text, this.sheet, this.depth + 1), text)
       }
     }
-    return NONE
+    return this.sheet.giveUp()
   }
 
   private call(name: string, args: readonly string[]): number {
     const compute = FUNCTIONS.get(name)
-    if (!compute || this.depth > MOST_NESTED) return NONE
+    if (!compute || this.depth > MOST_NESTED) return this.sheet.giveUp()
     const given = new Numbers()
     for (const arg of args) {
       const sides = arg.split(':')
       if (sides.length !== 2) {
-        given.add(new Formula(arg, this.read, this.numbersIn, this.depth + 1).value())
+        if (arg) given.add(new Formula(arg, this.sheet, this.depth + 1).value())
         continue
       }
       const area = areaBetween(sides[0] as string, sides[1] as string)
-      const numbers = area && this.numbersIn(area)
-      if (!numbers) return NONE
-      given.join(numbers)
+      if (!area) return this.sheet.giveUp()
+      given.join(this.sheet.numbersIn(area))
     }
     return given.count === 0 ? NONE : compute(given)
   }

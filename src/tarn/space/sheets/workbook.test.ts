@@ -51,6 +51,18 @@ describe('formulas', () => {
     expect(circle.headers).toEqual(['=B1+1', '=A1+1', '=A1'])
   })
 
+  test('a total of what isn’t understood shows its formula, never a smaller number', () => {
+    const C1 = '=SUM(A1:A4)'
+    const D1 = '=SUM(A1,ROUND(A1,0))'
+    const E1 = '=MAX(A1,A3)'
+    // Rows that nobody has filled yet add nothing.
+    const F1 = '=SUM(A1,A4,B1)'
+    const { headers } = parseSheetFromContent(
+      sheetOf({ A1: 100, A2: '=IF(A1>9,50,0)', A3: '=A2*2', A4: '=B3*B4', B1: 'Rope', C1, D1, E1, F1 }),
+    )
+    expect(headers.slice(2)).toEqual([C1, D1, E1, '100'])
+  })
+
   test('a total of the same cells as another one counts those that had no value then', () => {
     const { headers, rows } = parseSheetFromContent(
       sheetOf({
