@@ -3,7 +3,7 @@ import { ComputerRefused, TarnRpcError } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { annotationThread, parseInlineAnnotation } from '@/tarn/space/annotations'
 import { readItemContent, type WantedItem } from './itemContent'
-import { slidesOf, workbookOf } from './viewer/derived'
+import { designHtmlOf, slidesOf, workbookOf } from './viewer/derived'
 
 const record = (kind: string) => ({ id: 'p', title: 'P', kind, revision: 3 })
 
@@ -68,6 +68,22 @@ test.each([
   const page = { page: record('slides'), content }
   const slides = slidesOf(await asked({ kind: 'slides' }, { 'pages.read': page }).content)
   expect(slides.map(slide => slide.title)).toEqual([title])
+})
+
+test('the artboard that was opened last is shown as it is now', async () => {
+  const board = (id: string, html: string) => ({ id, html, name: id, width: 0, height: 0, hidden: false })
+  const read = async (...boards: unknown[]) => {
+    const page = { page: record('design'), content: JSON.stringify({ boards }) }
+    return asked({ kind: 'design' }, { 'pages.read': page }).content
+  }
+  const [front, back] = [board('front', '<p>Front'), board('back', '<p>Back')]
+  expect(designHtmlOf(await read(front, back), null)).toBe('<p>Front')
+  expect(designHtmlOf(await read(front, back), back)).toBe('<p>Back')
+  expect(designHtmlOf(await read(front, board('back', '<p>New back')), back)).toBe('<p>New back')
+  expect(designHtmlOf(await read(front), back)).toBe('<p>Front')
+  expect(designHtmlOf(await read(front, board('front', '<p>Copy')), board('front', '<p>Copy'))).toBe(
+    '<p>Copy',
+  )
 })
 
 test('an output that the list lacks is what its opener knew of it', async () => {

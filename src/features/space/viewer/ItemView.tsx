@@ -10,7 +10,7 @@ import { useOpenInSystem } from '@/features/files/previews/useOpenInSystem'
 import { placeOfText } from '@/features/files/textPlace'
 import { OpenedAnew } from '@/features/media/OpenedAnew'
 import { useT } from '@/i18n'
-import { parseBoardSummary, parseDesignSummary } from '@/tarn/space/contentSummaries'
+import { type DesignBoard, parseBoardSummary, parseDesignSummary } from '@/tarn/space/contentSummaries'
 import { kindDisplayLabel } from '@/tarn/space/items'
 import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
 import { firstFilledSheet } from '@/tarn/space/sheets/workbook'
@@ -64,7 +64,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
   const { data: content, newest, error, loading, refresh, pull, adopt, refused } = reading
   const [sheet, setSheet] = useState<OpenSheet>(null)
   const [previewing, setPreviewing] = useState(false)
-  const [boardHtml, setBoardHtml] = useState<string | null>(null)
+  const [board, setBoard] = useState<DesignBoard | null>(null)
 
   const kind = kindShown(item, content)
   const page = pageOf(content)
@@ -75,10 +75,9 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
   const markdown = useMemo(() => markdownOf(held, media), [held, media])
   const html = useMemo(() => {
     const app = kind === 'app' || kind === 'site' ? appPreviewOf(held) : null
-    const source =
-      boardHtml ?? (app?.mode === 'html' ? app.html : kind === 'design' ? designHtmlOf(held) : null)
+    const source = app?.mode === 'html' ? app.html : kind === 'design' ? designHtmlOf(held, board) : null
     return source ? buildSandboxedAppHtml(source) : null
-  }, [kind, held, boardHtml])
+  }, [kind, held, board])
   const slides = useMemo(() => (kind === 'slides' ? slidesOf(held) : []), [kind, held])
   const workbook = useMemo(() => (kind === 'sheet' ? workbookOf(held) : { sheets: [] }), [kind, held])
 
@@ -193,8 +192,8 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
           <DesignItemContent
             design={parseDesignSummary(dataOf(content))}
             markdown={markdown}
-            onPreviewBoardHtml={board => {
-              setBoardHtml(board)
+            onPreview={opened => {
+              setBoard(opened)
               showPreview(true)
             }}
           />

@@ -186,10 +186,10 @@ export function AppItemContent({ parsed, html, markdown, onExpandPreview }: AppI
 interface DesignItemContentProps {
   design: DesignSummary | null
   markdown: string
-  onPreviewBoardHtml: (html: string) => void
+  onPreview: (board: DesignBoard) => void
 }
 
-export function DesignItemContent({ design, markdown, onPreviewBoardHtml }: DesignItemContentProps) {
+export function DesignItemContent({ design, markdown, onPreview }: DesignItemContentProps) {
   const t = useT()
   const styles = useStyles()
   const prose = isProse(markdown) && <Markdown text={markdown} />
@@ -207,7 +207,7 @@ export function DesignItemContent({ design, markdown, onPreviewBoardHtml }: Desi
         {design.notes && <AppText>{design.notes}</AppText>}
         <Rows>
           {boards.map(board => (
-            <Board key={board.id} board={board} onPreview={onPreviewBoardHtml} />
+            <Board key={board.id} board={board} onPreview={onPreview} />
           ))}
         </Rows>
       </InfoCard>
@@ -216,7 +216,7 @@ export function DesignItemContent({ design, markdown, onPreviewBoardHtml }: Desi
   )
 }
 
-function Board({ board, onPreview }: { board: DesignBoard; onPreview: (html: string) => void }) {
+function Board({ board, onPreview }: { board: DesignBoard; onPreview: (board: DesignBoard) => void }) {
   const t = useT()
   const styles = useStyles()
   const { name, width, height, html } = board
@@ -235,7 +235,7 @@ function Board({ board, onPreview }: { board: DesignBoard; onPreview: (html: str
           look="strong"
           label={t('Open HTML preview')}
           spoken={spokenTogether(t, t('Open HTML preview'), name)}
-          onPress={() => onPreview(html)}
+          onPress={() => onPreview(board)}
         />
       )}
     </View>

@@ -6,6 +6,7 @@ import { mimeTypeFor } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import {
   type AppPreview,
+  type DesignBoard,
   type MediaMeta,
   parseAppPreview,
   parseDesignSummary,
@@ -99,9 +100,12 @@ export function markdownOf({ text, page }: ItemContent, { meta, file }: ItemMedi
   return page ? resolvePageMarkdown(page.content, page.richContent) : ''
 }
 
-/** The first artboard that can be looked at. */
-export function designHtmlOf(content: ItemContent): string | undefined {
-  return parseDesignSummary(dataOf(content))?.boards.find(({ hidden, html }) => !hidden && html.trim())?.html
+/** Of the artboard that was opened last, as it is now, or else of the first that can be looked at. */
+export function designHtmlOf(content: ItemContent, opened: DesignBoard | null): string | undefined {
+  const boards = parseDesignSummary(dataOf(content))?.boards ?? []
+  const seen = boards.filter(({ hidden, html }) => !hidden && html.trim())
+  const same = seen.filter(({ id }) => id === opened?.id)
+  return (same.find(({ html }) => html === opened?.html) ?? same[0] ?? seen[0])?.html
 }
 
 /** JSON is what a page is made of, and nothing to read. */
