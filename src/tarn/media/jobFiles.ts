@@ -20,7 +20,8 @@ export function jobToMediaFile(job: MediaJob): MediaFile & { mimeType: string } 
   const isVideo = isVideoJob(job)
   const mimeType = first?.contentType || (isVideo ? 'video/mp4' : 'image/png')
   const extension = extensionFor(mimeType.replace(/\/jpg$/i, '/jpeg')) || (isVideo ? 'mp4' : 'png')
-  const words = wordsOfOrder(prompt.trim()).slice(0, LONGEST_NAME).trim() || jobId
+  // By whole letters: half of one can't be shown.
+  const words = [...wordsOfOrder(prompt.trim())].slice(0, LONGEST_NAME).join('').trim() || jobId
   return {
     id: jobId,
     // A sentence may well hold a point, or end in the name of some other file.

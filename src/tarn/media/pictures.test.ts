@@ -36,6 +36,7 @@ test.each([
 test.each([
   [{ prompt: '' }, 'tarn_1.png'],
   [{ prompt: `${'a'.repeat(35)} bcd` }, `${'a'.repeat(35)}.png`],
+  [{ prompt: `${'a'.repeat(35)}🦊 b` }, `${'a'.repeat(35)}🦊.png`],
   [{ prompt: 'Mr. Fox reads data.csv' }, 'Mr. Fox reads data.csv.png'],
   [{ prompt: 'fox.jpg', assets: [{ downloadPath: '/a', index: 0, contentType: 'image/jpg' }] }, 'fox.jpg'],
   [{ prompt: 'A fox', operation: 'video' }, 'A fox.mp4'],
