@@ -36,8 +36,8 @@ test.each<[string, string, unknown[]]>([
   ],
   [
     'a table with cells',
-    element({ type: 'table', rows: [{ cells: ['a|b'] }, { cells: [1, { body: { text: 'x\ny' } }] }] }),
-    [{ body: '| a\\|b |  |\n| --- | --- |\n| 1 | x y |' }],
+    element({ type: 'table', rows: [{ cells: ['a|b\nc'] }, { cells: [1, { body: { text: 'x\ny' } }] }] }),
+    [{ body: '| a\\|b c |  |\n| --- | --- |\n| 1 | x y |' }],
   ],
   [
     'a table of lists',
@@ -54,10 +54,10 @@ test.each<[string, string, unknown[]]>([
     'a chart with labels',
     element({
       type: 'chart',
-      labels: ['May', ''],
+      labels: ['May\n1|2', ''],
       series: [{ name: 'High', values: [1, 2] }, { values: [3] }],
     }),
-    [{ body: '|  | High | Value |\n| --- | --- | --- |\n| May | 1 | 3 |\n| 2 | 2 |  |' }],
+    [{ body: '|  | High | Value |\n| --- | --- | --- |\n| May 1\\|2 | 1 | 3 |\n| 2 | 2 |  |' }],
   ],
   [
     'a chart without',

@@ -137,8 +137,8 @@ function tableText(rows: readonly unknown[]): string {
 
 function cellText(cell: unknown): string {
   const { body } = recordOf(cell)
-  const text = isRecord(body) ? onOneLine(textFromSlideBody(body)) : textFromUnknown(cell)
-  return text.replaceAll('|', '\\|')
+  const text = isRecord(body) ? textFromSlideBody(body) : textFromUnknown(cell)
+  return onOneLine(text).replaceAll('|', '\\|')
 }
 
 function chartText(labels: readonly unknown[], series: readonly PayloadRecord[]): string {
@@ -151,10 +151,10 @@ function chartText(labels: readonly unknown[], series: readonly PayloadRecord[])
         return `- **${title}**: ${listOf(values).map(textFromUnknown).join(', ')}`
       })
       .join('\n')
-  const header = ['', ...series.map(({ name }) => (typeof name === 'string' && name ? name : 'Value'))]
+  const header = ['', ...series.map(({ name }) => cellText(textOf(name) ?? 'Value'))]
   const rows = labels.map((label, at) => [
-    textFromUnknown(label) || String(at + 1),
-    ...series.map(({ values }) => textFromUnknown(listOf(values)[at])),
+    cellText(label) || String(at + 1),
+    ...series.map(({ values }) => cellText(listOf(values)[at])),
   ])
   return withDivider([header, ...rows])
 }
