@@ -36,6 +36,9 @@ test('what came out of it is paged through, and a file becomes a page of the spa
   await page.getByRole('button', { name: 'Close', exact: true }).last().click()
 
   await page.getByRole('button', { name: 'ferry-plan.md' }).click()
+  const before = page.getByRole('button', { name: 'Previous artifact' })
+  await expect(before).toBeDisabled()
+  await expect(before.locator('..'), 'a way that leads nowhere is faint').toHaveCSS('opacity', '0.35')
   await page.getByRole('button', { name: 'Save to Space' }).click()
   // The new page joins the list, and the reader stays where they are.
   await expect(page.getByText('/8', { exact: false })).toBeVisible()

@@ -64,6 +64,7 @@ export function EmbeddedHeader({ title, onClose, index, count, onIndex }: Embedd
         icon="back"
         label={t('Previous artifact')}
         disabled={index === 0}
+        style={index === 0 && DIMMED}
         onPress={go(index - 1)}
       />
       <AppText variant="secondary" tone="inkSecondary" style={tabularNums}>
@@ -73,11 +74,15 @@ export function EmbeddedHeader({ title, onClose, index, count, onIndex }: Embedd
         icon="chevronRight"
         label={t('Next artifact')}
         disabled={index === count - 1}
+        style={index === count - 1 && DIMMED}
         onPress={go(index + 1)}
       />
     </View>
   )
 }
+
+/** At the end of the list. */
+const DIMMED = { opacity: 0.35 }
 
 const useStyles = themedStyles(colors => ({
   row: {
