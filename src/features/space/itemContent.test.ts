@@ -3,7 +3,7 @@ import { ComputerRefused, TarnRpcError } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { annotationThread, parseInlineAnnotation } from '@/tarn/space/annotations'
 import { readItemContent, type WantedItem } from './itemContent'
-import { designHtmlOf, slidesOf, workbookOf } from './viewer/derived'
+import { designHtmlOf, mediaAt, mediaOf, slidesOf, workbookOf } from './viewer/derived'
 
 const record = (kind: string) => ({ id: 'p', title: 'P', kind, revision: 3 })
 
@@ -68,6 +68,16 @@ test.each([
   const page = { page: record('slides'), content }
   const slides = slidesOf(await asked({ kind: 'slides' }, { 'pages.read': page }).content)
   expect(slides.map(slide => slide.title)).toEqual([title])
+})
+
+test.each([
+  ['pictures/dusk.png', { path: 'pictures/dusk.png', projectId: 'lighthouse' }],
+  ['/tmp/dusk.png', { path: '/tmp/dusk.png' }],
+])('a page of a chat means its picture %s as that chat does', async (path, ref) => {
+  const item = { id: 'p', kind: 'image', source: 'page' } as const
+  const page = { page: record('image'), content: `![Dusk](${path})` }
+  const content = await asked(item, { 'pages.read': page }).content
+  expect(mediaAt({ projectId: 'lighthouse' }, mediaOf(item, content, 'image', 'Dusk')).file?.ref).toEqual(ref)
 })
 
 test('the artboard that was opened last is shown as it is now', async () => {

@@ -43,6 +43,7 @@ import {
   designHtmlOf,
   kindShown,
   markdownOf,
+  mediaAt,
   mediaOf,
   pageOf,
   slidesOf,
@@ -71,8 +72,8 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
   const output = content?.output
   const title = page?.title || output?.title || item.title || t(kindDisplayLabel(kind))
   const held = content ?? NOTHING
-  const media = useMemo(() => mediaOf(item, held, kind, title), [item, held, kind, title])
-  const markdown = useMemo(() => markdownOf(held, media), [held, media])
+  const named = useMemo(() => mediaOf(item, held, kind, title), [item, held, kind, title])
+  const markdown = useMemo(() => markdownOf(held, named), [held, named])
   const html = useMemo(() => {
     const app = kind === 'app' || kind === 'site' ? appPreviewOf(held) : null
     const source = app?.mode === 'html' ? app.html : kind === 'design' ? designHtmlOf(held, board) : null
@@ -85,12 +86,14 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
     id: item.id,
     title,
     kind,
-    path: item.file && media.path,
+    path: item.file && named.path,
     content,
     newest,
     adopt,
     refused,
   })
+  const { place } = actions
+  const media = useMemo(() => mediaAt(place, named), [place, named])
   const system = useOpenInSystem(media.file ?? { id: item.id, name: title, ref: { path: '' } })
   const ways = {
     onOpenSystem: media.file && connected ? system.open : undefined,
@@ -222,7 +225,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
       <KeyboardAvoid behavior="padding" style={{ flex: 1 }}>
         <View style={{ flex: 1 }}>
           {content && error && <SettingsNote tone="error">{error}</SettingsNote>}
-          <PlacedText place={item.file && media.path ? placeOfText({ path: media.path }) : actions.place}>
+          <PlacedText place={item.file && media.path ? placeOfText({ path: media.path }) : place}>
             <OpenedAnew>{body()}</OpenedAnew>
           </PlacedText>
           {/* It would lie over what somebody uses. He is told when he comes back from there. */}

@@ -2,8 +2,10 @@
 
 import { parseInline } from '@/features/markdown/text/inline'
 import { inlinePlainText } from '@/features/markdown/text/plainText'
+import type { FileScope } from '@/tarn/conversation/types'
 import { mimeTypeFor } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
+import { isAbsolutePath } from '@/tarn/files/paths'
 import {
   type AppPreview,
   type DesignBoard,
@@ -90,6 +92,13 @@ export function mediaOf(
     ref: { path },
   }
   return { meta, path, file }
+}
+
+/** What a chat made may name its file from the folder in which that chat works. */
+export function mediaAt(place: FileScope | null, media: ItemMedia): ItemMedia {
+  const { file, path } = media
+  if (!place || !file || !path || isAbsolutePath(path)) return media
+  return { ...media, file: { ...file, ref: { ...place, path } } }
 }
 
 /** The text beside or in place of a body. What was read as a reference to a file isn't shown once more. */
