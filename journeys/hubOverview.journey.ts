@@ -36,9 +36,6 @@ test('what came out of it is paged through, and a file becomes a page of the spa
   await page.getByRole('button', { name: 'Close', exact: true }).last().click()
 
   await page.getByRole('button', { name: 'ferry-plan.md' }).click()
-  const before = page.getByRole('button', { name: 'Previous artifact' })
-  await expect(before).toBeDisabled()
-  await expect(before.locator('..'), 'a way that leads nowhere is faint').toHaveCSS('opacity', '0.35')
   await page.getByRole('button', { name: 'Save to Space' }).click()
   // The new page joins the list, and the reader stays where they are.
   await expect(page.getByText('/8', { exact: false })).toBeVisible()
@@ -48,6 +45,19 @@ test('what came out of it is paged through, and a file becomes a page of the spa
   // The sheet takes its time to leave.
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await expect(page.getByText('The first ferry')).toBeVisible()
+})
+
+test('the oldest thing that came out of it is the last, and the way on from there is faint', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/hubs/hub-season')
+  await page.getByRole('button', { name: 'Where the buoys lie' }).first().click()
+  await expect(page.getByText('7/7')).toBeVisible()
+  const next = page.getByRole('button', { name: 'Next artifact' })
+  await expect(next).toBeDisabled()
+  await expect(next.locator('..')).toHaveCSS('opacity', '0.35')
 })
 
 test('a folder of its library opens, and what lies in it', async ({ phone }) => {
