@@ -156,6 +156,8 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetEvaluato
       isUnread = looks > MOST_LOOKS
       const value = isUnread ? NONE : new Formula(top.formula, sheet).value()
       if (Number.isFinite(value) && !isUnread) values[top.at] = value
+      // "=B2-C2" is B2 where nobody has filled C2. Only what comes to nothing then may be missing from a total.
+      else if (!isUnread && new Formula(top.formula, filled).value()) giveUp()
       states[top.at] = isUnread ? UNREAD : DONE
     }
   }
@@ -189,7 +191,8 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetEvaluato
     return NONE
   }
   const read = (at: number) => (states[at] === UNREAD ? giveUp() : (values[at] as number))
-  const sheet: Sheet = { read, numbersIn, giveUp }
+  const sheet: Sheet = { read, numbersIn, giveUp, blank: NONE }
+  const filled: Sheet = { ...sheet, read: at => read(at) || 0, blank: 0 }
 
   function numbersIn(area: Area): Numbers {
     const { top, left, bottom, right } = area
@@ -227,6 +230,8 @@ interface Sheet {
   numbersIn: (area: Area) => Numbers
   /** For what isn't understood: the whole formula has no value then. */
   giveUp: () => number
+  /** What a function comes to that is given no number. */
+  blank: number
 }
 
 /** Reads a formula and computes it in one go, from cells whose values are known. */
@@ -318,7 +323,7 @@ class Formula {
       if (!area) return this.sheet.giveUp()
       given.join(this.sheet.numbersIn(area))
     }
-    return given.count === 0 ? NONE : compute(given)
+    return given.count === 0 ? this.sheet.blank : compute(given)
   }
 
   private take(char: string): boolean {

@@ -57,10 +57,27 @@ describe('formulas', () => {
     const E1 = '=MAX(A1,A3)'
     // Rows that nobody has filled yet add nothing.
     const F1 = '=SUM(A1,A4,B1)'
+    // But what is only half filled would count: here it is A1.
+    const G1 = '=SUM(A1,A5)'
+    const H1 = '=SUM(A1,A6)'
     const { headers } = parseSheetFromContent(
-      sheetOf({ A1: 100, A2: '=IF(A1>9,50,0)', A3: '=A2*2', A4: '=B3*B4', B1: 'Rope', C1, D1, E1, F1 }),
+      sheetOf({
+        A1: 100,
+        A2: '=IF(A1>9,50,0)',
+        A3: '=A2*2',
+        A4: '=B3*B4',
+        A5: '=A1-B5',
+        A6: '=A1+SUM(B5:B6)',
+        B1: 'Rope',
+        C1,
+        D1,
+        E1,
+        F1,
+        G1,
+        H1,
+      }),
     )
-    expect(headers.slice(2)).toEqual([C1, D1, E1, '100'])
+    expect(headers.slice(2)).toEqual([C1, D1, E1, '100', G1, H1])
   })
 
   test('a total of the same cells as another one counts those that had no value then', () => {
