@@ -62,12 +62,12 @@ test('a sheet that stands in the editor’s document is its table, and never the
 })
 
 test.each([
-  ['in markdown', '# **Why** R&amp;D of `lamp_2`\n\nSo.', 'Why R&D of lamp_2'],
-  ['in the slides document', '{"slides":[{"title":"2*3*4"}]}', '2*3*4'],
-])('the title of a slide %s is shown in its own words', async (_, content, title) => {
+  ['in markdown', '# **Why** R&amp;D of `lamp_2`\n\nSo.', { title: 'Why R&D of lamp_2', body: 'So.' }],
+  ['in the slides document', '{"slides":[{"title":"2*3*4"}]}', { title: '2*3*4', body: '' }],
+  ['that is a picture', '# ![](lamp.png)\n\nSo.', { body: '# ![](lamp.png)\n\nSo.' }],
+])('the title of a slide %s is shown in its own words', async (_, content, slide) => {
   const page = { page: record('slides'), content }
-  const slides = slidesOf(await asked({ kind: 'slides' }, { 'pages.read': page }).content)
-  expect(slides.map(slide => slide.title)).toEqual([title])
+  expect(slidesOf(await asked({ kind: 'slides' }, { 'pages.read': page }).content)).toEqual([slide])
 })
 
 test.each([

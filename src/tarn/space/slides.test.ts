@@ -61,8 +61,8 @@ test.each<[string, string, unknown[]]>([
   ],
   [
     'a chart without',
-    element({ type: 'chart', series: [{ values: [1, 2] }] }),
-    [{ body: '- **Series**: 1, 2' }],
+    element({ type: 'chart', series: [{ values: [1, 2] }, { name: 'High\n\ntide', values: [3] }] }),
+    [{ body: '- **Series**: 1, 2\n- **High tide**: 3' }],
   ],
   [
     'what follows a list, outside of its last item',

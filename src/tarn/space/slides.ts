@@ -148,7 +148,7 @@ function chartText(labels: readonly unknown[], series: readonly PayloadRecord[])
     return series
       .map(({ name, values }) => {
         const title = typeof name === 'string' ? name : 'Series'
-        return `- **${title}**: ${listOf(values).map(textFromUnknown).join(', ')}`
+        return onOneLine(`- **${title}**: ${listOf(values).map(textFromUnknown).join(', ')}`)
       })
       .join('\n')
   const header = ['', ...series.map(({ name }) => cellText(textOf(name) ?? 'Value'))]
@@ -245,9 +245,11 @@ function parseMarkdownSlide(chunk: string, plain: (markdown: string) => string):
   const { rest, notes } = withoutNotes(chunk)
   const lines = rest.split('\n')
   const first = lines.findIndex(line => line.trim() !== '')
-  const title = /^##?\s+(\S.*)$/.exec(lines[first]?.trim() ?? '')?.[1]
+  const heading = /^##?\s+(\S.*)$/.exec(lines[first]?.trim() ?? '')?.[1]
+  // One without words, as of a picture, stays where it is.
+  const title = heading && plain(heading).trim()
   if (title) lines.splice(first, 1)
-  return slide(title && plain(title), lines.join('\n').trim(), notes)
+  return slide(title, lines.join('\n').trim(), notes)
 }
 
 function withoutNotes(chunk: string): { rest: string; notes?: string } {
