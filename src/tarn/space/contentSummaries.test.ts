@@ -55,6 +55,8 @@ test.each<[string, unknown]>([
   ['{"url":"","src":"x","name":"n","alt":"c"}', { fileName: 'n', caption: 'c' }],
   ['![ sea ](/api/x.png) more', { uri: '/api/x.png', caption: 'sea', markdown: 'more' }],
   ['[notes](C:\\notes.md)', { fileName: 'notes', path: 'C:\\notes.md' }],
+  ['![](pictures/at%20dusk.png)', { path: 'pictures/at dusk.png' }],
+  ['![](file:///tmp/100%.png)', { path: '/tmp/100%.png' }],
   ['[](x.png)', { markdown: '[](x.png)' }],
   ['/home/a b.png', { path: '/home/a b.png' }],
   ['# Sea\n/home/a.png', { markdown: '# Sea\n/home/a.png' }],

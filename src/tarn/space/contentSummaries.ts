@@ -1,5 +1,6 @@
 // What an app, a design, a board and a picture of the space hold, read from whatever text an agent wrote for them.
 // Nothing here fails: a text in no known form has an empty summary.
+import { decodePercents, pathOfFileUrl } from '../files/localPaths'
 import { isRecord, listOf, type PayloadRecord, recordOf, textOf } from '../tools/payload'
 
 export type AppPreview =
@@ -120,7 +121,9 @@ export function parseMediaMetaFromContent(content: string | undefined): MediaMet
   const [whole, mark, name = '', address = ''] = LINKED.exec(text) ?? []
   if (whole !== undefined && (mark || name))
     return withoutBlanks({
-      [LOADABLE.test(address) ? 'uri' : 'path']: address,
+      ...(LOADABLE.test(address)
+        ? { uri: address }
+        : { path: decodePercents(pathOfFileUrl(address) ?? address) }),
       [mark ? 'caption' : 'fileName']: name.trim(),
       markdown: text.slice(whole.length).trim(),
     })
