@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { fileKind } from '@/tarn/files/kinds'
 import { ComputerRefused, TarnRpcError } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { annotationThread, parseInlineAnnotation } from '@/tarn/space/annotations'
@@ -78,6 +79,13 @@ test.each([
   const page = { page: record('image'), content: `![Dusk](${path})` }
   const content = await asked(item, { 'pages.read': page }).content
   expect(mediaAt({ projectId: 'lighthouse' }, mediaOf(item, content, 'image', 'Dusk')).file?.ref).toEqual(ref)
+})
+
+test('code that a chat put into the space opens as text, whatever its link is called', async () => {
+  const item = { id: 'p', kind: 'file', source: 'page' } as const
+  const page = { page: record('file'), content: '[Fog horn](src/fog.ts)' }
+  const { file } = mediaOf(item, await asked(item, { 'pages.read': page }).content, 'file', 'Fog')
+  expect(fileKind(file?.name ?? '', file?.mimeType)).toBe('code')
 })
 
 test('the artboard that was opened last is shown as it is now', async () => {

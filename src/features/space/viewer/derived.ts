@@ -3,7 +3,7 @@
 import { parseInline } from '@/features/markdown/text/inline'
 import { inlinePlainText } from '@/features/markdown/text/plainText'
 import type { FileScope } from '@/tarn/conversation/types'
-import { mimeTypeFor } from '@/tarn/files/kinds'
+import { fileKind, mimeTypeFor } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { isAbsolutePath } from '@/tarn/files/paths'
 import {
@@ -88,7 +88,8 @@ export function mediaOf(
   const file = {
     id: item.id,
     name: meta.fileName || output?.title || title || path,
-    mimeType: meta.mimeType ?? mimeTypeFor(path),
+    // The general type that code has would say that nobody can read it.
+    mimeType: meta.mimeType ?? (fileKind(path) === 'code' ? undefined : mimeTypeFor(path)),
     ref: { path },
   }
   return { meta, path, file }
