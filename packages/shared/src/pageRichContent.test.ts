@@ -35,6 +35,11 @@ test.each<[string, unknown, string]>([
     ),
     '1. a\n  - b\n1. c',
   ],
+  [
+    'words behind a list in a list, in their order',
+    element('ul', element('li', element('p', text('a')), element('ul', element('li', text('b'))), text('c'))),
+    '- a\n\n- b\n\nc',
+  ],
   ['a paragraph in a list', { ...element('p', text('a')), listStyleType: 'disc', indent: 2 }, '  - a'],
   [
     'what follows items without a list, outside of the last one',

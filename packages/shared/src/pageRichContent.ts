@@ -141,11 +141,14 @@ const endsItems = (node: PageRichNode, next: PageRichNode | undefined) =>
 const isItem = (node: PageRichNode) =>
   typeof node.text !== 'string' && isListItem(node, String(node.type).toLowerCase())
 const inside = (node: PageRichNode) => textOf(childrenOf(node))
+/** What is too long already is refused in the end: within each other, quotes and lists would take seconds to get there. */
 const prefixed = (prefix: string, text: string) =>
-  text
-    .split('\n')
-    .map(line => prefix + line)
-    .join('\n')
+  text.length > PAGE_RICH_CONTENT_LIMITS.bytes
+    ? text
+    : text
+        .split('\n')
+        .map(line => prefix + line)
+        .join('\n')
 
 const escaped = (text: string) =>
   text
@@ -202,8 +205,10 @@ function listItem(node: PageRichNode, type: string): string {
   const isOrdered = listStyleType === 'decimal' || listType === 'ol' || type === 'ol'
   const marker = typeof checked === 'boolean' ? `- [${checked ? 'x' : ' '}] ` : isOrdered ? '1. ' : '- '
   const margin = '  '.repeat(level)
-  const lists = textOf(childrenOf(node).filter(isList)).trimEnd()
-  const words = textOf(childrenOf(node).filter(child => !isList(child))).trim()
+  const children = childrenOf(node)
+  const end = children.findLastIndex(child => !isList(child)) + 1
+  const words = textOf(children.slice(0, end)).trim()
+  const lists = textOf(children.slice(end)).trimEnd()
   return `${margin}${marker}${words}\n${lists && `${prefixed(`${margin}  `, lists)}\n`}`
 }
 
