@@ -10,7 +10,6 @@ import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
-import { visibleInOneLine } from '@/i18n/visibleText'
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { RefreshControl } from '@/platform/refreshControl'
 import { haptics } from '@/ui/haptics'
@@ -24,7 +23,7 @@ import { useMinute } from '@/ui/time/useMinute'
 import { usePull } from '@/ui/usePull'
 import { ActivityRows } from './ActivityRows'
 import { DevicePickerPopover } from './DevicePickerPopover'
-import { badgeLabel, controlWords, recentChats } from './hubWords'
+import { badgeLabel, controlWords, recentChats, withIdea } from './hubWords'
 import { Launcher } from './Launcher'
 import { OfflineWakeSheet } from './OfflineWakeSheet'
 import { RecentChats } from './RecentChats'
@@ -127,7 +126,7 @@ export function ComputerHubScreen() {
             history={told.historyState === 'ready' ? told.history : []}
             suggestions={told.suggestions}
             onSuggestion={prompt => {
-              setText([text.trim(), visibleInOneLine(prompt)].filter(Boolean).join(' '))
+              setText(withIdea(text, prompt, told.suggestions))
               write()
             }}
           />

@@ -4,7 +4,7 @@ import { OUTDATED } from '@/tarn/methods/computerRecords'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { ODD, type Shape } from '@/tarn/shapes/shapes'
 import { ComputerFactsStore } from './computerFacts'
-import { connectionBadgeKind, controlWords, formatTimeRange, recentChats } from './hubWords'
+import { connectionBadgeKind, controlWords, formatTimeRange, recentChats, withIdea } from './hubWords'
 
 const ready = {
   availability: { kind: 'available' },
@@ -97,6 +97,14 @@ test.each([
   [undefined, 'custom'],
 ])('%s is %s', (origin, kind) => {
   expect(connectionBadgeKind(origin)).toBe(kind)
+})
+
+test('an idea takes the place of the one chosen before it, and of no words of the user’s own', () => {
+  const [log, ferries] = [{ prompt: 'Write the log.\nOne line each.\n' }, { prompt: 'Watch the ferries.' }]
+  const choose = (text: string, { prompt }: typeof log) => withIdea(text, prompt, [log, ferries])
+  expect(choose('', log)).toBe('Write the log. One line each.')
+  expect(choose(choose('', log), ferries)).toBe('Watch the ferries.')
+  expect(choose(choose('Tonight:', log), ferries)).toBe('Tonight: Watch the ferries.')
 })
 
 test('chats that wait for the user come before those that work, and these before the others', () => {

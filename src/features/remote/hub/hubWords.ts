@@ -3,6 +3,7 @@ import { type TextKey, t } from '@/i18n'
 import { outdated, removed, unreachable } from '@/i18n/failures/sentences'
 import { UPDATE_TARN } from '@/i18n/failures/signs'
 import { dateFormat } from '@/i18n/formats'
+import { visibleInOneLine } from '@/i18n/visibleText'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import { type ComputerStatus, isComputerControlReady } from '@/tarn/methods/computerRecords'
 import type { ConnectionLineState } from '@/tarn/pairing/connectionLine'
@@ -84,6 +85,13 @@ export function formatTimeRange(
   const range = times.map(minute).join('–')
   const [[day], [today]] = [dayStamp(interval.startMs, now), dayStamp(now, now)]
   return day === today ? range : `${day} ${range}`
+}
+
+/** An idea takes the place of the one chosen before it: together they would ask for both. The user's own words stay. */
+export function withIdea(text: string, prompt: string, ideas: readonly { prompt: string }[]): string {
+  const words = (idea: string) => visibleInOneLine(idea).trim()
+  const own = ideas.reduce((left, idea) => left.replace(words(idea.prompt), ''), text).trim()
+  return [own, words(prompt)].filter(Boolean).join(' ')
 }
 
 const MOST_CHATS = 12
