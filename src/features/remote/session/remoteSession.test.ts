@@ -194,6 +194,18 @@ describe('the computer’s own screen', () => {
     expect(await outcomes('computer.input.click')).toEqual(['refused'])
   })
 
+  test('nobody points at a picture that hasn’t come yet', async () => {
+    await desktop.misbehave('computer.getState', { kind: 'held', ms: 60_000 }, 9)
+    session = open('desktop')
+    await until(view => view.canTakeOver)
+    await session.takeOver()
+    tap(...LAMP)
+    expect(session.snapshot().toast).toBe('Waiting for computer screen…')
+    await desktop.behave()
+    await until(view => view.canInteract)
+    expect(await desktop.received('computer.input.click')).toEqual([])
+  })
+
   test('a letter after Ctrl is one key, pasted text is text, and control ends with no key held', async () => {
     await session.takeOver()
     tap(...LOG)

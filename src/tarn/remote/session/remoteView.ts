@@ -143,7 +143,7 @@ export function remoteView(facts: RemoteFacts): RemoteView {
     ...facts,
     activeTab,
     canTakeOver: facts.connected && !facts.isTakingOver && isThere(facts),
-    canInteract: facts.leaseState.canSendInput && isOperable(facts) && !facts.desktopStale,
+    canInteract: facts.leaseState.canSendInput && isOperable(facts) && facts.hasFrame && !facts.desktopStale,
     blockedText: blockedText(facts),
     pickerTitle: pickerTitle(facts, activeTab),
     pickerSite: activeTab && siteOf(activeTab),
@@ -236,6 +236,7 @@ function isOperable({ mode, canOperateBrowser, canInputToDesktop }: RemoteFacts)
 
 function blockedText(facts: RemoteFacts): string {
   if (!facts.leaseState.canSendInput) return t('Take over first to click')
+  if (!facts.hasFrame) return emptyNotice(facts).text
   if (facts.desktopStale) return t('This picture is old. Wait for a new one.')
   return viewOnly()
 }
