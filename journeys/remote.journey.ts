@@ -175,11 +175,15 @@ async function askedByPage(phone: Phone, address: string, place: [number, number
   return question
 }
 
-test('what a page asks can wait: control is handed back and taken over again before it is answered', async ({
+test('what a page asks can wait: it is marked for the agent, and taken over again before it is answered', async ({
   phone,
 }) => {
   await askedByPage(phone, 'harbour.example/ferries', [690, 235])
   await phone.tap('Hand back')
+  await phone.tap('Annotate')
+  await phone.seesNoMore('Page dialog')
+  await phone.tap('Cancel')
+  await phone.sees('Page dialog')
   await phone.tap('Cancel')
   await phone.sees('Take over first to click')
   await phone.tap('Take over')
@@ -204,6 +208,8 @@ test('a marked picture of the screen goes into a new chat, also when that screen
   await phone.open('/remote-screen')
   await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
   await phone.tap('Annotate')
+  // The marks would be gone.
+  await expect(page.getByRole('button', { name: 'Switch window' })).toBeDisabled()
   const { length } = await desktop.received('computer.getState')
   await desktop.ask('server.updateSettings', { computerUse: { enabled: false } })
   await desktop.untilReceived('computer.getState', length + 1)

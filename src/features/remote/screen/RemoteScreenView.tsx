@@ -72,6 +72,10 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         : t('Trackpad mode: slide to move cursor, tap to click'),
     )
   }
+  const pick = () => {
+    session.refreshWindows()
+    setOpen('picker')
+  }
   const stop = () => {
     session.emergencyStop()
     close()
@@ -102,8 +106,8 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         />
         {open === 'keyboard' && <View style={styles.room} />}
       </KeyboardAvoid>
-      {/* Below the controls: only who has taken over can answer it. */}
-      {session.dialog && (
+      {/* Below the controls: only who has taken over can answer it. Over marks, nobody else could go on. */}
+      {session.dialog && (!annotating || isControlling) && (
         // What is being typed for one question is no answer to the next.
         <PageDialog key={session.dialog.id} session={session} dialog={session.dialog} isUpright={isUpright} />
       )}
@@ -132,10 +136,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
           session.handBack()
           onClose()
         }}
-        onPick={() => {
-          session.refreshWindows()
-          setOpen('picker')
-        }}
+        onPick={annotating ? undefined : pick}
         onStop={stop}
       />
       <View style={[styles.notices, { top: top + 64 }]} aria-live="polite">

@@ -16,7 +16,8 @@ interface TopRowProps {
   session: RemoteSessionValue
   canStop: boolean
   onClose: () => void
-  onPick: () => void
+  /** Left out while nothing else can be shown. */
+  onPick?: () => void
   onStop: () => void
 }
 
@@ -31,7 +32,7 @@ export function TopRow({ mode, session, canStop, onClose, onPick, onStop }: TopR
   // A site's end says whose it is.
   const Main = pickerSite ? LineEnd : AppText
   const below = badge.text ?? (pickerSite && pickerTitle)
-  const canPick = isBrowser ? session.tabs.length > 1 : session.windows.length > 0
+  const canPick = onPick !== undefined && (isBrowser ? session.tabs.length > 1 : session.windows.length > 0)
   return (
     <View
       style={[
