@@ -157,6 +157,20 @@ test('two fingers scroll the computer in whole steps', async () => {
   expect(clock.waiting).toBe(0)
 })
 
+test('a finger that rested before the other one came to pinch with it clicks nothing', async () => {
+  const { clock, watch, stage, told } = newStage()
+  const [one, other] = [at(150, 350), at(250, 350)]
+  watch.onDown([one])
+  await clock.advance(400)
+  watch.onChange([one, other])
+  await clock.advance(50)
+  watch.onChange([one, at(350, 350)])
+  watch.onChange([one])
+  watch.onUp()
+  expect(stage.snapshot().zoom).toBeCloseTo(2)
+  expect(told()).toEqual(['hold'])
+})
+
 test('a slip of two fingers leaves no zoom behind', async () => {
   const { clock, two, stage, watch } = newStage()
   await two([at(150, 350), at(250, 350)], [at(140, 350), at(260, 350)])

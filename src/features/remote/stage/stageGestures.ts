@@ -396,6 +396,8 @@ export class StageGestures {
       if (Math.abs(ratio - 1) > PINCH_RATIO) pair.intent = 'pinch'
       else if (distance(middle, pair.startMiddle) > SCROLL_TRAVEL) pair.intent = 'scroll'
       else return
+      // What lies under the first finger afterwards is not what it rested on.
+      if (!this.drag) this.isArmed = false
     }
     if (pair.intent === 'pinch') {
       if (!isApart) return
