@@ -554,6 +554,13 @@ describe('an agent’s browser', () => {
     ])
   })
 
+  test('a stream that the computer ended isn’t waited for: it can be tried again', async () => {
+    stream.closed(1000)
+    expect(session.snapshot()).toMatchObject({ hasFrame: false, emptyNotice: { retry: true } })
+    session.retryBrowser()
+    await until(view => view.hasFrame)
+  })
+
   test('what phones may do there is found out whenever somebody takes over or types', async () => {
     const personDecides = (browser: boolean) =>
       desktop.ask('server.updateSettings', { computerUse: { browser } })

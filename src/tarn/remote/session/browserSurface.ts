@@ -55,6 +55,11 @@ export class BrowserSurface implements Surface {
       threadId,
       handlers: {
         onStatus: status => this.follow(status),
+        // Under its last picture and question nobody would be offered to try again.
+        onEnd: () => {
+          stage.showFrame(null)
+          this.forgetDialog()
+        },
         onFrame: uri => {
           if (this.asked && !this.isStillAsked) this.forgetDialog()
           stage.showFrame(uri)

@@ -17,6 +17,7 @@ beforeEach(() => {
     threadId: 'lamp & tide',
     handlers: {
       onStatus: status => heard.push(status),
+      onEnd: () => heard.push('end'),
       onFrame: uri => heard.push(uri),
       onMessage: ({ type }) => heard.push(type),
     },

@@ -27,6 +27,8 @@ export type ServerBrowserStreamStatus =
 export interface ServerBrowserStreamHandlers {
   /** Changes only. */
   onStatus(status: ServerBrowserStreamStatus): void
+  /** The computer ended it in good order, and it isn't tried again. */
+  onEnd(): void
   /** Its frame, as the address of a JPEG. It counts as taken when this returns. */
   onFrame(uri: string): void
   onMessage(message: ServerBrowserServerMessage): void
@@ -155,7 +157,8 @@ export class ServerBrowserStreamClient {
         this.letGo()
         const hasNone = code === SERVER_BROWSER_STREAM_UNAVAILABLE_CLOSE_CODE
         this.setStatus(hasNone ? 'unavailable' : 'closed')
-        if (!hasNone && code !== NORMAL_CLOSE) this.retryLater()
+        if (code === NORMAL_CLOSE) this.options.handlers.onEnd()
+        else if (!hasNone) this.retryLater()
       },
     })
     this.socket = socket
