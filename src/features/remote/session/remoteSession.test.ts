@@ -144,6 +144,15 @@ describe('the computer’s own screen', () => {
     await until(view => view.selectedWindowId === null && view.remoteSize.width === 1280)
   })
 
+  test('new pictures of the same windows change nothing else', async () => {
+    const pictures = async (more: number) =>
+      desktop.untilReceived('computer.getState', (await desktop.received('computer.getState')).length + more)
+    await pictures(2)
+    const before = session.snapshot()
+    await pictures(3)
+    expect(session.snapshot()).toBe(before)
+  })
+
   test('a link that breaks in the middle of a drag: nothing of it comes later', async () => {
     await session.takeOver()
     const drag = { from: at(700, 90), to: at(900, 400), durationMs: 300 }

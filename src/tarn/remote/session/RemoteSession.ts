@@ -5,6 +5,7 @@ import type { PressedStop } from '../../adapter/stops'
 import type { Clock, Stop } from '../../clock'
 import { isLoopbackUrl } from '../../files/loopback'
 import { Listeners } from '../../listeners'
+import { structuralEqual } from '../../structuralEqual'
 import { type ReleaseReason, RemoteControlLease } from '../control/controlLease'
 import type { RemotePoint } from '../control/geometry'
 import {
@@ -508,8 +509,9 @@ export class RemoteSession {
   }
 
   private update(change: Partial<RemoteFacts>): void {
-    const changed = Object.entries(change).some(([name, value]) => Reflect.get(this.facts, name) !== value)
-    if (!changed) return
+    // Each picture brings the windows along, which mostly are the same.
+    const isSame = ([name, value]: [string, unknown]) => structuralEqual(Reflect.get(this.facts, name), value)
+    if (Object.entries(change).every(isSame)) return
     const before = this.facts
     this.facts = { ...before, ...change }
     if (before.hasFrame && shownPlace(before) !== shownPlace(this.facts)) {
