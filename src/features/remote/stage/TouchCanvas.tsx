@@ -1,6 +1,7 @@
 // The remote picture under the person's fingers: zoomed and moved here, operated there.
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { type LiveFrames, LivePicture } from '@/platform/livePicture'
 import Animated, { FadeOut, useAnimatedStyle, useSharedValue } from '@/platform/motion'
@@ -172,6 +173,7 @@ function ZoomChip({ stage }: { stage: StageGestures }) {
   const t = useT()
   const chip = useChipStyles()
   const { popover } = useElevation()
+  const { top, right } = useSafeAreaInsets()
   const zoom = useSyncExternalStore(stage.subscribe, () => {
     const { zoom } = stage.snapshot()
     return zoom > 1.05 ? zoom.toFixed(1) : null
@@ -183,7 +185,8 @@ function ZoomChip({ stage }: { stage: StageGestures }) {
       aria-label={t('Reset')}
       hitSlop={8}
       onPress={stage.resetView}
-      style={[popover, chip.chip]}
+      // Right below the top row: on a turned phone the controls come next.
+      style={[popover, chip.chip, { top: top + sizes.touch + 2 * space.md, right: right + space.lg }]}
     >
       <AppText variant="captionMedium" style={tabularNums}>{`${zoom}×`}</AppText>
     </Pressable>
@@ -217,8 +220,6 @@ const styles = StyleSheet.create({
 const useChipStyles = themedStyles(colors => ({
   chip: {
     position: 'absolute',
-    right: space.lg,
-    top: sizes.touch * 2.5,
     minHeight: 28,
     justifyContent: 'center',
     paddingHorizontal: space.lg,
