@@ -215,6 +215,22 @@ describe('the computer’s own screen', () => {
     expect(await desktop.received('computer.input.click')).toEqual([])
   })
 
+  test('nobody points at a picture from before the phone was away', async () => {
+    await desktop.misbehave('computer.getState', { kind: 'held', ms: 60_000 }, 9)
+    phone.show('background')
+    await pause(50)
+    phone.show('active')
+    await session.takeOver()
+    tap(...LAMP)
+    expect(session.snapshot()).toMatchObject({
+      toast: 'This picture is old. Wait for a new one.',
+      leaseState: { canSendInput: true },
+    })
+    await desktop.behave()
+    await until(view => view.canInteract)
+    expect(await desktop.received('computer.input.click')).toEqual([])
+  })
+
   test('a letter after Ctrl is one key, pasted text is text, and control ends with no key held', async () => {
     await session.takeOver()
     tap(...LOG)

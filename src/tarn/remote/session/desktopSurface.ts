@@ -71,7 +71,11 @@ export class DesktopSurface implements Surface {
     if (canWatch === couldWatch) return
     this.rest()
     this.stopLooking()
-    if (!canWatch) return
+    if (!canWatch) {
+      // Whoever comes back sees the picture of then until there is a new one.
+      this.stage.update({ desktopStale: this.stage.facts.hasFrame })
+      return
+    }
     if (this.line) this.line.wake()
     else this.line = this.openLine()
     this.failures = 0
@@ -170,6 +174,7 @@ export class DesktopSurface implements Surface {
   private block(): void {
     this.rest()
     this.stage.showFrame(null)
+    this.stage.update({ desktopStale: false })
     // Why it ended stands in place of the picture.
     this.stage.lease.handBack()
   }
