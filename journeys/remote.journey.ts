@@ -96,7 +96,7 @@ test('another window is seen whole, also from a screen that was zoomed', async (
   await phone.seesNoMore('Reset')
 })
 
-test('on a turned phone the way back from a zoom stands above the controls', async ({ phone }) => {
+test('on a turned phone the way back from a zoom stands beside the controls', async ({ phone }) => {
   const { page } = phone
   const placeOf = async (name: string) => (await page.getByRole('button', { name }).boundingBox())!
   await page.setViewportSize({ width: 844, height: 390 })
@@ -104,8 +104,8 @@ test('on a turned phone the way back from a zoom stands above the controls', asy
   await takeScreen(phone)
   await phone.sees('Hand back')
   await phone.spread([300, 200], 60, 180)
-  const { y, height } = await placeOf('Reset')
-  expect(y + height).toBeLessThan((await placeOf('Hand back')).y)
+  const { x, width } = await placeOf('Reset')
+  expect(x + width).toBeLessThan((await placeOf('Hand back')).x)
 })
 
 test('a drag whose link is cut never reaches the computer, however soon it is back', async ({

@@ -1,6 +1,6 @@
 // The remote picture under the person's fingers: zoomed and moved here, operated there.
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { Pressable, StyleSheet, View } from 'react-native'
+import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { type LiveFrames, LivePicture } from '@/platform/livePicture'
@@ -173,7 +173,10 @@ function ZoomChip({ stage }: { stage: StageGestures }) {
   const t = useT()
   const chip = useChipStyles()
   const { popover } = useElevation()
-  const { top, right } = useSafeAreaInsets()
+  const { top, left, right } = useSafeAreaInsets()
+  const window = useWindowDimensions()
+  // On a turned phone the controls stand at the right.
+  const side = window.width > window.height ? { left: left + space.lg } : { right: right + space.lg }
   const zoom = useSyncExternalStore(stage.subscribe, () => {
     const { zoom } = stage.snapshot()
     return zoom > 1.05 ? zoom.toFixed(1) : null
@@ -185,8 +188,8 @@ function ZoomChip({ stage }: { stage: StageGestures }) {
       aria-label={t('Reset')}
       hitSlop={8}
       onPress={stage.resetView}
-      // Right below the top row: on a turned phone the controls come next.
-      style={[popover, chip.chip, { top: top + sizes.touch + 2 * space.md, right: right + space.lg }]}
+      // Not too near to the stop of everything.
+      style={[popover, chip.chip, side, { top: top + 2 * sizes.touch }]}
     >
       <AppText variant="captionMedium" style={tabularNums}>{`${zoom}×`}</AppText>
     </Pressable>
