@@ -101,9 +101,11 @@ test.each([
 
 test('an idea takes the place of the one chosen before it, and of no words of the user’s own', () => {
   const [log, ferries] = [{ prompt: 'Write the log.\nOne line each.\n' }, { prompt: 'Watch the ferries.' }]
-  const choose = (text: string, { prompt }: typeof log) => withIdea(text, prompt, [log, ferries])
+  const tides = { prompt: 'Write the log. One line each. Add the tides.' }
+  const choose = (text: string, { prompt }: typeof log) => withIdea(text, prompt, [log, ferries, tides])
   expect(choose('', log)).toBe('Write the log. One line each.')
   expect(choose(choose('', log), ferries)).toBe('Watch the ferries.')
+  expect(choose(choose('', tides), ferries)).toBe('Watch the ferries.')
   expect(choose(choose('Tonight:', log), ferries)).toBe('Tonight: Watch the ferries.')
 })
 

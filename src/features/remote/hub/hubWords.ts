@@ -90,8 +90,12 @@ export function formatTimeRange(
 /** An idea takes the place of the one chosen before it: together they would ask for both. The user's own words stay. */
 export function withIdea(text: string, prompt: string, ideas: readonly { prompt: string }[]): string {
   const words = (idea: string) => visibleInOneLine(idea).trim()
-  const own = ideas.reduce((left, idea) => left.replace(words(idea.prompt), ''), text).trim()
-  return [own, words(prompt)].filter(Boolean).join(' ')
+  // One may begin with the words of another.
+  const [chosen = ''] = ideas
+    .map(idea => words(idea.prompt))
+    .filter(idea => text.includes(idea))
+    .sort((one, other) => other.length - one.length)
+  return [text.replace(chosen, '').trim(), words(prompt)].filter(Boolean).join(' ')
 }
 
 const MOST_CHATS = 12
