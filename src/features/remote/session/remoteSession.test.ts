@@ -215,20 +215,26 @@ describe('the computer’s own screen', () => {
     expect(await desktop.received('computer.input.click')).toEqual([])
   })
 
-  test('nobody points at a picture from before the phone was away', async () => {
+  test('nobody points at a picture from before the phone was away, or types by it', async () => {
     await desktop.misbehave('computer.getState', { kind: 'held', ms: 60_000 }, 9)
     phone.show('background')
     await pause(50)
     phone.show('active')
     await session.takeOver()
-    tap(...LAMP)
-    expect(session.snapshot()).toMatchObject({
-      toast: 'This picture is old. Wait for a new one.',
-      leaseState: { canSendInput: true },
-    })
+    for (const act of [() => tap(...LAMP), () => session.handleLiveTextChange('\u200bahoy')]) {
+      session.showToast('')
+      act()
+      expect(session.snapshot()).toMatchObject({
+        toast: 'This picture is old. Wait for a new one.',
+        leaseState: { canSendInput: true },
+      })
+    }
     await desktop.behave()
     await until(view => view.canInteract)
+    session.pressKey('enter')
+    await desktop.untilReceived('computer.input.key')
     expect(await desktop.received('computer.input.click')).toEqual([])
+    expect(await desktop.received('computer.typeText')).toEqual([])
   })
 
   test('a letter after Ctrl is one key, pasted text is text, and control ends with no key held', async () => {
@@ -492,6 +498,23 @@ describe('an agent’s browser', () => {
     expect(await outcomes('serverBrowser.mouse')).toEqual([])
   })
 
+  test('nobody points at a picture from before the phone was away', async () => {
+    phone.show('background')
+    phone.show('active')
+    await until(view => view.browserStatus === 'open')
+    const { receivedBytes } = stream
+    stream.receivedBytes = () => {}
+    await session.takeOver()
+    tap(690, 235)
+    expect(session.snapshot()).toMatchObject({
+      toast: 'This picture is old. Wait for a new one.',
+      statusBadge: { text: 'Reconnecting…' },
+    })
+    receivedBytes?.(new Uint8Array([1]))
+    expect(session.snapshot().canInteract).toBe(true)
+    expect(await outcomes('serverBrowser.mouse')).toEqual([])
+  })
+
   test('what a page asks keeps its answer through a lost link', async () => {
     await session.takeOver()
     session.navigateBrowser('harbour.example/ferries')
@@ -581,7 +604,7 @@ describe('an agent’s browser', () => {
 
   test('a stream that the computer ended isn’t waited for: it can be tried again', async () => {
     stream.closed(1000)
-    expect(session.snapshot()).toMatchObject({ hasFrame: false, emptyNotice: { retry: true } })
+    expect(session.snapshot()).toMatchObject({ hasFrame: false, tabs: [], emptyNotice: { retry: true } })
     session.retryBrowser()
     await until(view => view.hasFrame)
   })

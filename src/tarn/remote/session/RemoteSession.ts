@@ -91,6 +91,8 @@ export class RemoteSession {
   private cameAt = Number.NEGATIVE_INFINITY
   /** How many pages or windows could have been typed into; what is typed belongs to one of them. */
   private pages = 0
+  /** No picture has come since the phone was away: whatever was typed into may no longer be there. */
+  private isUnseen = true
   /** Whoever has not paused since it came doesn't know yet that it is another one. */
   private typesBlindlyUntil = Number.NEGATIVE_INFINITY
   /** iPhones ask first whether the clipboard may be read, and call the app inactive for as long as they do. */
@@ -367,6 +369,11 @@ export class RemoteSession {
 
   /** Half a password is worse in the next page's field than nowhere: it goes on after a pause. */
   private hasSeenPage(): boolean {
+    if (this.isUnseen) {
+      this.resetLiveInput()
+      this.showToast(this.view.blockedText)
+      return false
+    }
     const now = this.needs.clock.now()
     if (now >= this.typesBlindlyUntil) return true
     this.typesBlindlyUntil = now + UNSEEN_MS
@@ -498,12 +505,17 @@ export class RemoteSession {
       },
       update: change => this.update(change),
       showToast: this.showToast,
+      outdate: () => {
+        this.isUnseen = true
+        this.update({ desktopStale: this.facts.hasFrame })
+      },
       showFrame: uri => {
         if (uri) this.lease.acknowledgeHeartbeat()
-        if (uri === this.frame) return
+        const isNew = uri !== this.frame
         this.frame = uri
-        this.update({ hasFrame: uri !== null })
-        this.newFrames.tell()
+        this.isUnseen = uri === null
+        this.update({ hasFrame: uri !== null, desktopStale: false })
+        if (isNew) this.newFrames.tell()
       },
     }
   }

@@ -56,10 +56,7 @@ export class BrowserSurface implements Surface {
       handlers: {
         onStatus: status => this.follow(status),
         // Under its last picture and question nobody would be offered to try again.
-        onEnd: () => {
-          stage.showFrame(null)
-          this.forgetDialog()
-        },
+        onEnd: () => this.clear(),
         onFrame: uri => {
           if (this.asked && !this.isStillAsked) this.forgetDialog()
           stage.showFrame(uri)
@@ -194,6 +191,7 @@ export class BrowserSurface implements Surface {
     // Whoever waits for a browser reads the same words until there is one.
     if (browserStatus === 'connecting' && stage.facts.browserStatus === 'unavailable') return
     stage.update({ browserStatus })
+    stage.outdate()
     if (browserStatus === 'open') {
       stage.lease.beginServerControl()
       return
@@ -204,9 +202,13 @@ export class BrowserSurface implements Surface {
     }
     // The browser is gone and the connection is not. Its last picture would look as if the browser were there.
     stage.lease.handBack()
-    stage.showFrame(null)
+    this.clear()
+  }
+
+  private clear(): void {
+    this.stage.showFrame(null)
     this.forgetDialog()
-    stage.update({ tabs: [], selectedTabId: null })
+    this.stage.update({ tabs: [], selectedTabId: null })
   }
 
   private forgetDialog(): void {

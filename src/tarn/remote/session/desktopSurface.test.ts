@@ -50,7 +50,7 @@ test('a computer that sends no picture leaves an old one, and is asked less ofte
   const stage = {
     facts: UNSEEN,
     update: (fact: object) => facts.push(fact),
-    showFrame: () => {},
+    showFrame: () => facts.push({ desktopStale: false }),
   } as unknown as Stage
   const screenshot = { bytesBase64: 'AA', mimeType: 'image/png', width: 800, height: 600 }
   const answers = [{ screenshot }, {}, {}, {}, { screenshot }]

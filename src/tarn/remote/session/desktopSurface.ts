@@ -72,8 +72,7 @@ export class DesktopSurface implements Surface {
     this.rest()
     this.stopLooking()
     if (!canWatch) {
-      // Whoever comes back sees the picture of then until there is a new one.
-      this.stage.update({ desktopStale: this.stage.facts.hasFrame })
+      this.stage.outdate()
       return
     }
     if (this.line) this.line.wake()
@@ -174,7 +173,6 @@ export class DesktopSurface implements Surface {
   private block(): void {
     this.rest()
     this.stage.showFrame(null)
-    this.stage.update({ desktopStale: false })
     // Why it ended stands in place of the picture.
     this.stage.lease.handBack()
   }
@@ -216,7 +214,6 @@ export class DesktopSurface implements Surface {
     const { remoteSize, selectedWindowId } = stage.facts
     const isSameSize = remoteSize.width === width && remoteSize.height === height
     stage.update({
-      desktopStale: false,
       picturedWindowId: selectedWindowId,
       ...(!isSameSize && { remoteSize: { width, height } }),
       ...(!selectedWindowId && windows.length > 0 && { windows }),

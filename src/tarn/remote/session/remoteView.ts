@@ -60,7 +60,7 @@ export interface RemoteFacts {
   readonly picturedWindowId: string | null
   /** Why the computer's screen can't be shown or operated. */
   readonly desktopBlockedText: string | null
-  /** The last try to get a picture failed. */
+  /** The picture is from before the last try to get one, which failed, or from before the phone was away. */
   readonly desktopStale: boolean
 }
 
@@ -206,7 +206,7 @@ function windowOptions({ windows, selectedWindowId }: RemoteFacts): PickerOption
 }
 
 function statusBadge(facts: RemoteFacts): StatusBadge {
-  const { mode, stop, leaseState, browserStatus, hasFrame } = facts
+  const { mode, stop, leaseState, browserStatus } = facts
   // First, also without a link: whoever pressed it wants to know nothing else.
   if (stop.state === 'unconfirmed') return { tone: 'danger', text: t('Stop not confirmed') }
   if (stop.state === 'stopping') return { tone: 'danger', text: t('Stopping…') }
@@ -215,11 +215,8 @@ function statusBadge(facts: RemoteFacts): StatusBadge {
   if (leaseState.mode === 'stopped') return { tone: 'danger', text: t('Stopped') }
   if (leaseState.mode === 'another-viewer')
     return { tone: 'warning', text: t('Another viewer is in control') }
-  if (mode === 'desktop' && facts.desktopStale) return { tone: 'warning', text: t('Reconnecting…') }
-  if (mode === 'browser' && browserStatus !== 'open' && browserStatus !== 'unavailable') {
-    if (hasFrame) return { tone: 'warning', text: t('Reconnecting…') }
-    if (browserStatus === 'connecting') return { tone: 'warning', text: t('Connecting…') }
-  }
+  if (facts.desktopStale) return { tone: 'warning', text: t('Reconnecting…') }
+  if (mode === 'browser' && browserStatus === 'connecting') return { tone: 'warning', text: t('Connecting…') }
   return { tone: leaseState.canSendInput ? 'accent' : 'success', text: null }
 }
 

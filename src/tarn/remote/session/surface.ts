@@ -37,5 +37,7 @@ export interface Stage {
   update(change: Partial<RemoteFacts>): void
   /** Null when there is nothing to be seen any more. */
   showFrame(uri: string | null): void
+  /** The picture is seen until there is a new one, and nothing can be done by it. */
+  outdate(): void
   showToast(text: string): void
 }
