@@ -191,11 +191,12 @@ test('what a page asks can wait: it is marked for the agent, and taken over agai
   phone,
 }) => {
   await askedByPage(phone, 'harbour.example/ferries', [690, 235])
-  await phone.tap('Hand back')
-  await phone.tap('Annotate')
+  await phone.tap('More')
+  await phone.tap('Send to Tarn')
   await phone.seesNoMore('Page dialog')
   await phone.tap('Cancel')
   await phone.sees('Page dialog')
+  await phone.tap('Hand back')
   await phone.tap('Cancel')
   await phone.sees('Take over first to click')
   await phone.tap('Take over')

@@ -106,8 +106,8 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         />
         {open === 'keyboard' && <View style={styles.room} />}
       </KeyboardAvoid>
-      {/* Below the controls: only who has taken over can answer it. Over marks, nobody else could go on. */}
-      {session.dialog && (!annotating || isControlling) && (
+      {/* Below the controls: only who has taken over can answer it. It waits for whoever marks the picture. */}
+      {session.dialog && !annotating && (
         // What is being typed for one question is no answer to the next.
         <PageDialog key={session.dialog.id} session={session} dialog={session.dialog} isUpright={isUpright} />
       )}
