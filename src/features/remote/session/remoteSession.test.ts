@@ -231,6 +231,7 @@ describe('the computer’s own screen', () => {
     }
     await desktop.behave()
     await until(view => view.canInteract)
+    await look()
     session.pressKey('enter')
     await desktop.untilReceived('computer.input.key')
     expect(await desktop.received('computer.input.click')).toEqual([])
@@ -498,21 +499,31 @@ describe('an agent’s browser', () => {
     expect(await outcomes('serverBrowser.mouse')).toEqual([])
   })
 
-  test('nobody points at a picture from before the phone was away', async () => {
+  test('nobody points at a page from before the phone was away, or types into it', async () => {
     phone.show('background')
     phone.show('active')
     await until(view => view.browserStatus === 'open')
+    // The next picture takes its time.
     const { receivedBytes } = stream
-    stream.receivedBytes = () => {}
+    const picture = new Promise<Uint8Array>(resolve => {
+      stream.receivedBytes = resolve
+    })
     await session.takeOver()
     tap(690, 235)
     expect(session.snapshot()).toMatchObject({
       toast: 'This picture is old. Wait for a new one.',
       statusBadge: { text: 'Reconnecting…' },
     })
-    receivedBytes?.(new Uint8Array([1]))
+    const bytes = await picture
+    session.handleLiveTextChange('\u200bah')
+    receivedBytes?.(bytes)
     expect(session.snapshot().canInteract).toBe(true)
-    expect(await outcomes('serverBrowser.mouse')).toEqual([])
+    // Half a word is worse than none.
+    session.handleLiveTextChange('\u200boy')
+    await look()
+    session.pressKey('enter')
+    await desktop.untilReceived('serverBrowser.key')
+    expect([await outcomes('serverBrowser.mouse'), await outcomes('serverBrowser.text')]).toEqual([[], []])
   })
 
   test('what a page asks keeps its answer through a lost link', async () => {

@@ -369,16 +369,12 @@ export class RemoteSession {
 
   /** Half a password is worse in the next page's field than nowhere: it goes on after a pause. */
   private hasSeenPage(): boolean {
-    if (this.isUnseen) {
-      this.resetLiveInput()
-      this.showToast(this.view.blockedText)
-      return false
-    }
     const now = this.needs.clock.now()
-    if (now >= this.typesBlindlyUntil) return true
+    if (!this.isUnseen && now >= this.typesBlindlyUntil) return true
     this.typesBlindlyUntil = now + UNSEEN_MS
     this.resetLiveInput()
-    this.tellOfPage()
+    if (this.isUnseen) this.showToast(this.view.blockedText)
+    else this.tellOfPage()
     return false
   }
 
