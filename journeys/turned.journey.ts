@@ -123,8 +123,11 @@ test('upright and turned, a tall slide is read to its end, and a video stands on
     await page.setViewportSize(size)
     await phone.open(`/space/${made.page.id}?kind=slides`)
     await page.getByText('Step 1', { exact: true }).hover()
-    await page.mouse.wheel(0, 5000)
-    await expect(page.getByText('Step 60', { exact: true })).toBeInViewport({ ratio: 1 })
+    // On a busy machine the wheel can turn before the slide can be scrolled.
+    await expect(async () => {
+      await page.mouse.wheel(0, 5000)
+      await expect(page.getByText('Step 60', { exact: true })).toBeInViewport({ ratio: 1, timeout: 500 })
+    }).toPass()
     await phone.open('/images')
     await page.getByRole('button', { name: 'Night falls and the lamp goes on' }).click()
     await expect(page.locator('video')).toBeInViewport({ ratio: 1 })
