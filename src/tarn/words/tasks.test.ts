@@ -29,6 +29,11 @@ test.each<[TaskSchedule, string]>([
   expect(scheduleWords(schedule, 'UTC')).toBe(words)
 })
 
+test('a zone that was respelled is the same one', () => {
+  const daily = { type: 'daily', timeOfDay: '09:00', timezone: 'Asia/Calcutta' }
+  expect(scheduleWords(daily, 'Asia/Kolkata')).toBe('Daily at 09:00')
+})
+
 test('the next run is told as far as it lies ahead', () => {
   const ahead = (seconds: number) => nextRunWords(new Date(1e12 + seconds * 1000).toISOString(), 1e12)
   expect([-5, 59, 89, 3570, 26 * 3600, 72 * 3600].map(ahead)).toEqual([

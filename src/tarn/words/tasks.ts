@@ -5,6 +5,7 @@ import { dateFormat } from '@/i18n/formats'
 import { DONE } from '@/i18n/words'
 import { taskState } from '../live/tasks'
 import { cronWords, parseCron, WEEKDAYS } from './cron'
+import { isSameZone } from './timeZones'
 
 // ---- Times
 
@@ -104,7 +105,7 @@ export const weekdayWord = (day: number | undefined): string => t(WEEKDAYS[day ?
 /** When a task runs. A time zone is named only when it isn't `zone`. Nothing for a kind that this phone doesn't know. */
 export function scheduleWords(schedule: TaskSchedule, zone = deviceTimezone()): string {
   const { type, timeOfDay: time = '', everySeconds = 0, timezone } = schedule
-  const there = timezone && timezone !== zone ? ` (${timezone})` : ''
+  const there = timezone && !isSameZone(timezone, zone) ? ` (${timezone})` : ''
   switch (type) {
     case 'manual':
       return t('Manual only')

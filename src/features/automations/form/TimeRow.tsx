@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { deviceTimezone } from '@/tarn/words/tasks'
+import { isSameZone } from '@/tarn/words/timeZones'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { radii, sizes, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
@@ -41,7 +42,7 @@ export function TimeRow({ value, onChange, zone }: TimeRowProps) {
     <View style={styles.row}>
       <AppText style={styles.label}>
         {t('Time')}
-        {zone && zone !== deviceTimezone() && <AppText tone="inkSecondary">{` (${zone})`}</AppText>}
+        {zone && !isSameZone(zone, deviceTimezone()) && <AppText tone="inkSecondary">{` (${zone})`}</AppText>}
       </AppText>
       <AppTextInput
         {...field}

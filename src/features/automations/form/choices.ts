@@ -2,6 +2,7 @@
 import { type TextKey, t } from '@/i18n'
 import { dateFormat } from '@/i18n/formats'
 import { deviceTimezone } from '@/tarn/words/tasks'
+import { isSameZone } from '@/tarn/words/timeZones'
 import { localDay, type ScheduleKind, type TaskForm, type WatchSourceKind } from './taskForm'
 
 interface KindChoice<Kind> {
@@ -85,6 +86,9 @@ const TIMEZONES = [
   'Australia/Sydney',
 ]
 
-/** This phone's zone and the form's come first. */
-export const timezoneChoices = (current: string, device = deviceTimezone()): string[] =>
-  [...new Set([device, current, ...TIMEZONES])].filter(Boolean)
+/** This phone's zone and the form's come first. The form's keeps its spelling, so that it is the chosen one. */
+export const timezoneChoices = (current: string, device = deviceTimezone()): string[] => {
+  const first = isSameZone(current, device) ? [current] : [device, current]
+  const others = TIMEZONES.filter(zone => !first.some(known => isSameZone(known, zone)))
+  return [...first, ...others].filter(Boolean)
+}

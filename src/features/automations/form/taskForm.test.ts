@@ -173,6 +173,8 @@ test('lists hold what the form has', () => {
   expect(intervalChoices(600)).toEqual([600, 900, 1800, 7200, 21600, 43200])
   expect(intervalChoices(3600)).not.toContain(3600)
   expect(timezoneChoices('Asia/Tokyo', 'UTC').slice(0, 3)).toEqual(['UTC', 'Asia/Tokyo', 'Asia/Shanghai'])
+  const inIndia = timezoneChoices('Asia/Kolkata', 'Asia/Calcutta')
+  expect(inIndia.filter(zone => /Kolkata|Calcutta/.test(zone))).toEqual(['Asia/Kolkata'])
   const daily = formFromTask(taskWith({}), 'p', NOW)
   expect(withKind(daily, 'weekly')).toEqual({ kind: 'weekly' })
   const hourly = formFromTask(taskWith({ schedule: { type: 'interval', everySeconds: 3600 } }), 'p', NOW)
