@@ -56,6 +56,7 @@ test('a new task runs every morning, asks first, and needs only its words', () =
   })
   expect(taskNameFrom('a'.repeat(40))).toHaveLength(40)
   expect(taskNameFrom('a'.repeat(41))).toBe(`${'a'.repeat(39)}…`)
+  expect(taskNameFrom(`${'a'.repeat(38)}🐦 flies`)).toBe(`${'a'.repeat(38)}…`)
 })
 
 test.each<[string, TaskSchedule, (TaskWatch | null)?]>([
