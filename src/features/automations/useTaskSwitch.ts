@@ -1,5 +1,6 @@
 // Turns a task on and off. The switch itself moves once the computer has done it.
 import type { AutomationTask } from '@tarn/shared/automations/task'
+import { useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
@@ -13,10 +14,15 @@ export const mayRun = async (task: AutomationTask): Promise<boolean> =>
 
 export function useTaskSwitch(): (task: AutomationTask, on: boolean) => void {
   const { command } = useConnection()
+  /** For each task. Without the link a switch stands still for seconds, and is pressed again. */
+  const newest = useRef(new Map<string, object>())
   return useStableCallback(async (task: AutomationTask, enabled: boolean) => {
     if (enabled && !(await mayRun(task))) return
-    command('automations.setEnabled', { id: task.id, enabled, seen: task }).catch(failure =>
-      reportFailure(t('Could not change the task'), failure),
-    )
+    const press = {}
+    newest.current.set(task.id, press)
+    command('automations.setEnabled', { id: task.id, enabled, seen: task }).catch(failure => {
+      // What became of an earlier press says nothing of how the task stands.
+      if (newest.current.get(task.id) === press) reportFailure(t('Could not change the task'), failure)
+    })
   })
 }
