@@ -29,13 +29,15 @@ export function Runs({ runs, onReadAll, ...row }: RunsProps) {
   const filtered = runs.filter(({ status }) => status === 'skipped')
   const count = filtered.length
   const unread = runs.filter(isRunUnread)
+  // Without it, one that is older than what is shown would be new for ever.
+  const isReadByTap = unread.length === 1 && listed.slice(0, MOST_SHOWN).some(isRunUnread)
   const rowsOf = (some: readonly AutomationRun[]) =>
     some.slice(0, MOST_SHOWN).map(run => <RunRow key={run.id} run={run} {...row} />)
   return (
     <>
       <View style={{ flexDirection: 'row', alignItems: 'flex-end', justifyContent: 'space-between' }}>
         <SettingsHeading>{t('Runs')}</SettingsHeading>
-        {unread.length > 1 && (
+        {unread.length > 0 && !isReadByTap && (
           <PillButton
             look="link"
             label={t('Mark all as read')}
