@@ -68,6 +68,14 @@ test('a cron line shows its words and next runs, and becomes a task', async ({ p
   })
 })
 
+test('the time of a task stands whole beside a time zone with a long name', async ({ phone, desktop }) => {
+  const schedule = { type: 'daily', timeOfDay: '07:30', timezone: 'America/Argentina/Buenos_Aires' }
+  await desktop.ask('automation.update', { id: 'task-papers', schedule, watch: null })
+  await phone.wasPaired()
+  await phone.open('/automations/edit?automationId=task-papers')
+  await expect(phone.page.getByLabel('Minute')).toBeInViewport({ ratio: 1 })
+})
+
 test('a task that watches two places is renamed while it runs, and keeps both', async ({
   phone,
   desktop,

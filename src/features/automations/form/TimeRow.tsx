@@ -69,7 +69,8 @@ const useStyles = themedStyles(colors => ({
     minHeight: sizes.row,
     paddingHorizontal: space.xl,
   },
-  label: { flex: 1 },
+  // The names of some zones are longer than what the fields leave.
+  label: { flex: 1, minWidth: 0, paddingVertical: space.sm },
   field: {
     ...typography.uiMedium,
     ...tabularNums,
