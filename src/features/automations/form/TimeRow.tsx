@@ -27,8 +27,10 @@ export function TimeRow({ value, onChange, zone }: TimeRowProps) {
   const [typed, setTyped] = useState<Parts | null>(null)
   const [hour, minute] = typed ?? [value.slice(0, 2), value.slice(3, 5)]
   const type = (parts: Parts) => {
-    setTyped(parts)
     const time = timeOfDayFrom(...parts)
+    // The 4 of a 24 is not taken: the form has the 2 by now, and would be saved with it.
+    if (!time && parts.every(Boolean)) return
+    setTyped(parts)
     if (time && time !== value) onChange(time)
   }
   const field = {
