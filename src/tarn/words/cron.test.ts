@@ -25,10 +25,11 @@ test.each([
   ['0 9 1-31 * 1', 'Every day · 09:00'],
   ['0 9 * 1-3 *', 'Every day in Jan to Mar · 09:00'],
   ['*/15 * * 1 *', 'Every day in Jan · Every 15 min'],
-  // They begin anew with each hour and each day.
-  ['*/45 * * * *', 'Every day · Minute 00, 45 of every hour'],
-  ['0 */5 * * *', 'Every day · Minute 00 of hours 00, 05, 10, 15, 20'],
+  // Short, though they begin anew with each hour and each day: the next runs stand below.
+  ['*/7 9-17 * * *', 'Every day · Every 7 min in hours 09 to 17'],
+  ['0 */5 * * *', 'Every 5 hours'],
   ['０ 9，18 ＊ ＊ 1–5', 'Weekdays · 09:00, 18:00'],
+  ['0 9、18 * * 1——5', 'Weekdays · 09:00, 18:00'],
 ])('"%s" reads "%s"', (text, words) => {
   expect(cronPreview(text, 'UTC', NOW)).toMatchObject({ problem: null, words })
 })

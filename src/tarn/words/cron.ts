@@ -52,11 +52,11 @@ export const WEEKDAYS: readonly TextKey[] = [
   'Saturday',
 ]
 
-/** Chinese keyboards write wide signs, and texts that are pasted have long dashes. */
+/** Chinese keyboards write wide signs and a dash of two, and texts that are pasted have long dashes. */
 const withPlainSigns = (text: string) =>
   text
     .normalize('NFKC')
-    .replace(/[\u2010-\u2015\u2212]/g, '-')
+    .replace(/[\u2010-\u2015\u2212]+/g, '-')
     .replace(/\u3001/g, ',')
 
 export function parseCron(text: string): CronParseResult {
@@ -124,12 +124,12 @@ function spans(numbers: readonly number[], format: (value: number) => string = S
   return joined(items)
 }
 
-/** The distance of values that fill the whole field evenly from 0 on. What runs at 0 and 45 doesn't run every 45. */
+/** The distance of values that fill the whole field evenly from 0 on. */
 function regularStep(values: readonly number[], field: CronFieldName): number | null {
   const step = values[1]
   return step !== undefined &&
     values.every((value, index) => value === index * step) &&
-    values.at(-1)! + step === CRON_FIELDS[field].max + 1
+    values.at(-1)! + step > CRON_FIELDS[field].max
     ? step
     : null
 }
