@@ -1,6 +1,6 @@
 // What an approval asks for: piece by piece for its card, and whole for everyone who wants to see all that they allow.
 import { withoutEnds } from '@/i18n/visibleText'
-import type { PayloadRecord } from '../tools/payload'
+import { clip, type PayloadRecord } from '../tools/payload'
 import { quotedWord } from '../tools/shell/wrappers'
 import { parseJsonRecord } from '../tools/toolInput'
 import type { AskedFor } from './types'
@@ -140,8 +140,7 @@ function shortPrompt(detail: string, call: DescribedCall | null, asked: readonly
   const head = `${call.name} ${path.text}`
   const content = ['content', 'new_string', 'new_source'].map(key => call.input[key]).find(Boolean)
   if (typeof content !== 'string') return head
-  const start = content.length > CONTENT_LENGTH ? `${content.slice(0, CONTENT_LENGTH - 1)}…` : content
-  return `${head}\n\n${start}`.trimEnd()
+  return `${head}\n\n${clip(content, CONTENT_LENGTH)}`.trimEnd()
 }
 
 /** The command or the tool's name, and below it each other argument under its name. */

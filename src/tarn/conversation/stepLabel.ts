@@ -1,13 +1,12 @@
 // A step's label when nothing better is known than the line in which its agent described it.
-import { isRecord } from '../tools/payload'
+import { clip, isRecord } from '../tools/payload'
 
 const LABEL_LENGTH = 140
 
 /** On one line and cut to 140 characters; absent when nothing is left. */
 export function clipLine(value: unknown): string | undefined {
   const line = typeof value === 'string' ? value.replace(/\s+/g, ' ').trim() : ''
-  if (!line) return undefined
-  return line.length > LABEL_LENGTH ? `${line.slice(0, LABEL_LENGTH - 1)}…` : line
+  return line ? clip(line, LABEL_LENGTH) : undefined
 }
 
 /** "Read: {"file_path":"/repo/plan.md"}" becomes "Read plan.md". */

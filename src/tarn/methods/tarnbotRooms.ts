@@ -23,6 +23,7 @@ import {
   type RoomQuestion,
   type RoomView,
 } from '../tarnbots/rooms'
+import { headOf } from '../tools/payload'
 
 /** Without it, rooms take text only. */
 export const ROOM_ATTACHMENTS_CAPABILITY = 'tarnbotRoom.attachments'
@@ -183,7 +184,7 @@ async function namesOf(computer: Computer, memberIds: readonly string[]): Promis
   const names = memberIds.flatMap(
     memberId => summaries.find(({ projectId }) => projectId === memberId)?.coordinatorName || [],
   )
-  return names.join(', ').slice(0, LONGEST_NAME)
+  return headOf(names.join(', '), LONGEST_NAME)
 }
 
 // ---- Questions

@@ -1,5 +1,6 @@
 // How the user has arranged the Tarnbots and rooms of one computer. It stays on the phone.
 import { entries, id, list, number, or, record, type Shape, text } from '../shapes/shapes'
+import { headOf } from '../tools/payload'
 
 export interface TarnbotFolder {
   id: string
@@ -75,7 +76,7 @@ export function withRoomSeen(prefs: TarnbotPrefs, roomId: string, at: number): T
 
 /** Null for a name that is blank or taken. */
 function folderName({ folders }: TarnbotPrefs, wanted: string, ownId?: string): string | null {
-  const name = wanted.trim().slice(0, LONGEST_NAME)
+  const name = headOf(wanted.trim(), LONGEST_NAME)
   const isTaken = folders.some(each => each.id !== ownId && each.name.toLowerCase() === name.toLowerCase())
   return name && !isTaken ? name : null
 }

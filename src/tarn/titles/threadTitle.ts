@@ -1,4 +1,6 @@
 // Short titles for chats, from what a model suggests or from the words of the first prompt.
+import { headOf } from '../tools/payload'
+
 export const GENERIC_CHAT_THREAD_TITLE = 'New thread'
 export const MAX_CHAT_THREAD_TITLE_WORDS = 6
 const TITLE_LENGTH = 60
@@ -21,7 +23,7 @@ export function collapsed(text: string): string {
 
 export function truncateChatThreadTitle(text: string, length = TITLE_LENGTH): string {
   const line = collapsed(text)
-  return line.length > length ? `${line.slice(0, length)}...` : line
+  return line.length > length ? `${headOf(line, length)}...` : line
 }
 
 // The lookbehind lets a long run of line breaks be tried once, not once for each of them.

@@ -28,6 +28,7 @@ describe('a title that a model suggests', () => {
     ['<reasoning>a</analysis>Kept<think>rest', 'Kept'],
     ['One two three four five six seven', 'One two three four five six'],
     ['x'.repeat(70), `${'x'.repeat(60)}...`],
+    [`${'x'.repeat(59)}🐦 flies`, `${'x'.repeat(59)}...`],
     ['(Draft): [notes], "really"!', 'Draft notes really'],
     ['... !!!', 'New thread'],
   ])('%j', (raw, title) => {

@@ -61,9 +61,16 @@ export function timeOf(value: unknown): number {
   return (typeof value === 'string' && Date.parse(value)) || 0
 }
 
+/** An emoji is two characters: a computer that gets the first one keeps a sign of its own for it. */
+const HALF_AT_END = /[\ud800-\udbff]$/
+
+/** At most so many characters from the start, and no half emoji. */
+export const headOf = (text: string, length: number): string =>
+  text.length > length ? text.slice(0, length).replace(HALF_AT_END, '') : text
+
 /** At most `length` characters, the last of them "…" when something was cut off. */
 export function clip(text: string, length: number): string {
-  return text.length > length ? `${text.slice(0, length - 1)}…` : text
+  return text.length > length ? `${headOf(text, length - 1)}…` : text
 }
 
 /** The record without its absent fields, in the same order. Turns are compared as JSON texts. */

@@ -3,6 +3,7 @@ import { getLanguage, type Language, t, tMaybe } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
 import { baseName } from '@/tarn/files/paths'
 import { humanizeToolIdentifier, siteOf } from '@/tarn/tools/identity'
+import { clip } from '@/tarn/tools/payload'
 import { deriveCommandReadTargets } from '@/tarn/tools/shell/commandLine'
 import { isTarnAppsServer, TARN_APPS_DISPLAY_NAME } from './appsServer'
 import { summarizeCommandDisplay } from './commandSummary'
@@ -25,7 +26,7 @@ interface StepRowParts {
 }
 
 const ROW_LENGTH = 72
-const cut = (text: string) => (text.length > ROW_LENGTH ? `${text.slice(0, ROW_LENGTH - 1)}…` : text)
+const cut = (text: string) => clip(text, ROW_LENGTH)
 
 // A target that only repeats what kind of step it is says nothing.
 const GENERIC_TARGETS: ReadonlyMap<string, RegExp> = new Map([

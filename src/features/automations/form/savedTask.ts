@@ -4,6 +4,7 @@ import type { TaskSchedule, TaskWatch, WatchSource } from '@tarn/shared/automati
 import { t } from '@/i18n'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { structuralEqual } from '@/tarn/structuralEqual'
+import { clip } from '@/tarn/tools/payload'
 import { cronPreview, parseCron } from '@/tarn/words/cron'
 import { isWatchSourceKind, scheduleFields, type TaskForm, watchFields } from './taskForm'
 
@@ -188,14 +189,10 @@ export function newRisks(form: TaskForm): TaskRisk[] {
 // ---- All of it
 
 const NAME_LENGTH = 40
-/** Of a character that was cut in the middle, as an emoji can be: the computer would keep another one for it. */
-const HALF_AT_END = /[\ud800-\udbff]$/
 
 /** The first line of what the task is told. */
-export function taskNameFrom(prompt: string): string {
-  const line = prompt.trim().split('\n', 1)[0]!.trim()
-  return line.length > NAME_LENGTH ? `${line.slice(0, NAME_LENGTH - 1).replace(HALF_AT_END, '')}…` : line
-}
+export const taskNameFrom = (prompt: string): string =>
+  clip(prompt.trim().split('\n', 1)[0]!.trim(), NAME_LENGTH)
 
 /** What runs once has no switch and is off after its run: a new time is what turns it on again. */
 function isSetAnew({ isSuggested, original }: TaskForm, schedule: TaskSchedule): boolean {

@@ -1,4 +1,5 @@
 // Works out where everything of a line, area or bar chart goes, for one width.
+import { clip } from '@/tarn/tools/payload'
 import { CELL, cells, center, inked, step } from './cells'
 import { Curve } from './curve'
 import { compact, Scale } from './scale'
@@ -102,8 +103,7 @@ function positionLabels(frame: Frame, left: number, y: number): PlacedText[] {
   const stride = Math.max(1, Math.ceil(positions / Math.max(1, Math.floor(width / LABEL_DISTANCE))))
   const texts: PlacedText[] = []
   for (let i = 0; i < labels.length; i += stride) {
-    const label = labels[i] ?? ''
-    const text = label.length > LONGEST_LABEL ? `${label.slice(0, LONGEST_LABEL - 1)}…` : label
+    const text = clip(labels[i] ?? '', LONGEST_LABEL)
     const anchor = kind === 'bar' ? 'middle' : i === 0 ? 'start' : i === positions - 1 ? 'end' : 'middle'
     texts.push({ x: left + placeX(frame, i), y, text, anchor })
   }
