@@ -127,8 +127,8 @@ function unfinishedPiece(text: string, spaceFollows: boolean): Piece {
   if (dollar < 0 || (isWordBefore(text, dollar) && !ONLY_TEX.test(text.slice(dollar + 1))))
     return upTo(text.length)
   if (dollar === last && !spaceFollows) return upTo(dollar)
-  // A price is no formula.
-  if (!/^\$[^\s\d$]/.test(text.slice(dollar))) return upTo(text.length)
+  // A price is no formula, and neither is a name such as "$HOME" or "$user".
+  if (!/^\$(?![A-Z]{3}|[a-z]{3})[^\s\d$]/.test(text.slice(dollar))) return upTo(text.length)
   return { at: dollar, keep: text.length, ending: '$' }
 }
 

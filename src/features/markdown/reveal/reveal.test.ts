@@ -52,6 +52,8 @@ test.each([
   ['$$E = mc', '$$E = mc$$'],
   ['$a_b$ for $x_i', '$a_b$ for $x_i$'],
   ['$5 and US$a', '$5 and US$a'],
+  ['set $HOME to', 'set $HOME to'],
+  ['`x` and $user', '`x` and $user'],
 
   ['```\n**a', '```\n**a'],
   ['````\n```\n**a', '````\n```\n**a'],

@@ -64,6 +64,8 @@ const cases: [text: string, ...written: Written[]][] = [
   ],
   ['10$^{-3}$ M and $x+y$', '10', math('^{-3}'), ' M and ', math('x+y')],
   ['5$ and 10$, US$5 or $x$', '5$ and 10$, US$5 or ', math('x')],
+  ['PATH=$HOME/bin:$PATH or "$A" and "$B"', 'PATH=$HOME/bin:$PATH or "$A" and "$B"'],
+  ["the $k$th, $f'$s", 'the ', math('k'), 'th, ', math("f'"), 's'],
   ['$  $ and $$', '$  $ and $$'],
   ['$a$$b$', math('a$$b')],
 
@@ -91,6 +93,15 @@ const cases: [text: string, ...written: Written[]][] = [
   ['http://a.io/b_(c) http://a.io(d)', web('http://a.io/b_(c)'), ' ', web('http://a.io'), '(d)'],
   ['（http://a.io/路径）。', '（', web('http://a.io/路径'), '）。'],
   ['访问http://localhost:3000即可', '访问', web('http://localhost:3000'), '即可'],
+  ['访问http://localhost:3000/查看', '访问', web('http://localhost:3000/'), '查看'],
+  [
+    '见https://a.io/b（推荐）或“https://a.io”的：',
+    '见',
+    web('https://a.io/b'),
+    '（推荐）或“',
+    web('https://a.io'),
+    '”的：',
+  ],
   ['http://[::1]:80/] http://[::1].', web('http://[::1]:80/'), '] ', web('http://[::1]'), '.'],
   ['http://a xhttp://a.io http://...', 'http://a xhttp://a.io http://...'],
 ]

@@ -13,15 +13,16 @@ const ESCAPABLE = '\\`*_~[]()#>+,-.!|$'
 const LINE_BREAK = /<br\s*\/?>/iy
 /** The closing bracket of a growing text is still to come. */
 const BRACKETED_ADDRESS = /<(https?:\/\/[^\s<>]+)(?:>|$)/y
-const ADDRESS = String.raw`[^\s<>()'"，。；！？、）】」》]*`
-/** "访问http://localhost:3000即可" goes on in Chinese, and its host ends there. */
-const HOST_ALONE = String.raw`[\w.-]+(?::\d+)?(?=[\u3005-\u9fff\uac00-\ud7af])`
+/** Chinese remarks and quotes stand right behind an address, as in "https://a.io（推荐）". */
+const ADDRESS = String.raw`[^\s<>()'"，。；：！？、（）【】「」『』《》“”‘’…]*`
+/** "访问http://localhost:3000即可" goes on in Chinese, and its host ends there. So does "http://localhost:3000/查看". */
+const HOST_ALONE = String.raw`[\w.-]+(?::\d+\/?)?(?=[\u3005-\u9fff\uac00-\ud7af])`
 /** Round brackets only as in "Rust_(language)": elsewhere they begin a remark behind the address. */
 const WEB_ADDRESS = new RegExp(
   String.raw`https?:\/\/(?:${HOST_ALONE}|${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*)`,
   'y',
 )
-const ENDS_A_SENTENCE = '.,;:!?\'"]”’'
+const ENDS_A_SENTENCE = '.,;:!?\'"]'
 
 /** Code and formulas fenced by more characters than this stay text: each length costs a pass of its own. */
 const LONGEST_FENCE = 32
@@ -278,6 +279,8 @@ export const isWithinWord = (text: string, at: number): boolean =>
 /** "$5 to $10", "US$5" and "$HOME or $PATH" are no formulas: those end right behind their last sign. */
 function isPrice(tex: string, before = '', after = ''): boolean {
   if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
+  // "$HOME/bin:$PATH" and '"$A" or "$B"': the second sign begins a name.
+  if (/[\w{]/.test(after) && /(?:["([/:=-]|\s')$/.test(tex)) return true
   return !ONLY_TEX.test(tex) && (/\w/.test(before) || /\d/.test(after))
 }
 
