@@ -5,8 +5,9 @@ import { numberFormat } from '@/i18n/formats'
 import { BROWSER_FONT } from '@/ui/text/fonts'
 import { useColors, weights } from '@/ui/theme/theme'
 import { Cells } from './kit'
+import { cutLabel, labelWidth } from './labels'
 import { DONUT_CENTER, DONUT_INNER, DONUT_SIZE, donutCells } from './ringShapes'
-import { compact } from './scale'
+import { figure, percent } from './scale'
 import { VisualText } from './VisualText'
 import { SERIES, useAxis, useVisualColor } from './visualColors'
 
@@ -38,7 +39,7 @@ export function Donut({ slices, label, value }: DonutProps) {
         <Cells paths={donutCells(values, colors)} />
         {label && (
           <Text {...axis} x={DONUT_CENTER} y={DONUT_CENTER - 12} textAnchor="middle">
-            {label.toUpperCase().slice(0, 18)}
+            {cutLabel(label.toUpperCase(), 2 * DONUT_INNER)}
           </Text>
         )}
         <Text
@@ -46,7 +47,7 @@ export function Donut({ slices, label, value }: DonutProps) {
           y={DONUT_CENTER + (label ? 12 : 8)}
           textAnchor="middle"
           fontFamily={BROWSER_FONT}
-          fontSize={Math.floor(Math.min(26, (2 * DONUT_INNER - 16) / (0.62 * Math.max(text.length, 1))))}
+          fontSize={Math.floor(Math.min(26, (2 * DONUT_INNER - 16) / labelWidth(text, 1)))}
           fontWeight={weights.title}
           fill={content}
         >
@@ -72,11 +73,11 @@ export function Donut({ slices, label, value }: DonutProps) {
 }
 
 function sliceText(value: number, total: number): string {
-  return `${compact(value, 0.1)} · ${total ? ((value / total) * 100).toFixed(0) : 0}%`
+  return `${figure(value)} · ${percent(total && (value / total) * 100)}`
 }
 
 const grouped = numberFormat({ maximumFractionDigits: 0 })
 
 export function totalText(total: number): string {
-  return Math.abs(total) >= 10_000 ? grouped(total) : compact(total, 0.1)
+  return Math.abs(total) >= 10_000 ? grouped(total) : figure(total)
 }

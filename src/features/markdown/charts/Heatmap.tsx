@@ -3,6 +3,7 @@ import Svg, { Text } from 'react-native-svg'
 import { useColors, withAlpha } from '@/ui/theme/theme'
 import { BLOCK_SIZE, heatmapCells, skippedColumns } from './blockShapes'
 import { Cells, Measured } from './kit'
+import { cutLabel, labelWidth } from './labels'
 import { useAxis } from './visualColors'
 
 interface HeatmapProps {
@@ -13,11 +14,17 @@ interface HeatmapProps {
 }
 
 const LABEL_DISTANCE = 36
+const LABEL_GAP = 6
+const ROW_LABELS = { least: 34, most: 90 }
 
 export function Heatmap({ values, rows, columns, tint }: HeatmapProps) {
   const { content } = useColors()
   const axis = useAxis()
-  const left = rows.length ? 34 : 0
+  const rowLabels = rows.map(label => cutLabel(label, ROW_LABELS.most - LABEL_GAP))
+  const left = rowLabels.reduce(
+    (widest, label) => Math.max(widest, Math.ceil(labelWidth(label)) + LABEL_GAP),
+    rows.length && ROW_LABELS.least,
+  )
   const top = columns.length ? 18 : 0
   const height = top + values.length * BLOCK_SIZE
   return (
@@ -29,7 +36,7 @@ export function Heatmap({ values, rows, columns, tint }: HeatmapProps) {
             x={left}
             y={top}
           />
-          {rows.map((label, i) =>
+          {rowLabels.map((label, i) =>
             rows.length > 4 && i % 2 === 1 ? null : (
               // biome-ignore lint/suspicious/noArrayIndexKey: two rows may be named alike
               <Text {...axis} key={i} x={0} y={top + BLOCK_SIZE * i + 6 + 3.5}>
@@ -54,7 +61,8 @@ export function spacedLabels(labels: readonly string[]): { label: string; x: num
   labels.forEach((label, i) => {
     const last = shown.at(-1)
     const x = BLOCK_SIZE * i
-    if (!last || (label !== last.label && x - last.x >= LABEL_DISTANCE)) shown.push({ label, x })
+    const distance = last && Math.max(LABEL_DISTANCE, labelWidth(last.label) + LABEL_GAP)
+    if (!distance || (label !== last.label && x - last.x >= distance)) shown.push({ label, x })
   })
   return shown
 }

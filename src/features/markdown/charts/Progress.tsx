@@ -4,6 +4,7 @@ import Svg from 'react-native-svg'
 import { withAlpha } from '@/ui/theme/theme'
 import { BAR_HEIGHT, progressCells } from './blockShapes'
 import { Cells, Measured } from './kit'
+import { percent } from './scale'
 import { VisualText } from './VisualText'
 
 interface ProgressProps {
@@ -16,7 +17,6 @@ interface ProgressProps {
 
 export function Progress({ label, value, max, detail, tint }: ProgressProps) {
   const filled = Math.min(Math.max(value / (max || 1), 0), 1)
-  const percent = `${(filled * 100).toFixed(0)}%`
   return (
     <View style={{ gap: 8 }}>
       <View style={{ flexDirection: 'row', alignItems: 'baseline', gap: 8 }}>
@@ -24,7 +24,7 @@ export function Progress({ label, value, max, detail, tint }: ProgressProps) {
           {label}
         </VisualText>
         <VisualText size={12} strength={0.55} mono>
-          {percent}
+          {percent(filled * 100)}
         </VisualText>
       </View>
       <Measured height={BAR_HEIGHT}>

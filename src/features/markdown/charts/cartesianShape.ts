@@ -1,7 +1,7 @@
 // Works out where everything of a line, area or bar chart goes, for one width.
-import { clip } from '@/tarn/tools/payload'
 import { CELL, cells, center, inked, step } from './cells'
 import { Curve } from './curve'
+import { cutLabel } from './labels'
 import { compact, Scale } from './scale'
 
 export interface Series {
@@ -40,8 +40,9 @@ interface CartesianDrawing {
   value?: PlacedText
 }
 
-const LONGEST_LABEL = 12
 const LABEL_DISTANCE = 72
+/** Twelve letters, which end just before the next label. */
+const LABEL_ROOM = 74
 const BELOW_PLOT = 22
 
 /** Null when there is nothing to draw. */
@@ -103,7 +104,7 @@ function positionLabels(frame: Frame, left: number, y: number): PlacedText[] {
   const stride = Math.max(1, Math.ceil(positions / Math.max(1, Math.floor(width / LABEL_DISTANCE))))
   const texts: PlacedText[] = []
   for (let i = 0; i < labels.length; i += stride) {
-    const text = clip(labels[i] ?? '', LONGEST_LABEL)
+    const text = cutLabel(labels[i] ?? '', LABEL_ROOM)
     const anchor = kind === 'bar' ? 'middle' : i === 0 ? 'start' : i === positions - 1 ? 'end' : 'middle'
     texts.push({ x: left + placeX(frame, i), y, text, anchor })
   }

@@ -38,31 +38,52 @@ export class Scale {
     return (this.max - value) / (this.max - this.min)
   }
 
+  /** With as many decimals as tell it from its neighbours: "12.3K" beside "12.3K" says nothing. */
   label(value: number): string {
-    return compact(value, this.step)
+    const { unit, suffix } = sizeOf(value)
+    return written(value / unit, this.step / unit) + suffix
   }
 }
 
-const SUFFIXES = [
-  [1e9, 1e9, 'B'],
-  [1e6, 1e6, 'M'],
-  [1e4, 1e3, 'K'],
-] as const
+const SIZES = [
+  { from: 1e9, unit: 1e9, suffix: 'B' },
+  { from: 1e6, unit: 1e6, suffix: 'M' },
+  { from: 1e4, unit: 1e3, suffix: 'K' },
+]
+const PLAIN = { unit: 1, suffix: '' }
+
+const sizeOf = (value: number) => SIZES.find(({ from }) => Math.abs(value) >= from) ?? PLAIN
 
 /** A number for a small label, with as many decimals as steps of that size need. */
 export function compact(value: number, step: number): string {
-  for (const [from, unit, suffix] of SUFFIXES) {
-    if (Math.abs(value) >= from) return withoutZeros((value / unit).toFixed(1)) + suffix
-  }
-  return withoutZeros(value.toFixed(decimalsOf(step)))
+  const { unit, suffix } = sizeOf(value)
+  return written(value / unit, unit > 1 ? 0.1 : step) + suffix
 }
 
-function decimalsOf(step: number): number {
-  const decimals = [0, 1, 2, 3].find(digits => {
+/** A figure that stands alone. A small one keeps two digits: 0.04 is not 0. */
+export function figure(value: number): string {
+  const size = Math.abs(value)
+  return compact(value, size > 0 && size < 1 ? 10 ** (Math.floor(Math.log10(size)) - 1) : 0.1)
+}
+
+/** In whole numbers, unless that would make none or all of what isn't: 99.95 is not 100. */
+export function percent(value: number): string {
+  for (let digits = 0; digits <= 3; digits++) {
+    const text = value.toFixed(digits)
+    if (Number(text) !== 0 && Number(text) !== 100) return `${text}%`
+  }
+  return `${Math.round(value)}%`
+}
+
+const MOST_DECIMALS = 9
+
+function written(value: number, step: number): string {
+  for (let digits = 0; digits <= MOST_DECIMALS; digits++) {
     const scaled = Math.abs(step) * 10 ** digits
-    return Math.abs(scaled - Math.round(scaled)) < 1e-6
-  })
-  return decimals ?? 4
+    if (scaled > 0.5 && Math.abs(scaled - Math.round(scaled)) < 1e-6)
+      return withoutZeros(value.toFixed(digits))
+  }
+  return String(Number(value.toPrecision(3)))
 }
 
 function withoutZeros(text: string): string {

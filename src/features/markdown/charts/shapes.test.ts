@@ -1,12 +1,15 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
+import { readChange } from '../visuals/Stat'
 import { heatmapCells, progressCells, skippedColumns } from './blockShapes'
 import { type CartesianInput, drawCartesian } from './cartesianShape'
 import { CELL } from './cells'
 import { totalText } from './Donut'
 import { gaugeText } from './Gauge'
 import { spacedLabels } from './Heatmap'
+import { cutLabel, labelLines } from './labels'
 import { DONUT_CENTER, DONUT_INNER, donutCells, gaugeCells, gaugeRing } from './ringShapes'
+import { percent } from './scale'
 import { drawTrend } from './trendShape'
 
 /** The cells of a colour as "column,row". */
@@ -122,6 +125,7 @@ test('a heatmap keeps the latest columns and shows each value in dots', () => {
   const perBlock = [0, 0, 0, 0]
   for (const cell of dots) perBlock[Math.floor(Number(cell.split(',')[0]) / 5)]!++
   expect(perBlock).toEqual([0, 4, 10, 16])
+  expect(spacedLabels(['2026-12-01', '', '', '2026-12-04', '2026-12-05', '2026-12-06']).at(-1)?.x).toBe(75)
   expect(spacedLabels(['Jan', 'Jan', 'Feb', 'Mar', 'Mar']).map(({ label }) => label)).toEqual(['Jan', 'Mar'])
 })
 
@@ -130,7 +134,39 @@ test('a full progress bar is lit to its end', () => {
   expect(lit(progressCells(0, 90, 't', 'track'), 't').size).toBe(0)
 })
 
+test('texts keep to their room, and Chinese ones need more of it', () => {
+  expect([cutLabel('a long label', 74), cutLabel('a long label here', 74)]).toEqual([
+    'a long label',
+    'a long labe…',
+  ])
+  expect(cutLabel('北京市朝阳区用户数量', 74)).toBe('北京市朝阳区…')
+  expect(labelLines('Requests per second', 80, 12, 2)).toEqual(['Requests', 'per second'])
+  expect(labelLines('平均响应时间（毫秒）', 74, 12, 2)).toEqual(['平均响应时间', '（毫秒）'])
+  expect(labelLines('one two three four five', 60, 12, 2)).toEqual(['one two', 'three f…'])
+})
+
+test.each([
+  ['-5%', '▼ -5%', 'negative'],
+  ['+5%', '▲ +5%', 'positive'],
+  ['↓ 5%', '▼ 5%', 'negative'],
+  ['▲ 5%', '▲ 5%', 'positive'],
+  ['–5%', '▼ –5%', 'negative'],
+  ['0%', '0%', 'muted'],
+])('the change "%s" reads "%s", which is %s', (change, text, color) => {
+  expect(readChange(change, false)).toEqual({ text, color })
+})
+
 test('figures are written short', () => {
   expect([gaugeText(42.5, '%'), gaugeText(1234.56, 'ms'), gaugeText(7)]).toEqual(['43%', '1234.6 ms', '7'])
+  expect([gaugeText(0.04), gaugeText(0.00123, 's'), gaugeText(-0.5)]).toEqual(['0.04', '0.0012 s', '-0.5'])
+  expect([99.95, 99.6, 0.3, 0, 100, -0.2, 1e-9].map(percent)).toEqual([
+    '99.95%',
+    '99.6%',
+    '0.3%',
+    '0%',
+    '100%',
+    '-0.2%',
+    '0%',
+  ])
   expect([totalText(9999.5), totalText(12_345)]).toEqual(['9999.5', '12,345'])
 })

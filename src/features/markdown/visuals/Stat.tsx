@@ -15,8 +15,7 @@ export function Stat({ node }: { node: StatNode }) {
   const colorOf = useVisualColor()
   const { label, value, color, trend = [], lower_is_better: lowerIsBetter = false } = node
   const { change, detail } = statChange(node)
-  const fell = change !== null && /^[-−]/.test(change)
-  const changeText = `${fell ? '▼' : '▲'} ${change}`
+  const shown = change === null ? null : readChange(change, lowerIsBetter)
   return (
     <View style={{ gap: 4 }}>
       <VisualText size={13} strength={0.6} numberOfLines={1}>
@@ -36,13 +35,9 @@ export function Stat({ node }: { node: StatNode }) {
       </Text>
       {(change !== null || detail !== null) && (
         <View style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 }}>
-          {change !== null && (
-            <VisualText
-              size={12}
-              mono
-              style={{ color: colorOf(fell === lowerIsBetter ? 'positive' : 'negative') }}
-            >
-              {changeText}
+          {shown && (
+            <VisualText size={12} mono style={{ color: colorOf(shown.color) }}>
+              {shown.text}
             </VisualText>
           )}
           {detail !== null && (
@@ -59,6 +54,14 @@ export function Stat({ node }: { node: StatNode }) {
       )}
     </View>
   )
+}
+
+/** Agents write arrows of their own, too. What hasn't changed is neither good nor bad. */
+export function readChange(change: string, lowerIsBetter: boolean): { text: string; color: string } {
+  const text = change.replace(/^[↑↗▲△↓↘▼▽]\s*/, '')
+  if (!/[1-9]/.test(text)) return { text, color: 'muted' }
+  const fell = /^[-−–↓↘▼▽]/.test(change)
+  return { text: `${fell ? '▼' : '▲'} ${text}`, color: fell === lowerIsBetter ? 'positive' : 'negative' }
 }
 
 /** A detail such as "+4% vs last week" begins with the change. */
