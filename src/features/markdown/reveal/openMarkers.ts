@@ -1,13 +1,12 @@
 // Completes the markdown that a growing text has only begun, so that it already reads as it will in the end:
 // nothing flickers from raw marks to what they mean.
 import { CODE, isWhitespace, isWordCharacter } from '@/tarn/characters'
-import { isWithinWord, ONLY_TEX } from '../text/inline'
-import { FENCE_START, fenceAfter, rowCells } from '../text/lines'
+import { isPrice, isWithinWord, ONLY_TEX } from '../text/inline'
+import { FENCE_START, fenceAfter, isDigit, rowCells } from '../text/lines'
 
 const FENCES = new RegExp(FENCE_START, 'gm')
 /** Code and escaped marks. */
-const LITERAL = /`[^`]*`|\\[\\`*_~[\]$]/g
-const LINE_MATH = /\$[^$\n]*\$/g
+const LITERAL = /(`{2,})(?!`)[^\n]*?\1|`[^`]*`|\\[\\`*_~[\]$]/g
 const EMPHASIS = /[*_~]/g
 /** The marks of a fence, item, heading, quote or table before anything follows them. */
 const ONLY_MARKS = /^(?=.*\S)[ \t>]*(?:[-*+#|]+|\d{1,9}[.)]|`{1,2}|~{1,2}|(?:`{3,}|~{3,})[\w+-]*)?$/
@@ -30,15 +29,15 @@ export function closeOpenMarkers(text: string): string {
   const space = line.slice(words.length)
   const end = space === '' ? withoutLastMarks(text, lineStart) : lineStart + words.length
   const start = isRow(line) ? text.lastIndexOf('|') + 1 : lastTextStart(text, lineStart)
-  const plain = text.slice(start, end).replace(LITERAL, filled)
+  const plain = text.slice(start, end).replace(LITERAL, piece => filled(piece))
   const { at, keep, ending } = unfinishedPiece(plain, space !== '')
   // Emphasis opens before a piece too, so the piece's first character counts.
-  const emphasis = openEmphasis(plain.slice(0, at + 1).replace(LINE_MATH, filled))
+  const emphasis = openEmphasis(filledFormulas(plain.slice(0, at + 1)))
   return text.slice(0, start + keep) + ending + emphasis + space
 }
 
 const BEGINS_TEXT = /^[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6})[ \t]/
-const ENDS_TEXT = /^[ \t>]*(?:$|#{1,6}[ \t]|`{3}|~{3}|\|)/
+const ENDS_TEXT = /^[ \t>]*(?:$|#{1,6}[ \t]|`{3}|~{3}|\||(?:[*_][ \t]*){3,}$)/
 
 /** Where the paragraph, item or heading of the last line begins: marks that stay open before it never close. */
 function lastTextStart(text: string, lineStart: number): number {
@@ -57,12 +56,35 @@ function lastTextStart(text: string, lineStart: number): number {
 function withoutLastMarks(text: string, lineStart: number): number {
   let end = text.length
   while (end > lineStart && '*_~\\'.includes(text.charAt(end - 1))) end--
+  // Nothing closes behind a blank.
+  while (end > lineStart && isWhitespace(text.charCodeAt(end - 1))) end--
   return end
 }
 
 /** Takes the place of literal pieces and formulas, whose marks mean nothing: neither spaces nor letters, line by line. */
 function filled(piece: string): string {
   return piece.replace(/[^\n]/g, '·')
+}
+
+/** The marks between two prices do mean something: "**$12** instead of $10". */
+function filledFormulas(text: string): string {
+  let done = ''
+  let from = 0
+  let at = text.indexOf('$')
+  while (at >= 0) {
+    const close = text.indexOf('$', at + 1)
+    if (close < 0) break
+    const tex = text.slice(at + 1, close)
+    // Behind "$5 to $" comes another price.
+    const mayGoOn = close === text.length - 1 && isDigit(tex.charCodeAt(0))
+    if (mayGoOn || tex.includes('\n') || isPrice(tex, text[at - 1], text[close + 1])) at = close
+    else {
+      done += text.slice(from, at) + filled(text.slice(at, close + 1))
+      from = close + 1
+      at = text.indexOf('$', from)
+    }
+  }
+  return done + text.slice(from)
 }
 
 function endsInsideFence(text: string): boolean {
@@ -123,8 +145,9 @@ function unfinishedPiece(text: string, spaceFollows: boolean): Piece {
     return { at, keep: text.length, ending: /\([^)]*$/.test(link.target) ? '))' : ')' }
   }
 
-  const dollar = text.replace(LINE_MATH, filled).indexOf('$', lineStart)
-  if (dollar < 0 || (isWordBefore(text, dollar) && !ONLY_TEX.test(text.slice(dollar + 1))))
+  // Those before the last one belong to prices.
+  const dollar = filledFormulas(text).lastIndexOf('$')
+  if (dollar < lineStart || (isWordBefore(text, dollar) && !ONLY_TEX.test(text.slice(dollar + 1))))
     return upTo(text.length)
   if (dollar === last && !spaceFollows) return upTo(dollar)
   // A price is no formula, and neither is a name such as "$HOME" or "$user".

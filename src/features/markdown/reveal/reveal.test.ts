@@ -12,6 +12,8 @@ test.each([
   ['_a_ ', '_a_ '],
   ['***a*** b', '***a*** b'],
   ['**a ** b', '**a ** b**'],
+  ['**a *', '**a**'],
+  ['***\na', '***\na'],
   // What an earlier item or cell leaves open is no business of the last one.
   ['- all *.ts `\n- **b', '- all *.ts `\n- **b**'],
   ['- **a\n  b', '- **a\n  b**'],
@@ -27,6 +29,8 @@ test.each([
   ['**some `co*de', '**some `co*de`**'],
   ['**`a` b', '**`a` b**'],
   ['`a*b` c', '`a*b` c'],
+  ['``a`b`` c', '``a`b`` c'],
+  ['```a b``` c', '```a b``` c'],
 
   ['see [guide](docs/gu', 'see [guide](docs/gu)'],
   ['see [page](app/(shop)/pa', 'see [page](app/(shop)/pa)'],
@@ -53,6 +57,11 @@ test.each([
   ['$a_b$ for $x_i', '$a_b$ for $x_i$'],
   ['$5 and US$a', '$5 and US$a'],
   ['set $HOME to', 'set $HOME to'],
+  ['**$12** instead of $10 and', '**$12** instead of $10 and'],
+  ['~~$2~~ or **$1', '~~$2~~ or **$1**'],
+  ['$5 for each $x_i', '$5 for each $x_i$'],
+  ['从$5涨到$', '从$5涨到'],
+  ['$a$ and $x \\', '$a$ and $x$'],
   ['`x` and $user', '`x` and $user'],
 
   ['```\n**a', '```\n**a'],

@@ -277,7 +277,7 @@ export const isWithinWord = (text: string, at: number): boolean =>
   /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u.test(text.slice(at - 1, at + 2))
 
 /** "$5 to $10", "US$5" and "$HOME or $PATH" are no formulas: those end right behind their last sign. */
-function isPrice(tex: string, before = '', after = ''): boolean {
+export function isPrice(tex: string, before = '', after = ''): boolean {
   if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
   // "$HOME/bin:$PATH" and '"$A" or "$B"': the second sign begins a name.
   if (/[\w{]/.test(after) && /(?:["([/:=-]|\s')$/.test(tex)) return true
