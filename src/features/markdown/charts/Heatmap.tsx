@@ -58,11 +58,12 @@ export function Heatmap({ values, rows, columns, tint }: HeatmapProps) {
 /** Repeated labels, as the months of days are, show once; others only where there is room. */
 export function spacedLabels(labels: readonly string[]): { label: string; x: number }[] {
   const shown: { label: string; x: number }[] = []
+  let free = 0
   labels.forEach((label, i) => {
-    const last = shown.at(-1)
     const x = BLOCK_SIZE * i
-    const distance = last && Math.max(LABEL_DISTANCE, labelWidth(last.label) + LABEL_GAP)
-    if (!distance || (label !== last.label && x - last.x >= distance)) shown.push({ label, x })
+    if (x < free || label === shown.at(-1)?.label) return
+    shown.push({ label, x })
+    free = x + Math.max(LABEL_DISTANCE, labelWidth(label) + LABEL_GAP)
   })
   return shown
 }

@@ -6,6 +6,7 @@ import { compact, Scale } from './scale'
 
 export interface Series {
   label: string
+  /** NaN where nothing is known: a line goes on to the next value there, and there is no bar. */
   values: readonly number[]
   /** A colour role. Default: one after the other. */
   color?: string
@@ -133,7 +134,7 @@ function drawBars(frame: Frame, left: number, top: number): Partial<CartesianDra
     const start = Math.round((slot * (i + 0.5)) / CELL - groupCells / 2)
     series.forEach(({ values }, j) => {
       const value = values[i]
-      if (value === undefined) return
+      if (value === undefined || Number.isNaN(value)) return
       const row = rowOf(value)
       const bar = { top: Math.min(row, base), bottom: Math.max(row, base), color: colors[j] ?? '' }
       const from = start + j * (barCells + 1)
@@ -151,7 +152,7 @@ function drawBars(frame: Frame, left: number, top: number): Partial<CartesianDra
   })
 
   const value = series.length === 1 ? series[0]?.values[positions - 1] : undefined
-  if (value === undefined || !last) return { cells: filled, curves: [], markers: [] }
+  if (value === undefined || Number.isNaN(value) || !last) return { cells: filled, curves: [], markers: [] }
   const label: PlacedText = {
     x: left + slot * (positions - 0.5),
     y: top + last.top * CELL - 5,
@@ -165,9 +166,10 @@ type DrawnMarks = Pick<CartesianDrawing, 'cells' | 'curves' | 'markers'>
 
 function drawCurves(frame: Frame): DrawnMarks {
   const { kind, series, scale, height, colors } = frame
-  const curves = series.map(
-    ({ values }) => new Curve(values.map((value, i) => [placeX(frame, i), scale.depth(value) * height])),
-  )
+  const curves = series.map(({ values }) => {
+    const points = values.map((value, i) => [placeX(frame, i), scale.depth(value) * height] as const)
+    return new Curve(points.filter(([, y]) => !Number.isNaN(y)))
+  })
   const area = kind === 'area'
   const baseY = scale.depth(Math.max(scale.min, 0)) * height
   return {
@@ -180,10 +182,9 @@ function drawCurves(frame: Frame): DrawnMarks {
           wash: `${curve.path(4)}L${curve.lastX} ${baseY}L${curve.firstX} ${baseY}z`,
         }),
     })),
-    markers: series.flatMap(({ values }, i) => {
-      const value = values.at(-1)
-      if (value === undefined) return []
-      return [{ x: placeX(frame, values.length - 1), y: scale.depth(value) * height, color: colors[i] ?? '' }]
+    markers: curves.flatMap(({ lastX, ys }, i) => {
+      const y = ys.at(-1)
+      return y === undefined ? [] : [{ x: lastX, y, color: colors[i] ?? '' }]
     }),
   }
 }

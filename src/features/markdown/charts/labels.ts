@@ -2,29 +2,38 @@
 
 const WIDE = /[\u1100-\u11ff\u2e80-\u{10ffff}]/u
 
+const signWidth = (sign: string, size: number) => (WIDE.test(sign) ? size : 0.61 * size)
+
 /** About how wide a text is; signs of Chinese and its kin are as wide as high. The size is that of axes by default. */
 export function labelWidth(text: string, size = 10): number {
   let width = 0
-  for (const sign of text) width += WIDE.test(sign) ? size : 0.61 * size
+  for (const sign of text) width += signWidth(sign, size)
   return width
 }
 
+const UNBROKEN = /[^\s\u2e80-\u9fff\uac00-\ud7af\uff00-\uff60]+\s*|\S\s*/g
+
 /** As much of a text as has room. */
-export function cutLabel(text: string, room: number, size?: number): string {
-  if (labelWidth(text, size) <= room) return text
-  let cut = ''
+export function cutLabel(text: string, room: number, size = 10): string {
+  const forDots = room - signWidth('…', size)
+  let width = 0
+  let at = 0
+  let end = 0
   for (const sign of text) {
-    if (labelWidth(`${cut}${sign}…`, size) > room) break
-    cut += sign
+    width += signWidth(sign, size)
+    if (width > room) return `${text.slice(0, end).trimEnd()}…`
+    at += sign.length
+    if (width <= forDots) end = at
   }
-  return `${cut.trimEnd()}…`
+  return text
 }
 
 /** A text in up to so many lines, broken between words or wide signs. */
 export function labelLines(text: string, room: number, size: number, most: number): string[] {
   const lines: string[] = []
   let line = ''
-  for (const word of text.match(/[^\s\u2e80-\u9fff\uac00-\ud7af\uff00-\uff60]+\s*|\S\s*/g) ?? []) {
+  // No line has room for more signs than pixels.
+  for (const word of text.slice(0, most * room).match(UNBROKEN) ?? []) {
     if (line !== '' && lines.length < most - 1 && labelWidth((line + word).trimEnd(), size) > room) {
       lines.push(line)
       line = ''

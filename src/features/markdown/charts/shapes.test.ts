@@ -87,6 +87,17 @@ test('a series of one value is a marker in the middle; none is nothing', () => {
   expect(drawCartesian(chart('line', []))).toBeNull()
 })
 
+test('a line goes on over what is not known, and there is no bar', () => {
+  const line = drawCartesian(chart('line', [[40, Number.NaN, 50, Number.NaN]]))!
+  expect(line.texts[0]?.text).toBe('40')
+  expect(line.markers).toEqual([{ x: expect.closeTo((line.plot.width * 2) / 3), y: 0, color: 'c0' }])
+  expect(line.curves[0]?.path).not.toContain('NaN')
+  const bars = drawCartesian(chart('bar', [[Number.NaN, 3, Number.NaN]]))!
+  const columns = [...lit(bars.cells, 'c0')].map(cell => Number(cell.split(',')[0]))
+  expect(Math.min(...columns) * CELL).toBeGreaterThan(bars.plot.width / 3)
+  expect(bars.value).toBeUndefined()
+})
+
 test('a flat trend runs along its lowest level', () => {
   expect(drawTrend([5, 5, 5], 90, 't')?.end).toEqual({ x: 87, y: expect.closeTo(37.8) })
   expect(drawTrend([5], 90, 't')).toBeNull()

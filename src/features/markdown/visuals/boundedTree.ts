@@ -129,7 +129,7 @@ class TreeReader {
 
   private stat(value: PayloadRecord): VisualNode {
     this.room -= 4
-    const trend = numbers(value.trend)
+    const trend = knownNumbers(value.trend).filter(one => !Number.isNaN(one))
     return {
       kind: 'stat',
       label: textOr(value.label, ''),
@@ -151,7 +151,7 @@ class TreeReader {
       labels: listOf(value.labels).map(label => textOr(label, '')),
       series: this.some(value.series, 2).map(one => ({
         label: textOr(one.label, ''),
-        values: numbers(one.values),
+        values: knownNumbers(one.values),
         ...color(one),
       })),
       height,
@@ -203,6 +203,11 @@ function gap(value: PayloadRecord): number {
 
 function numbers(value: unknown): number[] {
   return listOf(value).map(one => numberOr(one, 0))
+}
+
+/** NaN for what is no number: drawn as 0, a day without a figure would look like the worst one. */
+function knownNumbers(value: unknown): number[] {
+  return listOf(value).map(one => (numberOf(one) === undefined ? Number.NaN : numberOr(one, 0)))
 }
 
 function range(value: PayloadRecord) {

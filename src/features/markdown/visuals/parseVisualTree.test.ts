@@ -87,7 +87,7 @@ test.each<[source: string, tree: unknown]>([
       kind: 'chart',
       chart_type: 'line',
       labels: ['a', '2'],
-      series: [{ label: 'Series 2', values: [1, 0], color: 'series2' }],
+      series: [{ label: 'Series 2', values: [1, Number.NaN], color: 'series2' }],
       height: 180,
     },
   ],
@@ -122,7 +122,7 @@ test('a JSON tree keeps what is sound and loses what is not', () => {
 test('numbers stay within what a scale can hold', () => {
   const chart = { kind: 'chart', chart_type: 'area', series: [{ values: [1.7e308, -1.7e308, 1e-310, null] }] }
   expect(parseVisualTreeSource(JSON.stringify(chart))).toMatchObject({
-    series: [{ values: [1e100, -1e100, 0, 0] }],
+    series: [{ values: [1e100, -1e100, 0, Number.NaN] }],
   })
 })
 

@@ -83,7 +83,9 @@ function lineChart(block: PayloadRecord): VisualNode | null {
     const values = listOf(written)
     if (values.length === 0) return []
     const label = textOf(name) ?? `Series ${i + 1}`
-    return [{ label, values: values.map(value => numberOf(value) ?? 0), color: `series${(i % 6) + 1}` }]
+    return [
+      { label, values: values.map(value => numberOf(value) ?? Number.NaN), color: `series${(i % 6) + 1}` },
+    ]
   })
   if (labels.length === 0 || series.length === 0) return null
   return { kind: 'chart', chart_type: 'line', labels, series, height: CHART_HEIGHT }
