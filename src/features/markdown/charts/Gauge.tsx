@@ -5,7 +5,7 @@ import { useColors, weights, withAlpha } from '@/ui/theme/theme'
 import { Cells, Measured } from './kit'
 import { labelLines, labelWidth } from './labels'
 import { GAUGE_SIZE, gaugeCells, gaugeRing } from './ringShapes'
-import { compact, figure, percent } from './scale'
+import { figure, percent } from './scale'
 import { useAxis } from './visualColors'
 
 interface GaugeProps {
@@ -68,10 +68,10 @@ function Drawing({ label, value, min, max, unit, tint, width }: GaugeProps & { w
         </Text>
       ))}
       <Text {...axis} x={middle - reach} y={ends} textAnchor="middle">
-        {compact(min, 1)}
+        {figure(min)}
       </Text>
       <Text {...axis} x={middle + reach} y={ends} textAnchor="middle">
-        {compact(max, 1)}
+        {figure(max)}
       </Text>
     </Svg>
   )

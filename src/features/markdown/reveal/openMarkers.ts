@@ -6,7 +6,7 @@ import { FENCE_START, fenceAfter, isDigit, rowCells } from '../text/lines'
 
 const FENCES = new RegExp(FENCE_START, 'gm')
 /** Code and escaped marks. */
-const LITERAL = /(`{2,})(?!`)[^\n]*?\1|`[^`]*`|\\[\\`*_~[\]$]/g
+const LITERAL = /(`{2,32})(?!`)[^\n]*?\1|`[^`]*`|\\[\\`*_~[\]$]/g
 const EMPHASIS = /[*_~]/g
 /** The marks of a fence, item, heading, quote or table before anything follows them. */
 const ONLY_MARKS = /^(?=.*\S)[ \t>]*(?:[-*+#|]+|\d{1,9}[.)]|`{1,2}|~{1,2}|(?:`{3,}|~{3,})[\w+-]*)?$/
