@@ -1,7 +1,7 @@
 // Works out where everything of a line, area or bar chart goes, for one width.
 import { CELL, cells, center, inked, step } from './cells'
 import { Curve } from './curve'
-import { cutLabel } from './labels'
+import { cutLabel, labelWidth } from './labels'
 import { compact, Scale } from './scale'
 
 export interface Series {
@@ -44,6 +44,7 @@ interface CartesianDrawing {
 const LABEL_DISTANCE = 72
 /** Twelve letters, which end just before the next label. */
 const LABEL_ROOM = 74
+const LABEL_GAP = 4
 const BELOW_PLOT = 22
 
 /** Null when there is nothing to draw. */
@@ -81,7 +82,7 @@ export function drawCartesian(input: CartesianInput): CartesianDrawing | null {
         text: label,
         anchor: 'end' as const,
       })),
-      ...positionLabels(frame, x, y + frame.height + 16),
+      ...positionLabels(frame, x, y + frame.height + 16, width),
     ],
   }
   return bars ? { ...drawing, ...drawBars(frame, x, y) } : { ...drawing, ...drawCurves(frame) }
@@ -99,18 +100,28 @@ function placeX({ kind, positions, width }: Frame, position: number): number {
   return positions < 2 ? width / 2 : (position * width) / (positions - 1)
 }
 
-/** At most about one for each 72 pixels. */
-function positionLabels(frame: Frame, left: number, y: number): PlacedText[] {
+/** At most about one for each 72 pixels. None leaves the drawing, `most` wide, or lies on the next one. */
+function positionLabels(frame: Frame, left: number, y: number, most: number): PlacedText[] {
   const { kind, labels, positions, width } = frame
   const stride = Math.max(1, Math.ceil(positions / Math.max(1, Math.floor(width / LABEL_DISTANCE))))
+  const distance = positions > 1 ? placeX(frame, stride) - placeX(frame, 0) : most
   const texts: PlacedText[] = []
-  for (let i = 0; i < labels.length; i += stride) {
-    const text = cutLabel(labels[i] ?? '', LABEL_ROOM)
+  let end = most
+  for (let i = Math.floor((labels.length - 1) / stride) * stride; i >= 0; i -= stride) {
+    const text = cutLabel(labels[i] ?? '', Math.min(LABEL_ROOM, distance - LABEL_GAP, end))
     const anchor = kind === 'bar' ? 'middle' : i === 0 ? 'start' : i === positions - 1 ? 'end' : 'middle'
-    texts.push({ x: left + placeX(frame, i), y, text, anchor })
+    const x = left + placeX(frame, i)
+    const after = labelWidth(text) * AFTER_ANCHOR[anchor]
+    const before = labelWidth(text) - after
+    const placed = Math.max(before, Math.min(x, end - after))
+    texts.unshift({ x: placed, y, text, anchor })
+    end = placed - before - LABEL_GAP
   }
   return texts
 }
+
+/** Which share of a text lies behind its anchor. */
+const AFTER_ANCHOR = { start: 1, middle: 0.5, end: 0 }
 
 interface Bar {
   top: number
@@ -153,10 +164,11 @@ function drawBars(frame: Frame, left: number, top: number): Partial<CartesianDra
 
   const value = series.length === 1 ? series[0]?.values[positions - 1] : undefined
   if (value === undefined || Number.isNaN(value) || !last) return { cells: filled, curves: [], markers: [] }
+  const text = compact(value, scale.step / 10)
   const label: PlacedText = {
-    x: left + slot * (positions - 0.5),
+    x: left + Math.min(slot * (positions - 0.5), width - labelWidth(text) / 2),
     y: top + last.top * CELL - 5,
-    text: compact(value, scale.step / 10),
+    text,
     anchor: 'middle',
   }
   return { cells: filled, curves: [], markers: [], value: label }

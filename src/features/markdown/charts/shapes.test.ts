@@ -7,7 +7,7 @@ import { CELL } from './cells'
 import { totalText } from './Donut'
 import { gaugeText } from './Gauge'
 import { spacedLabels } from './Heatmap'
-import { cutLabel, labelLines } from './labels'
+import { cutLabel, labelLines, labelWidth } from './labels'
 import { DONUT_CENTER, DONUT_INNER, donutCells, gaugeCells, gaugeRing } from './ringShapes'
 import { percent } from './scale'
 import { drawTrend } from './trendShape'
@@ -59,6 +59,23 @@ test('many positions thin out the labels but never the bars', () => {
   expect(labels.length).toBeLessThanOrEqual(5)
   const columns = new Set([...lit(drawing.cells, 'c0')].map(cell => cell.split(',')[0]))
   expect(columns.size).toBe(60)
+})
+
+test.each(['bar', 'line'])('the dates under a %s chart keep apart and within it', kind => {
+  for (let days = 1; days <= 40; days++) {
+    const values = Array.from({ length: days }, (_, i) => i + 0.5)
+    const dates = values.map((_, i) => `2026-12-${String(i + 1).padStart(2, '0')}`)
+    const { texts } = drawCartesian(chart(kind, [values], dates))!
+    const shown = texts.filter(({ text }) => text.startsWith('2026-12-'))
+    expect(shown.length).toBeGreaterThan(0)
+    let end = 0
+    for (const { x, text, anchor } of shown) {
+      const start = x - labelWidth(text) * { start: 0, middle: 0.5, end: 1 }[anchor]
+      expect(start, `${days} days`).toBeGreaterThanOrEqual(end)
+      end = start + labelWidth(text)
+    }
+    expect(end).toBeLessThanOrEqual(340)
+  }
 })
 
 test('only lines may leave zero out', () => {
