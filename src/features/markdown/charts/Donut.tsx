@@ -35,25 +35,28 @@ export function Donut({ slices, label, value }: DonutProps) {
   const text = value ?? totalText(total)
   return (
     <View style={{ flexDirection: 'row', flexWrap: 'wrap', gap: 24, alignItems: 'center' }}>
-      <Svg width={DONUT_SIZE} height={DONUT_SIZE}>
-        <Cells paths={donutCells(values, colors)} />
-        {label && (
-          <Text {...axis} x={DONUT_CENTER} y={DONUT_CENTER - 12} textAnchor="middle">
-            {cutLabel(label.toUpperCase(), 2 * DONUT_INNER)}
+      {/* In a narrow column the ring is smaller, or its side would be cut off. */}
+      <View style={{ width: DONUT_SIZE, maxWidth: '100%', aspectRatio: 1 }}>
+        <Svg width="100%" height="100%" viewBox={`0 0 ${DONUT_SIZE} ${DONUT_SIZE}`}>
+          <Cells paths={donutCells(values, colors)} />
+          {label && (
+            <Text {...axis} x={DONUT_CENTER} y={DONUT_CENTER - 12} textAnchor="middle">
+              {cutLabel(label.toUpperCase(), 2 * DONUT_INNER - 10)}
+            </Text>
+          )}
+          <Text
+            x={DONUT_CENTER}
+            y={DONUT_CENTER + (label ? 12 : 8)}
+            textAnchor="middle"
+            fontFamily={BROWSER_FONT}
+            fontSize={Math.floor(Math.min(26, (2 * DONUT_INNER - 16) / labelWidth(text, 1)))}
+            fontWeight={weights.title}
+            fill={content}
+          >
+            {text}
           </Text>
-        )}
-        <Text
-          x={DONUT_CENTER}
-          y={DONUT_CENTER + (label ? 12 : 8)}
-          textAnchor="middle"
-          fontFamily={BROWSER_FONT}
-          fontSize={Math.floor(Math.min(26, (2 * DONUT_INNER - 16) / labelWidth(text, 1)))}
-          fontWeight={weights.title}
-          fill={content}
-        >
-          {text}
-        </Text>
-      </Svg>
+        </Svg>
+      </View>
       <View style={{ flex: 1, minWidth: 140, gap: 8 }}>
         {slices.map((slice, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two slices may be named alike

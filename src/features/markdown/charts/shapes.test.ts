@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { readChange } from '../visuals/Stat'
+import { readChange, valueSize } from '../visuals/Stat'
 import { heatmapCells, progressCells, skippedColumns } from './blockShapes'
 import { type CartesianInput, drawCartesian } from './cartesianShape'
 import { CELL } from './cells'
@@ -182,6 +182,12 @@ test.each([
   ['0%', '0%', 'muted'],
 ])('the change "%s" reads "%s", which is %s', (change, text, color) => {
   expect(readChange(change, false)).toEqual({ text, color })
+})
+
+test('a sum is never broken in two', () => {
+  expect([valueSize('1,284 ms', 174), valueSize('a', 0)]).toEqual([30, 30])
+  expect(valueSize('¥12,345,678', 174)).toBe(25)
+  expect(valueSize('feature/checkout-discounts', 174)).toBe(17)
 })
 
 test('figures are written short', () => {

@@ -65,6 +65,7 @@ const cases: [text: string, ...written: Written[]][] = [
   ['10$^{-3}$ M and $x+y$', '10', math('^{-3}'), ' M and ', math('x+y')],
   ['5$ and 10$, US$5 or $x$', '5$ and 10$, US$5 or ', math('x')],
   ['PATH=$HOME/bin:$PATH or "$A" and "$B"', 'PATH=$HOME/bin:$PATH or "$A" and "$B"'],
+  ['设置$HOME和$PATH，其中$n$个', '设置$HOME和$PATH，其中', math('n'), '个'],
   ["the $k$th, $f'$s", 'the ', math('k'), 'th, ', math("f'"), 's'],
   ['$  $ and $$', '$  $ and $$'],
   ['$a$$b$', math('a$$b')],

@@ -279,8 +279,8 @@ export const isWithinWord = (text: string, at: number): boolean =>
 /** "$5 to $10", "US$5" and "$HOME or $PATH" are no formulas: those end right behind their last sign. */
 export function isPrice(tex: string, before = '', after = ''): boolean {
   if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
-  // "$HOME/bin:$PATH" and '"$A" or "$B"': the second sign begins a name.
-  if (/[\w{]/.test(after) && /(?:["([/:=-]|\s')$/.test(tex)) return true
+  // "$HOME/bin:$PATH", '"$A" or "$B"' and "$HOME和$PATH": the second sign begins a name.
+  if (/[\w{]/.test(after) && /(?:["([/:=\u3000-\u9fff\uff00-\uffef-]|\s')$/.test(tex)) return true
   return !ONLY_TEX.test(tex) && (/\w/.test(before) || /\d/.test(after))
 }
 

@@ -1,7 +1,10 @@
 // One figure: what it is, how much, and how it changed.
+import { useState } from 'react'
 import { View } from 'react-native'
 import { Text } from '@/ui/text/Text'
+import { useFontScale } from '@/ui/text/useFontScale'
 import { MAX_FONT_SCALE, tabularNums, useColors, weights } from '@/ui/theme/theme'
+import { labelWidth } from '../charts/labels'
 import { Trend } from '../charts/Trend'
 import { VisualText } from '../charts/VisualText'
 import { useVisualColor } from '../charts/visualColors'
@@ -15,9 +18,11 @@ export function Stat({ node }: { node: StatNode }) {
   const colorOf = useVisualColor()
   const { label, value, color, trend = [], lower_is_better: lowerIsBetter = false } = node
   const { change, detail } = statChange(node)
+  const [width, setWidth] = useState(0)
+  const scale = useFontScale()
   const shown = change === null ? null : readChange(change, lowerIsBetter)
   return (
-    <View style={{ gap: 4 }}>
+    <View style={{ gap: 4 }} onLayout={event => setWidth(event.nativeEvent.layout.width)}>
       <VisualText size={13} strength={0.6} numberOfLines={1}>
         {label}
       </VisualText>
@@ -25,7 +30,7 @@ export function Stat({ node }: { node: StatNode }) {
         maxFontSizeMultiplier={MAX_FONT_SCALE}
         style={{
           ...tabularNums,
-          fontSize: 30,
+          fontSize: valueSize(value, width / scale),
           lineHeight: 38,
           fontWeight: weights.title,
           color: colorOf(color ?? 'ink'),
@@ -54,6 +59,15 @@ export function Stat({ node }: { node: StatNode }) {
       )}
     </View>
   )
+}
+
+const VALUE_SIZE = { least: 17, most: 30 }
+
+/** Small enough that no figure breaks in two: "¥12,345,67" above "8" is another sum. */
+export function valueSize(value: string, width: number): number {
+  const longest = value.split(/\s+/).reduce((most, word) => Math.max(most, labelWidth(word, 1)), 0)
+  const fitting = width > 0 && longest > 0 ? Math.floor(width / longest) : VALUE_SIZE.most
+  return Math.min(Math.max(fitting, VALUE_SIZE.least), VALUE_SIZE.most)
 }
 
 /** Agents write arrows of their own, too. What hasn't changed is neither good nor bad. */
