@@ -38,7 +38,7 @@ function Drawing({ label, value, min, max, unit, tint, width }: GaugeProps & { w
   const ends = size / 2 + reach + thickness / 2 + 15
   const text = gaugeText(value, unit)
   // Within the ring, where its value and label stand.
-  const room = 2 * radius - thickness - 16
+  const room = Math.max(2 * radius - thickness - 16, 16)
   return (
     <Svg width={width} height={HEIGHT}>
       <Cells paths={gaugeCells(ring, HEIGHT, filled, tint, withAlpha(tint, 0.14))} x={left} />
