@@ -66,6 +66,7 @@ const cases: [text: string, ...written: Written[]][] = [
   ['5$ and 10$, US$5 or $x$', '5$ and 10$, US$5 or ', math('x')],
   ['PATH=$HOME/bin:$PATH or "$A" and "$B"', 'PATH=$HOME/bin:$PATH or "$A" and "$B"'],
   ['设置$HOME和$PATH，其中$n$个', '设置$HOME和$PATH，其中', math('n'), '个'],
+  ['$\\$10 \\times 5$ is \\$50, $a$', math('\\$10 \\times 5'), ' is $50, ', math('a')],
   ["the $k$th, $f'$s", 'the ', math('k'), 'th, ', math("f'"), 's'],
   ['$  $ and $$', '$  $ and $$'],
   ['$a$$b$', math('a$$b')],

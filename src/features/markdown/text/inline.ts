@@ -168,8 +168,12 @@ class InlineReader {
     if (fence.length > LONGEST_FENCE || this.unclosedMath.has(fence)) return -1
     if (fence.length < 2 && !MARKDOWN_MATH.singleDollarText) return -1
     let close = text.indexOf(fence, from)
-    while (close >= 0 && text[close + fence.length] === MARKDOWN_MATH.inline) {
-      close = text.indexOf(fence, close + fence.length + 1)
+    for (;;) {
+      // "$\$10 \times 5$" is one formula: none ends in a backslash.
+      if (close >= 0 && this.isEscaped(close)) close = text.indexOf(fence, close + 1)
+      else if (close >= 0 && text[close + fence.length] === MARKDOWN_MATH.inline)
+        close = text.indexOf(fence, close + fence.length + 1)
+      else break
     }
     if (close < 0) this.unclosedMath.add(fence)
     return close
