@@ -22,7 +22,12 @@ export function closeOpenMarkers(text: string): string {
   if (ONLY_MARKS.test(line)) return text.slice(0, lineStart)
   if (inFence) return text
   const formula = openFormula(paragraph)
-  if (formula !== null) return text + (formula === '' || formula.includes('\n') ? '\n$$' : '$$')
+  if (formula !== null) {
+    // Behind half a command or half its own end, a formula wouldn't close.
+    const end = formula.endsWith('$') ? text.length - 1 : withoutLastMarks(text, lineStart)
+    const begun = text.slice(0, end)
+    return begun + (begun.endsWith('$$') || formula.includes('\n') ? '\n$$' : '$$')
+  }
 
   const words = line.trimEnd()
   if (words === '') return text
@@ -72,19 +77,24 @@ function filledFormulas(text: string): string {
   let from = 0
   let at = text.indexOf('$')
   while (at >= 0) {
-    const close = text.indexOf('$', at + 1)
+    const fence = text[at + 1] === '$' ? '$$' : '$'
+    const close = text.indexOf(fence, at + fence.length)
     if (close < 0) break
-    const tex = text.slice(at + 1, close)
-    // Behind "$5 to $" comes another price.
-    const mayGoOn = close === text.length - 1 && isDigit(tex.charCodeAt(0))
-    if (mayGoOn || tex.includes('\n') || isPrice(tex, text[at - 1], text[close + 1])) at = close
+    if (fence === '$' && beginsPrice(text, at, close)) at = close
     else {
-      done += text.slice(from, at) + filled(text.slice(at, close + 1))
-      from = close + 1
+      done += text.slice(from, at) + filled(text.slice(at, close + fence.length))
+      from = close + fence.length
       at = text.indexOf('$', from)
     }
   }
   return done + text.slice(from)
+}
+
+function beginsPrice(text: string, at: number, close: number): boolean {
+  const tex = text.slice(at + 1, close)
+  // Behind "$5 to $" comes another price.
+  if (close === text.length - 1 && isDigit(tex.charCodeAt(0))) return true
+  return tex.includes('\n') || isPrice(tex, text[at - 1], text[close + 1])
 }
 
 function endsInsideFence(text: string): boolean {
@@ -128,9 +138,15 @@ interface Piece {
 function unfinishedPiece(text: string, spaceFollows: boolean): Piece {
   const upTo = (end: number) => ({ at: end, keep: end, ending: '' })
   const last = text.length - 1
-  const code = text.indexOf('`')
-  if (code >= 0) return code === last ? upTo(code) : { at: code, keep: text.length, ending: '`' }
   const lineStart = text.lastIndexOf('\n') + 1
+  const code = text.indexOf('`')
+  if (code >= 0) {
+    // Agents name files as "[`app.ts`](src/app.ts)".
+    const label = openLink(text.slice(lineStart, code), false)
+    const inLabel = label !== null && !text.slice(lineStart + label.at, code).includes(']')
+    if (code === last) return upTo(inLabel ? lineStart + label.at : code)
+    return { at: code, keep: text.length, ending: inLabel ? '`](#)' : '`' }
+  }
 
   const link = openLink(text.slice(lineStart), spaceFollows)
   if (link) {
