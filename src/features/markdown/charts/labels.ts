@@ -1,8 +1,7 @@
 // Keeps the small texts of charts apart: a drawing can't measure its texts before it is drawn.
+import { columnsOf } from '@/ui/text/columns'
 
-const WIDE = /[\u1100-\u11ff\u2e80-\u{10ffff}]/u
-
-const signWidth = (sign: string, size: number) => (WIDE.test(sign) ? size : 0.61 * size)
+const signWidth = (sign: string, size: number) => (columnsOf(sign) > 1 ? size : 0.61 * size)
 
 /** About how wide a text is; signs of Chinese and its kin are as wide as high. The size is that of axes by default. */
 export function labelWidth(text: string, size = 10): number {
@@ -10,8 +9,6 @@ export function labelWidth(text: string, size = 10): number {
   for (const sign of text) width += signWidth(sign, size)
   return width
 }
-
-const UNBROKEN = /[^\s\u2e80-\u9fff\uac00-\ud7af\uff00-\uff60]+\s*|\S\s*/g
 
 /** As much of a text as has room. */
 export function cutLabel(text: string, room: number, size = 10): string {
@@ -27,6 +24,8 @@ export function cutLabel(text: string, room: number, size = 10): string {
   }
   return text
 }
+
+const UNBROKEN = /[^\s\u2e80-\u9fff\uac00-\ud7af\uff00-\uff60]+\s*|\S\s*/g
 
 /** A text in up to so many lines, broken between words or wide signs. */
 export function labelLines(text: string, room: number, size: number, most: number): string[] {
