@@ -57,6 +57,7 @@ test.each([
   [4.14159, 0.001, '4.142'],
   [1.5, 0.00001, '1.5'],
   [0, 0.25, '0'],
+  [-0.04, 0.1, '0'],
 ])('%d in steps of %d reads %s', (value, size, label) => {
   expect(compact(value, size)).toBe(label)
 })

@@ -87,5 +87,6 @@ function written(value: number, step: number): string {
 }
 
 function withoutZeros(text: string): string {
+  if (Number(text) === 0) return '0'
   return text.includes('.') ? text.replace(/\.?0+$/, '') : text
 }
