@@ -25,7 +25,7 @@ export function closeOpenMarkers(text: string): string {
   if (formula !== null) {
     // Behind half a command or half its own end, a formula wouldn't close.
     const end = formula.endsWith('$') ? text.length - 1 : withoutLastMarks(text, lineStart)
-    const begun = text.slice(0, end)
+    const begun = text.slice(0, end).trimEnd()
     return begun + (begun.endsWith('$$') || formula.includes('\n') ? '\n$$' : '$$')
   }
 
@@ -38,7 +38,9 @@ export function closeOpenMarkers(text: string): string {
   const { at, keep, ending } = unfinishedPiece(plain, space !== '')
   // Emphasis opens before a piece too, so the piece's first character counts.
   const emphasis = openEmphasis(filledFormulas(plain.slice(0, at + 1)))
-  return text.slice(0, start + keep) + ending + emphasis + space
+  const shown = text.slice(0, start + keep)
+  // Nothing closes behind a blank.
+  return (ending + emphasis === '' ? shown : shown.trimEnd()) + ending + emphasis + space
 }
 
 const BEGINS_TEXT = /^[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6})[ \t]/
@@ -61,8 +63,6 @@ function lastTextStart(text: string, lineStart: number): number {
 function withoutLastMarks(text: string, lineStart: number): number {
   let end = text.length
   while (end > lineStart && '*_~\\'.includes(text.charAt(end - 1))) end--
-  // Nothing closes behind a blank.
-  while (end > lineStart && isWhitespace(text.charCodeAt(end - 1))) end--
   return end
 }
 
@@ -166,10 +166,14 @@ function unfinishedPiece(text: string, spaceFollows: boolean): Piece {
   if (dollar < lineStart || (isWordBefore(text, dollar) && !ONLY_TEX.test(text.slice(dollar + 1))))
     return upTo(text.length)
   if (dollar === last && !spaceFollows) return upTo(dollar)
-  // A price is no formula, and neither is a name such as "$HOME" or "$user".
-  if (!/^\$(?![A-Z]{3}|[a-z]{3})[^\s\d$]/.test(text.slice(dollar))) return upTo(text.length)
+  // A price is no formula.
+  if (!/^\$[^\s\d$]/.test(text.slice(dollar)) || BEGINS_NAME.test(text.slice(dollar)))
+    return upTo(text.length)
   return { at: dollar, keep: text.length, ending: '$' }
 }
+
+/** "$HOME to" and "$user->name", but not "$ABC = " or "$max(a". */
+const BEGINS_NAME = /^\$[A-Za-z]{3}\w*(?:\s+\w|\s*[^\w\s=\\^+<>({])/
 
 const OF_THE_APP = ['tarn:', 'thread:']
 

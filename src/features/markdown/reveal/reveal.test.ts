@@ -70,7 +70,10 @@ test.each([
   ['$5 for each $x_i', '$5 for each $x_i$'],
   ['从$5涨到$', '从$5涨到'],
   ['$a$ and $x \\', '$a$ and $x$'],
-  ['`x` and $user', '`x` and $user'],
+  ['`x` and $user->', '`x` and $user->'],
+  ['so $ABC = 9', 'so $ABC = 9$'],
+  ['- **', '- '],
+  ['a\n- *', 'a\n- '],
 
   ['```\n**a', '```\n**a'],
   ['````\n```\n**a', '````\n```\n**a'],

@@ -67,6 +67,7 @@ const cases: [text: string, ...written: Written[]][] = [
   ['PATH=$HOME/bin:$PATH or "$A" and "$B"', 'PATH=$HOME/bin:$PATH or "$A" and "$B"'],
   ['设置$HOME和$PATH，其中$n$个', '设置$HOME和$PATH，其中', math('n'), '个'],
   ['$\\$10 \\times 5$ is \\$50, $a$', math('\\$10 \\times 5'), ' is $50, ', math('a')],
+  ['the $p-$value of OH$^-$ions', 'the ', math('p-'), 'value of OH', math('^-'), 'ions'],
   ["the $k$th, $f'$s", 'the ', math('k'), 'th, ', math("f'"), 's'],
   ['$  $ and $$', '$  $ and $$'],
   ['$a$$b$', math('a$$b')],
@@ -96,6 +97,9 @@ const cases: [text: string, ...written: Written[]][] = [
   ['（http://a.io/路径）。', '（', web('http://a.io/路径'), '）。'],
   ['访问http://localhost:3000即可', '访问', web('http://localhost:3000'), '即可'],
   ['访问http://localhost:3000/查看', '访问', web('http://localhost:3000/'), '查看'],
+  ['访问http://localhost:3000/文档/首页', '访问', web('http://localhost:3000/文档/首页')],
+  ['访问 http://localhost:3000/设置 即可', '访问 ', web('http://localhost:3000/设置'), ' 即可'],
+  ['http://a.io/Moore’s_law’', web('http://a.io/Moore’s_law'), '’'],
   [
     '见https://a.io/b（推荐）或“https://a.io”的：',
     '见',

@@ -14,15 +14,18 @@ const LINE_BREAK = /<br\s*\/?>/iy
 /** The closing bracket of a growing text is still to come. */
 const BRACKETED_ADDRESS = /<(https?:\/\/[^\s<>]+)(?:>|$)/y
 /** Chinese remarks and quotes stand right behind an address, as in "https://a.io（推荐）". */
-const ADDRESS = String.raw`[^\s<>()'"，。；：！？、（）【】「」『』《》“”‘’…]*`
-/** "访问http://localhost:3000即可" goes on in Chinese, and its host ends there. So does "http://localhost:3000/查看". */
-const HOST_ALONE = String.raw`[\w.-]+(?::\d+\/?)?(?=[\u3005-\u9fff\uac00-\ud7af])`
+const ADDRESS = String.raw`[^\s<>()'"，。；：！？、（）【】「」『』《》“”…]*`
+const CHINESE = String.raw`[\u3005-\u9fff\uac00-\ud7af]`
+/** "访问http://localhost:3000即可" goes on in Chinese, and its host ends there. */
+const HOST_ALONE = String.raw`[\w.-]+(?::\d+)?(?=${CHINESE})`
+/** So does "访问http://localhost:3000/查看". With a blank before it or more of an address behind it, that is a path. */
+const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=${CHINESE}+(?!${CHINESE}|[\w/.?#%]))`
 /** Round brackets only as in "Rust_(language)": elsewhere they begin a remark behind the address. */
 const WEB_ADDRESS = new RegExp(
-  String.raw`https?:\/\/(?:${HOST_ALONE}|${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*)`,
+  String.raw`https?:\/\/(?:${HOST_ALONE}|${ROOT_ALONE}|${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*)`,
   'y',
 )
-const ENDS_A_SENTENCE = '.,;:!?\'"]'
+const ENDS_A_SENTENCE = '.,;:!?\'"]’'
 
 /** Code and formulas fenced by more characters than this stay text: each length costs a pass of its own. */
 const LONGEST_FENCE = 32
@@ -284,7 +287,7 @@ export const isWithinWord = (text: string, at: number): boolean =>
 export function isPrice(tex: string, before = '', after = ''): boolean {
   if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
   // "$HOME/bin:$PATH", '"$A" or "$B"' and "$HOME和$PATH": the second sign begins a name.
-  if (/[\w{]/.test(after) && /(?:["([/:=\u3000-\u9fff\uff00-\uffef-]|\s')$/.test(tex)) return true
+  if (/[\w{]/.test(after) && /(?:["([/:=\u3000-\u9fff\uff00-\uffef]|\s')$/.test(tex)) return true
   return !ONLY_TEX.test(tex) && (/\w/.test(before) || /\d/.test(after))
 }
 
