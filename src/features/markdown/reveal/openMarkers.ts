@@ -25,7 +25,7 @@ export function closeOpenMarkers(text: string): string {
   if (formula !== null) {
     // Behind half a command or half its own end, a formula wouldn't close.
     const end = formula.endsWith('$') ? text.length - 1 : withoutLastMarks(text, lineStart)
-    const begun = text.slice(0, end).trimEnd()
+    const begun = text.slice(0, withoutLastBlanks(text, lineStart, end))
     return begun + (begun.endsWith('$$') || formula.includes('\n') ? '\n$$' : '$$')
   }
 
@@ -38,9 +38,9 @@ export function closeOpenMarkers(text: string): string {
   const { at, keep, ending } = unfinishedPiece(plain, space !== '')
   // Emphasis opens before a piece too, so the piece's first character counts.
   const emphasis = openEmphasis(filledFormulas(plain.slice(0, at + 1)))
-  const shown = text.slice(0, start + keep)
-  // Nothing closes behind a blank.
-  return (ending + emphasis === '' ? shown : shown.trimEnd()) + ending + emphasis + space
+  const closing = ending + emphasis
+  const shown = closing === '' ? start + keep : withoutLastBlanks(text, lineStart, start + keep)
+  return text.slice(0, shown) + closing + space
 }
 
 const BEGINS_TEXT = /^[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6})[ \t]/
@@ -63,6 +63,12 @@ function lastTextStart(text: string, lineStart: number): number {
 function withoutLastMarks(text: string, lineStart: number): number {
   let end = text.length
   while (end > lineStart && '*_~\\'.includes(text.charAt(end - 1))) end--
+  return end
+}
+
+/** Nothing closes behind a blank. */
+function withoutLastBlanks(text: string, lineStart: number, end: number): number {
+  while (end > lineStart && isWhitespace(text.charCodeAt(end - 1))) end--
   return end
 }
 
