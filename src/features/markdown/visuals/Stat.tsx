@@ -28,6 +28,8 @@ export function Stat({ node }: { node: StatNode }) {
       </VisualText>
       <Text
         maxFontSizeMultiplier={MAX_FONT_SCALE}
+        // Before its size is known, a long figure would take a second line and give it back.
+        numberOfLines={width > 0 || /\s/.test(value) ? undefined : 1}
         style={{
           ...tabularNums,
           fontSize: valueSize(value, width / scale),
