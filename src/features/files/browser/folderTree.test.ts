@@ -110,3 +110,19 @@ test('never more than four folders are read ahead, and rows that stayed the same
   expect(asked).toHaveLength(41)
   expect(tree.snapshot()).toBe(before)
 })
+
+test('reading a thousand folders ahead looks at their rows once, not for each of them', async () => {
+  let looks = 0
+  const counted = (name: string): FolderEntry => ({
+    name,
+    get isDir() {
+      looks++
+      return true
+    },
+  })
+  disk = { '': Array.from({ length: 1000 }, (_, index) => counted(`f${index}`)) }
+  void tree.refresh()
+  await answer()
+  expect(asked).toHaveLength(1001)
+  expect(looks).toBeLessThan(20_000)
+})

@@ -39,6 +39,8 @@ export class FolderTree {
   private readonly open = new Set<string>()
   private readonly opening = new Set<string>()
   private readonly reads = new Map<string, Promise<void>>()
+  /** Folders in sight that nobody has read, the next one last. */
+  private ahead: string[] = []
   private readonly listeners = new Listeners()
   private state: FileTreeState = { rows: [], ready: false }
   private readonly read: ReadFolder
@@ -89,7 +91,9 @@ export class FolderTree {
       )
       .then(() => {
         this.reads.delete(path)
-        this.changed()
+        // What lies in a closed folder changes no row, and among a thousand of them each would look at all.
+        if (path === '' || this.open.has(path)) this.changed()
+        else this.readAhead()
       })
     this.reads.set(path, reading)
     return reading
@@ -110,7 +114,7 @@ export class FolderTree {
         const row = { path, entry, depth, expanded, loading: this.opening.has(path), ...(error && { error }) }
         const before = known.get(path)
         rows.push(before && structuralEqual(before, row) ? before : row)
-        if (entry.isDir && !inside && !this.reads.has(path)) ahead.push(path)
+        if (entry.isDir && !inside) ahead.push(path)
         if (expanded) walk(path, depth + 1)
       }
     }
@@ -126,8 +130,16 @@ export class FolderTree {
       this.state = state
       this.listeners.tell()
     }
+    this.ahead = ahead.reverse()
+    this.readAhead()
+  }
+
+  private readAhead(): void {
     // Nobody waits for the next level of a tree that isn't shown.
-    if (this.listeners.count === 0) return
-    for (const path of ahead.slice(0, Math.max(0, MOST_READS - this.reads.size))) void this.load(path)
+    while (this.listeners.count > 0 && this.reads.size < MOST_READS) {
+      const path = this.ahead.pop()
+      if (path === undefined) return
+      if (!this.folders.has(path)) void this.load(path)
+    }
   }
 }
