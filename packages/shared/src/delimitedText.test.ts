@@ -34,6 +34,7 @@ test('semicolons stand between cells whose numbers have commas', () => {
     'wind, knots',
     'tide',
   ])
+  expect(parseDelimitedGrid('day;price (net, EUR)\nmon;1,5').rows).toEqual([['mon', '1,5']])
   expect(parseDelimitedGrid('day,note\nmon,a;b')).toEqual({
     headers: ['day', 'note'],
     rows: [['mon', 'a;b']],

@@ -17,7 +17,9 @@ export function parseDelimitedGrid(text: string): Grid {
   const [first = ''] = body.split(/\r?\n/, 1)
   const bare = first.replace(/"[^"]*"/g, '')
   const count = (mark: string) => bare.split(mark).length
-  const delimiter = first.includes('\t') ? '\t' : count(';') > count(',') ? ';' : ','
+  // One of each: "Date;Price (net, EUR)" is what people write.
+  const hasSemicolons = count(';') > 1 && count(';') >= count(',')
+  const delimiter = first.includes('\t') ? '\t' : hasSemicolons ? ';' : ','
   return normalizeGrid(parseDelimitedText(body, delimiter))
 }
 

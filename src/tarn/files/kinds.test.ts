@@ -10,6 +10,9 @@ test.each([
   ['file.', ''],
   ['C:\\dir.old\\readme', ''],
   ['x.constructor', 'constructor'],
+  ['Letter to Dr. Moon', ''],
+  ['Minutes 28.12.2026', ''],
+  ['Minutes 28.12.2026.docx', 'docx'],
 ])('the extension of %s is "%s"', (name, extension) => expect(extensionOf(name)).toBe(extension))
 
 test.each([

@@ -64,11 +64,12 @@ export function fileNameOf(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 }
 
-/** In lower case; empty for a name without one, such as "Makefile" or ".env". */
+/** In lower case; empty for a name without one, such as "Makefile", ".env", "Dr. Moon" or "Minutes 28.12.2026". */
 export function extensionOf(path: string): string {
   const name = fileNameOf(path)
   const dot = name.lastIndexOf('.')
-  return dot > 0 ? name.slice(dot + 1).toLowerCase() : ''
+  const extension = dot > 0 ? name.slice(dot + 1).toLowerCase() : ''
+  return /^\d+$|\s/.test(extension) ? '' : extension
 }
 
 /** The extension decides before the MIME type: desktops send many files as plain binary data. */

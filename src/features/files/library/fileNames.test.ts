@@ -6,6 +6,7 @@ test.each([
   ['Report.PDF', 'Summary.PDF', 'Summary.PDF'],
   ['Report.PDF', 'Summary.txt', 'Summary.txt.pdf'],
   ['notes', 'plan', 'plan'],
+  ['Minutes 28.12.2026', 'Minutes', 'Minutes'],
 ])('%s, renamed to %s, is called %s', (name, typed, renamed) => {
   expect(renamedFile(name, typed)).toBe(renamed)
 })
