@@ -31,7 +31,6 @@ export interface CodeRow {
   /** Null on a line that has none. */
   number: number | null
   text: string
-  runs?: readonly CodeRun[]
   /** Of a changed file: a line that came, went or stayed. */
   sign?: '+' | '−' | ' '
   tone?: RowTone
@@ -39,8 +38,12 @@ export interface CodeRow {
   hunk?: boolean
 }
 
+type Runs = readonly CodeRun[] | undefined
+
 interface CodeViewProps {
   rows: readonly CodeRow[]
+  /** The colours of each row. They come bit by bit, and only the rows that get theirs are drawn again. */
+  runs: readonly Runs[]
   wrap: boolean
   /** Another file begins at its left edge. */
   resetKey: string
@@ -63,7 +66,7 @@ const ABOVE_FOCUS = 4 * LINE
 const BELOW_HEADER = 16
 const END_ROOM = 40
 
-export function CodeView({ rows, wrap, resetKey, focusLine, footer }: CodeViewProps) {
+export function CodeView({ rows, runs, wrap, resetKey, focusLine, footer }: CodeViewProps) {
   const header = use(HeaderHeightContext) ?? 0
   const { bottom } = useSafeAreaInsets()
   const hasSigns = rows.some(({ sign }) => sign !== undefined)
@@ -82,6 +85,7 @@ export function CodeView({ rows, wrap, resetKey, focusLine, footer }: CodeViewPr
       renderItem={({ item, index }) => (
         <CodeLine
           row={item}
+          runs={runs[index]}
           {...{ index, wrap, hasSigns, pan, measure }}
           counted={(offsets[index + 1] ?? 0) - (offsets[index] ?? 0)}
         />
@@ -204,6 +208,7 @@ function Panned(props: { pan: SharedValue<number>; width: number; children: Reac
 
 interface CodeLineProps {
   row: CodeRow
+  runs: Runs
   index: number
   wrap: boolean
   hasSigns: boolean
@@ -214,7 +219,7 @@ interface CodeLineProps {
 }
 
 const CodeLine = memo(function CodeLine(props: CodeLineProps) {
-  const { row, index, wrap, hasSigns, pan, counted, measure } = props
+  const { row, runs, index, wrap, hasSigns, pan, counted, measure } = props
   const styles = useStyles()
   // The numbers stay where they are while the code beside them is panned.
   const pinned = useAnimatedStyle(() => ({ transform: [{ translateX: wrap ? 0 : pan.value }] }))
@@ -265,23 +270,28 @@ const CodeLine = memo(function CodeLine(props: CodeLineProps) {
         numberOfLines={isCut ? 1 : undefined}
         style={[styles.code, wrap && styles.wrapped, isCut && AS_ONE]}
       >
-        <Runs row={row} />
+        <Colored text={text} runs={runs} />
       </Text>
     </View>
   )
 })
 
-function Runs({ row: { text, runs } }: { row: CodeRow }) {
+/** Windows ends its lines with one more character. An iPhone would begin another line there. */
+const withoutReturn = (text: string) => (text.endsWith('\r') ? text.slice(0, -1) : text)
+
+function Colored({ text: written, runs }: { text: string; runs: Runs }) {
   const isLight = useScheme() === 'light'
+  const text = withoutReturn(written)
   // An empty line keeps its height.
-  if (!runs || runs.length === 0) return text ? <MarkedCode text={text} /> : ' '
+  if (!text) return ' '
+  if (!runs || runs.length === 0) return <MarkedCode text={text} />
   return runs.map((run, index) => {
     const dark: string | undefined = CODE_PALETTE[run.color]
     const color = isLight && dark ? (LIGHT_TWIN.get(dark) ?? dark) : dark
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: a run has no other name than its place
       <Text key={index} style={{ color }}>
-        <MarkedCode text={run.text} />
+        <MarkedCode text={index === runs.length - 1 ? withoutReturn(run.text) : run.text} />
       </Text>
     )
   })

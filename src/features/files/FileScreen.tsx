@@ -217,13 +217,13 @@ function Source({ content, lines, wrap, path, line }: SourceProps) {
     (text, index): CodeRow => ({
       number: index + 1,
       text,
-      runs: colored[index],
       ...(index + 1 === line && { tone }),
     }),
   )
   return (
     <CodeView
       rows={rows}
+      runs={colored}
       wrap={wrap}
       resetKey={path}
       // A line that is too far down to be here is looked for where the text ends, and says so.

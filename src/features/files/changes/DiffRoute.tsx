@@ -29,12 +29,13 @@ export function DiffRoute() {
   const [file] = useState(() => handedDiff(id))
   const [wrap, toggleWrap] = useWrapPreference(true)
   const { add, del, status } = useDiffTheme()
-  const lines = useColoredLines(file?.lines ?? NO_LINES, file?.relative ?? '')
-  const rows = lines.map(({ kind, text, oldNumber, newNumber, runs }): CodeRow => {
+  const lines = file?.lines ?? NO_LINES
+  const runs = useColoredLines(lines, file?.relative ?? '').map(line => line.runs)
+  const rows = lines.map(({ kind, text, oldNumber, newNumber }): CodeRow => {
     if (kind === 'hunk') return { number: null, text, hunk: true }
-    if (kind === 'add') return { number: newNumber, text, runs, sign: '+', tone: add }
-    if (kind === 'del') return { number: oldNumber, text, runs, sign: '−', tone: del }
-    return { number: newNumber, text, runs, sign: ' ' }
+    if (kind === 'add') return { number: newNumber, text, sign: '+', tone: add }
+    if (kind === 'del') return { number: oldNumber, text, sign: '−', tone: del }
+    return { number: newNumber, text, sign: ' ' }
   })
   const { name, dir } = splitPath(file?.relative ?? '')
   return (
@@ -66,7 +67,7 @@ export function DiffRoute() {
         }}
       />
       {file ? (
-        <CodeView rows={rows} wrap={wrap} resetKey={file.relative} />
+        <CodeView rows={rows} runs={runs} wrap={wrap} resetKey={file.relative} />
       ) : (
         <FileNotice message={t('This diff is no longer available. Open it again from Changes.')} />
       )}
