@@ -7,6 +7,8 @@ import { afterPaint } from '@/ui/activity/afterPaint'
 const PAUSE_MS = 40
 /** After so long no other block is begun. */
 const AT_WORK_MS = 12
+/** Hundreds of rows around the reader are gone through for new colours, which takes longer than to find some. */
+const SHOWN_EACH_MS = 500
 
 export function useHighlighted(text: string | undefined, path: string): readonly (readonly CodeRun[])[] {
   const [colored, setColored] = useState<{ text: string; lines: readonly CodeRun[][] } | null>(null)
@@ -14,12 +16,16 @@ export function useHighlighted(text: string | undefined, path: string): readonly
     if (!text) return
     let job: HighlightJob | undefined
     let timer: ReturnType<typeof setTimeout> | undefined
+    let shownAt = 0
     const step = () => {
       job ??= new HighlightJob(text, languageFor(path))
       const start = Date.now()
       let hasMore = job.step()
       while (hasMore && Date.now() - start < AT_WORK_MS) hasMore = job.step()
-      setColored({ text, lines: job.lines.slice() })
+      if (!hasMore || start - shownAt >= SHOWN_EACH_MS) {
+        setColored({ text, lines: job.lines.slice() })
+        shownAt = start
+      }
       if (hasMore) timer = setTimeout(step, PAUSE_MS)
     }
     // The first frame is the text's own.
