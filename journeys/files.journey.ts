@@ -76,6 +76,20 @@ test('a name in a reply means the file that the computer finds by it, however lo
   rmSync(folder, { recursive: true })
 })
 
+test('a text of which only a part came says so, as it reads and as its source', async ({ phone }) => {
+  const { page } = phone
+  await page.routeWebSocket(/\/ws\?/, socket => {
+    const server = socket.connectToServer()
+    server.onMessage(message => socket.send(String(message).replace('"truncated":false', '"truncated":true')))
+  })
+  await phone.wasPaired()
+  await phone.open('/file?projectId=project-lighthouse&path=README.md')
+  await expect(page.getByText('Keeps the lamp')).toBeVisible()
+  await phone.sees('The rest of this file is too long to show here.')
+  await phone.tap('Show source')
+  await phone.sees('The rest of this file is too long to show here.')
+})
+
 test('what an agent changed is staged, committed on a new branch and published', async ({
   phone,
   desktop,

@@ -60,7 +60,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const { data: content, error, refresh: retry } = reading
   const [wrap, toggleWrap] = useWrapPreference()
   const [preview, setPreview] = useState(prefersPreview && !line)
-  const { open } = useOpenInSystem(file)
+  const { open, opening } = useOpenInSystem(file)
   const path = content?.path ?? ('path' in file.ref ? (file.ref.named ?? file.ref.path) : file.name)
   // Only the computer can tell that a file is no text, whatever its name says.
   const kind = content?.kind === 'file' ? 'file' : namedKind
@@ -105,7 +105,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
                   onPress={toggleWrap}
                 />
               )}
-              <HeaderButton icon="share" label={t('Open in…')} onPress={open} />
+              <HeaderButton icon="share" label={t('Open in…')} busy={opening} onPress={open} />
             </HeaderButtons>
           ),
         }}
@@ -188,6 +188,7 @@ function TextPreview({ file, as, content, edition, error, retry }: TextPreviewPr
       <PlacedText place={placeOfText(content.ref ?? file.ref)}>
         <Markdown text={content.text} />
       </PlacedText>
+      {content.truncated && <RestIsMissing />}
     </ScrollView>
   )
 }
@@ -209,7 +210,6 @@ interface SourceProps {
 }
 
 function Source({ content, lines, wrap, path, line }: SourceProps) {
-  const t = useT()
   const { accent } = useColors()
   const colored = useHighlighted(content.text, path)
   const tone = { row: withAlpha(accent, 0.16), gutter: withAlpha(accent, 0.26), fg: accent }
@@ -230,11 +230,20 @@ function Source({ content, lines, wrap, path, line }: SourceProps) {
       focusLine={line && content.truncated ? Math.min(line, lines.length) : line}
       footer={
         content.truncated ? (
-          <AppText tone="muted" style={{ paddingHorizontal: 20, paddingTop: space.lg }}>
-            {t('The rest of this file is too long to show here.')}
-          </AppText>
+          <View style={{ paddingHorizontal: 20 }}>
+            <RestIsMissing />
+          </View>
         ) : undefined
       }
     />
+  )
+}
+
+/** Without it, the part that is there would be taken for the whole. */
+function RestIsMissing() {
+  return (
+    <AppText tone="muted" style={{ paddingTop: space.lg }}>
+      {useT()('The rest of this file is too long to show here.')}
+    </AppText>
   )
 }

@@ -1,7 +1,7 @@
 // What screens dress their navigation headers with.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactElement, type ReactNode, useContext } from 'react'
-import { Pressable, View } from 'react-native'
+import { ActivityIndicator, Pressable, View } from 'react-native'
 import { ScreenBoundary } from '../faults/ScreenBoundary'
 import { Icon, type IconName } from '../icons/Icon'
 import { AppText } from '../text/AppText'
@@ -66,23 +66,27 @@ interface HeaderButtonProps {
   onPress: () => void
   /** Given for a toggle. */
   on?: boolean
+  /** What it was pressed for is still under way. */
+  busy?: boolean
   /** White, over pictures. */
   light?: boolean
 }
 
-export function HeaderButton({ icon, label, onPress, on, light = false }: HeaderButtonProps) {
+export function HeaderButton({ icon, label, onPress, on, busy = false, light = false }: HeaderButtonProps) {
   const styles = useStyles()
   const { accent, content } = useColors()
+  const color = on ? accent : light ? '#ffffff' : content
   return (
     <Pressable
       role="button"
       aria-label={label}
+      aria-busy={busy}
       {...toggleState(on)}
       hitSlop={space.md}
       onPress={onPress}
       style={({ pressed }) => [styles.button, pressed && styles.pressed]}
     >
-      <Icon name={icon} color={on ? accent : light ? '#ffffff' : content} />
+      {busy ? <ActivityIndicator size="small" color={color} /> : <Icon name={icon} color={color} />}
     </Pressable>
   )
 }

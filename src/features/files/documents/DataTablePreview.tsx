@@ -21,6 +21,8 @@ interface DataTablePreviewProps {
   sheets?: readonly DocSheet[]
   /** Of the whole file, which may have more than came. */
   totalRows?: number
+  /** There are more rows, and nobody has counted them. */
+  truncated?: boolean
   /** Room kept free at the ends. Default 0. */
   top?: number
   bottom?: number
@@ -57,7 +59,9 @@ export function DataTablePreview(props: DataTablePreviewProps) {
       {shown.length > 0 && (
         <View style={styles.footer}>
           <AppText variant="caption" tone="muted" style={tabularNums}>
-            {t('Showing {shown} of {total} rows', { shown: shown.length, total })}
+            {props.truncated
+              ? t('The rest of this file is too long to show here.')
+              : t('Showing {shown} of {total} rows', { shown: shown.length, total })}
           </AppText>
         </View>
       )}

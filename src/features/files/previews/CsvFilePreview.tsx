@@ -30,6 +30,6 @@ export function CsvFilePreview(props: CsvFilePreviewProps) {
   const grid = useMemo(() => (inlineText === undefined ? null : parseDelimitedGrid(inlineText)), [inlineText])
   if (whole.data) return <LocalDocPreviewView doc={whole.data} {...insets} />
   if (whole.loading) return <PreviewLoader />
-  if (grid) return <DataTablePreview {...grid} {...insets} />
+  if (grid) return <DataTablePreview {...grid} truncated={truncated} {...insets} />
   return error ? <FileNotice message={error} onRetry={retry} /> : <PreviewLoader />
 }

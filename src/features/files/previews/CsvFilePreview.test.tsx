@@ -1,0 +1,21 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { CsvFilePreview } from './CsvFilePreview'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+vi.mock('@/features/media/useMediaCommand', () => ({ useMediaCommand: () => ({ data: null }) }))
+
+test.each([
+  [true, 'The rest of this file is too long to show here.'],
+  [false, 'Showing 1 of 1 rows'],
+])('a table of which only a part came says so: %s', async (truncated, words) => {
+  const host = document.createElement('div')
+  const root = createRoot(host)
+  const file = { id: 'tides', name: 'tides.csv', ref: { attachmentId: 'tides' } }
+  const shown = { file, truncated, inlineText: 'day,tide\nmon,high', error: null, retry: () => {} }
+  await act(async () => root.render(<CsvFilePreview {...shown} />))
+  expect(host.textContent).toBe(words)
+  await act(async () => root.unmount())
+})
