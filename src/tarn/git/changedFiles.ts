@@ -1,9 +1,14 @@
 // What differs in a working folder, as git's own patch tells it.
 import type { Computer } from '../adapter/computer'
 import { type ChangedFile, parseUnifiedPatch } from '../files/unifiedPatch'
+import { type Memo, memoOf } from '../memo'
 import { or, record, text } from '../shapes/shapes'
 
 const diff = record({ patch: or(text, '') })
+
+/** Screens ask every few seconds, and a lock file alone may have changed in ten thousands of lines. */
+const MOST_KEPT = 4
+const readOf = new WeakMap<Computer, Memo<ChangedFile[]>>()
 
 /** A new file that only git's status names says nothing of what is in it. */
 export function isSameChange(seen: ChangedFile, now: ChangedFile): boolean {
@@ -28,5 +33,7 @@ export async function changedFiles(
   scope: 'workingTree' | 'staged' | 'unstaged',
 ): Promise<ChangedFile[]> {
   const { patch } = await computer.ask('git.readWorkingTreeDiff', { cwd, scope }, diff)
-  return parseUnifiedPatch(patch)
+  const read = readOf.get(computer) ?? memoOf(MOST_KEPT)
+  readOf.set(computer, read)
+  return read(patch, () => parseUnifiedPatch(patch))
 }

@@ -87,10 +87,12 @@ test('a changed file says whether it is staged, wholly or in part', async () => 
   computer.link.answer('git.readWorkingTreeDiff', payload => ({
     patch: patches[String(recordOf(payload).scope)],
   }))
-  const { branch, files } = (await ask('project.changes')) as {
-    branch: string
-    files: { relative: string; staged: boolean; unstaged: boolean }[]
-  }
+  const read = async () =>
+    (await ask('project.changes')) as {
+      branch: string
+      files: { relative: string; staged: boolean; unstaged: boolean; lines: object }[]
+    }
+  const { branch, files } = await read()
   expect(branch).toBe('sale')
   expect(files.map(({ relative, staged, unstaged }) => [relative, staged, unstaged])).toEqual([
     ['both', true, true],
@@ -98,6 +100,8 @@ test('a changed file says whether it is staged, wholly or in part', async () => 
     ['out', false, true],
     ['new', false, true],
   ])
+  // A page asks all the time, and a long diff that says the same isn't read again.
+  expect((await read()).files[0]?.lines).toBe(files[0]?.lines)
 })
 
 test.each([
