@@ -17,13 +17,19 @@ import type { FileTreeRow } from './folderTree'
 
 const EDGE = 16
 const STEP = 16
+/** Further down, as in many an Android project, whole steps would leave the names no room. */
+const WHOLE_STEPS = 8
+const SMALL_STEP = 4
 const ICON = 18
 const GAP = 10
 /** At the text size that the layouts are made for. */
 export const TREE_ROW = sizes.touch
 
+const indentOf = (depth: number) =>
+  EDGE + STEP * Math.min(depth, WHOLE_STEPS) + SMALL_STEP * Math.max(0, depth - WHOLE_STEPS)
+
 /** Where the line above a row begins: under the text of the one before. */
-export const lineAt = (depth: number) => EDGE + STEP * depth + ICON + GAP
+export const lineAt = (depth: number) => indentOf(depth) + ICON + GAP
 
 interface TreeRowProps extends CardPlace {
   row: FileTreeRow
@@ -41,7 +47,7 @@ export const TreeRow = memo(function TreeRow({ row, height, onPress, first, last
         aria-label={entry.name}
         {...(entry.isDir && { 'aria-expanded': expanded })}
         onPress={() => onPress(row)}
-        style={[styles.row, { height, paddingLeft: EDGE + STEP * depth }]}
+        style={[styles.row, { height, paddingLeft: indentOf(depth) }]}
       >
         <View style={styles.icon}>
           {loading ? (
