@@ -95,7 +95,7 @@ export const filesModule = {
       ])
       return {
         results: entries.map(({ path }) => ({ path, name: path.slice(path.lastIndexOf('/') + 1) })),
-        matches: isUnread(found) ? found : contentMatches(found.matches),
+        matches: isUnread(found) ? found : contentMatches(found.matches, query),
         truncated: entries.length === MOST_NAMES || (!isUnread(found) && found.truncated),
       }
     },

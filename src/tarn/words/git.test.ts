@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { NO_GIT } from '@/i18n/failures/signs'
-import { commitMessageFromSummary, defaultBranchOf, withStaging, worktreesOf } from './git'
+import { commitMessageFromSummary, contentMatches, defaultBranchOf, withStaging, worktreesOf } from './git'
 import {
   GIT_DIVERGED,
   GIT_FAILED,
@@ -102,5 +102,16 @@ test('a changed file is staged, unstaged or both', () => {
     [true, false],
     [true, true],
     [false, true],
+  ])
+})
+
+test.each([
+  ['  - lamp steady', 'lamp', '- lamp steady'],
+  [`${'fog '.repeat(40)}and the Lamp burns`, 'lamp', '…fog fog fog and the Lamp burns'],
+  [`${'雾'.repeat(90)}灯塔`, '灯塔', `…${'雾'.repeat(20)}灯塔`],
+  ['fog '.repeat(40).trim(), 'f.g', 'fog '.repeat(40).trim()],
+])('of a found line the words are in sight that were searched for: %s', (lineText, query, text) => {
+  expect(contentMatches([{ path: 'docs/log.md', lineNumber: 3, lineText }], query)).toEqual([
+    { path: 'docs/log.md', name: 'log.md', line: 3, text },
   ])
 })

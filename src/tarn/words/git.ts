@@ -29,6 +29,9 @@ export interface ContentMatch {
 const SUBJECT_LENGTH = 72
 const MIN_SUBJECT_CUT = 21
 const HIT_LENGTH = 200
+/** What two lines of a phone show at least. */
+const IN_SIGHT = 60
+const BEFORE_HIT = 20
 
 const withoutEndSeparators = (path: string) => (path.length > 1 ? path.replace(/[\\/]+$/, '') : path)
 
@@ -65,13 +68,21 @@ export function withStaging<Row extends { relative: string }>(
   })
 }
 
-export function contentMatches(hits: readonly ContentSearchHit[]): ContentMatch[] {
+/** `query` is what the lines were searched for. */
+export function contentMatches(hits: readonly ContentSearchHit[], query = ''): ContentMatch[] {
   return hits.map(({ path, lineNumber, lineText }) => ({
     path,
     name: path.slice(path.lastIndexOf('/') + 1),
     line: lineNumber,
-    text: lineText.trim().slice(0, HIT_LENGTH),
+    text: fromHit(lineText.trim(), query).slice(0, HIT_LENGTH),
   }))
+}
+
+/** A paragraph may be one line, and its beginning wouldn't say why it was found. */
+function fromHit(line: string, query: string): string {
+  const at = line.toLowerCase().indexOf(query.toLowerCase())
+  if (at <= BEFORE_HIT || at + query.length <= IN_SIGHT) return line
+  return `…${line.slice(at - BEFORE_HIT).replace(/^[\udc00-\udfff]/, '')}`
 }
 
 /** A subject and bullets from the desktop's markdown summary; empty when it has no summary section. */
