@@ -34,11 +34,17 @@ test('semicolons stand between cells whose numbers have commas', () => {
     'wind, knots',
     'tide',
   ])
-  expect(parseDelimitedGrid('day;price (net, EUR)\nmon;1,5').rows).toEqual([['mon', '1,5']])
-  expect(parseDelimitedGrid('day,note\nmon,a;b')).toEqual({
-    headers: ['day', 'note'],
-    rows: [['mon', 'a;b']],
-  })
+})
+
+test.each([
+  ['day;price (net,EUR)', ['day', 'price (net,EUR)']],
+  ['day;price, with tax, EUR', ['day', 'price, with tax, EUR']],
+  ['day,note', ['day', 'note']],
+  ['day,tags (a;b)', ['day', 'tags (a;b)']],
+  ['day,red;blue', ['day', 'red;blue']],
+  ['day, note', ['day', 'note']],
+])('a mark within a name parts no cells: %s', (line, headers) => {
+  expect(parseDelimitedGrid(line).headers).toEqual(headers)
 })
 
 test.each([';', ',', '\t', '|', '^'])('a first line may say that %j stands between the cells', mark => {

@@ -15,11 +15,10 @@ export function parseDelimitedGrid(text: string): Grid {
   const [line, said] = SAID.exec(body) ?? []
   if (line !== undefined && said) return normalizeGrid(parseDelimitedText(body.slice(line.length), said))
   const [first = ''] = body.split(/\r?\n/, 1)
-  const bare = first.replace(/"[^"]*"/g, '')
+  // "Price (net, EUR)" and "Wind, knots" are names.
+  const bare = first.replace(/"[^"]*"|\([^()]*\)|, /g, '')
   const count = (mark: string) => bare.split(mark).length
-  // One of each: "Date;Price (net, EUR)" is what people write.
-  const hasSemicolons = count(';') > 1 && count(';') >= count(',')
-  const delimiter = first.includes('\t') ? '\t' : hasSemicolons ? ';' : ','
+  const delimiter = first.includes('\t') ? '\t' : count(';') > count(',') ? ';' : ','
   return normalizeGrid(parseDelimitedText(body, delimiter))
 }
 
