@@ -13,6 +13,13 @@ test.each([
   ['Letter to Dr. Moon', ''],
   ['Minutes 28.12.2026', ''],
   ['Minutes 28.12.2026.docx', 'docx'],
+  ['Release 1.2.3-rc1', ''],
+  ['1.会议纪要', ''],
+  ['方案v1.2最终版', ''],
+  ['1.会议纪要.PDF', 'pdf'],
+  ['old.7z', '7z'],
+  ['clip.3gp', '3gp'],
+  ['tarn.code-workspace', 'code-workspace'],
 ])('the extension of %s is "%s"', (name, extension) => expect(extensionOf(name)).toBe(extension))
 
 test.each([

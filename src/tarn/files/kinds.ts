@@ -64,12 +64,15 @@ export function fileNameOf(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 }
 
-/** In lower case; empty for a name without one, such as "Makefile", ".env", "Dr. Moon" or "Minutes 28.12.2026". */
+/** Titles have points, too: "Dr. Moon", "Minutes 28.12.2026", "1.会议纪要". */
+const EXTENSION = /^\d?[a-z][\w+-]*$/
+
+/** In lower case; empty for a name without one, such as "Makefile" or ".env". */
 export function extensionOf(path: string): string {
   const name = fileNameOf(path)
   const dot = name.lastIndexOf('.')
   const extension = dot > 0 ? name.slice(dot + 1).toLowerCase() : ''
-  return /^\d+$|\s/.test(extension) ? '' : extension
+  return EXTENSION.test(extension) ? extension : ''
 }
 
 /** The extension decides before the MIME type: desktops send many files as plain binary data. */

@@ -10,6 +10,8 @@ test.each([
   ['한국어 (2).txt', undefined, '한국어 (2).txt'],
   ['who?*<me>|"you".txt', undefined, 'who_me_you_.txt'],
   ['harm\u202etxt.exe', undefined, 'harmtxt.exe'],
+  ['report.pdf ', 'application/pdf', 'report.pdf'],
+  ['1.会议纪要', 'text/plain', '1.会议纪要.txt'],
   ['', undefined, 'file'],
   ['..', 'image/png', 'file.png'],
   [`${'a'.repeat(116)}.png`, undefined, `${'a'.repeat(76)}.png`],

@@ -12,10 +12,11 @@ const HALF_LETTER = /^[\udc00-\udfff]/
 
 /** A name that every system takes, with an extension where the type tells one. */
 export function sharedName(name: string, mimeType?: string): string {
-  const written = onlyVisible(name).trim().replace(REFUSED, '_').slice(-LONGEST_NAME).replace(HALF_LETTER, '')
+  const visible = onlyVisible(name).trim()
+  const written = visible.replace(REFUSED, '_').slice(-LONGEST_NAME).replace(HALF_LETTER, '')
   // Points alone would name a folder.
   const safe = /^\.*$/.test(written) ? 'file' : written
-  const extension = extensionOf(name) ? '' : extensionFor(mimeType)
+  const extension = extensionOf(visible) ? '' : extensionFor(mimeType)
   return extension ? `${safe}.${extension}` : safe
 }
 
