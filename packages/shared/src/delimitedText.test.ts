@@ -42,7 +42,8 @@ test.each([
   ['day,note', ['day', 'note']],
   ['day,tags (a;b)', ['day', 'tags (a;b)']],
   ['day,red;blue', ['day', 'red;blue']],
-  ['day, note', ['day', 'note']],
+  ['mon, Ada, oils it; trims it', ['mon', 'Ada', 'oils it; trims it']],
+  ['day; tide', ['day', 'tide']],
 ])('a mark within a name parts no cells: %s', (line, headers) => {
   expect(parseDelimitedGrid(line).headers).toEqual(headers)
 })

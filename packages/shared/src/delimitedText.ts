@@ -15,10 +15,12 @@ export function parseDelimitedGrid(text: string): Grid {
   const [line, said] = SAID.exec(body) ?? []
   if (line !== undefined && said) return normalizeGrid(parseDelimitedText(body.slice(line.length), said))
   const [first = ''] = body.split(/\r?\n/, 1)
-  // "Price (net, EUR)" and "Wind, knots" are names.
-  const bare = first.replace(/"[^"]*"|\([^()]*\)|, /g, '')
-  const count = (mark: string) => bare.split(mark).length
-  const delimiter = first.includes('\t') ? '\t' : count(';') > count(',') ? ';' : ','
+  const bare = first.replace(/"[^"]*"|\([^()]*\)/g, '')
+  // Marks before a blank are mostly those of a name, as in "Wind, knots".
+  const hasSemicolons = [bare.replace(/[,;] /g, ''), bare].some(
+    line => line.split(';').length > line.split(',').length,
+  )
+  const delimiter = first.includes('\t') ? '\t' : hasSemicolons ? ';' : ','
   return normalizeGrid(parseDelimitedText(body, delimiter))
 }
 
