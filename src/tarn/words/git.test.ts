@@ -108,7 +108,8 @@ test('a changed file is staged, unstaged or both', () => {
 test.each([
   ['  - lamp steady', 'lamp', '- lamp steady'],
   [`${'fog '.repeat(40)}and the Lamp burns`, 'lamp', '…fog fog fog and the Lamp burns'],
-  [`${'雾'.repeat(90)}灯塔`, '灯塔', `…${'雾'.repeat(20)}灯塔`],
+  ['const lampOfTheTower = lightUp("灯塔")', '灯塔', 'const lampOfTheTower = lightUp("灯塔")'],
+  [`${'雾'.repeat(40)}灯塔`, '灯塔', `…${'雾'.repeat(20)}灯塔`],
   ['fog '.repeat(40).trim(), 'f.g', 'fog '.repeat(40).trim()],
 ])('of a found line the words are in sight that were searched for: %s', (lineText, query, text) => {
   expect(contentMatches([{ path: 'docs/log.md', lineNumber: 3, lineText }], query)).toEqual([

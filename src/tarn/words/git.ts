@@ -31,6 +31,8 @@ const MIN_SUBJECT_CUT = 21
 const HIT_LENGTH = 200
 /** What two lines of a phone show at least. */
 const IN_SIGHT = 60
+/** Twice as wide as others. */
+const WIDE = /[\u1100-\uffff]/g
 const BEFORE_HIT = 20
 
 const withoutEndSeparators = (path: string) => (path.length > 1 ? path.replace(/[\\/]+$/, '') : path)
@@ -69,7 +71,7 @@ export function withStaging<Row extends { relative: string }>(
 }
 
 /** `query` is what the lines were searched for. */
-export function contentMatches(hits: readonly ContentSearchHit[], query = ''): ContentMatch[] {
+export function contentMatches(hits: readonly ContentSearchHit[], query: string): ContentMatch[] {
   return hits.map(({ path, lineNumber, lineText }) => ({
     path,
     name: path.slice(path.lastIndexOf('/') + 1),
@@ -81,7 +83,8 @@ export function contentMatches(hits: readonly ContentSearchHit[], query = ''): C
 /** A paragraph may be one line, and its beginning wouldn't say why it was found. */
 function fromHit(line: string, query: string): string {
   const at = line.toLowerCase().indexOf(query.toLowerCase())
-  if (at <= BEFORE_HIT || at + query.length <= IN_SIGHT) return line
+  if (at <= BEFORE_HIT) return line
+  if (line.slice(0, at + query.length).replace(WIDE, '  ').length <= IN_SIGHT) return line
   return `…${line.slice(at - BEFORE_HIT).replace(/^[\udc00-\udfff]/, '')}`
 }
 
