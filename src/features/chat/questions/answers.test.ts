@@ -45,6 +45,7 @@ test.each<[string, PromptQuestion, Step[], object]>([
   ['other, in words', ask(['A']), [pick('A'), pick('__custom__'), write(' mine ')], answered([], 'mine')],
   ['words are dropped with other', ask(['A']), [write('mine'), pick('A')], answered(['A'])],
   ["the agent's own other", ask(['A', ' OTHER ']), [pick(' OTHER '), write('mine')], answered([], 'mine')],
+  ['the same in Chinese', ask(['A', '其他']), [pick('其他')], skipped],
   ['several and words', ask(['A', 'B'], several), [pick('A'), write('mine')], answered(['A'], 'mine')],
   [
     'several, other taken back',

@@ -16,8 +16,10 @@ export interface Answers {
 
 export const NO_ANSWERS: Answers = { chosen: new Map(), typed: new Map() }
 
-const isOther = ({ id, label }: PromptOption) =>
-  id === CUSTOM_OPTION_ID || label.trim().toLowerCase() === 'other'
+/** Agents speak the user's language, whichever the app is in. */
+const OTHER = /^(?:other|其他|其它)$/i
+
+const isOther = ({ id, label }: PromptOption) => id === CUSTOM_OPTION_ID || OTHER.test(label.trim())
 
 /** The id that stands for the user's own words. */
 export function customIdOf({ options }: PromptQuestion): string {
