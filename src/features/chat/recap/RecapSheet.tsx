@@ -2,7 +2,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, ScrollView, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
-import { useConversationTurns } from '@/features/sessions/useConversation'
+import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { CopyIconButton } from '@/features/transcript/sheets/CopyIconButton'
 import { useT } from '@/i18n'
@@ -56,9 +56,10 @@ function RecapBody({ sessionId, title, cwd, onRecap }: RecapBodyProps) {
 
 function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: string) => void) {
   const t = useT()
-  const { command } = useConnection()
+  const { command, connected } = useConnection()
   const { projects } = useWorkspace()
   const { turns } = useConversationTurns(sessionId)
+  const { known, error } = useConversation(sessionId, false)
   const [recap, setRecap] = useState<Recap>({ state: 'loading' })
   const latest = useRef<object | null>(null)
 
@@ -81,12 +82,15 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
       failure => show({ state: 'failed', reason: plainFailure(failure) }),
     )
   })
+  // A chat that is still on its way would seem to hold nothing.
+  const isComing = connected && !known && error === null
   useEffect(() => {
+    if (isComing) return
     void ask()
     return () => {
       latest.current = null
     }
-  }, [ask])
+  }, [ask, isComing])
   return { recap, ask }
 }
 
