@@ -1,5 +1,5 @@
-// Under the search bar of a chat whose first turns are still on the computer: says that they weren't searched, and
-// fetches them until something is found.
+// For whoever looks for something in a chat whose first turns are still on the computer: says that they weren't
+// searched, and fetches them until something is found.
 import { useEffect, useState } from 'react'
 import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
@@ -8,7 +8,7 @@ import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
 
 interface OlderUnsearchedProps {
-  /** How many occurrences there are so far. */
+  /** So far. */
   found: number
   firstTurnId: string | undefined
   loadOlder: () => Promise<void>

@@ -1,10 +1,10 @@
 // Every file of a chat in one list, so that nobody has to scroll through the transcript for it.
-import { ScrollView, View } from 'react-native'
+import { ActivityIndicator, ScrollView, View } from 'react-native'
 import { isImage, openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { useFilesNamed } from '@/features/media/useFilesNamed'
 import { useFilesThere } from '@/features/media/useMediaInfo'
-import { useConversationTurns } from '@/features/sessions/useConversation'
+import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { type TextKey, useT } from '@/i18n'
 import { spokenTogether } from '@/i18n/spokenTogether'
 import type { FileEntry, Turn } from '@/tarn/conversation/types'
@@ -20,6 +20,7 @@ import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { OlderUnsearched } from '../OlderUnsearched'
 import { type ChatFiles, collectChatFiles, fileDetails } from './chatFiles'
 
 export interface ChatFilesSheetProps {
@@ -45,7 +46,16 @@ export function ChatFilesSheet({ open, onClose, sessionId }: ChatFilesSheetProps
 }
 
 function FilesOfChat({ sessionId, onClose }: Pick<ChatFilesSheetProps, 'sessionId' | 'onClose'>) {
-  return <ChatFileGroups turns={useConversationTurns(sessionId).turns} onOpen={onClose} />
+  const { known } = useConversation(sessionId, false)
+  const { turns, hasOlder, loadOlder } = useConversationTurns(sessionId)
+  return (
+    <ChatFileGroups
+      turns={turns}
+      coming={!known}
+      loadOlder={hasOlder ? loadOlder : undefined}
+      onOpen={onClose}
+    />
+  )
 }
 
 const GROUPS: readonly { key: keyof ChatFiles; title: TextKey }[] = [
@@ -56,24 +66,40 @@ const GROUPS: readonly { key: keyof ChatFiles; title: TextKey }[] = [
 
 interface ChatFileGroupsProps {
   turns: readonly Turn[]
+  /** The computer has yet to tell what stands in the chat. */
+  coming?: boolean
+  /** Given while there are turns before these. */
+  loadOlder?: () => Promise<void>
   /** Before a file opens. */
   onOpen: () => void
 }
 
-export function ChatFileGroups({ turns, onOpen }: ChatFileGroupsProps) {
+export function ChatFileGroups({ turns, coming = false, loadOlder, onOpen }: ChatFileGroupsProps) {
   const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
   const collected = collectChatFiles(turns)
   const files = { ...collected, received: useFilesThere(useFilesNamed(collected.received, true)) }
   const groups = GROUPS.filter(({ key }) => files[key].length > 0)
+  const older = loadOlder && (
+    <OlderUnsearched
+      found={groups.reduce((count, { key }) => count + files[key].length, 0)}
+      firstTurnId={turns[0]?.id}
+      loadOlder={loadOlder}
+    />
+  )
   if (groups.length === 0) {
     return (
       <View testID="chat-files-empty" style={styles.empty}>
         <Icon name="folder" size={32} color={inkHint} />
-        <AppText tone="inkSecondary" style={styles.centred}>
-          {t('No files or media in this chat yet.')}
-        </AppText>
+        {older ??
+          (coming ? (
+            <ActivityIndicator color={inkHint} />
+          ) : (
+            <AppText tone="inkSecondary" style={styles.centred}>
+              {t('No files or media in this chat yet.')}
+            </AppText>
+          ))}
       </View>
     )
   }
@@ -95,7 +121,7 @@ export function ChatFileGroups({ turns, onOpen }: ChatFileGroupsProps) {
             <ChoiceCard>
               {files[key].map((file, i) => (
                 <FileRow
-                  // biome-ignore lint/suspicious/noArrayIndexKey: files only join at the end, and names repeat
+                  // biome-ignore lint/suspicious/noArrayIndexKey: names repeat
                   key={i}
                   testID={`chat-file-row-${key}-${i}`}
                   file={file}
@@ -106,6 +132,7 @@ export function ChatFileGroups({ turns, onOpen }: ChatFileGroupsProps) {
           </View>
         ))}
       </Rows>
+      {older}
     </ScrollView>
   )
 }

@@ -1,0 +1,62 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import { type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
+import { leave, press, read } from '@/features/transcript/testing/reader'
+import type { Turn } from '@/tarn/conversation/types'
+import { createListeners } from '@/ui/listeners'
+import { ChatFilesSheet } from './ChatFilesSheet'
+
+vi.mock('expo-router', () => ({ router: {}, usePathname: () => '/', useIsFocused: () => true }))
+afterEach(leave)
+
+const said = (id: string): Turn => ({
+  id,
+  items: [{ type: 'user', id: `${id}:m`, text: id, at: 0 }],
+  copyText: '',
+})
+const gave = (id: string, name: string): Turn => ({
+  id,
+  items: [{ type: 'files', id, own: true, files: [{ id, name, size: 1, ref: { attachmentId: id } }] }],
+  copyText: '',
+})
+
+/** Opens with its last turn, and gives one more at a time. */
+async function open(chat: readonly Turn[], known = true) {
+  const listeners = createListeners()
+  const loadOlder = async () => {
+    now = showing(now.turns.length + 1)
+    listeners.notify()
+  }
+  const showing = (count: number) => ({
+    turns: chat.slice(-count),
+    hasOlder: count < chat.length,
+    loadOlder,
+  })
+  let now = showing(1)
+  const status = { known }
+  const workspace = { subscribe: listeners.subscribe, turns: () => now, status: () => status }
+  await read(
+    <WorkspaceContext value={workspace as unknown as Workspace}>
+      <ChatFilesSheet open onClose={() => {}} sessionId="chat" />
+    </WorkspaceContext>,
+  )
+}
+
+const NONE = 'No files or media in this chat yet.'
+const SEARCH = 'Older messages weren’t searched. Search them'
+
+test('a file from the beginning of a long chat is found, and until then nobody says that there is none', async () => {
+  await open([gave('1', 'plan.pdf'), said('2'), said('3')])
+  expect(document.body.textContent).not.toContain(NONE)
+  await press(SEARCH)
+  expect(document.body.textContent).toContain('plan.pdf')
+  expect(document.body.textContent).not.toContain(SEARCH)
+})
+
+test.each([
+  [true, true],
+  [false, false],
+])('that a chat has no files is said once it is known: %s', async (known, isSaid) => {
+  await open([said('1')], known)
+  expect(document.body.textContent?.includes(NONE)).toBe(isSaid)
+})
