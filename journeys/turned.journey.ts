@@ -96,6 +96,24 @@ onPhones('a chat that is opened from a page above a written form asks for it', a
   await phone.sees('New task')
 })
 
+test.describe('an agent at its limit', () => {
+  // The messages have to come before it is reached.
+  test.use({ speed: 0.2 })
+  test('leaves what waits behind it in reach on a turned phone', async ({ phone }) => {
+    const { page } = phone
+    await phone.wasPaired()
+    await phone.openChat('lamp flicker')
+    await phone.say('usage limit')
+    await page.getByRole('button', { name: /^Stop/ }).first().waitFor()
+    await phone.say('And the second lamp')
+    await phone.sees('Usage limit reached')
+    await page.setViewportSize({ width: 667, height: 375 })
+    await page.getByRole('button', { name: 'Remove: And the second lamp' }).click()
+    await phone.seesNoMore('And the second lamp')
+    await phone.sees('Switch model')
+  })
+})
+
 test('a turned phone greets above the field while an approval waits', async ({ phone }) => {
   const { page } = phone
   await page.setViewportSize({ width: 640, height: 320 })

@@ -9,7 +9,6 @@ import { useConversation } from '@/features/sessions/useConversation'
 import { type ConversationStatus, useOpenChat } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
-import { useIsShort } from '@/features/shell/frame/sessionLayout'
 import { openNewChat } from '@/features/shell/navigate'
 import { TranscriptViewChanges } from '@/features/transcript/contexts'
 import { NothingSaid } from '@/features/transcript/list/TranscriptLoading'
@@ -19,6 +18,7 @@ import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { SessionMenu } from '../menu/SessionMenu'
+import { useNeedsRoom } from './ConversationCards'
 import { projectIdOf } from './chatPlaces'
 import { useChatSettings } from './chatSettings'
 import { SessionComposer } from './SessionComposer'
@@ -58,7 +58,7 @@ export function ChatScreen(props: ChatScreenProps) {
   useChatEdits(sessionId, status)
   const place = { project, sessionId }
   const settings = useChatSettings(place)
-  const needsRoom = useIsShort() && status.question !== null
+  const needsRoom = useNeedsRoom(status)
   const { harness, label } = settings.model
   const openApps = useOpenApps(place)
   useRouteWishes(sessionId, settings.setImage)

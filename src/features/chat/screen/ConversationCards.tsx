@@ -10,6 +10,7 @@ import { useSessionErrorNotice } from '@/features/sessions/sessionErrors'
 import type { ChatMessages } from '@/features/sessions/useChatMessages'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useIsLow, useIsShort } from '@/features/shell/frame/sessionLayout'
 import { UsageLimitCard } from '@/features/usage/UsageLimitCard'
 import { getLanguage, t } from '@/i18n'
 import { stopKey } from '@/tarn/adapter/stops'
@@ -56,6 +57,13 @@ export function ConversationCards(props: ConversationCardsProps) {
       />
     </>
   )
+}
+
+/** What waits for the user doesn't fit beside the tab bar. A limit may stand for hours: only a turned phone makes way. */
+export function useNeedsRoom({ question, usageLimit }: ConversationStatus): boolean {
+  const isShort = useIsShort()
+  const isLow = useIsLow()
+  return (isShort && question !== null) || (isLow && usageLimit !== null)
 }
 
 export function useConversationWay(

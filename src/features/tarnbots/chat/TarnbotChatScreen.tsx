@@ -2,7 +2,7 @@
 import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useMemo } from 'react'
 import { appChatTarget, browseForChat } from '@/features/apps/appChatSelection'
-import { ConversationCards, useConversationWay } from '@/features/chat/screen/ConversationCards'
+import { ConversationCards, useConversationWay, useNeedsRoom } from '@/features/chat/screen/ConversationCards'
 import { useMentionCandidates } from '@/features/chat/screen/mentionCandidates'
 import { SessionTranscript } from '@/features/chat/screen/SessionTranscript'
 import { useChatEdits } from '@/features/chat/screen/useChatEdits'
@@ -24,7 +24,6 @@ import {
 } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
-import { useIsShort } from '@/features/shell/frame/sessionLayout'
 import { TarnbotChoose } from '@/features/transcript/cards/TarnbotChoices'
 import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
@@ -101,7 +100,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
               onPress: () => router.push('/settings'),
             },
           })}
-      hidesTabBar={useIsShort() && status.question !== null}
+      hidesTabBar={useNeedsRoom(status)}
       composer={
         <AccentOverride value={accent}>
           <TarnbotComposer
