@@ -6,6 +6,7 @@ import { useConnectionSource } from '@/features/connection/useConnection'
 import { useAnswer } from '@/features/connection/useRemote'
 import { SESSION_PAGE } from '@/features/sessions/sessionLists'
 import { useInWorkspace, type WorkspaceLists } from '@/features/sessions/useWorkspace'
+import { asSearched } from '@/i18n/asSearched'
 import type { SessionPage, SessionSummary } from '@/tarn/adapter/records'
 import { useAfterPause } from '@/ui/useAfterPause'
 
@@ -76,9 +77,9 @@ export function visibleSessions(
   edited: WorkspaceLists['edited'],
 ): SessionSummary[] {
   if (!pages) {
-    const wanted = query.trim().toLowerCase()
+    const wanted = asSearched(query.trim())
     const names = ({ title, model, branch }: SessionSummary) => [title, model, branch]
-    return live.filter(chat => names(chat).some(text => text.toLowerCase().includes(wanted)))
+    return live.filter(chat => names(chat).some(text => asSearched(text).includes(wanted)))
   }
   const fresh = new Map(live.map(chat => [chat.id, chat]))
   return pages.sessions.flatMap(chat => fresh.get(chat.id) ?? edited(chat) ?? [])

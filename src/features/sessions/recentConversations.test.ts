@@ -18,12 +18,13 @@ test.each([
   ['  LIGHT ', ['chat:a', 'chat:b']],
   ['chat b', ['chat:b']],
   ['lamp', ['tarnbot:ada']],
+  ['who’s', ['chat:home']],
 ])('“%s” finds titles, whole projects and last words', (query, keys) => {
   const chats = [
     chat('b', 9),
     chat('a', 9),
     chat('a', 99, { title: 'again' }),
-    chat('home', 1, { projectId: 'home', title: 'Alone' }),
+    chat('home', 1, { projectId: 'home', title: "Who's there" }),
     chat('hidden', 99, { projectId: 'gone' }),
   ]
   const rows = recentConversations({ chats, projects, query, ...companions })

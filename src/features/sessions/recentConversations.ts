@@ -1,6 +1,7 @@
 // The chats of this phone's projects, its Tarnbots and their rooms in one list, newest first, and what is said of
 // each of them.
 import { t } from '@/i18n'
+import { asSearched } from '@/i18n/asSearched'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { chatStanding, roomStanding, type Standing, tarnbotStanding } from '@/tarn/adapter/standing'
 import { chatTime } from '@/ui/time/timeWords'
@@ -70,8 +71,8 @@ export function newestFirst(a: Recent, b: Recent): number {
 }
 
 function matcher(query: string): (text: string) => boolean {
-  const wanted = query.trim().toLowerCase()
-  return text => wanted === '' || text.toLowerCase().includes(wanted)
+  const wanted = asSearched(query.trim())
+  return text => wanted === '' || asSearched(text).includes(wanted)
 }
 
 function chatRows(

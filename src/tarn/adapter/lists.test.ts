@@ -139,7 +139,7 @@ test('without a word from the computer the lists say that it is out of reach', a
 })
 
 test("a project's chats come page by page, by title, age and agent", async () => {
-  const title = (place: number) => (place % 2 ? 'Fix the Lamp' : 'Paint it')
+  const title = (place: number) => (place % 2 ? "The keeper's lamp" : 'Paint it')
   const modelSelection = (place: number) => ({ provider: place < 4 ? 'claudeAgent' : 'codex', model: 'm' })
   computer.shows(
     [shop],
@@ -152,7 +152,7 @@ test("a project's chats come page by page, by title, age and agent", async () =>
   expect(await page({})).toEqual([30, true, 'chat-0'])
   expect(await page({ offset: 30 })).toEqual([30, true, 'chat-30'])
   expect(await page({ offset: 31 })).toEqual([30, false, 'chat-31'])
-  expect(await page({ query: '  LAMP ' })).toEqual([30, false, 'chat-1'])
+  expect(await page({ query: '  KEEPER’S ' })).toEqual([30, false, 'chat-1'])
   expect(await page({ since: Date.UTC(2026, 0, 9) - 2 * HOUR })).toEqual([3, false, 'chat-0'])
   expect(await page({ hiddenHarnesses: ['claude'] })).toEqual([30, true, 'chat-4'])
 })

@@ -1,4 +1,5 @@
 // Chats beyond the newest ones: a project's, page by page, and what a search finds.
+import { asSearched } from '@/i18n/asSearched'
 import { harnessOf } from '../agentProviders'
 import { id, list, number, or, record, type Shaped, text } from '../shapes/shapes'
 import { timeOf } from '../tools/payload'
@@ -20,12 +21,12 @@ export interface SessionQuery {
 export async function sessionPage(computer: Computer, wanted: SessionQuery): Promise<SessionPage> {
   await computer.live.whenShellReady()
   const { projectId, query = '', offset = 0, limit = 30, since = 0, hiddenHarnesses = [] } = wanted
-  const words = query.trim().toLowerCase()
+  const words = asSearched(query.trim())
   const matching = [...computer.live.threads.values()].filter(
     thread =>
       thread.projectId === projectId &&
       isListedThread(thread) &&
-      thread.title.toLowerCase().includes(words) &&
+      asSearched(thread.title).includes(words) &&
       timeOf(thread.updatedAt) >= since &&
       !hiddenHarnesses.includes(harnessOf(thread.modelSelection.provider)),
   )

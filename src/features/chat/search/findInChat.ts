@@ -1,9 +1,10 @@
 // Finds a text in what was said in a chat.
 import { plainText } from '@/features/markdown/text/plainText'
+import { asSearched } from '@/i18n/asSearched'
 import type { DoneHeaderItem, Turn, TurnItem } from '@/tarn/conversation/types'
 import { oncePer } from '@/tarn/once'
 
-/** One occurrence. The places are those in the searched text, in lower case. */
+/** One occurrence. The places are those in the text as it is searched. */
 export interface InChatMatch {
   /** Among the turns that were searched. */
   turnIndex: number
@@ -15,7 +16,7 @@ export interface InChatMatch {
 
 /** Oldest first; occurrences never overlap. */
 export function findInChatMatches(turns: readonly Turn[], query: string): InChatMatch[] {
-  const needle = query.trim().toLowerCase()
+  const needle = asSearched(query.trim())
   if (needle === '') return []
   return turns.flatMap((turn, turnIndex) => matchesIn(turn, turnIndex, needle))
 }
@@ -51,14 +52,14 @@ export function placesOf(needle: string, text: string): number[] {
 const searchedText = oncePer((item: TurnItem): string => {
   if (item.type === 'text') {
     // To read all of its markdown anew for each word would hold up the next one.
-    return (item.streaming ? item.text : plainText(item.text)).toLowerCase()
+    return asSearched(item.streaming ? item.text : plainText(item.text))
   }
   if (item.type === 'header' && !item.live) return saidAtWork(item)
-  return item.type === 'user' || item.type === 'notice' ? item.text.toLowerCase() : ''
+  return item.type === 'user' || item.type === 'notice' ? asSearched(item.text) : ''
 })
 
 /** What the agent said between its steps stands in the chat like a reply. */
 function saidAtWork({ entries }: DoneHeaderItem): string {
   const said = entries.flatMap(entry => (entry.type === 'prose' ? plainText(entry.text) : []))
-  return said.join('\n').toLowerCase()
+  return asSearched(said.join('\n'))
 }

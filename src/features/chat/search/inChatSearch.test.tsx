@@ -27,13 +27,14 @@ test.each([
   ['FOO', ['0 asked:a foo 2', '0 reply:**Foo**\n\nbar 0', '1 note 4']],
   ['foo bar', ['0 reply:**Foo**\n\nbar 0']],
   ['aa', ['2 asked:aaaaa 0', '2 asked:aaaaa 2']],
+  ['it’s', ['2 work 15']],
   ['secret', []],
   ['on the way', ['2 work 4']],
 ])('%j is found at %j', (query, places) => {
   const turns = [
     turn('0', asked('a foo'), reply('**Foo**\n\nbar')),
     turn('1', { type: 'notice', id: 'note', text: 'Oh, foo', error: true }),
-    turn('2', asked('aaaaa'), { type: 'secret', id: 's', label: 'secret' }, worked('*Hm,* on the way')),
+    turn('2', asked('aaaaa'), { type: 'secret', id: 's', label: 'secret' }, worked("*Hm,* on the way it's")),
   ]
   const found = findInChatMatches(turns, query)
   expect(found.map(({ turnIndex, itemId, start }) => `${turnIndex} ${itemId} ${start}`)).toEqual(places)

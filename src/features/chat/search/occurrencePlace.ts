@@ -1,4 +1,5 @@
 // Finds where an occurrence stands in a message that is drawn: a long reply is several screens high.
+import { asSearched } from '@/i18n/asSearched'
 import { type InChatMatch, placesOf } from './findInChat'
 
 /** What phones and browsers alike tell of what they draw. */
@@ -81,5 +82,5 @@ const NO_BOX = { top: 0, left: 0, width: 0, height: 0 }
 const boxOf = (node: DrawnNode) => node.getBoundingClientRect?.() ?? NO_BOX
 
 /** Blocks follow each other without the blanks that a text has between them. */
-const withoutBlanks = (text: string) => text.replace(/\s+/g, '').toLowerCase()
+const withoutBlanks = (text: string) => asSearched(text.replace(/\s+/g, ''))
 const textOf = (node: DrawnNode) => withoutBlanks(node.textContent ?? '')

@@ -32,7 +32,11 @@ export function HighlightedCode({ text, lines }: HighlightedCodeProps) {
 
 /** Every second piece is a match. The search knows replies with one blank for many, and for the end of a line. */
 function splitAtMatches(text: string, query: string): string[] {
-  return text.split(new RegExp(`(${escapeRegExp(query).replace(/\s+/g, '\\s+')})`, 'i'))
+  const sought = escapeRegExp(query)
+    .replace(/\s+/g, '\\s+')
+    .replace(/['‘’]/g, "['‘’]")
+    .replace(/["“”]/g, '["“”]')
+  return text.split(new RegExp(`(${sought})`, 'i'))
 }
 
 /** Cuts the lines where the pieces of their text end, also within a colour. */

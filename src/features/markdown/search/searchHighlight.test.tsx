@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
+import { HighlightedCode } from './HighlightedCode'
 import {
   HighlightedText,
   InChatItemContext,
@@ -13,10 +14,22 @@ test.each([
   ['Foo food', ' foo ', '[Foo] [foo]d'],
   ['aaaaa', 'aa', '[aa][aa]a'],
   ['plain', ' ', 'plain'],
+  ['It’s “on”', 'it\'s "on"', '[It’s “on”]'],
   ['İstanbul is', 'is', 'İstanbul is'],
 ])('%j searched for %j reads %j', (text, query, marked) => {
   const pieces = splitSearchMatches(text, query)
   expect(pieces.map(piece => (piece.matched ? `[${piece.text}]` : piece.text)).join('')).toBe(marked)
+})
+
+test('in code, too, a quote is found however it was typed', () => {
+  const draw = (query: string) =>
+    renderToStaticMarkup(
+      <SearchHighlightContext value={{ query }}>
+        <HighlightedCode text="say('on')" lines={null} />
+      </SearchHighlightContext>,
+    )
+  expect(draw('‘ON’')).toContain('data-testid="in-chat-match"')
+  expect(draw('‘off’')).not.toContain('in-chat-match')
 })
 
 test('matches of the message that the search stands at are marked more strongly', () => {

@@ -1,6 +1,7 @@
 // Marks what the search in a chat found, in every text that is drawn through here.
 import { createContext, type ReactNode, use } from 'react'
 import type { StyleProp, TextStyle } from 'react-native'
+import { asSearched } from '@/i18n/asSearched'
 import { inPortions } from '@/ui/text/portions'
 import { Text } from '@/ui/text/Text'
 import { themedStyles, weights, withAlpha } from '@/ui/theme/theme'
@@ -31,12 +32,12 @@ export interface SearchPiece {
   matched: boolean
 }
 
-/** The text in pieces, those that are the query marked. Letter case doesn't matter. */
+/** The text in pieces, those that are the query marked. */
 export function splitSearchMatches(text: string, query: string): SearchPiece[] {
   if (text === '') return []
-  const needle = query.trim().toLowerCase()
+  const needle = asSearched(query.trim())
   // A few characters change their length in lower case; then the places found would not fit the text.
-  const lower = text.toLowerCase()
+  const lower = asSearched(text)
   if (needle === '' || lower.length !== text.length) return [{ text, matched: false }]
   const pieces: SearchPiece[] = []
   let end = 0
