@@ -8,13 +8,13 @@ import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
 
 interface OlderUnsearchedProps {
-  /** So far. */
-  found: number
+  /** So far. Who wants all there is gives none: then it goes on to the beginning of the chat. */
+  found?: number
   firstTurnId: string | undefined
   loadOlder: () => Promise<void>
 }
 
-export function OlderUnsearched({ found, firstTurnId, loadOlder }: OlderUnsearchedProps) {
+export function OlderUnsearched({ found = 0, firstTurnId, loadOlder }: OlderUnsearchedProps) {
   const t = useT()
   const styles = useStyles()
   const elevation = useElevation()

@@ -21,7 +21,7 @@ const gave = (id: string, name: string): Turn => ({
 })
 
 /** Opens with its last turn, and gives one more at a time. */
-async function open(chat: readonly Turn[], known = true) {
+async function open(chat: readonly Turn[], status: object = { known: true }) {
   const listeners = createListeners()
   const loadOlder = async () => {
     now = showing(now.turns.length + 1)
@@ -33,7 +33,6 @@ async function open(chat: readonly Turn[], known = true) {
     loadOlder,
   })
   let now = showing(1)
-  const status = { known }
   const workspace = { subscribe: listeners.subscribe, turns: () => now, status: () => status }
   await read(
     <WorkspaceContext value={workspace as unknown as Workspace}>
@@ -45,18 +44,19 @@ async function open(chat: readonly Turn[], known = true) {
 const NONE = 'No files or media in this chat yet.'
 const SEARCH = 'Older messages weren’t searched. Search them'
 
-test('a file from the beginning of a long chat is found, and until then nobody says that there is none', async () => {
-  await open([gave('1', 'plan.pdf'), said('2'), said('3')])
+test('one tap finds every file of a long chat, and until then nobody says that there is none', async () => {
+  await open([gave('1', 'plan.pdf'), said('2'), gave('3', 'lens.pdf'), said('4')])
   expect(document.body.textContent).not.toContain(NONE)
   await press(SEARCH)
-  expect(document.body.textContent).toContain('plan.pdf')
+  expect(document.body.textContent).toMatch(/plan\.pdf.*lens\.pdf/)
   expect(document.body.textContent).not.toContain(SEARCH)
 })
 
 test.each([
-  [true, true],
-  [false, false],
-])('that a chat has no files is said once it is known: %s', async (known, isSaid) => {
-  await open([said('1')], known)
-  expect(document.body.textContent?.includes(NONE)).toBe(isSaid)
+  ['known', { known: true }, NONE],
+  ['on its way', { known: false, error: null }, ''],
+  ['not to be had', { known: false, error: 'This chat is gone.' }, 'This chat is gone.'],
+])('of a chat without files that is %s', async (_, status, words) => {
+  await open([said('1')], status)
+  expect(document.querySelector('[data-testid=chat-files-empty]')?.textContent).toBe(words)
 })

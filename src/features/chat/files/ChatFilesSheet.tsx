@@ -1,5 +1,6 @@
 // Every file of a chat in one list, so that nobody has to scroll through the transcript for it.
 import { ActivityIndicator, ScrollView, View } from 'react-native'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { isImage, openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { useFilesNamed } from '@/features/media/useFilesNamed'
@@ -46,12 +47,14 @@ export function ChatFilesSheet({ open, onClose, sessionId }: ChatFilesSheetProps
 }
 
 function FilesOfChat({ sessionId, onClose }: Pick<ChatFilesSheetProps, 'sessionId' | 'onClose'>) {
-  const { known } = useConversation(sessionId, false)
+  const { known, error } = useConversation(sessionId, false)
+  const whyMissing = useWhyMissing(known, known ? null : error)
   const { turns, hasOlder, loadOlder } = useConversationTurns(sessionId)
   return (
     <ChatFileGroups
       turns={turns}
-      coming={!known}
+      coming={!known && whyMissing === null}
+      whyMissing={whyMissing}
       loadOlder={hasOlder ? loadOlder : undefined}
       onOpen={onClose}
     />
@@ -68,41 +71,22 @@ interface ChatFileGroupsProps {
   turns: readonly Turn[]
   /** The computer has yet to tell what stands in the chat. */
   coming?: boolean
+  /** Why it can't; null unless given. */
+  whyMissing?: string | null
   /** Given while there are turns before these. */
   loadOlder?: () => Promise<void>
   /** Before a file opens. */
   onOpen: () => void
 }
 
-export function ChatFileGroups({ turns, coming = false, loadOlder, onOpen }: ChatFileGroupsProps) {
+export function ChatFileGroups(props: ChatFileGroupsProps) {
+  const { turns, coming = false, whyMissing = null, loadOlder, onOpen } = props
   const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
   const collected = collectChatFiles(turns)
   const files = { ...collected, received: useFilesThere(useFilesNamed(collected.received, true)) }
   const groups = GROUPS.filter(({ key }) => files[key].length > 0)
-  const older = loadOlder && (
-    <OlderUnsearched
-      found={groups.reduce((count, { key }) => count + files[key].length, 0)}
-      firstTurnId={turns[0]?.id}
-      loadOlder={loadOlder}
-    />
-  )
-  if (groups.length === 0) {
-    return (
-      <View testID="chat-files-empty" style={styles.empty}>
-        <Icon name="folder" size={32} color={inkHint} />
-        {older ??
-          (coming ? (
-            <ActivityIndicator color={inkHint} />
-          ) : (
-            <AppText tone="inkSecondary" style={styles.centred}>
-              {t('No files or media in this chat yet.')}
-            </AppText>
-          ))}
-      </View>
-    )
-  }
   const open = (file: FileEntry, group: readonly FileEntry[]) => {
     haptics.selection()
     onOpen()
@@ -112,6 +96,17 @@ export function ChatFileGroups({ turns, coming = false, loadOlder, onOpen }: Cha
   }
   return (
     <ScrollView contentContainerStyle={sheetContent.page}>
+      {groups.length === 0 && (
+        <View testID="chat-files-empty" style={styles.empty}>
+          <Icon name="folder" size={32} color={inkHint} />
+          {coming && <ActivityIndicator color={inkHint} />}
+          {!coming && !loadOlder && (
+            <AppText tone="inkSecondary" style={styles.centred}>
+              {whyMissing ?? t('No files or media in this chat yet.')}
+            </AppText>
+          )}
+        </View>
+      )}
       <Rows>
         {groups.map(({ key, title }) => (
           <View key={key} style={styles.group}>
@@ -132,7 +127,7 @@ export function ChatFileGroups({ turns, coming = false, loadOlder, onOpen }: Cha
           </View>
         ))}
       </Rows>
-      {older}
+      {loadOlder && <OlderUnsearched firstTurnId={turns[0]?.id} loadOlder={loadOlder} />}
     </ScrollView>
   )
 }
@@ -182,7 +177,7 @@ function FileRow({ file, onPress, testID }: FileRowProps) {
 const PICTURE = 36
 
 const useStyles = themedStyles(colors => ({
-  empty: { alignItems: 'center', gap: space.lg, padding: space.xxxl, paddingTop: space.xxl },
+  empty: { alignItems: 'center', gap: space.lg, paddingHorizontal: space.lg, paddingTop: space.xl },
   centred: CENTERED_TEXT,
   group: { gap: space.md },
   row: {

@@ -2,6 +2,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, ScrollView, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { CopyIconButton } from '@/features/transcript/sheets/CopyIconButton'
@@ -56,7 +57,7 @@ function RecapBody({ sessionId, title, cwd, onRecap }: RecapBodyProps) {
 
 function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: string) => void) {
   const t = useT()
-  const { command, connected } = useConnection()
+  const { command } = useConnection()
   const { projects } = useWorkspace()
   const { turns } = useConversationTurns(sessionId)
   const { known, error } = useConversation(sessionId, false)
@@ -83,14 +84,17 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
     )
   })
   // A chat that is still on its way would seem to hold nothing.
-  const isComing = connected && !known && error === null
+  const isComing = useWhyMissing(known, error) === null && !known
+  // Whatever comes and goes after that: every recap costs.
+  const [hasBegun, setHasBegun] = useState(false)
+  if (!isComing && !hasBegun) setHasBegun(true)
   useEffect(() => {
-    if (isComing) return
+    if (!hasBegun) return
     void ask()
     return () => {
       latest.current = null
     }
-  }, [ask, isComing])
+  }, [ask, hasBegun])
   return { recap, ask }
 }
 
