@@ -7,6 +7,7 @@ import { OnceTold } from '@/features/connection/OnceTold'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { type TextKey, useT } from '@/i18n'
+import { asSearched } from '@/i18n/asSearched'
 import type { Project } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -38,8 +39,8 @@ export function ProjectsScreen() {
   const chosen = homeProject(projects, current)?.id ?? NO_PROJECT_ID
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const [search, setSearch] = useState('')
-  const filter = search.trim().toLowerCase()
-  const listed = projects.filter(({ name }) => name.toLowerCase().includes(filter))
+  const filter = asSearched(search.trim())
+  const listed = projects.filter(({ name }) => asSearched(name).includes(filter))
   const [none, where] = NONE[projects.length > 0 ? 'found' : hasAny ? 'shown' : 'there']
 
   const title = t(picking ? 'Start the chat in…' : 'Projects')

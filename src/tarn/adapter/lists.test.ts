@@ -173,4 +173,9 @@ test('a search hit names its chat when lists show it', async () => {
   })
   expect(await searchSessions(computer.adapter, { query: ' ' })).toEqual({ hits: [] })
   expect(computer.link.asked('orchestration.searchThreads')).toBe(1)
+  computer.link.answer('orchestration.searchThreads', asked => ({
+    matches: (asked as { query: string }).query === "it's" ? [hit('chat-1'), hit('chat-0')] : [hit('chat-0')],
+  }))
+  const bent = await searchSessions(computer.adapter, { query: 'it’s' })
+  expect(bent.hits.map(({ threadId }) => threadId)).toEqual(['chat-0', 'chat-1'])
 })

@@ -1,5 +1,5 @@
 // Chats beyond the newest ones: a project's, page by page, and what a search finds.
-import { asSearched } from '@/i18n/asSearched'
+import { asSearched, withStraightQuotes } from '@/i18n/asSearched'
 import { harnessOf } from '../agentProviders'
 import { id, list, number, or, record, type Shaped, text } from '../shapes/shapes'
 import { timeOf } from '../tools/payload'
@@ -57,9 +57,14 @@ export async function searchSessions(
   const words = query.trim()
   if (!words) return { hits: [] }
   await computer.live.whenShellReady()
-  const question = { query: words, ...(limit > 0 && { limit: Math.floor(limit) }) }
-  const { matches } = await computer.ask('orchestration.searchThreads', question, found)
-  return { hits: matches.map(each => hitOf(computer, each)) }
+  const most = limit > 0 && { limit: Math.floor(limit) }
+  // The computer tells bent quotes from straight ones.
+  const answers = [...new Set([words, withStraightQuotes(words)])].map(query =>
+    computer.ask('orchestration.searchThreads', { query, ...most }, found),
+  )
+  const matches = (await Promise.all(answers)).flatMap(answer => answer.matches)
+  const byThread = new Map(matches.map(each => [each.threadId, each]))
+  return { hits: [...byThread.values()].map(each => hitOf(computer, each)) }
 }
 
 function hitOf(computer: Computer, { threadId, excerpt, matchCount }: Shaped<typeof match>): SearchHit {

@@ -1,5 +1,6 @@
 // What lies in the space, whatever the computer keeps it as: pages, page apps, files that chats made, and the library.
 // Screens see one kind of record. Labels are keys of the texts.
+import { asSearched } from '@/i18n/asSearched'
 import { quotedName } from '@/i18n/names'
 import type { LibraryRow } from '../words/library'
 import type { PageApp, PageSpace, SpaceOutput, SpacePage } from './records'
@@ -244,14 +245,14 @@ export function filterSpaceItems(
   filter: SpaceKindFilter,
   query: string,
 ): SpaceItemSummary[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = asSearched(query.trim())
   const labels = (Object.keys(KIND_SEARCH_WORDS) as KindLabel[]).filter(label =>
     [label.toLowerCase(), ...KIND_SEARCH_WORDS[label]].some(word => word.includes(wanted)),
   )
   return items.filter(({ trashedAt, kind, title }) => {
     if (trashedAt !== null) return false
     const isWanted = filter === 'all' || kind === filter || (filter === 'app' && kind === 'site')
-    return isWanted && (labels.includes(KIND_LABELS[kind]) || title.toLowerCase().includes(wanted))
+    return isWanted && (labels.includes(KIND_LABELS[kind]) || asSearched(title).includes(wanted))
   })
 }
 

@@ -1,5 +1,6 @@
 // Tarnbots and rooms in the order in which people look for them: the lead, the user's own folders, the sections that
 // rooms have on the computer, and the rest.
+import { asSearched } from '@/i18n/asSearched'
 import type { Tarnbot, TarnbotRoom } from '../adapter/records'
 
 export type RosterEntry = {
@@ -36,7 +37,7 @@ interface RosterArrangement {
 
 export function rosterSections(arrangement: RosterArrangement): RosterSection[] {
   const { leadId, folders, folderByConversation } = arrangement
-  const query = arrangement.query.trim().toLowerCase()
+  const query = asSearched(arrangement.query.trim())
   const lead: RosterEntry[] = []
   const rest: RosterEntry[] = []
   const inFolder = new Map(folders.map(({ id }) => [id, [] as RosterEntry[]]))
@@ -79,7 +80,7 @@ function shownEntries(
   ]
   const nameOf = (entry: RosterEntry) => (entry.kind === 'room' ? entry.room : entry.tarnbot).name
   return entries
-    .filter(entry => !hidden.has(entry.key) && nameOf(entry).toLowerCase().includes(query))
+    .filter(entry => !hidden.has(entry.key) && asSearched(nameOf(entry)).includes(query))
     .sort((a, b) => b.at - a.at)
 }
 

@@ -1,4 +1,5 @@
 // Which hubs the list shows, and in which order.
+import { asSearched } from '@/i18n/asSearched'
 import type { Hub } from '@/tarn/hubs/hubs'
 
 export type HubFilter = 'all' | 'pinned' | 'archived'
@@ -11,14 +12,14 @@ interface HubView {
 
 /** Pinned ones first, then what went on last. An archived one stands only among the archived. */
 export function shownHubs(hubs: readonly Hub[], { filter, query, isPinned }: HubView): Hub[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = asSearched(query.trim())
   const names = new Intl.Collator()
   return hubs
     .filter(
       ({ id, name, archivedAt }) =>
         (filter === 'archived') === Boolean(archivedAt) &&
         (filter !== 'pinned' || isPinned(id)) &&
-        name.toLowerCase().includes(wanted),
+        asSearched(name).includes(wanted),
     )
     .sort(
       (a, b) =>

@@ -1,5 +1,6 @@
 // What the pages of a hub's overview list: its chats by how they stand, its pull requests, its files.
 import type { TextKey } from '@/i18n'
+import { asSearched } from '@/i18n/asSearched'
 import { HUB_THREAD_STATES, type HubThreadState } from '@/tarn/hubs/hubs'
 import type { PullRequest } from '@/tarn/live/records'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
@@ -36,8 +37,8 @@ export const isQuiet = (state: HubThreadState) => state === 'idle' || state === 
 
 /** Blank words match everything. */
 export function matchesQuery(query: string, ...texts: readonly string[]): boolean {
-  const wanted = query.trim().toLowerCase()
-  return wanted === '' || texts.some(text => text.toLowerCase().includes(wanted))
+  const wanted = asSearched(query.trim())
+  return wanted === '' || texts.some(text => asSearched(text).includes(wanted))
 }
 
 /** What the user pinned stands apart, whatever its state. */

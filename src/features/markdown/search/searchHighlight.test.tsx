@@ -15,7 +15,7 @@ test.each([
   ['aaaaa', 'aa', '[aa][aa]a'],
   ['plain', ' ', 'plain'],
   ['It’s “on”', 'it\'s "on"', '[It’s “on”]'],
-  ['İstanbul is', 'is', 'İstanbul is'],
+  ['🏮 İstanbul “灯塔”', '"灯塔"', '🏮 İstanbul [“灯塔”]'],
 ])('%j searched for %j reads %j', (text, query, marked) => {
   const pieces = splitSearchMatches(text, query)
   expect(pieces.map(piece => (piece.matched ? `[${piece.text}]` : piece.text)).join('')).toBe(marked)

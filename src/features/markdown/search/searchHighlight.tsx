@@ -36,12 +36,11 @@ export interface SearchPiece {
 export function splitSearchMatches(text: string, query: string): SearchPiece[] {
   if (text === '') return []
   const needle = asSearched(query.trim())
-  // A few characters change their length in lower case; then the places found would not fit the text.
-  const lower = asSearched(text)
-  if (needle === '' || lower.length !== text.length) return [{ text, matched: false }]
+  if (needle === '') return [{ text, matched: false }]
+  const searched = asSearched(text)
   const pieces: SearchPiece[] = []
   let end = 0
-  for (let at = lower.indexOf(needle); at >= 0; at = lower.indexOf(needle, end)) {
+  for (let at = searched.indexOf(needle); at >= 0; at = searched.indexOf(needle, end)) {
     if (at > end) pieces.push({ text: text.slice(end, at), matched: false })
     end = at + needle.length
     pieces.push({ text: text.slice(at, end), matched: true })

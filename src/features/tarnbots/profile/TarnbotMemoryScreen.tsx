@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useReading } from '@/features/connection/useReading'
 import { useT } from '@/i18n'
+import { asSearched } from '@/i18n/asSearched'
 import { isUnread } from '@/tarn/unread'
 import { Rows } from '@/ui/lists/Rows'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
@@ -24,12 +25,12 @@ export function TarnbotMemoryScreen() {
   const { data, error, refresh } = useReading('tarnbot.file', { tarnbotId, file: 'memory' })
   const library = useReading('tarnbot.library', { tarnbotId, path: '' })
   const pull = usePull(() => Promise.all([refresh(), library.refresh()]))
-  const query = typed.trim().toLowerCase()
+  const query = asSearched(typed.trim())
   const text = data?.text ?? ''
   const all = useMemo(() => parseMemoryRecallEntries(text).map(entryWords), [text])
-  const entries = all.filter(entry => entry.toLowerCase().includes(query))
+  const entries = all.filter(entry => asSearched(entry).includes(query))
   const listed = library.data?.notes ?? (library.error ? { unreadBecause: library.error } : [])
-  const notes = isUnread(listed) ? listed : listed.filter(({ name }) => name.toLowerCase().includes(query))
+  const notes = isUnread(listed) ? listed : listed.filter(({ name }) => asSearched(name).includes(query))
   return (
     <SettingsPage {...pull}>
       <SearchField
