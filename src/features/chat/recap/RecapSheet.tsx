@@ -83,11 +83,9 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
       failure => show({ state: 'failed', reason: plainFailure(failure) }),
     )
   })
-  // A chat that is still on its way would seem to hold nothing.
-  const isComing = useWhyMissing(known, error) === null && !known
-  // Whatever comes and goes after that: every recap costs.
+  // A chat that is still on its way would seem to hold nothing. Whatever comes and goes after that: each recap costs.
   const [hasBegun, setHasBegun] = useState(false)
-  if (!isComing && !hasBegun) setHasBegun(true)
+  if (!hasBegun && (known || error !== null)) setHasBegun(true)
   useEffect(() => {
     if (!hasBegun) return
     void ask()
@@ -95,7 +93,9 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
       latest.current = null
     }
   }, [ask, hasBegun])
-  return { recap, ask }
+  const whyMissing = useWhyMissing(known, null)
+  if (hasBegun || whyMissing === null) return { recap, ask }
+  return { recap: { state: 'failed', reason: whyMissing } as const, ask: () => setHasBegun(true) }
 }
 
 export interface RecapViewProps {
