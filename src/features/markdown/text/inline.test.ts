@@ -98,6 +98,8 @@ const cases: [text: string, ...written: Written[]][] = [
   ['访问http://localhost:3000即可', '访问', web('http://localhost:3000'), '即可'],
   ['访问http://localhost:3000/查看', '访问', web('http://localhost:3000/'), '查看'],
   ['访问http://localhost:3000/文档/首页', '访问', web('http://localhost:3000/文档/首页')],
+  ['访问http://localhost:3000/登录 即可', '访问', web('http://localhost:3000/登录'), ' 即可'],
+  ['访问http://localhost:3000/文档-首页', '访问', web('http://localhost:3000/文档-首页')],
   ['访问 http://localhost:3000/设置 即可', '访问 ', web('http://localhost:3000/设置'), ' 即可'],
   ['http://a.io/Moore’s_law’', web('http://a.io/Moore’s_law'), '’'],
   [

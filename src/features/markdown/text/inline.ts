@@ -18,8 +18,8 @@ const ADDRESS = String.raw`[^\s<>()'"，。；：！？、（）【】「」『�
 const CHINESE = String.raw`[\u3005-\u9fff\uac00-\ud7af]`
 /** "访问http://localhost:3000即可" goes on in Chinese, and its host ends there. */
 const HOST_ALONE = String.raw`[\w.-]+(?::\d+)?(?=${CHINESE})`
-/** So does "访问http://localhost:3000/查看". With a blank before it or more of an address behind it, that is a path. */
-const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=${CHINESE}+(?!${CHINESE}|[\w/.?#%]))`
+/** So does "访问http://localhost:3000/查看". With a blank before or behind it or more of an address, that is a path. */
+const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=${CHINESE}+(?!${CHINESE}|[\w/.?#%-]| ${CHINESE}))`
 /** Round brackets only as in "Rust_(language)": elsewhere they begin a remark behind the address. */
 const WEB_ADDRESS = new RegExp(
   String.raw`https?:\/\/(?:${HOST_ALONE}|${ROOT_ALONE}|${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*)`,
