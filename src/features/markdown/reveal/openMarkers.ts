@@ -26,7 +26,9 @@ export function closeOpenMarkers(text: string): string {
     // Behind half a command or half its own end, a formula wouldn't close.
     const end = formula.endsWith('$') ? text.length - 1 : withoutLastMarks(text, lineStart)
     const begun = text.slice(0, withoutLastBlanks(text, lineStart, end))
-    return begun + (begun.endsWith('$$') || formula.includes('\n') ? '\n$$' : '$$')
+    // Of a formula that has only its marks nothing shows.
+    if (begun.endsWith('$$')) return closeOpenMarkers(begun.slice(0, -2))
+    return begun + (formula.includes('\n') ? '\n$$' : '$$')
   }
 
   const words = line.trimEnd()
