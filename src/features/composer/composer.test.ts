@@ -16,7 +16,7 @@ import { attach, removeAttachment } from './attaching/attach'
 import type { Picker } from './attaching/pick'
 import { type ComposerHost, Composition } from './composition'
 import type { MentionCandidate } from './mentions/mentions'
-import { clearQuote, quoteInto, readInbox, sayAbout } from './seams/composerInbox'
+import { clearQuote, QUOTE_MAX_CHARS, quoteInto, readInbox, sayAbout } from './seams/composerInbox'
 import { send } from './sendRoad'
 
 let phone: OutgoingPhone
@@ -48,6 +48,11 @@ beforeEach(() => {
     onSend: async (...message) => void handed.push(message),
   }
   composition.lend(host)
+})
+
+test('a long quote ends in no half emoji', () => {
+  quoteInto('long', `${'x'.repeat(QUOTE_MAX_CHARS - 1)}🐦 flies`)
+  expect(readInbox('long').quote).toBe('x'.repeat(QUOTE_MAX_CHARS - 1))
 })
 
 test('a message names whom its chips mention, below what it quotes', async () => {

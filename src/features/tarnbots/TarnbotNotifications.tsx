@@ -11,6 +11,7 @@ import { t } from '@/i18n'
 import { notifications } from '@/platform/notifications'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { type TarnbotAlertRow, tarnbotAlerts } from '@/tarn/tarnbots/signals'
+import { headOf } from '@/tarn/tools/payload'
 import { isAppActive } from '@/ui/activity/appActive'
 
 const LONGEST_BODY = 240
@@ -57,7 +58,7 @@ function useRoomAlerts(): void {
 }
 
 function tellOf({ tarnbot, kind }: TarnbotAlertRow): void {
-  const said = plainText(tarnbot.lastMessage.slice(0, LONGEST_BODY)).trim()
+  const said = plainText(headOf(tarnbot.lastMessage, LONGEST_BODY)).trim()
   tell({
     title: tarnbot.name,
     body: kind === 'needs-you' ? t('Needs you') : said || t('Finished'),

@@ -5,6 +5,7 @@ import { ownField } from '@/features/sessions/keptFields'
 import { outgoing } from '@/features/sessions/outgoing'
 import { visibleAtOnce } from '@/i18n/visibleText'
 import { quoteField } from '@/tarn/outgoing/besideDrafts'
+import { headOf } from '@/tarn/tools/payload'
 import { createListeners } from '@/ui/listeners'
 
 export interface ComposerInbox {
@@ -44,7 +45,7 @@ function change(key: string, fields: Partial<ComposerInbox>): void {
 }
 
 export function quoteInto(key: string, text: string): void {
-  const quote = visibleAtOnce(text).trim().slice(0, QUOTE_MAX_CHARS)
+  const quote = headOf(visibleAtOnce(text).trim(), QUOTE_MAX_CHARS)
   if (quote) change(key, { quote, focus: readInbox(key).focus + 1, hint: null })
 }
 

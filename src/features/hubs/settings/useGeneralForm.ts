@@ -7,6 +7,7 @@ import { editsShape, useEditedForm } from '@/features/sessions/useEditedForm'
 import { type TextKey, t } from '@/i18n'
 import { deliveryAfter } from '@/tarn/link/failures'
 import type { HubChanges } from '@/tarn/methods/projectHubs'
+import { headOf } from '@/tarn/tools/payload'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -57,7 +58,7 @@ export function useGeneralForm(
       }
       const typed = {
         ...(name !== undefined && { name: name.trim() }),
-        ...(goal !== undefined && { goal: { text: goal.slice(0, GOAL_MAX), seen: seen.goal } }),
+        ...(goal !== undefined && { goal: { text: headOf(goal, GOAL_MAX), seen: seen.goal } }),
       }
       try {
         await command('projectHubs.configure', { hubId, ...chosen, ...typed })
