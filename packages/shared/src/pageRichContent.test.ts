@@ -36,6 +36,11 @@ test.each<[string, unknown, string]>([
     '1. a\n  - b\n1. c',
   ],
   [
+    'a list in a list with a line end behind it',
+    element('ul', element('li', text('a'), element('ul', element('li', text('b'))), text('\n'))),
+    '- a\n  - b',
+  ],
+  [
     'words behind a list in a list, in their order',
     element('ul', element('li', element('p', text('a')), element('ul', element('li', text('b'))), text('c'))),
     '- a\n\n- b\n\nc',

@@ -206,11 +206,14 @@ function listItem(node: PageRichNode, type: string): string {
   const marker = typeof checked === 'boolean' ? `- [${checked ? 'x' : ' '}] ` : isOrdered ? '1. ' : '- '
   const margin = '  '.repeat(level)
   const children = childrenOf(node)
-  const end = children.findLastIndex(child => !isList(child)) + 1
+  const end = children.findLastIndex(child => !isList(child) && !isBlank(child)) + 1
   const words = textOf(children.slice(0, end)).trim()
   const lists = textOf(children.slice(end)).trimEnd()
   return `${margin}${marker}${words}\n${lists && `${prefixed(`${margin}  `, lists)}\n`}`
 }
+
+/** Line ends of a page's source, and the empty texts that editors put around elements. */
+const isBlank = ({ text }: PageRichNode) => typeof text === 'string' && text.trim() === ''
 
 const isList = (node: PageRichNode) =>
   typeof node.text !== 'string' && ELEMENTS.get(String(node.type).toLowerCase()) === wholeList
