@@ -81,11 +81,16 @@ test.each([
   expect(mediaAt({ projectId: 'lighthouse' }, mediaOf(item, content, 'image', 'Dusk')).file?.ref).toEqual(ref)
 })
 
-test('code that a chat put into the space opens as text, whatever its link is called', async () => {
+test.each([
+  ['src/fog.ts', undefined],
+  ['fog.log', undefined],
+  // Other apps know it by its type.
+  ['fog.json', 'application/json'],
+])('%s, which a chat put into the space, opens as text, whatever its link is called', async (path, type) => {
   const item = { id: 'p', kind: 'file', source: 'page' } as const
-  const page = { page: record('file'), content: '[Fog horn](src/fog.ts)' }
+  const page = { page: record('file'), content: `[Fog horn](${path})` }
   const { file } = mediaOf(item, await asked(item, { 'pages.read': page }).content, 'file', 'Fog')
-  expect(fileKind(file?.name ?? '', file?.mimeType)).toBe('code')
+  expect([fileKind(file?.name ?? '', file?.mimeType), file?.mimeType]).toEqual(['code', type])
 })
 
 test('the artboard that was opened last is shown as it is now', async () => {

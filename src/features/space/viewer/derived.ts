@@ -3,7 +3,7 @@
 import { parseInline } from '@/features/markdown/text/inline'
 import { inlinePlainText } from '@/features/markdown/text/plainText'
 import type { FileScope } from '@/tarn/conversation/types'
-import { fileKind, mimeTypeFor } from '@/tarn/files/kinds'
+import { fileKind, fileViewer, mimeTypeFor, UNKNOWN_MIME } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { isAbsolutePath } from '@/tarn/files/paths'
 import {
@@ -85,11 +85,13 @@ export function mediaOf(
       ? joinWorkspacePath(item.file.root, item.file.path)
       : meta.path
   if (!path) return { meta }
+  const type = mimeTypeFor(path)
+  // Texts without a type of their own would pass for something that nobody can read.
+  const isPlainText = type === UNKNOWN_MIME && fileViewer(fileKind(path)) === 'code'
   const file = {
     id: item.id,
     name: meta.fileName || output?.title || title || path,
-    // The general type that code has would say that nobody can read it.
-    mimeType: meta.mimeType ?? (fileKind(path) === 'code' ? undefined : mimeTypeFor(path)),
+    mimeType: meta.mimeType ?? (isPlainText ? undefined : type),
     ref: { path },
   }
   return { meta, path, file }
