@@ -3,37 +3,20 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { leave, press, read } from '@/features/transcript/testing/reader'
 import type { Turn } from '@/tarn/conversation/types'
-import { createListeners } from '@/ui/listeners'
+import { growingChat, said } from '../testing/growingChat'
 import { ChatFilesSheet } from './ChatFilesSheet'
 
 vi.mock('expo-router', () => ({ router: {}, usePathname: () => '/', useIsFocused: () => true }))
 afterEach(leave)
 
-const said = (id: string): Turn => ({
-  id,
-  items: [{ type: 'user', id: `${id}:m`, text: id, at: 0 }],
-  copyText: '',
-})
 const gave = (id: string, name: string): Turn => ({
   id,
   items: [{ type: 'files', id, own: true, files: [{ id, name, size: 1, ref: { attachmentId: id } }] }],
   copyText: '',
 })
 
-/** Opens with its last turn, and gives one more at a time. */
 async function open(chat: readonly Turn[], status: object = { known: true }) {
-  const listeners = createListeners()
-  const loadOlder = async () => {
-    now = showing(now.turns.length + 1)
-    listeners.notify()
-  }
-  const showing = (count: number) => ({
-    turns: chat.slice(-count),
-    hasOlder: count < chat.length,
-    loadOlder,
-  })
-  let now = showing(1)
-  const workspace = { subscribe: listeners.subscribe, turns: () => now, status: () => status }
+  const workspace = { ...growingChat(chat), status: () => status }
   await read(
     <WorkspaceContext value={workspace as unknown as Workspace}>
       <ChatFilesSheet open onClose={() => {}} sessionId="chat" />

@@ -5,8 +5,7 @@ import { type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspa
 import { NothingSaid } from '@/features/transcript/list/TranscriptLoading'
 import { deleteLocalMessage } from '@/features/transcript/menus/deletedMessages'
 import { leave, press, read } from '@/features/transcript/testing/reader'
-import type { Turn } from '@/tarn/conversation/types'
-import { createListeners } from '@/ui/listeners'
+import { growingChat, said } from '../testing/growingChat'
 import { SessionTranscript } from './SessionTranscript'
 
 vi.mock('expo-router', () => ({
@@ -17,28 +16,9 @@ vi.mock('expo-router', () => ({
 }))
 afterEach(leave)
 
-const said = (id: string): Turn => ({
-  id,
-  items: [{ type: 'user', id: `${id}:m`, text: id, at: 0 }],
-  copyText: '',
-})
-
-/** Opens with its last turn, and gives one more at a time. */
 async function open(hidden: string[], searchOpen = false) {
-  const chat = ['first', 'second', 'third'].map(said)
-  const listeners = createListeners()
-  const loadOlder = async () => {
-    now = showing(now.turns.length + 1)
-    listeners.notify()
-  }
-  const showing = (count: number) => ({
-    turns: chat.slice(-count),
-    hasOlder: count < chat.length,
-    loadOlder,
-  })
-  let now = showing(1)
   const value = { sessions: [], allTarnbots: [], routeProjects: [], projects: [] }
-  const workspace = { subscribe: listeners.subscribe, value: () => value, turns: () => now }
+  const workspace = { ...growingChat(['first', 'second', 'third'].map(said)), value: () => value }
   const id = hidden.join()
   for (const turn of hidden) deleteLocalMessage(id, `${turn}:m`)
   await read(
