@@ -20,6 +20,11 @@ export const systemClock: Clock = {
   },
 }
 
+export const pause = (clock: Clock, ms: number) =>
+  new Promise<void>(resolve => {
+    clock.after(ms, resolve)
+  })
+
 /** The work's own outcome, or a failure once the time is over; the work itself goes on unheard. */
 export async function inTime<Result>(
   clock: Clock,

@@ -1,10 +1,9 @@
 // The address of the chat home, which says where the next chat will work.
 import { useIsFocused, useNavigation, useRouter } from 'expo-router'
 import { useEffect, useSyncExternalStore } from 'react'
-import { useComputerId } from '@/features/connection/useConnection'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
-import { moveNewChat } from '@/features/sessions/choice/useSessionChoice'
+import { placeOf, useNextChats } from '@/features/sessions/choice/nextChats'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import type { RouteParams } from '@/features/shell/navigate'
@@ -22,19 +21,19 @@ export function Home() {
   const project = homeProject(projects, projectId)
   const copy = useCopy(project?.id ?? '', asked)
   const draftKey = useDraftKey()
-  const computerId = useComputerId()
-  const standsIn = project?.id ?? NO_PROJECT_ID
+  const nextChats = useNextChats()
+  const standsIn = placeOf(project)
   useEffect(
     () =>
       onProjectPick(id => {
-        moveNewChat(computerId, standsIn, id)
         const picked = id === NO_PROJECT_ID ? undefined : id
+        nextChats.move(standsIn, picked ?? '')
         changeMeaning(draftKey, { projectId: picked, copy: undefined })
         // The picker still lies on top, and the router would change its address instead of this one. A copy of one
         // project is none of another.
         navigation.setParams({ projectId: picked, copy: undefined })
       }),
-    [navigation, draftKey, computerId, standsIn],
+    [navigation, draftKey, nextChats, standsIn],
   )
   const pickProject = () => {
     const current = project && { current: project.id }

@@ -194,7 +194,7 @@ describe('a message that is taken back before it left', () => {
   test.each([false, true])('calls its app when it is sent again (began a chat: %s)', async begins => {
     if (begins) {
       takeBack()
-      await write(null, { projectId: 'harbour', choice: {}, meaning: '{"plan":false}' })
+      await write(null, { projectId: 'harbour', choice: {} })
     }
     takeBack()
     expect([composition.text, composition.mentionedApp?.mention]).toEqual(['ask @“Google Drive”', appMention])

@@ -5,7 +5,7 @@ import { deliveryAfter, dropped } from '@/tarn/link/failures'
 import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
 import { heldList } from '@/tarn/sameItems'
 import { refreshConversation } from './fullRead'
-import { countUserItems, delivered, type PendingEntry, pendingEntry } from './pendingTurn'
+import { delivered, type PendingEntry, pendingEntry } from './pendingTurn'
 import type { ConversationOperations } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
@@ -14,8 +14,6 @@ const STOP_SETTLES_MS = 450
 const ARRIVAL_MS = 5000
 const OLDER_PAGE = 20
 
-const atOnce = async () => {}
-
 type Operations = Omit<ConversationOperations, 'watch'>
 
 export function conversationOperations(core: WorkspaceCore): Operations {
@@ -23,13 +21,12 @@ export function conversationOperations(core: WorkspaceCore): Operations {
   const recovering = new Set<string>()
   const loadingOlder = new Set<string>()
   return {
-    async sendMessage(id, text, attachments = [], options = {}, mayLeave = atOnce) {
+    async sendMessage(id, text, attachments, options, mayLeave) {
       const { turns: before, pending: sent } = conversations.get(id)
       const at = core.clock.now()
       const isSame = core.notePairing()
       const { messageId, retry } = options
-      const userCount = messageId ? 0 : countUserItems(before) + sent.length
-      let pending = pendingEntry(id, { text, attachments, at, messageId, userCount, before, retry })
+      let pending = pendingEntry(id, { text, attachments, at, messageId, before, retry })
       // What works from now on is no longer the turn that was told to stop.
       core.settling.get(id)?.()
       core.settling.delete(id)
@@ -44,12 +41,9 @@ export function conversationOperations(core: WorkspaceCore): Operations {
         await mayLeave()
         // Another computer would not know the conversation, or would know another one by its name.
         if (!isSame()) throw dropped()
-        await core.sendCommand('conversation.send', {
-          conversationId: id,
-          text,
-          ...wired(attachments),
-          ...options,
-        })
+        const said = { conversationId: id, text, ...wired(attachments), ...options }
+        // The message's id is its command's, too: the computer does it once, however late it is asked again.
+        await core.command('conversation.send', said, messageId)
       } catch (failure) {
         become(null)
         throw failure
@@ -61,38 +55,32 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       forgetSoon()
     },
 
-    async startSession(projectId, text, options = {}, attachments = [], mayLeave = atOnce) {
+    async startSession(projectId, text, options, attachments, mayLeave) {
       const at = core.clock.now()
       const isSame = core.notePairing()
       const isStarting = (id: string) => core.startGrace.set(id, core.clock.now() + START_GRACE_MS)
+      const { messageId, threadId } = options
       // Its screen stands already, and asks for it until it is there.
-      if (options.threadId) isStarting(options.threadId)
+      isStarting(threadId)
       await mayLeave()
       if (!isSame()) throw dropped()
-      const { messageId, threadId = '' } = options
-      const begun = core.sendCommand('session.start', {
-        ...(projectId && { projectId }),
-        text,
-        ...wired(attachments),
-        ...options,
-      })
+      const start = { ...(projectId && { projectId }), text, ...wired(attachments), ...options }
+      const begun = core.command('session.start', start, messageId)
       const mayBeThere = begun.then(
         () => true,
         failure => deliveryAfter(failure) !== 'refused',
       )
       core.beginning.set(threadId, mayBeThere)
       mayBeThere.then(() => core.beginning.delete(threadId))
-      const { sessionId } = await begun
-      isStarting(sessionId)
-      const sent = { text, attachments, at, messageId, userCount: 0 }
-      conversations.change(sessionId, {
+      await begun
+      isStarting(threadId)
+      conversations.change(threadId, {
         error: null,
         // The agent may have been quicker than this answer.
-        ...(!conversations.get(sessionId).known && { busy: true }),
-        pending: [delivered(pendingEntry(sessionId, sent, false))],
+        ...(!conversations.get(threadId).known && { busy: true }),
+        pending: [delivered(pendingEntry(threadId, { text, attachments, at, messageId }, false))],
       })
       core.connection.value().refresh()
-      return sessionId
     },
 
     stop: id => stopWork(core, id),

@@ -44,6 +44,10 @@ async function shows(thread: Thread): Promise<void> {
   await phone.clock.advance(60)
 }
 
+const atOnce = async () => {}
+const say = (text: string, messageId: string, mayLeave = atOnce) =>
+  workspace().value().sendMessage('chat', text, [], { messageId }, mayLeave)
+
 beforeEach(async () => {
   phone = new ScriptedPhone()
   phone.computer.shows([sampleProject({ id: 'shop' })], [chat(0)])
@@ -120,7 +124,7 @@ describe('a message', () => {
     await open(chat(10))
     let keep = () => {}
     const kept = () => new Promise<void>(resolve => (keep = resolve))
-    const sending = workspace().value().sendMessage('chat', 'More', [], {}, kept)
+    const sending = say('More', 'q10', kept)
     expect(workspace().turns('chat').turns.at(-1)).toMatchObject({ items: [{ type: 'user', text: 'More' }] })
     await settle()
     const { requests } = phone.computer.link
@@ -145,7 +149,7 @@ describe('a message', () => {
     workspace().value().watch('chat')
     await settle()
     expect(turnIds()).toEqual(['q7', 'q8', 'q9'])
-    workspace().value().sendMessage('chat', 'Go', [], { messageId: 'q10' })
+    say('Go', 'q10')
     await shows(chat(11))
     expect(turnIds()).toEqual(['q8', 'q9', 'q10'])
   })
@@ -153,7 +157,7 @@ describe('a message', () => {
   test('shows also below older pages', async () => {
     await open(chat(30))
     await workspace().turns('chat').loadOlder()
-    workspace().value().sendMessage('chat', 'More')
+    say('More', 'm')
     expect(workspace().turns('chat').turns.at(-1)).toMatchObject({ items: [{ type: 'user', text: 'More' }] })
   })
 
@@ -161,7 +165,7 @@ describe('a message', () => {
     await open(chat(10))
     const { link } = phone.computer
     link.answer('orchestration.dispatchCommand', () => Promise.reject(new Error('No')))
-    const send = () => workspace().value().sendMessage('chat', 'More', [], { messageId: 'm' })
+    const send = () => say('More', 'm')
     await expect(send()).rejects.toThrow('No')
     await expect(send()).rejects.toThrow('No')
     expect(turnIds()).toHaveLength(3)
@@ -176,7 +180,9 @@ test('an agent that was quicker than the answer to the start of its chat does no
     'orchestration.dispatchCommand',
     () => new Promise(resolve => (answer = resolve)),
   )
-  const starting = workspace().value().startSession('shop', 'Go', { threadId: 'chat', messageId: 'q0' })
+  const starting = workspace()
+    .value()
+    .startSession('shop', 'Go', { threadId: 'chat', messageId: 'q0', chosenNow: () => ({}) }, [], atOnce)
   await settle()
   answer('created')
   await settle()
@@ -261,7 +267,7 @@ test('an agent that was told to stop does not look busy for long', async () => {
 test('a message that follows a stop at once is seen, and so is the work on it', async () => {
   await open(chat(10, working))
   await workspace().value().stop('chat')
-  workspace().value().sendMessage('chat', 'Do this instead', [], { messageId: 'instead' })
+  say('Do this instead', 'instead')
   await phone.clock.advance(450)
   expect(status().busy).toBe(true)
   expect(turnIds().at(-1)).toBe('pending:instead')
@@ -328,7 +334,7 @@ describe('the screen', () => {
 
 test('an app that is closed leaves nothing waiting', async () => {
   await open(chat(10, working))
-  await workspace().value().sendMessage('chat', 'More')
+  await say('More', 'm')
   await workspace().value().stop('chat')
   expect(phone.clock.waiting).toBeGreaterThan(0)
   end()

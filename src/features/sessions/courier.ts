@@ -74,12 +74,20 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
           throw (await isInArchive(core, conversationId)) ? new ChatArchived() : new ChatGone()
         })
       }
-      const chosenNow = () => ({ ...start.choice, ...outgoing.starts.of(id) })
+      const chosenNow = () => outgoing.outbox.messages.newest(message).start?.choice ?? start.choice
       const chat = { ...start.choice, ...options, threadId: conversationId, chosenNow }
       return startSession(start.projectId ?? '', text, chat, attachments, mayLeave)
     },
     hasArrived: ({ id, conversationId }) =>
       messageIdsIn(conversations.get(conversationId).turns ?? []).has(id),
+    async hasReached({ id, conversationId, start }) {
+      // Of a message in a group chat nobody can tell.
+      if (roomOf(conversationId) !== null || conversationId === NEW_TODO) return false
+      if (await core.command('conversation.isThere', { conversationId, messageId: id })) return true
+      if (start && (await core.command('conversation.isThere', { conversationId })))
+        await core.command('session.delete', { conversationId, seen: { saidAt: 0 } })
+      return false
+    },
     chats() {
       const { connected, catalogIsCurrent, catalog } = connection.value()
       if (!connected || !catalogIsCurrent) return null

@@ -4,7 +4,7 @@ import type { Turn } from '@/tarn/conversation/types'
 import { applyFrames, type WatchFrame } from '@/tarn/turns/frames'
 import { noteHeard } from '@/ui/time/computerClock'
 import type { ConversationState } from './conversations'
-import { countUserItems, stillPending } from './pendingTurn'
+import { stillPending } from './pendingTurn'
 import type { WorkspaceCore } from './workspaceCore'
 
 export type FoldingCore = Pick<
@@ -25,7 +25,7 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]):
     const at = heardAt(turns)
     if (at > heardAt(before.turns ?? [])) noteHeard(at, core.clock.now())
   }
-  if (startGrace.has(id) && countUserItems(turns) > 0) startGrace.delete(id)
+  if (startGrace.has(id) && turns.length > 0) startGrace.delete(id)
   const question = questions.reduce<ConversationState['question']>(
     (_, each) => conversations.questionShown(id, each),
     before.question,

@@ -195,27 +195,31 @@ test('new chats come first until the computer lists them', async () => {
   expect(row('new')?.title).toBe('new')
 })
 
-test('what is changed of a chat that is still being made is changed once it is there', async () => {
+test('a chat begins with what was chosen while it was made, and hears the newest of what was chosen after that', async () => {
   const copy = Promise.withResolvers<object>()
   phone.computer.link.answer('git.createDetachedWorktree', () => copy.promise)
   const start = { projectId: 'shop', choice: { workspaceMode: 'worktree' } }
   phone.outgoing.outbox.submitMessage({ conversationId: 'new', text: 'begin', start })
   await phone.clock.advance(60_000)
-  const changes = [
-    now().renameSession(row('new')!, 'Lamp'),
-    now().configureSession('new', { runtimeMode: 'supervised' }),
-  ]
-  await phone.clock.advance(60_000)
-  await reports(chat('new', { title: 'begin' }))
+  await now().renameSession(row('new')!, 'Lamp')
+  await now().configureSession('new', { runtimeMode: 'auto' })
+  expect(row('new')).toMatchObject({ title: 'Lamp', runtimeMode: 'auto' })
+
+  const turn = Promise.withResolvers<object>()
+  phone.computer.link.answer('orchestration.dispatchCommand', command =>
+    (command as { type: string }).type === 'thread.turn.start' ? turn.promise : {},
+  )
   copy.resolve({ worktree: { path: '/copy', branch: 'tarn/new' } })
-  await Promise.all(changes)
-  const begun = [{ type: 'thread.create' }, { type: 'thread.turn.start' }]
+  await phone.clock.advance(1000)
+  await now().configureSession('new', { runtimeMode: 'full-access' })
+  await now().configureSession('new', { runtimeMode: 'supervised' })
+  turn.resolve({})
+  await phone.clock.advance(1000)
   expect(phone.computer.commands).toMatchObject([
-    ...begun,
-    { runtimeMode: 'approval-required' },
-    { title: 'Lamp' },
+    { type: 'thread.create', title: 'Lamp', runtimeMode: 'auto' },
+    { type: 'thread.turn.start', runtimeMode: 'auto' },
+    { type: 'thread.runtime-mode.set', runtimeMode: 'approval-required' },
   ])
-  expect(row('new')?.title).toBe('Lamp')
 })
 
 test('lists in which nothing changed stay the same objects', async () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { countUserItems, pendingEntry, stillPending } from './pendingTurn'
+import { pendingEntry, stillPending } from './pendingTurn'
 
 const photo: Attachment = {
   id: 'p',
@@ -13,7 +13,7 @@ const photo: Attachment = {
   uploaded: { type: 'image', id: 'up', name: 'a.png', mimeType: 'image/png', sizeBytes: 9 },
 }
 const sent = (text: string, attachments: Attachment[]): Turn =>
-  pendingEntry('chat', { text, attachments, at: 5, userCount: 0 }, false).turn
+  pendingEntry('chat', { text, attachments, at: 5, messageId: 'm' }, false).turn
 const rows = ({ items }: Turn) =>
   items.map((item: TurnItem) => (item.type === 'files' ? item.files.map(({ ref }) => ref) : item.type))
 
@@ -25,15 +25,10 @@ test('a message that was just sent looks as it will when the computer tells it',
   expect(rows(sent('', []))).toEqual(['user'])
 })
 
-test('a message counts once, with or without words', () => {
-  expect(countUserItems([sent('Look', [photo]), sent('', [photo]), sent('Go', [])])).toBe(3)
-  expect(countUserItems(null)).toBe(0)
-})
-
 test('after a tunnel, however many messages come back at once, none is still pending', () => {
   const texts = Array.from({ length: 15 }, (_, at) => `Message ${at}`)
   const pending = texts.map(text =>
-    pendingEntry('chat', { text, attachments: [], at: 5, messageId: text, userCount: 0 }, false),
+    pendingEntry('chat', { text, attachments: [], at: 5, messageId: text }, false),
   )
   const told = texts.map(
     (text): Turn => ({ id: text, items: [{ type: 'user', id: text, text, at: 5 }], copyText: '' }),

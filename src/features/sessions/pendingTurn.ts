@@ -10,13 +10,11 @@ import { isTarnbotConversation } from './useWorkspace'
 
 export interface PendingEntry {
   readonly turn: Turn
-  /** The id that the message has on the computer too; absent when the computer gives it one. */
-  readonly messageId?: string | undefined
-  /** For one without an id: how often the user had spoken before. One more, and it has arrived. */
-  readonly userCount: number
+  /** The message has it at the computer, too. */
+  readonly messageId: string
 }
 
-interface SentMessage extends Pick<PendingEntry, 'messageId' | 'userCount'> {
+interface SentMessage extends Pick<PendingEntry, 'messageId'> {
   text: string
   attachments: readonly Attachment[]
   at: number
@@ -28,10 +26,10 @@ interface SentMessage extends Pick<PendingEntry, 'messageId' | 'userCount'> {
 
 export function pendingEntry(
   conversationId: string,
-  { text, attachments, at, messageId, userCount, before, retry }: SentMessage,
+  { text, attachments, at, messageId, before, retry }: SentMessage,
   withHeader = isTarnbotConversation(conversationId),
 ): PendingEntry {
-  const id = `pending:${messageId ?? at}`
+  const id = `pending:${messageId}`
   // As the computer's own turn will have them, so that nothing moves when that comes.
   const files = attachmentFiles(attachments.flatMap(({ uploaded }) => uploaded ?? []))
   const items: TurnItem[] = files.length > 0 ? [{ type: 'files', id: `${id}:files`, files, own: true }] : []
@@ -46,7 +44,7 @@ export function pendingEntry(
       ...(others > 0 && { attachments: others }),
     })
   if (withHeader) items.push(thinking(id, at))
-  return { turn: { id, items, copyText: '', ...stampAfter(before ?? [], at) }, messageId, userCount }
+  return { turn: { id, items, copyText: '', ...stampAfter(before ?? [], at) }, messageId }
 }
 
 /** The computer has it. */
@@ -66,11 +64,9 @@ export function stillPending(
 ): readonly PendingEntry[] {
   if (entries.length === 0) return entries
   const arrived = lastMessageIdsIn(turns, entries.length)
-  // Counting builds every turn, which a long chat leaves unbuilt until it is drawn.
-  const count = entries.every(({ messageId }) => messageId) ? 0 : countUserItems(turns)
   return heldList(
     entries,
-    entries.filter(({ messageId, userCount }) => (messageId ? !arrived.has(messageId) : count <= userCount)),
+    entries.filter(({ messageId }) => !arrived.has(messageId)),
   )
 }
 
@@ -88,15 +84,4 @@ function thinking(id: string, at: number): TurnItem {
     harness: '',
     entries: [],
   }
-}
-
-export function countUserItems(turns: readonly Turn[] | null): number {
-  let count = 0
-  for (const { items } of turns ?? []) {
-    for (const [place, item] of items.entries()) {
-      const isFilesOnly = item.type === 'files' && item.own && items[place + 1]?.type !== 'user'
-      if (item.type === 'user' || isFilesOnly) count++
-    }
-  }
-  return count
 }

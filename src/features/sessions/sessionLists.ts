@@ -5,6 +5,7 @@ import type { Catalog, HubChat, HubWish, SessionSummary } from '@/tarn/adapter/r
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { ParamsOf } from '@/tarn/methods/vocabulary'
+import type { StartChoice } from '@/tarn/models/startChoice'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { selectedWorkspace } from '@/tarn/pairing/selection'
 import { heldList, sameItems } from '@/tarn/sameItems'
@@ -28,7 +29,7 @@ interface Edit<Value> {
   state: 'asked' | 'done' | 'old' | 'unlisted'
 }
 
-type ChatChange = `session.${'configure' | 'rename' | 'pin' | 'archive' | 'delete'}`
+type ChatChange = `session.${'rename' | 'pin' | 'archive' | 'delete'}`
 
 const NO_LISTS: WorkspaceLists = {
   projects: [],
@@ -79,7 +80,8 @@ export class SessionLists {
     listModels: (projectId, conversationId) =>
       this.core.command('models.list', { projectId, ...(conversationId && { conversationId }) }),
     configureSession: async (conversationId, changes) => {
-      await this.change('session.configure', { conversationId, ...changes })
+      if (this.isChosenForStart(conversationId, changes)) return
+      await this.core.sendCommand('session.configure', { conversationId, ...changes })
     },
     rememberSession: session => {
       if (this.lists.sessions.some(({ id }) => id === session.id) || this.remembered.has(session.id)) return
@@ -137,16 +139,9 @@ export class SessionLists {
 
   /** Chats that begin with a message that waits stand in the lists. Any other message leaves these as they are. */
   followNewChats(): Stop {
-    const { outbox, starts } = this.core.outgoing
-    const stops = [
-      outbox.messages.subscribe(() => {
-        if (heldList(this.starting, this.startingNow()) !== this.starting) this.rebuild()
-      }),
-      starts.subscribe(() => this.rebuild()),
-    ]
-    return () => {
-      for (const stop of stops) stop()
-    }
+    return this.core.outgoing.outbox.messages.subscribe(() => {
+      if (heldList(this.starting, this.startingNow()) !== this.starting) this.rebuild()
+    })
   }
 
   private startingNow(): readonly OutgoingMessage[] {
@@ -161,9 +156,9 @@ export class SessionLists {
     const starting = this.starting.filter(
       ({ conversationId: id }) => !shownIds.has(id) && !this.remembered.has(id),
     )
-    const { starts } = this.core.outgoing
-    const startRows = starting.map(message => startRow(message, starts.of(message.id)))
-    return [...startRows, ...shown.sessions, ...remembered].flatMap(row => this.withEdits(row) ?? [])
+    return [...starting.map(startRow), ...shown.sessions, ...remembered].flatMap(
+      row => this.withEdits(row) ?? [],
+    )
   }
 
   /** What the computer has answered is over: should it report the old value again, somebody meant it. */
@@ -210,10 +205,7 @@ export class SessionLists {
   }
 
   private async rename({ id, title: shownTitle }: SessionSummary, title: string): Promise<void> {
-    const begins = this.starting.find(({ conversationId }) => conversationId === id)
-    const hasLeft = begins?.again || (begins?.state !== 'waiting' && begins?.state !== 'uploading')
-    // It begins under that name.
-    if (begins && !hasLeft) return this.core.outgoing.starts.change(begins.id, { title })
+    if (this.isChosenForStart(id, { title })) return
     const reported = () => this.core.connection.value().catalog.sessions.find(row => row.id === id)?.title
     const from = reported() ?? this.titles.get(id)?.from ?? shownTitle
     await this.change('session.rename', { conversationId: id, title })
@@ -236,6 +228,13 @@ export class SessionLists {
       throw failure
     }
     this.core.connection.value().refresh()
+  }
+
+  /** A chat begins with what is chosen for it, or has it as soon as it is there. False once the computer knows it. */
+  private isChosenForStart(id: string, change: StartChoice): boolean {
+    const { begins } = this.beginningOf(id)
+    if (begins) this.core.outgoing.outbox.choose(begins.id, change)
+    return begins !== undefined && !this.core.connection.value().catalog.sessions.some(row => row.id === id)
   }
 
   /** The first message of a chat that the computer may not have. */

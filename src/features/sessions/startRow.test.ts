@@ -34,7 +34,7 @@ test('a new chat that is given to another agent while it waits leaves the first 
   const message = { conversationId: 'new', text: 'Order bricks', attachments: [] }
   await phone.outgoing.outbox.submitMessage({ ...message, start: { projectId: null, choice } })
   const [waiting] = phone.outgoing.outbox.messages.of('new')
-  phone.outgoing.starts.change(waiting?.id ?? '', { harness: 'opencode', model: 'default' })
+  phone.outgoing.outbox.choose(waiting?.id ?? '', { harness: 'opencode', model: 'default' })
   await desktop.comeBack()
   await clock.advance(60_000)
   expect(await desktop.thread('new')).toMatchObject({ modelSelection: { provider: 'opencode' } })

@@ -10,11 +10,11 @@ import type {
   Tarnbot,
   TarnbotChanges,
 } from '@/tarn/adapter/records'
-import type { ChosenForStart } from '@/tarn/adapter/startChat'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Stop } from '@/tarn/clock'
 import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import type { StartChoice } from '@/tarn/models/startChoice'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
 /** Lists and operations. The operations stay the same for the provider's life. */
@@ -78,18 +78,18 @@ export interface ConversationOperations {
   sendMessage(
     conversationId: string,
     text: string,
-    attachments?: readonly Attachment[],
-    options?: SendOptions,
-    mayLeave?: () => Promise<void>,
+    attachments: readonly Attachment[],
+    options: SendOptions,
+    mayLeave: () => Promise<void>,
   ): Promise<void>
-  /** An empty project id starts a chat without a project. Resolves to the new conversation's id. */
+  /** An empty project id starts a chat without a project. */
   startSession(
     projectId: string,
     text: string,
-    options?: StartOptions,
-    attachments?: readonly Attachment[],
-    mayLeave?: () => Promise<void>,
-  ): Promise<string>
+    options: StartOptions,
+    attachments: readonly Attachment[],
+    mayLeave: () => Promise<void>,
+  ): Promise<void>
   stop(conversationId: string): Promise<void>
   /** `asked` is the prompt that was shown. */
   answerQuestion(conversationId: string, asked: QuestionPrompt, reply: QuestionReply): Promise<void>
@@ -102,19 +102,17 @@ export interface ConversationOperations {
 export interface SendOptions {
   /** "steer" joins the running turn. */
   dispatchMode?: 'steer'
-  messageId?: string
+  messageId: string
   appMention?: AppMention
   /** An earlier attempt may have reached the computer. */
   retry?: boolean
 }
 
-export interface StartOptions extends SessionChanges, Omit<SendOptions, 'dispatchMode'> {
+export interface StartOptions extends StartChoice, Omit<SendOptions, 'dispatchMode'> {
   /** The id that the phone already gave the chat. */
-  threadId?: string
-  worktreePath?: string
-  workspaceMode?: string
-  /** What was chosen for it since. */
-  chosenNow?: () => ChosenForStart
+  threadId: string
+  /** What it is to run with by now. */
+  chosenNow: () => StartChoice
 }
 
 export interface ConversationStatus {

@@ -19,7 +19,9 @@ afterEach(async () => {
 test('a new chat shows its message at once and the answer as it streams', async () => {
   const { workspace } = phone
   const [project] = workspace.value().projects
-  const id = await workspace.value().startSession(project?.id ?? '', 'Hello there')
+  const id = 'new'
+  const options = { threadId: id, messageId: 'first', chosenNow: () => ({}) }
+  await workspace.value().startSession(project?.id ?? '', 'Hello there', options, [], async () => {})
   expect(workspace.status(id).busy).toBe(true)
   expect(workspace.turns(id).turns).toMatchObject([{ items: [{ type: 'user', text: 'Hello there' }] }])
   workspace.value().watch(id)

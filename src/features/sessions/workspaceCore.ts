@@ -65,14 +65,13 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
     return this.connection.value().connected && this.app.state() === 'active'
   }
 
-  command<Name extends CommandName>(name: Name, params: ParamsOf<Name>): Promise<ReplyOf<Name>> {
-    return this.connection.value().command(name, params)
+  command<Name extends CommandName>(name: Name, params: ParamsOf<Name>, id?: string): Promise<ReplyOf<Name>> {
+    return this.connection.value().command(name, params, id)
   }
 
-  /** For everything that changes something: a repetition after a failure carries the same id. */
+  /** For everything that changes something: a repetition soon after a failure carries the same id. */
   async sendCommand<Name extends CommandName>(name: Name, params: ParamsOf<Name>): Promise<ReplyOf<Name>> {
-    // A retry is the same command as the attempt before it.
-    const key = JSON.stringify([name, { ...(params as object), retry: undefined }])
+    const key = JSON.stringify([name, params])
     const id = this.ids.take(key)
     let succeeded = false
     try {

@@ -87,4 +87,6 @@ export const zh_composer: Readonly<Record<string, string>> = {
   'No microphone was found on this device.': '这台设备上没有找到麦克风。',
   'Your microphone is in use by another app.': '麦克风正被其他应用使用。',
   'Allow microphone access to dictate messages.': '请允许 Tarn 使用麦克风，以便听写消息。',
+  'Already sent': '已经发出',
+  'Your computer had this message before you took it back.': '你撤回之前，电脑已经收到这条消息。',
 }

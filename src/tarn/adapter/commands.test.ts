@@ -3,6 +3,7 @@ import { openPrompts } from '../conversation/question'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import { ChatGone, TarnRpcError } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
+import { settle } from '../testing/manualClock'
 import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { wordingOf } from './answers'
@@ -325,9 +326,19 @@ describe('a new chat', () => {
 
   test('finds the worktree that an earlier attempt left', async () => {
     const left = { name: 'tarn/01234567', worktreePath: '/left' }
-    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({}))
+    const thread = { id: '0123456789', projectId: 'shop' }
+    computer.link.answer('orchestration.getThreadDetailSnapshot', () =>
+      computer.commands.length > 0 ? { thread } : {},
+    )
     computer.link.answer('git.listBranches', () => ({ branches: [{ name: 'main' }, left] }))
-    await start({ projectId: 'shop', threadId: '0123456789', workspaceMode: 'worktree', retry: true })
+    // Git still writes its last file.
+    const missing = [{ path: 'lens.ts', insertions: 0, deletions: 12 }]
+    computer.link.answer('git.status', () => ({ workingTree: { files: missing.splice(0) } }))
+    const started = start({ projectId: 'shop', threadId: thread.id, workspaceMode: 'worktree', retry: true })
+    await settle()
+    expect(computer.commands).toEqual([])
+    await computer.clock.advance(2000)
+    await started
     expect(computer.commands[0]).toMatchObject({ branch: left.name, worktreePath: left.worktreePath })
     expect(computer.link.asked('git.createDetachedWorktree')).toBe(0)
   })

@@ -57,10 +57,9 @@ export async function sendMessage(
 async function sendInto(
   computer: Computer,
   threadId: string,
-  { text = '', attachments, dispatchMode, messageId, appMention, retry }: OutgoingText,
+  { text = '', attachments, dispatchMode, messageId, appMention }: OutgoingText,
   commandId: string,
 ): Promise<Record<never, never>> {
-  if (retry && messageId && (await earlierAttempt(computer, threadId, messageId))?.hasMessage) return {}
   const files = await uploadAll(computer, threadId, attachments)
   await afterStops(computer, threadId)
   const message = userMessage(messageId || computer.phone.newId(), text, files, appMention)
@@ -77,13 +76,14 @@ async function sendInto(
       )
       return {}
     })
-  // What waits in the outbox is looked for before it goes again.
+  // What waits in the outbox goes again from there.
   return messageId === undefined ? untilMade(send) : send()
 }
 
 /** Only what tells an attempt. Where that is odd the question fails: guessing would lose or double a message. */
 const messagesOf = record({
   projectId: id,
+  title: or(text, ''),
   archivedAt: nullable(text),
   runtimeMode: optional(text),
   interactionMode: optional(oneOf('default', 'plan')),
@@ -104,9 +104,10 @@ export async function earlierAttempt(computer: Computer, threadId: string, messa
   const { thread } = reply
   if (!thread) return null
   const hasMessage = thread.messages.some(message => message.id === messageId)
-  const { projectId, archivedAt, runtimeMode, interactionMode } = thread
+  const { projectId, title, archivedAt, runtimeMode, interactionMode } = thread
   return {
     projectId,
+    title,
     hasMessage,
     archivedAt: timeOf(archivedAt),
     ...(runtimeMode && { runtimeMode }),

@@ -2,11 +2,11 @@
 // link without the message arriving twice.
 
 import { tarnRuntimeMode } from '../agentProviders'
-import { inTime } from '../clock'
+import { inTime, pause } from '../clock'
 import { copy } from '../copy'
-import { ProjectGone, tooLate } from '../link/failures'
+import { ChatArchived, ChatGone, deliveryAfter, ProjectGone, tooLate } from '../link/failures'
 import type { DesktopProject } from '../live/records'
-import type { ModelPick } from '../models/modelChoices'
+import type { StartChoice } from '../models/startChoice'
 import { isChatContainer } from '../projects/chatHome'
 import { id, nullable, record, text } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
@@ -16,28 +16,17 @@ import type { Computer } from './computer'
 import type { RunSettings } from './desktopCommands'
 import { expectOffered } from './expectOffered'
 import { gitStatus } from './gitStatus'
-import { lessOf } from './runsWith'
+import { lessOf, stepsTo } from './runsWith'
 import { earlierAttempt, type OutgoingText, userMessage } from './sending'
 import { afterStops } from './stops'
 import { uploadAll } from './uploads'
 
-export interface StartRequest extends Omit<OutgoingText, 'dispatchMode'>, ModelPick {
+export interface StartRequest extends Omit<OutgoingText, 'dispatchMode'>, StartChoice {
   /** Empty or absent for a chat without a project. */
   projectId?: string | null
-  /** The phone's own word for the mode. */
-  runtimeMode?: string
-  interactionMode?: string
   threadId?: string
-  /** An existing worktree to work in. */
-  worktreePath?: string
-  /** "worktree" asks for a new one. */
-  workspaceMode?: string
-  /** What was chosen for it since: a copy of a large project, or a file, may take minutes. */
-  chosenNow?: () => ChosenForStart
-}
-
-export interface ChosenForStart extends ModelPick, Pick<StartRequest, 'runtimeMode' | 'interactionMode'> {
-  title?: string
+  /** What it is to run with by now: a copy of a large project, or a file, may take minutes. */
+  chosenNow?: () => StartChoice
 }
 
 export interface StartedSession {
@@ -53,55 +42,81 @@ export async function startSession(
   request: StartRequest,
   commandId: string,
 ): Promise<StartedSession> {
-  const wantedAt = computer.phone.clock.now()
-  await computer.live.whenShellReady()
+  const { live, phone, choices, models, runsWith } = computer
+  const wantedAt = phone.clock.now()
+  await live.whenShellReady()
   const projectId = request.projectId || (await computer.places.chatHome())
-  const project = computer.live.projects.get(projectId)
+  const project = live.projects.get(projectId)
   if (request.projectId && !project) throw new ProjectGone()
 
   // What waits in the outbox is looked for before it goes again.
   const once = request.messageId !== undefined
-  const threadId = request.threadId || computer.phone.newId()
-  const messageId = request.messageId || computer.phone.newId()
+  const threadId = request.threadId || phone.newId()
+  const messageId = request.messageId || phone.newId()
   const earlier = request.retry ? await earlierAttempt(computer, threadId, messageId) : null
-  const started = { sessionId: threadId, projectId: earlier?.projectId ?? projectId }
-  if (earlier?.hasMessage) return started
+  if (earlier?.archivedAt && !earlier.hasMessage) throw new ChatArchived()
 
   const text = request.text ?? ''
-  const { choices, models, phone } = computer
   if (choices.isAccountOpen(request))
     await inTime(phone.clock, ACCOUNT_WAIT_MS, models.loadModels(), tooLate).catch(() => null)
+  const choiceNow = (): StartChoice => request.chosenNow?.() ?? request
   const settingsNow = (): RunSettings => {
-    const chosen = { ...request, ...request.chosenNow?.() }
-    return {
-      modelSelection: choices.selectionFor(chosen, project),
+    const { runtimeMode, interactionMode, ...pick } = choiceNow()
+    const settings: RunSettings = {
+      modelSelection: choices.selectionFor(pick, project),
       // What another chat or a scheduled task may do is nothing that this one was given.
-      runtimeMode: tarnRuntimeMode(chosen.runtimeMode),
-      interactionMode: chosen.interactionMode === 'plan' ? 'plan' : 'default',
+      runtimeMode: tarnRuntimeMode(runtimeMode),
+      interactionMode: interactionMode === 'plan' ? 'plan' : 'default',
     }
+    return lessOf(settings, earlier ?? {})
   }
+  let title = earlier?.title
   if (!earlier) {
     await expectOffered(computer, settingsNow().modelSelection, request)
     const place = await workPlace(computer, request, project, threadId)
-    const title = request.chosenNow?.().title || titleFrom(text)
+    title = choiceNow().title || titleFrom(text)
     const chat = { type: 'thread.create', threadId, projectId, title, ...settingsNow(), ...place } as const
-    await computer.dispatch(chat, undefined, { once })
+    // Under its own id: a chat that was deleted since isn't made again.
+    await computer.dispatch(chat, threadId, { once })
   }
-  const files = await uploadAll(computer, threadId, request.attachments)
-  const message = userMessage(messageId, text, files, request.appMention)
-  await afterStops(computer, threadId, wantedAt)
-  // It may have been found at the computer since it was made.
-  const settingsOfTurn = () => computer.runsWith.overStart(threadId, lessOf(settingsNow(), earlier ?? {}))
-  const settings = settingsOfTurn()
-  // Should the user choose otherwise while it waits for the link, it is made anew.
-  const isWanted = () => structuralEqual(settingsOfTurn(), settings)
-  const turn = { type: 'thread.turn.start', threadId, message, ...settings } as const
-  await computer.dispatch(turn, commandId, { once, isWanted })
-  return started
+  /** What was chosen when it left; null where an earlier attempt has brought it there. */
+  let left: RunSettings | null = null
+  if (!earlier?.hasMessage) {
+    const files = await uploadAll(computer, threadId, request.attachments)
+    const message = userMessage(messageId, text, files, request.appMention)
+    await afterStops(computer, threadId, wantedAt)
+    // It may have been found at the computer since it was made.
+    const settingsOfTurn = () => runsWith.overStart(threadId, settingsNow())
+    const settings = settingsOfTurn()
+    // Should the user choose otherwise while it waits for the link, it is made anew.
+    const isWanted = () => structuralEqual(settingsOfTurn(), settings)
+    const turn = { type: 'thread.turn.start', threadId, message, ...settings } as const
+    left = settingsNow()
+    await computer.dispatch(turn, commandId, { once, isWanted })
+  }
+  if (request.retry && !earlier && !(await earlierAttempt(computer, threadId, messageId)))
+    throw new ChatGone()
+
+  // Of what was chosen after it left, the newest.
+  const { title: called, modelAt, accessAt } = choiceNow()
+  const now = settingsNow()
+  const isNews = (field: keyof RunSettings) =>
+    left ? !structuralEqual(left[field], now[field]) : field === 'modelSelection' ? modelAt : accessAt
+  const news = Object.fromEntries(Object.entries(now).filter(([field]) => isNews(field as keyof RunSettings)))
+  const steps = [
+    called && called !== title && computer.dispatch({ type: 'thread.meta.update', threadId, title: called }),
+    runsWith.choose(threadId, stepsTo(computer, threadId, news)),
+  ]
+  await Promise.all(steps).catch(failure => {
+    // The chat is there all the same, and shows what it runs with.
+    if (deliveryAfter(failure) !== 'refused') throw failure
+  })
+  return { sessionId: threadId, projectId: earlier?.projectId ?? projectId }
 }
 
 /** A large repository takes its time. */
 const COPY_MS = 300_000
+const LOOK_AGAIN_MS = 2000
 
 /** Without a path the agent would work in the project's own folder, which the user chose not to risk. */
 const madeWorktree = record({ worktree: record({ path: id, branch: nullable(text) }) })
@@ -130,7 +145,10 @@ async function workPlace(
     // The earlier attempt may have come as far as its worktree, and git makes no second one of that name.
     const { branches } = await branchesOf(computer, cwd, { fresh: true })
     const left = branches.find(({ name }) => name === newBranch)?.worktreePath
-    if (left) return { branch: newBranch, worktreePath: left }
+    if (left) {
+      await untilWhole(computer, left)
+      return { branch: newBranch, worktreePath: left }
+    }
   }
   const request = { cwd, ref: 'HEAD', path: null, newBranch }
   // Whoever asks again looks for what the earlier attempt left.
@@ -138,6 +156,18 @@ async function workPlace(
     timeoutMs: COPY_MS,
   })
   return { branch: worktree.branch || null, worktreePath: worktree.path }
+}
+
+/**
+ * Git lists a copy from its first file on, and until its last one all that belongs there counts as deleted. Some projects
+ * never look untouched: nobody waits for those longer than a copy may take.
+ */
+async function untilWhole(computer: Computer, cwd: string): Promise<void> {
+  const { clock } = computer.phone
+  for (const until = clock.now() + COPY_MS; clock.now() < until; await pause(clock, LOOK_AGAIN_MS)) {
+    const { workingTree } = await computer.ask('git.status', { cwd }, gitStatus)
+    if (workingTree.files.every(({ insertions }) => insertions > 0)) return
+  }
 }
 
 /** A chat that names no branch goes on on the one that is there. */

@@ -1,6 +1,6 @@
 // A change whose answer was lost has not failed. What the computer does only once is asked for again; for everything
 // else the phone looks how things stand, and asks the user where they don't stand as wished.
-import type { Clock } from '../clock'
+import { type Clock, pause } from '../clock'
 import type { AskOptions, Look } from '../link/ask'
 import { deliveryAfter, isLate, NotDone, Unconfirmed } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
@@ -72,8 +72,3 @@ async function seen<Answer>(look: Look<Answer>): Promise<Answer | null> {
     throw new Unconfirmed()
   }
 }
-
-const pause = (clock: Clock, ms: number) =>
-  new Promise<void>(resolve => {
-    clock.after(ms, resolve)
-  })

@@ -17,6 +17,8 @@ export interface Courier {
   send(message: OutgoingMessage, retry: boolean, mayLeave: () => Promise<void>): Promise<unknown>
   /** Whether the phone already sees it in its conversation. */
   hasArrived(message: OutgoingMessage): boolean
+  /** Whether the computer has a message that was taken back. A chat that was only made for it is there no longer then. */
+  hasReached(message: OutgoingMessage): Promise<boolean>
   /** The chats that the computer lists; another list whenever that changed, and null until it has told. */
   chats(): readonly { readonly id: string }[] | null
   isThere(conversationId: string): Promise<boolean>

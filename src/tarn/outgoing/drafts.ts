@@ -17,8 +17,8 @@ export const DRAFT_SAVE_MS = 400
 const PREFIX = 'tarn.mobile.draft.'
 /** What is kept beside a text, under its key and one of these. */
 const FILES = '.files'
-/** How the words are meant, and whom they name. */
-const MEANINGS = ['.meaning', '.names'] as const
+/** How the words are meant, whom they name, and, by place, what the next new chat runs with and which accounts pay. */
+const MEANINGS = ['.meaning', '.names', '.next', '.accounts'] as const
 type MeaningKind = (typeof MEANINGS)[number]
 const DAY = '.day'
 const BESIDE = [FILES, ...MEANINGS, DAY]
@@ -171,12 +171,17 @@ export class Drafts {
    * has to be saved before.
    */
   take(key: string): Written {
-    const meanings = { '.meaning': this.readMeaning(key), '.names': this.readMeaning(key, '.names') }
+    const meanings = Object.fromEntries(MEANINGS.map(kind => [kind, this.readMeaning(key, kind)]))
     const written = { text: this.readDraft(key), attachments: this.readDraftFiles(key), meanings }
     this.store.claim(key)
+    this.forget(key)
+    return written
+  }
+
+  /** With all that is kept beside it. */
+  forget(key: string): void {
     this.clearDraft(key)
     for (const kind of MEANINGS) this.writeMeaning(key, '', kind)
-    return written
   }
 
   /** What has arrived leaves its field. What was written after it, or in its place, stays. */
@@ -213,9 +218,9 @@ export class Drafts {
     const called = appMention && [
       namedApp({ label: appMention.label ?? appMention.name, mention: appMention }),
     ]
-    const back = { '.meaning': '', '.names': called ? JSON.stringify(called) : '', ...meanings }
+    const back: Written['meanings'] = { ...(called && { '.names': JSON.stringify(called) }), ...meanings }
     for (const kind of MEANINGS)
-      this.writeMeaning(key, joinedMeanings(this.readMeaning(key, kind), back[kind]), kind)
+      this.writeMeaning(key, joinedMeanings(this.readMeaning(key, kind), back[kind] ?? ''), kind)
   }
 
   /** Saves every text now. */

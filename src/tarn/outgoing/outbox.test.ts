@@ -254,6 +254,52 @@ test('a message that is taken back is where it was written, before what is there
   expect(files).toMatchObject([{ id: 'log' }])
 })
 
+test('what is chosen for a new chat goes along, also while it leaves, and comes back with its words', async () => {
+  phone.online = false
+  const choice = { harness: 'claude', model: 'opus', providerAccountId: 'work', runtimeMode: 'full-access' }
+  await say('begin', { start: { projectId: 'harbour', choice } })
+  const [{ id } = { id: '' }] = outbox().messages.own()
+  outbox().choose(id, { interactionMode: 'plan' })
+  phone.answer = () => new Promise((_, refuse) => (refused = () => refuse(new TarnRpcError('No.'))))
+  let refused = () => {}
+  await phone.goOnline(true)
+  outbox().choose(id, { runtimeMode: 'supervised' })
+  refused()
+  await settle()
+  const { drafts } = phone.outgoing
+  const kept = (kind?: '.next') => JSON.parse(drafts.readMeaning(draftKey(FINGERPRINT), kind))
+  expect([draft(null), kept()]).toEqual(['begin', { plan: true, projectId: 'harbour' }])
+  expect(kept('.next')).toMatchObject({ harbour: { ...choice, runtimeMode: 'supervised', once: true } })
+})
+
+test.each([
+  ['in a chat', {}, 'chat'],
+  ['that begins one', { start: { projectId: null, choice: {} } }, null],
+])('a message %s that is taken back too late is in no field, and not said again', async (_, more, chat) => {
+  phone.answer = () => Promise.reject(dropped())
+  await say('lost?', { id: 'lost', ...more })
+  await phone.goOnline(false)
+  outbox().cancelOutgoing('lost')
+  expect([draft(chat), waiting()]).toEqual(['lost?', []])
+  phone.arrived.add('lost')
+  phone.open()
+  phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, chat), 'lost? And more')
+  await say('lost?', { conversationId: chat ?? 'another', ...more })
+  await phone.goOnline(true)
+  expect([draft(chat), waiting(), phone.sent]).toEqual(['And more', [], ['lost?']])
+  expect(phone.refusals).toEqual([expect.stringContaining('before you took it back')])
+})
+
+test('what may have arrived goes on when the phone is paired anew with the same computer', async () => {
+  phone.answer = () => Promise.reject(dropped())
+  await say('lost?', { id: 'lost' })
+  bindPairingScope(JSON.stringify([FINGERPRINT, 'phone again']))
+  phone.answer = async () => {}
+  phone.open()
+  await settle()
+  expect([draft('chat'), waiting(), phone.sent]).toEqual(['', [], ['lost?', 'lost??']])
+})
+
 test('what waited when the phone was paired anew with the same computer is back in its drafts, and the user is told', async () => {
   phone.online = false
   await say('one')

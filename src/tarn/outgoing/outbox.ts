@@ -1,11 +1,13 @@
 // The messages that the user has sent and the computer has not yet been seen to receive. Each is stored before it
 // leaves and forgotten once it has arrived, so that neither a tunnel nor a dead battery loses one; and before one
 // that may have arrived goes again, the computer is asked for it.
+import { t } from '@/i18n'
 import { isOwnFailure, OwnFailure } from '@/i18n/failures/ownFailure'
 import type { Clock, Stop } from '../clock'
 import { ChatGone, deliveryAfter, dropped } from '../link/failures'
+import { meaningsOf, type StartChoice } from '../models/startChoice'
 import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
-import { isRecord, type PayloadRecord, recordOf, textOf } from '../tools/payload'
+import type { PayloadRecord } from '../tools/payload'
 import type { Attachment } from './attachments'
 import type { Courier } from './courier'
 import { type Drafts, draftKey, type Written } from './drafts'
@@ -18,6 +20,7 @@ import type { Uploads } from './uploads'
 import type { WholeStore } from './wholeStore'
 
 export const OUTBOX_KEY = 'tarn.mobile.outbox'
+const RECALLED_KEY = 'tarn.mobile.recalled'
 
 /** A disk that writes nothing keeps no message back for longer. A slow one does: another window may have sent it. */
 const LONGEST_WRITE_MS = 5000
@@ -61,6 +64,16 @@ export class MessageRefused extends OwnFailure {
   }
 }
 
+/** The computer had it before its words came back. */
+class ArrivedAllTheSame extends OwnFailure {
+  override name = 'ArrivedAllTheSame'
+  override readonly title = 'Already sent'
+
+  constructor() {
+    super(t('Your computer had this message before you took it back.'))
+  }
+}
+
 /** Another window had a message on its way, and this one hears of it only now. */
 class NotItsTurn extends Error {
   override name = 'NotItsTurn'
@@ -68,6 +81,8 @@ class NotItsTurn extends Error {
 
 export class Outbox {
   readonly messages: StoredMessages<OutgoingMessage>
+  /** Their words are back where they were written, and the computer may have them, or the chat that they began. */
+  readonly recalled: StoredMessages<OutgoingMessage>
   private courier: Courier | null = null
   private wasOnline = false
   /** What is being returned must not leave in between. */
@@ -81,6 +96,7 @@ export class Outbox {
     this.pauses = new Pauses(phone.clock)
     this.others = new OtherWindows(phone, () => this.work())
     this.messages = new StoredMessages(phone.store, OUTBOX_KEY, restored)
+    this.recalled = new StoredMessages(phone.store, RECALLED_KEY, restored)
   }
 
   /**
@@ -99,7 +115,7 @@ export class Outbox {
   ): Promise<void> {
     if (this.messages.find(id, owner)) return
     // What one person writes in one chat arrives in order, also while an earlier message is still being looked for.
-    const isNext = this.messages.of(content.conversationId).length === 0
+    const isNext = this.messages.of(content.conversationId).length === 0 && !this.wasRecalled(content)
     const canLeave = isNext && owner === currentPairingScope() && this.courier?.isOnline()
     const courier = (canLeave && this.courier) || null
     const { own: window } = this.phone.windows
@@ -158,6 +174,12 @@ export class Outbox {
       for (const { id } of attachments) uploads.cancelUpload(id)
       letGoOf(files, attachments)
     }
+    this.recalled.removeAll(message => message.conversationId === conversationId)
+  }
+
+  /** For the chat that it begins, also while it leaves. */
+  choose(id: string, change: StartChoice): void {
+    this.messages.choose(id, change, this.phone.clock.now())
   }
 
   /** Its words go back to where they were written. */
@@ -187,10 +209,11 @@ export class Outbox {
     if (online && !this.wasOnline) this.pauses.endAll()
     this.wasOnline = online
 
+    if (online) for (const message of this.recalled.own()) void this.settle(message, courier)
     const held = new Set<string>()
     for (const message of this.messages.own()) {
       const { id, conversationId, state } = message
-      if (held.has(conversationId)) continue
+      if (held.has(conversationId) || this.wasRecalled(message)) continue
       if (this.others.isElsewhere(message, online)) {
         held.add(conversationId)
         continue
@@ -237,7 +260,7 @@ export class Outbox {
       const mayLeave = async () => {
         await this.kept()
         const [next] = this.messages.of(conversationId)
-        if (next !== leaving) throw new NotItsTurn()
+        if (next !== this.messages.newest(leaving)) throw new NotItsTurn()
       }
       await courier.send(sending, retry, mayLeave)
       // Another window may have taken it over meanwhile.
@@ -298,7 +321,7 @@ export class Outbox {
   private returnToDraft(message: OutgoingMessage, failure?: unknown): boolean {
     const { id, owner, conversationId, start } = message
     // Another window may have taken it over: what it hears counts.
-    if (!this.messages.all().includes(message)) return false
+    if (!this.messages.all().includes(this.messages.newest(message))) return false
     this.pauses.forget(id)
     const lost = failure instanceof FileLost ? failure.attachmentId : undefined
     if (start !== undefined || failure instanceof ChatGone) {
@@ -306,7 +329,7 @@ export class Outbox {
       return true
     }
     const key = draftKey(fingerprintOf(owner), conversationId)
-    return this.giveBack(key, [() => this.messages.remove(message) && message], lost)
+    return this.giveBack(key, [() => this.recall(message)], lost)
   }
 
   /** All that was written in a chat that isn't there: it would be out of reach. */
@@ -319,7 +342,7 @@ export class Outbox {
     const messages = this.messages
       .all()
       .filter(each => each.owner === owner && each.conversationId === conversationId)
-    const sent = messages.map(message => () => this.messages.remove(message) && withMeaning(message))
+    const sent = messages.map(message => () => this.recall(message))
     const unsent = () => this.phone.drafts.take(draftKey(fingerprint, conversationId))
     return [...sent, ...this.phone.restOf(conversationId, fingerprint), unsent]
   }
@@ -346,6 +369,37 @@ export class Outbox {
     return given.length > 0
   }
 
+  /** Takes it out of here as it was written, with all that was chosen for it. */
+  recall(held: OutgoingMessage): Written | false {
+    const message = this.messages.newest(held)
+    if (!this.messages.remove(message)) return false
+    const { state, start } = message
+    const mayBeThere = state === 'unsure' || (state === 'sending' && start !== undefined)
+    if (mayBeThere) this.recalled.add({ ...message, attachments: [] })
+    return { ...message, ...meaningsOf(message) }
+  }
+
+  /** The same words, sent anew, wait until it is known whether they need to. */
+  private wasRecalled(message: NewMessage): boolean {
+    return this.recalled.own().some(each => saysTheSame(message, each))
+  }
+
+  private async settle(message: OutgoingMessage, courier: Courier): Promise<void> {
+    const { id, text, conversationId, owner, start } = message
+    if (this.pauses.isWaiting(id)) return
+    this.pauses.begin(id, () => this.work())
+    const isThere = await courier.hasReached(message).catch(() => null)
+    if (isThere === null || !this.recalled.remove(message)) return
+    this.pauses.forget(id)
+    if (isThere) {
+      const again = this.messages.own().find(each => saysTheSame(each, message))
+      if (again) this.forget(again)
+      this.phone.drafts.takeSent(draftKey(fingerprintOf(owner), start ? null : conversationId), text)
+      courier.onRefused(new ArrivedAllTheSame(), conversationId)
+    }
+    this.work()
+  }
+
   private forget(message: OutgoingMessage): void {
     if (!this.messages.remove(message)) return
     this.pauses.forget(message.id)
@@ -364,9 +418,9 @@ export class Outbox {
 const leaving = (attachments: readonly Attachment[]) =>
   attachments.every(({ uploaded }) => uploaded) ? 'sending' : 'uploading'
 
-/** Where a new chat was to begin is part of its first words. */
-const withMeaning = (message: OutgoingMessage): Written =>
-  message.start?.meaning ? { ...message, meanings: { '.meaning': message.start.meaning } } : message
+const saysTheSame = (one: NewMessage, other: NewMessage) =>
+  one.text === other.text &&
+  (other.start ? one.start !== undefined : one.conversationId === other.conversationId)
 
 function restored(
   row: PayloadRecord,
@@ -377,7 +431,7 @@ function restored(
   const isSame = held?.text === message.text && held.attachments.length === message.attachments.length
   const isLeaving = held?.state === 'sending' || held?.state === 'uploading'
   if (isSame && isLeaving && row.window === held.window) return held
-  const { state, picked, after, start, steer, known, window } = row
+  const { state, picked, after, steer, known, window } = row
   const neverLeft = state === 'waiting' || state === 'uploading'
   if (!neverLeft && state !== 'sending' && state !== 'unsure') return null
   return {
@@ -389,12 +443,5 @@ function restored(
     ...(steer === true && { steer }),
     ...(known === true && { known }),
     ...(typeof window === 'string' && { window }),
-    ...(isRecord(start) && {
-      start: {
-        projectId: textOf(start.projectId) ?? null,
-        choice: recordOf(start.choice),
-        ...(typeof start.meaning === 'string' && { meaning: start.meaning }),
-      },
-    }),
   }
 }

@@ -12,9 +12,8 @@ import { type KeptFiles, letGoOf } from './keptFiles'
 import { LastingFiles } from './lastingFiles'
 import { MessageQueue } from './messageQueue'
 import { ONE_WINDOW, type Windows } from './otherWindows'
-import { Outbox } from './outbox'
+import { Outbox, type Taking } from './outbox'
 import { queuedRoomOf, roomConversationId, roomOf, roomQueueId } from './roomMessages'
-import { StartChoices } from './startChoices'
 import type { StoredMessage } from './storedMessages'
 import { UploadOrphans } from './uploadOrphans'
 import { Uploads } from './uploads'
@@ -51,7 +50,6 @@ export class Outgoing {
   readonly orphans: UploadOrphans
   readonly outbox: Outbox
   readonly queue: MessageQueue
-  readonly starts: StartChoices
   /** By the user, who wants nothing of them back. */
   readonly deleting = new Set<string>()
 
@@ -61,7 +59,6 @@ export class Outgoing {
     if (earlierStore) carryOver(earlierStore, this.store)
     this.files = files
     this.drafts = new Drafts(this.store, clock)
-    this.starts = new StartChoices(this.store)
     this.uploads = new Uploads(clock)
     this.orphans = new UploadOrphans(this.store, clock)
     const { drafts, uploads } = this
@@ -92,8 +89,8 @@ export class Outgoing {
   }
 
   /**
-   * A pairing never comes back, not even with the same computer: what still belongs to an earlier one would be neither
-   * sent nor seen again. The user decides what becomes of it.
+   * A pairing never comes back, not even with the same computer. What may have arrived goes on under the new one: the
+   * computer does it only once. What never left would be neither sent nor seen again, and the user decides about it.
    */
   private returnStranded(): boolean {
     const { outbox, queue } = this
@@ -101,19 +98,25 @@ export class Outgoing {
     const fingerprint = fingerprintOf(scope)
     const isStranded = ({ owner }: StoredMessage) =>
       fingerprint !== null && owner !== scope && fingerprintOf(owner) === fingerprint
-    const sent = outbox.messages.all().filter(message => isStranded(message) && message.state !== 'sending')
-    const queued = queue.messages.all().filter(isStranded)
-    const neverStarted = new Set(sent.flatMap(({ start, conversationId }) => (start ? conversationId : [])))
-    const takings = [
-      ...sent.map(message => ({ message, take: () => outbox.messages.remove(message) && message })),
-      ...queued.map(message => ({ message, take: () => queue.messages.remove(message) && message })),
-    ]
-    for (const { message, take } of takings) {
-      const { conversationId } = message
-      const chat = neverStarted.has(conversationId) ? null : conversationId
-      outbox.giveBack(draftKey(fingerprint, chat), [take])
+    const neverStarted = new Set<string>()
+    const give = ({ conversationId }: StoredMessage, take: Taking) => {
+      const roomId = queuedRoomOf(conversationId)
+      const chat = roomId === null ? conversationId : roomConversationId(roomId)
+      return outbox.giveBack(draftKey(fingerprint, neverStarted.has(chat) ? null : chat), [take])
     }
-    return sent.length + queued.length > 0
+    let isGiven = false
+    for (const message of outbox.messages.all().filter(isStranded)) {
+      const { state, start, conversationId } = message
+      const mayHaveArrived = state === 'sending' || state === 'unsure'
+      if (mayHaveArrived) outbox.messages.replace(message, { owner: scope ?? undefined, state: 'unsure' })
+      else {
+        if (start) neverStarted.add(conversationId)
+        isGiven = give(message, () => outbox.recall(message)) || isGiven
+      }
+    }
+    for (const message of queue.messages.all().filter(isStranded))
+      isGiven = give(message, () => queue.messages.remove(message) && message) || isGiven
+    return isGiven
   }
 
   /** What was written in chats goes with them when the user deletes them. */
@@ -143,19 +146,16 @@ export class Outgoing {
   /** Nothing that was written for this computer stays on the phone. */
   forgetComputer(fingerprint: string): void {
     const { store, files, drafts, outbox, queue, orphans } = this
-    const keys = drafts.chatsOf(fingerprint).map(chat => draftKey(fingerprint, chat))
+    // The home has something of its own beside its words.
+    const keys = [null, ...drafts.chatsOf(fingerprint)].map(chat => draftKey(fingerprint, chat))
     const attached = [
       ...this.messagesOf(fingerprint).flatMap(({ attachments }) => attachments),
       ...keys.flatMap(key => drafts.readDraftFiles(key)),
     ]
     store.together(() => {
-      for (const { messages } of [outbox, queue])
+      for (const messages of [outbox.messages, outbox.recalled, queue.messages])
         messages.removeAll(({ owner }) => fingerprintOf(owner) === fingerprint)
-      for (const key of keys) {
-        drafts.clearDraft(key)
-        drafts.writeMeaning(key, '')
-        drafts.writeMeaning(key, '', '.names')
-      }
+      for (const key of keys) drafts.forget(key)
       orphans.forgetAll()
     })
     letGoOf(files, attached)
@@ -171,7 +171,6 @@ export class Outgoing {
     this.drafts.forgetOldFields(isBesideDraft)
     const names = await this.files.names()
     const messages = [...this.outbox.messages.all(), ...this.queue.messages.all()]
-    this.starts.sweep(new Set(messages.map(({ id }) => id)))
     const needed = new Set([
       ...this.drafts.keptFiles(),
       ...messages.flatMap(({ attachments }) => attachments.flatMap(({ outboxFile }) => outboxFile ?? [])),

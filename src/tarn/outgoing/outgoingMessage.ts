@@ -1,5 +1,6 @@
 // A message that the user has sent and the computer has not yet been seen to receive.
 import type { AppMention } from '../appChatReference'
+import type { Start } from '../models/startChoice'
 import type { Attachment } from './attachments'
 
 export interface OutgoingMessage {
@@ -28,10 +29,5 @@ export interface OutgoingMessage {
   /** The user knows that it waits for another computer than the paired one. */
   known?: true
   /** On the first message of a new chat. */
-  start?: {
-    projectId: string | null
-    choice: Readonly<Record<string, unknown>>
-    /** How its words were meant where they were written: they go back there with it. */
-    meaning?: string
-  }
+  start?: Start
 }

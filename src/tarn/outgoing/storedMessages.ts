@@ -3,8 +3,11 @@
 import type { AppMention } from '../appChatReference'
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
+import { rechosen, type Start, type StartChoice, start } from '../models/startChoice'
 import { currentPairingScope, onPairingScope } from '../pairing/pairingScope'
 import { heldList } from '../sameItems'
+import { read } from '../shapes/shapes'
+import { structuralEqual } from '../structuralEqual'
 import { isRecord, type PayloadRecord } from '../tools/payload'
 import { type Attachment, parseAttachment } from './attachments'
 import type { WholeStore } from './wholeStore'
@@ -18,6 +21,8 @@ export interface StoredMessage {
   readonly attachments: readonly Attachment[]
   readonly appMention?: AppMention
   readonly createdAt: number
+  /** On the first message of a new chat. */
+  readonly start?: Start
 }
 
 export class StoredMessages<Message extends StoredMessage> {
@@ -27,6 +32,8 @@ export class StoredMessages<Message extends StoredMessage> {
   /** What was handed out last: a list stays the same one until something in it changed. */
   private shown: readonly Message[] = []
   private readonly shownChats = new Map<string, readonly Message[]>()
+  /** What became of messages by a choice. Whoever holds one goes on holding it. */
+  private readonly chosen = new WeakMap<Message, Message>()
   private readonly listeners = new Listeners()
   private readonly store: WholeStore
   private readonly head: string
@@ -92,7 +99,8 @@ export class StoredMessages<Message extends StoredMessage> {
    * Gives the changed message, or null when this one was changed or removed meanwhile: what comes too late must not
    * undo what came before. Nor does it when another window was quicker, which shows a moment later.
    */
-  replace(message: Message, change: Partial<Message>): Message | null {
+  replace(held: Message, change: Partial<Message>): Message | null {
+    const message = this.newest(held)
     if (!this.list.includes(message)) return null
     const changed = { ...message, ...change }
     this.claimed(message, () => this.change(this.list.map(each => (each === message ? changed : each))))
@@ -103,10 +111,32 @@ export class StoredMessages<Message extends StoredMessage> {
    * False, and nothing is removed, when this one was changed or removed meanwhile. What is written together with it
    * holds only if no other window was quicker.
    */
-  remove(message: Message): boolean {
+  remove(held: Message): boolean {
+    const message = this.newest(held)
     if (!this.list.includes(message)) return false
     this.claimed(message, () => this.change(this.list.filter(each => each !== message)))
     return true
+  }
+
+  newest(held: Message): Message {
+    const next = this.chosen.get(held)
+    return next ? this.newest(next) : held
+  }
+
+  /** What a new chat is to run with may be chosen while its message leaves, and in any window. */
+  choose(id: string, change: StartChoice, now: number): void {
+    const message = this.find(id)
+    if (!message?.start) return
+    const { start } = message
+    const next = this.withStart(message, { ...start, choice: rechosen(start.choice, change, now) })
+    this.change(this.list.map(each => (each === message ? next : each)))
+  }
+
+  private withStart(message: Message, start: Start | undefined): Message {
+    if (structuralEqual(start, message.start)) return message
+    const next = { ...message, start }
+    this.chosen.set(message, next)
+    return next
   }
 
   removeAll(which: (message: Message) => boolean): void {
@@ -146,7 +176,8 @@ export class StoredMessages<Message extends StoredMessage> {
       const message = row && parseMessage(row)
       const found = message && this.restored(row, message, messages.get(id))
       if (found) {
-        messages.set(id, found)
+        // One that goes on from here may have been chosen for in another window.
+        messages.set(id, found === messages.get(id) ? this.withStart(found, message.start) : found)
         this.places.set(id, Number(row.place) || 0)
       } else messages.delete(id)
     }
@@ -186,6 +217,7 @@ function parseMessage(row: PayloadRecord): StoredMessage | null {
   const { owner, id, conversationId, text, attachments, appMention, createdAt } = row
   if (typeof id !== 'string' || !id || typeof conversationId !== 'string') return null
   if (typeof text !== 'string' || !Array.isArray(attachments)) return null
+  const begins = row.start === undefined ? null : read(start, row.start, 'a new chat')
   return {
     ...(typeof owner === 'string' && { owner }),
     id,
@@ -194,5 +226,6 @@ function parseMessage(row: PayloadRecord): StoredMessage | null {
     attachments: attachments.flatMap(each => parseAttachment(each) ?? []),
     ...(isRecord(appMention) && { appMention: appMention as unknown as AppMention }),
     createdAt: Number(createdAt) || 0,
+    ...(begins && { start: begins }),
   }
 }

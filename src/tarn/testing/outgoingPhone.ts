@@ -96,6 +96,7 @@ export class OutgoingPhone {
       await this.answer(message)
     },
     hasArrived: ({ id }) => this.arrived.has(id),
+    hasReached: async ({ id }) => this.arrived.has(id),
     chats: () => this.chats,
     isThere: async id => !this.deleted.has(id),
     onRefused: failure => void this.refusals.push(String(failure)),

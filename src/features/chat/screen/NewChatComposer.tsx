@@ -9,7 +9,6 @@ import { type ChatComposerProps, ComposerStack } from './ComposerStack'
 import { projectIdOf } from './chatPlaces'
 import type { ChatSettings } from './chatSettings'
 import { asImageRequest, spendImageMode } from './imageMode'
-import { meaningText } from './meaning'
 
 interface NewChatComposerProps extends ChatComposerProps {
   /** "new" for a copy of the project to be made, or the path of one that exists. */
@@ -43,7 +42,6 @@ export function NewChatComposer({
       start: {
         projectId: projectIdOf(project) ?? null,
         choice: startChoice(settings, copy),
-        meaning: meaningText({ plan: settings.plan.on, projectId: projectIdOf(project), copy }),
       },
     })
     settings.spend()

@@ -1,52 +1,47 @@
-import { expect, test } from 'vitest'
-import type { RuntimeMode } from '@/tarn/agentProviders'
+import { expect, test, vi } from 'vitest'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { outgoing } from '../outgoing'
 import { accessMode, accessSafetyPrompt, DEFAULT_ACCESS, permissionStep } from './accessModes'
-import { changeDefaults, type NamedPick } from './defaultModels'
-import { NextChats, nextChatKey } from './nextChats'
+import { changeDefaults, defaultsOf } from './defaultModels'
+import { NextChats, nextChatOf } from './nextChats'
 
-const pick = (model: string): NamedPick => ({
-  pick: { harness: 'codex', model, modelSettings: {} },
-  name: model,
-})
+const named = { pick: { harness: 'codex', model: 'b', modelSettings: {} }, name: 'B' }
 
-test('what another chat has prepared is spent by one message, and what is chosen later counts more', () => {
-  const key = nextChatKey('desk', 'p')
-  const chats = new NextChats()
-  const accounts = new Map([['codex', 'work']])
-  const prepare = () =>
-    chats.choose('phone', key, { model: pick('a'), access: 'full-access', accounts, isPrepared: true })
-  const setAccess = (runtimeMode: RuntimeMode) =>
-    changeDefaults('phone', defaults => ({ ...defaults, runtimeMode }))
+const AT_WORK = { harness: 'codex', model: 'a', providerAccountId: 'work' }
 
-  prepare()
-  chats.spend(key)
-  expect(chats.read(key)).toEqual(chats.read('nothing was chosen there'))
+test('what was chosen for the next chat of a place holds for that one, and what is chosen later counts more', () => {
+  const { drafts } = outgoing
+  const chats = new NextChats(drafts, draftKey('desk'))
+  const chat = (place: string, defaults = {}) =>
+    nextChatOf(place, { next: chats.next(), accounts: chats.accounts() }, defaults)
+  const prepare = (place: string) =>
+    chats.choose(place, { ...AT_WORK, runtimeMode: 'full-access', once: true }, 10)
 
-  setAccess('supervised')
-  prepare()
-  setAccess('auto')
-  setAccess('supervised')
-  expect(chats.read(key)).toMatchObject({ model: pick('a'), access: null, accounts })
-  changeDefaults('phone', defaults => ({ ...defaults, harness: 'codex', models: { codex: pick('b') } }))
-  expect(chats.read(key)).toMatchObject({ model: null, accounts })
+  chats.chooseAccount('harbour', 'codex', 'home')
+  prepare('harbour')
+  expect(chat('harbour')).toMatchObject({ model: { pick: { model: 'a' } }, access: 'full-access' })
+  expect(chat('harbour').accounts.get('codex')).toBe('work')
+  expect(chat('elsewhere')).toEqual({ accounts: new Map() })
+  expect(chat('harbour', { accessAt: 11 })).not.toHaveProperty('access')
+  expect(chat('harbour', { modelAt: 11 })).not.toHaveProperty('model')
 
-  prepare()
+  chats.spend('harbour')
+  expect(chat('harbour')).toEqual({ accounts: new Map([['codex', 'home']]) })
+
+  prepare('harbour')
   // Somebody may pick the place where it stands.
-  chats.move(key, key)
-  chats.move(key, 'another place')
-  expect([chats.read(key).access, chats.read('another place').access]).toEqual([null, 'full-access'])
+  chats.move('harbour', 'harbour')
+  chats.move('harbour', 'elsewhere')
+  expect([chat('harbour').access, chat('elsewhere').access]).toEqual([undefined, 'full-access'])
 })
 
-test('the account that the user chose for new chats stays with the next ones', () => {
-  const chats = new NextChats()
-  const accounts = new Map([['codex', 'work']])
-  chats.choose('phone', 'k', { accounts, ownAccounts: accounts })
-  chats.spend('k')
-  expect(chats.read('k').accounts).toBe(accounts)
-  // Another chat prepares one of them.
-  chats.choose('phone', 'k', { accounts: new Map([['codex', 'home']]), isPrepared: true })
-  chats.spend('k')
-  expect(chats.read('k').accounts).toBe(accounts)
+test('what new chats start with notes when it was chosen anew', () => {
+  vi.setSystemTime(20)
+  changeDefaults('phone', defaults => ({ ...defaults, runtimeMode: 'auto' }))
+  vi.setSystemTime(30)
+  changeDefaults('phone', defaults => ({ ...defaults, harness: 'codex', models: { codex: named } }))
+  expect(defaultsOf('phone').get()).toMatchObject({ accessAt: 20, modelAt: 30 })
+  vi.useRealTimers()
 })
 
 test('an access nobody knows shows as the most careful one, and only full access asks first', () => {

@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { keptChoices, useKept } from '@/platform/keptChoice'
 import { type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
-import { entries, ODD, or, reading, record, type Shape, text } from '@/tarn/shapes/shapes'
+import { entries, number, ODD, optional, or, reading, record, type Shape, text } from '@/tarn/shapes/shapes'
 
 export interface ModelPick {
   harness: string
@@ -22,6 +22,9 @@ export interface DefaultModels {
   harness: string | null
   models: Readonly<Record<string, NamedPick>>
   runtimeMode: RuntimeMode | null
+  /** When the model and the access were last chosen anew. */
+  modelAt?: number
+  accessAt?: number
 }
 
 const NONE: DefaultModels = { harness: null, models: {}, runtimeMode: null }
@@ -36,13 +39,25 @@ const defaultsShape = record<DefaultModels>({
   harness: or<string | null>(text, null),
   models: or(entries(namedPick), {}),
   runtimeMode: or<RuntimeMode | null>(runtimeMode, null),
+  modelAt: optional(number),
+  accessAt: optional(number),
 })
 export const defaultsOf = keptChoices('defaultModel:', reading(defaultsShape), NONE)
 
 export function changeDefaults(deviceId: string, change: (now: DefaultModels) => DefaultModels): void {
   const defaults = defaultsOf(deviceId)
-  defaults.set(change(defaults.latest()))
+  const before = defaults.latest()
+  const next = change(before)
+  const now = Date.now()
+  defaults.set({
+    ...next,
+    ...(modelOf(next) !== modelOf(before) && { modelAt: now }),
+    ...(next.runtimeMode !== before.runtimeMode && { accessAt: now }),
+  })
 }
+
+const modelOf = ({ harness, models }: DefaultModels) =>
+  harness !== null && Object.hasOwn(models, harness) ? models[harness] : undefined
 
 export const forgetDefaults = (deviceId: string) => defaultsOf(deviceId).forget()
 
@@ -70,8 +85,7 @@ export function useDefaultModels() {
 }
 
 export function useDefaultModel(): NamedPick | undefined {
-  const { harness, models } = useDefaultModels().defaults
-  return harness !== null && Object.hasOwn(models, harness) ? models[harness] : undefined
+  return modelOf(useDefaultModels().defaults)
 }
 
 export function useDefaultRuntimeMode(): RuntimeMode | null {

@@ -1,88 +1,109 @@
-// What was chosen for the next new chat of a place and isn't what every new chat starts with: its account, and what another
-// chat has prepared for it. It holds while the app runs, until what new chats start with is chosen anew, here, on another
-// page or in another window. What another chat has prepared is spent by the first message.
-import type { RuntimeMode } from '@/tarn/agentProviders'
-import type { Stop } from '@/tarn/clock'
-import { createListeners } from '@/ui/listeners'
-import { type DefaultModels, defaultsOf, type NamedPick } from './defaultModels'
+// What the next new chat of a place runs with where that isn't what every new chat starts with: chosen on its home,
+// prepared by another chat, or back with the words of a chat that never began. It lies beside the words on the home.
+import { useMemo, useSyncExternalStore } from 'react'
+import type { Project } from '@/tarn/adapter/records'
+import { type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
+import { rechosen, type StartChoice, startChoice } from '@/tarn/models/startChoice'
+import type { Drafts } from '@/tarn/outgoing/drafts'
+import { entries, readJson, type Shape, text } from '@/tarn/shapes/shapes'
+import { outgoing, useDraftKey } from '../outgoing'
+import { type DefaultModels, type NamedPick, useDefaultModels } from './defaultModels'
 
 export interface NextChat {
-  readonly model: NamedPick | null
-  readonly access: RuntimeMode | null
-  /** The provider account chosen for each harness. */
+  readonly model?: NamedPick
+  readonly access?: RuntimeMode
+  /** Which one pays, by agent. */
   readonly accounts: ReadonlyMap<string, string>
-  /** Those of them that the user chose for new chats themselves. */
-  readonly ownAccounts: ReadonlyMap<string, string>
-  /** It was prepared by another chat. */
-  readonly isPrepared: boolean
 }
 
-const NONE: ReadonlyMap<string, string> = new Map()
-const NOTHING: NextChat = { model: null, access: null, accounts: NONE, ownAccounts: NONE, isPrepared: false }
+const choices = entries(startChoice)
+const accounts = entries(entries(text))
 
-const modelOf = ({ harness, models }: DefaultModels) =>
-  harness !== null && Object.hasOwn(models, harness) ? models[harness] : undefined
+/** Chats without a project share one place. */
+export const placeOf = (project?: Pick<Project, 'id' | 'container'>): string =>
+  project && !project.container ? project.id : ''
+
+const byPlace = <Value>(shape: Shape<Readonly<Record<string, Value>>>, kept: string) =>
+  new Map(Object.entries(readJson(shape, kept, 'next chats') ?? {}))
+
+/** What new chats start with counts again once that was chosen anew. */
+export function nextChatOf(
+  place: string,
+  kept: { next: string; accounts: string },
+  defaults: Pick<DefaultModels, 'modelAt' | 'accessAt'>,
+): NextChat {
+  const choice = byPlace(choices, kept.next).get(place) ?? {}
+  const { harness, model, modelName, modelSettings = {}, providerAccountId, runtimeMode } = choice
+  const { modelAt = 0, accessAt = 0 } = choice
+  const named = harness && model && { pick: { harness, model, modelSettings }, name: modelName ?? model }
+  const own = Object.entries(byPlace(accounts, kept.accounts).get(place) ?? {})
+  return {
+    ...(named && modelAt >= (defaults.modelAt ?? 0) && { model: named }),
+    ...(runtimeMode &&
+      accessAt >= (defaults.accessAt ?? 0) && { access: runtimeModeOf(tarnRuntimeMode(runtimeMode)) }),
+    accounts: new Map(harness && providerAccountId ? [...own, [harness, providerAccountId]] : own),
+  }
+}
 
 export class NextChats {
-  private readonly chats = new Map<string, NextChat>()
-  private readonly followed = new Map<string, Stop>()
-  private readonly listeners = createListeners()
+  private readonly drafts: Drafts
+  private readonly key: string
 
-  readonly subscribe = this.listeners.subscribe
-
-  read(key: string): NextChat {
-    return this.chats.get(key) ?? NOTHING
+  constructor(drafts: Drafts, key: string) {
+    this.drafts = drafts
+    this.key = key
   }
 
-  /** `deviceId` names the computer whose new chats it is about. */
-  choose(deviceId: string, key: string, change: Partial<NextChat>): void {
-    this.follow(deviceId)
-    this.chats.set(key, { ...this.read(key), ...change })
-    this.listeners.notify()
+  readonly next = () => this.drafts.readMeaning(this.key, '.next')
+  readonly accounts = () => this.drafts.readMeaning(this.key, '.accounts')
+
+  choose(place: string, change: StartChoice, now = Date.now()): void {
+    this.change('.next', choices, all => all.set(place, rechosen(all.get(place) ?? {}, change, now)))
   }
 
-  /** Its first message is on its way. */
-  spend(key: string): void {
-    const { isPrepared, ownAccounts } = this.read(key)
-    if (!isPrepared) return
-    this.chats.set(key, { ...NOTHING, accounts: ownAccounts, ownAccounts })
-    this.listeners.notify()
+  /** For all new chats there. */
+  chooseAccount(place: string, harness: string, account: string): void {
+    this.change('.accounts', accounts, all => all.set(place, { ...all.get(place), [harness]: account }))
+  }
+
+  /** The first message of its next chat is on its way. */
+  spend(place: string): void {
+    if (byPlace(choices, this.next()).get(place)?.once)
+      this.change('.next', choices, all => all.delete(place))
   }
 
   /** The same chat will begin in another place: what was chosen for it holds there. */
   move(from: string, to: string): void {
-    const chat = this.chats.get(from)
-    if (!chat) return
-    this.chats.delete(from)
-    this.chats.set(to, chat)
-    this.listeners.notify()
-  }
-
-  forget(key: string): void {
-    if (this.chats.delete(key)) this.listeners.notify()
-  }
-
-  private follow(deviceId: string): void {
-    if (this.followed.has(deviceId)) return
-    const defaults = defaultsOf(deviceId)
-    let before = defaults.latest()
-    const giveWay = () => {
-      const now = defaults.get()
-      const change = {
-        ...(modelOf(now) !== modelOf(before) && { model: null }),
-        ...(now.runtimeMode !== before.runtimeMode && { access: null }),
-      }
-      before = now
-      for (const [key, chat] of this.chats) this.chats.set(key, { ...chat, ...change })
-      this.listeners.notify()
+    if (from === to) return
+    const move = <Value>(all: Map<string, Value>) => {
+      const chosen = all.get(from)
+      if (chosen !== undefined && all.delete(from)) all.set(to, chosen)
     }
-    this.followed.set(deviceId, defaults.subscribe(giveWay))
+    this.change('.next', choices, move)
+    this.change('.accounts', accounts, move)
+  }
+
+  private change<Value>(
+    kind: '.next' | '.accounts',
+    shape: Shape<Readonly<Record<string, Value>>>,
+    work: (all: Map<string, Value>) => unknown,
+  ): void {
+    const all = byPlace(shape, this.drafts.readMeaning(this.key, kind))
+    work(all)
+    const kept = all.size > 0 ? JSON.stringify(Object.fromEntries(all)) : ''
+    this.drafts.writeMeaning(this.key, kept, kind)
   }
 }
 
-export const nextChats = new NextChats()
+export function useNextChats(): NextChats {
+  const key = useDraftKey()
+  return useMemo(() => new NextChats(outgoing.drafts, key), [key])
+}
 
-const NOWHERE = '\u0000'
-
-/** Chats without a project or a computer share one marker, whoever asks. */
-export const nextChatKey = (fingerprint = NOWHERE, projectId = NOWHERE) => `${fingerprint}\n${projectId}`
+export function useNextChat(place: string): NextChat {
+  const chats = useNextChats()
+  const { defaults } = useDefaultModels()
+  const next = useSyncExternalStore(outgoing.drafts.subscribe, chats.next, chats.next)
+  const accounts = useSyncExternalStore(outgoing.drafts.subscribe, chats.accounts, chats.accounts)
+  return useMemo(() => nextChatOf(place, { next, accounts }, defaults), [place, next, accounts, defaults])
+}

@@ -1,6 +1,5 @@
 // The model, access and account of a chat, or of the next new one, as its screens show and change them.
-import { useMemo, useSyncExternalStore } from 'react'
-import { useConnection } from '@/features/connection/useConnection'
+import { useMemo } from 'react'
 import { type SessionChanges, useWorkspace } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
@@ -8,11 +7,9 @@ import type { RuntimeMode } from '@/tarn/agentProviders'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useAboutChat } from '../aboutChat'
-import { NO_PROJECT_ID } from '../chatPlace'
-import { outgoing, useStartingMessage } from '../outgoing'
 import { accessSafetyPrompt, DEFAULT_ACCESS } from './accessModes'
 import { type ModelPick, type NamedPick, useDefaultModel, useDefaultRuntimeMode } from './defaultModels'
-import { nextChatKey, nextChats } from './nextChats'
+import { placeOf, useNextChat, useNextChats } from './nextChats'
 import { useRunsWith } from './useRunsWith'
 
 export interface SessionChoiceValue {
@@ -35,44 +32,33 @@ export interface SessionChoiceValue {
 
 /** Without a chat id the choice is that of the project's next new chat. */
 export function useSessionChoice(project: Project | undefined, chatId?: string | null): SessionChoiceValue {
-  const { computer, deviceKey } = useConnection()
   const { configureSession } = useWorkspace()
-  const key = nextChatKey(computer?.id, project?.id)
+  const place = placeOf(project)
   const known = useRunsWith(chatId)
-  const starting = useStartingMessage(chatId ?? '')
   const aboutChat = useAboutChat(chatId)
-  const read = () => nextChats.read(key)
-  const next = useSyncExternalStore(nextChats.subscribe, read, read)
+  const next = useNextChat(place)
+  const nextChats = useNextChats()
   const defaultModel = useDefaultModel()
   const defaultAccess = useDefaultRuntimeMode()
   const access = chatId ? known.runtimeMode : (next.access ?? defaultAccess ?? DEFAULT_ACCESS)
 
   const configure = (id: string, changes: SessionChanges) => {
-    if (starting) outgoing.starts.change(starting.id, { ...changes })
-    const isWaiting = starting?.state === 'waiting' || starting?.state === 'uploading'
-    // What leaves now may have been made before this: the computer hears of it once the chat is there.
-    if (isWaiting && !known.isTold) return
     const titled = aboutChat()
-    configureSession(id, changes).catch(failure => {
-      if (!starting || known.isTold) tell(t("Couldn't change this chat"), failure, titled)
-    })
+    configureSession(id, changes).catch(failure => tell(t("Couldn't change this chat"), failure, titled))
   }
 
   const pickModel = useStableCallback<SessionChoiceValue['pickModel']>((pick, name, options = {}) => {
     const account = options.providerAccountId === 'default' ? undefined : options.providerAccountId
     const { harness, model, modelSettings } = pick
-    if (chatId) {
-      configure(chatId, { harness, model, modelSettings, ...(account && { providerAccountId: account }) })
-      return
-    }
-    const accounts = account ? new Map(next.accounts).set(harness, account) : next.accounts
-    nextChats.choose(deviceKey, key, { model: { pick, name }, accounts })
+    const picked = { harness, model, modelSettings, ...(account && { providerAccountId: account }) }
+    if (chatId) configure(chatId, picked)
+    else nextChats.choose(place, { ...picked, modelName: name })
   })
   const pickAccess = useStableCallback(async (mode: RuntimeMode) => {
     const question = mode === access ? null : accessSafetyPrompt(mode)
     if (question && !(await ask(question))) return false
     if (chatId) configure(chatId, { runtimeMode: mode })
-    else nextChats.choose(deviceKey, key, { access: mode })
+    else nextChats.choose(place, { runtimeMode: mode })
     return true
   })
   const pickPlan = useStableCallback((plansFirst: boolean) => {
@@ -80,23 +66,14 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   })
   const pickAccount = useStableCallback<SessionChoiceValue['pickAccount']>((pick, name, accountId) => {
     const { harness, model, modelSettings } = pick
-    const prepared = { model: { pick: { harness, model, modelSettings }, name } }
-    if (!chatId) {
-      const accounts = new Map(next.accounts).set(harness, accountId)
-      const ownAccounts = new Map(next.ownAccounts).set(harness, accountId)
-      nextChats.choose(deviceKey, key, { ...prepared, accounts, ownAccounts })
-      return
+    const picked = { harness, model, modelSettings, modelName: name, providerAccountId: accountId }
+    if (chatId) nextChats.choose(place, { ...picked, runtimeMode: access ?? DEFAULT_ACCESS, once: true })
+    else {
+      nextChats.choose(place, picked)
+      nextChats.chooseAccount(place, harness, accountId)
     }
-    // Lists file chats without a project under one that holds them, where no new one begins.
-    const where = nextChatKey(computer?.id, project?.container ? NO_PROJECT_ID : project?.id)
-    nextChats.choose(deviceKey, where, {
-      ...prepared,
-      access: access ?? DEFAULT_ACCESS,
-      accounts: new Map([[harness, accountId]]),
-      isPrepared: true,
-    })
   })
-  const spend = useStableCallback(() => nextChats.spend(key))
+  const spend = useStableCallback(() => nextChats.spend(place))
 
   const { harness, model, modelName = model ?? '', modelSettings, providerAccountId, plansFirst } = known
   const own = useMemo((): NamedPick | undefined => {
@@ -127,8 +104,3 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
 const NO_ACCOUNTS: ReadonlyMap<string, string> = new Map()
 const accountsOf = (harness?: string, accountId?: string) =>
   harness && accountId ? new Map([[harness, accountId]]) : NO_ACCOUNTS
-
-/** The next new chat begins in another project, or in none, with all else that was chosen for it. */
-export function moveNewChat(fingerprint: string | undefined, from: string, to: string): void {
-  nextChats.move(nextChatKey(fingerprint, from), nextChatKey(fingerprint, to))
-}

@@ -1,0 +1,50 @@
+// What a new chat is to run with, and where. Its first message takes it along, with all that is chosen for the chat until
+// it has begun. Where it doesn't begin, the home has it again with the words.
+import { entries, flag, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
+
+export const startChoice = record({
+  harness: optional(text),
+  model: optional(text),
+  modelName: optional(text),
+  modelSettings: optional(entries(text)),
+  providerAccountId: optional(text),
+  runtimeMode: optional(text),
+  interactionMode: optional(text),
+  workspaceMode: optional(text),
+  worktreePath: optional(text),
+  title: optional(text),
+  /** When its model, and what it may do, were chosen anew. */
+  modelAt: optional(number),
+  accessAt: optional(number),
+  /** The first message that takes it along spends it. */
+  once: optional(flag),
+})
+export type StartChoice = Shaped<typeof startChoice>
+
+export const start = record({ projectId: or<string | null>(text, null), choice: or(startChoice, {}) })
+export type Start = Shaped<typeof start>
+
+export const rechosen = (choice: StartChoice, change: StartChoice, now: number): StartChoice => ({
+  ...choice,
+  // Another agent can't run with the account of the one before it.
+  ...(change.harness !== undefined && { providerAccountId: undefined, modelAt: now }),
+  ...((change.runtimeMode ?? change.interactionMode) !== undefined && { accessAt: now }),
+  ...change,
+})
+
+/** What the home kept beside the words when they were sent from there. */
+export function meaningsOf({ start, createdAt }: { start?: Start; createdAt: number }) {
+  if (!start) return {}
+  const { projectId, choice } = start
+  const { interactionMode, workspaceMode, worktreePath } = choice
+  const meaning = {
+    // Where words come together, those that are to be planned first decide.
+    ...(interactionMode === 'plan' && { plan: true }),
+    ...(projectId && { projectId }),
+    copy: workspaceMode === 'worktree' ? 'new' : worktreePath,
+  }
+  const next = { modelAt: createdAt, accessAt: createdAt, ...choice, once: true }
+  return {
+    meanings: { '.meaning': JSON.stringify(meaning), '.next': JSON.stringify({ [projectId ?? '']: next }) },
+  }
+}
