@@ -51,7 +51,9 @@ export interface DemoDesktop {
   /** What the next requests meet; null as a tag hits all of them. */
   misbehave(tag: string | null, fault: Fault, times?: number): Promise<void>
   startFaults(run: FaultRun): Promise<void>
-  /** Ends every fault, refusal and stall; late answers arrive. */
+  /** Copies of a project are half made for so long, as those of a large one. */
+  copySlowly(ms: number): Promise<void>
+  /** Ends every fault, refusal and stall; late answers arrive, and copies are made. */
   behave(): Promise<void>
   advance(ms: number): Promise<void>
   /**

@@ -111,7 +111,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   const connectors = connectorsArea(memory, settings, signIns)
   const hostedApps = hostedAppsArea(memory, settings, signIns, clock)
   const instanceId = randomUUID()
-  const git = new Git(disk)
+  const git = new Git(disk, trouble)
   const repositoryIn = sampleRepositories(disk, folder =>
     workspace.projects.now.some(({ workspaceRoot }) => workspaceRoot === folder),
   )

@@ -65,3 +65,64 @@ test('it refuses what it is told to refuse, and says nothing while it is stalled
   await Promise.all([first, second])
   await desktop.close()
 })
+
+test('a command that is asked for again is done once, however late, also after its chat was deleted', async () => {
+  const desktop = await startDemoDesktop({ time: 'by hand' })
+  const phone = await TestPhone.pair(desktop)
+  const modelSelection = { provider: 'claudeAgent', model: 'claude-opus-5-5' }
+  const chat = { threadId: 'new', projectId: 'project-logbook', title: 'New', modelSelection }
+  const message = { messageId: 'words', role: 'user', text: 'First words', attachments: [] }
+  const create = () => phone.command('thread.create', { ...chat, commandId: 'new' })
+  const say = (commandId: string) =>
+    phone.command('thread.turn.start', { threadId: 'new', commandId, message })
+  await create()
+  await say('words')
+  await phone.command('thread.message.edit-and-resend', {
+    threadId: 'new',
+    messageId: 'words',
+    text: 'Better words',
+  })
+  const said = async () => (await desktop.thread('new'))?.messages.map(({ text }) => text)
+  await desktop.restart()
+  await phone.until(() => !phone.open)
+  const later = await TestPhone.connect(desktop.origin, phone.bearer)
+  await desktop.advance(86_400_000)
+  expect(await later.command('thread.turn.start', { threadId: 'new', commandId: 'words', message })).toEqual({
+    commandId: 'words',
+  })
+  expect(await said()).toEqual(['Better words'])
+
+  await later.command('thread.delete', { threadId: 'new' })
+  expect(await later.command('thread.create', { ...chat, commandId: 'new' })).toEqual({ commandId: 'new' })
+  expect(await desktop.thread('new')).toBeNull()
+  await expect(
+    later.command('thread.turn.start', { threadId: 'new', commandId: 'others', message }),
+  ).rejects.toThrow('NOT_FOUND')
+  await desktop.close()
+})
+
+test('a copy of a large project is listed before it is whole', async () => {
+  const desktop = await startDemoDesktop({ time: 'by hand' })
+  const phone = await TestPhone.pair(desktop)
+  const cwd = '/home/demo/lighthouse'
+  const lookAt = async (cwd: string) => (await phone.request('git.status', { cwd })).workingTree.files.length
+  await desktop.copySlowly(60_000)
+  let isMade = false
+  const asked = { cwd, ref: 'HEAD', path: null, newBranch: 'tarn/copy' }
+  const making = phone.request('git.createDetachedWorktree', asked).then(() => {
+    isMade = true
+  })
+  const listed = async () => {
+    const { branches } = await phone.request('git.listBranches', { cwd })
+    return branches.find((branch: { name: string }) => branch.name === 'tarn/copy')?.worktreePath
+  }
+  let copy: string | undefined
+  while (!copy) copy = await listed()
+  expect(await lookAt(copy)).toBeGreaterThan(5)
+  await desktop.advance(59_000)
+  expect(isMade).toBe(false)
+  await desktop.behave()
+  await making
+  expect(await lookAt(copy)).toBe(0)
+  await desktop.close()
+})

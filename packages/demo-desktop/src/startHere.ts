@@ -90,6 +90,9 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
     async startFaults(run) {
       trouble.start(run)
     },
+    async copySlowly(ms) {
+      trouble.copyMs = ms
+    },
     async behave() {
       trouble.end()
     },

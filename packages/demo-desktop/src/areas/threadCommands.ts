@@ -221,6 +221,8 @@ function commandsOn(
       const words = written(command, 'text')
       agents.interrupt(kept.now.id)
       await agents.quiet(kept.now.id)
+      // It may have been deleted while its agent came to rest.
+      threadOf(command)
       kept.record({ type: 'thread.rewound', payload: { toMessageId: messageId, at: workspace.at() } })
       update(kept, settings(command, kept.now))
       const { attachments } = edited

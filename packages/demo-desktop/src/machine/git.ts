@@ -2,6 +2,7 @@
 import { execFile } from 'node:child_process'
 import { posix } from 'node:path'
 import { Refusal } from '../service/refusal.ts'
+import type { Trouble } from '../service/trouble.ts'
 import { type Disk, HOME } from './disk.ts'
 
 const LIMIT = 20_000_000
@@ -10,9 +11,11 @@ const MOST_ARGUMENTS = 10_000
 
 export class Git {
   private readonly disk: Disk
+  private readonly trouble: Trouble
 
-  constructor(disk: Disk) {
+  constructor(disk: Disk, trouble: Trouble) {
     this.disk = disk
+    this.trouble = trouble
   }
 
   /** The output of a git command; a refusal with git's own words when it fails. */
@@ -54,8 +57,23 @@ export class Git {
   /** A copy of a project on a new branch, beside its own folder; its path. */
   async addWorktree(cwd: string, branch: string, path?: string): Promise<string> {
     const place = path ?? `${HOME}/.worktrees/${posix.basename(cwd)}/${branch.replaceAll('/', '-')}`
-    await this.run(cwd, 'worktree', 'add', '--quiet', '-b', branch, this.disk.real(place), 'HEAD')
+    const add = ['worktree', 'add', '--quiet', '-b', branch, this.disk.real(place), 'HEAD']
+    const { copyMs } = this.trouble
+    if (copyMs === 0) await this.run(cwd, ...add)
+    else {
+      await this.run(cwd, ...add, '--no-checkout')
+      await this.copySlowly(place, copyMs)
+    }
     return place
+  }
+
+  /** As with a large project: its branch is there, and half of its files, and git knows of none until the end. */
+  private async copySlowly(place: string, ms: number): Promise<void> {
+    const files = (await this.run(place, 'ls-tree', '-r', '-z', '--name-only', 'HEAD')).split('\0')
+    const half = files.slice(0, files.length / 2)
+    await this.run(place, '--literal-pathspecs', 'restore', '--source=HEAD', '--worktree', '--', ...half)
+    await this.trouble.wait(ms)
+    await this.run(place, 'reset', '--quiet', '--hard')
   }
 
   private environment(): Record<string, string | undefined> {

@@ -43,6 +43,8 @@ export class Trouble {
   private waiting: (() => void)[] = []
   private stalled = false
   private late = new Set<() => void>()
+  /** How long git takes to copy a project. */
+  copyMs = 0
   /** Set by whoever can restart the desktop. */
   restart: () => void = () => {}
 
@@ -63,6 +65,7 @@ export class Trouble {
   end(): void {
     this.rules = []
     this.run = null
+    this.copyMs = 0
     this.resume()
     for (const answer of this.late) answer()
   }
