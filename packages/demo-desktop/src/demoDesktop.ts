@@ -53,8 +53,8 @@ export interface DemoDesktop {
   startFaults(run: FaultRun): Promise<void>
   /** Copies of a project are half made for so long, as those of a large one. */
   copySlowly(ms: number): Promise<void>
-  /** Ends every fault, refusal and stall; late answers arrive, and copies are made. */
-  behave(): Promise<void>
+  /** Ends every fault, refusal and stall, or those of one tag; late answers arrive, and copies are made. */
+  behave(tag?: string): Promise<void>
   advance(ms: number): Promise<void>
   /**
    * What arrived under a request tag, a command type, a commandId, a messageId or a message's exact text; everything when

@@ -93,8 +93,8 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
     async copySlowly(ms) {
       trouble.copyMs = ms
     },
-    async behave() {
-      trouble.end()
+    async behave(tag) {
+      trouble.end(tag)
     },
     async advance(ms) {
       if (!handClock) throw new Error('This desktop keeps its own time; start it with time "by hand".')

@@ -21,7 +21,7 @@ import type { Clock, Stop } from '@/tarn/clock'
 import { isUnsupported } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { createListeners } from '@/ui/listeners'
-import { fromHere, type GoOn, isStillHere } from '@/ui/navigation/fromHere'
+import { fromHere, type GoOn } from '@/ui/navigation/fromHere'
 import { type MergedListing, mergeListings, SOURCE_OF_KIND } from './appListings'
 import type { Listings, RememberedApps } from './rememberedApps'
 
@@ -347,9 +347,8 @@ export class AppsStore {
   private async openSignIn(url: string, goOn: GoOn, note: () => () => void): Promise<void> {
     const forget = note()
     // Whoever went on meanwhile isn't torn away: where he pressed, a button leads there.
-    if (!isStillHere(goOn)) return
     try {
-      await openWebPage(url, this.phone.open)
+      await goOn(() => openWebPage(url, this.phone.open))
     } catch (failure) {
       forget()
       throw failure

@@ -5,7 +5,8 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionSource } from '@/features/connection/useConnection'
 import { unreachable } from '@/tarn/link/failures'
-import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { useTaskSwitch } from './useTaskSwitch'
 
 vi.mock('expo-router', () => ({ useFocusEffect() {} }))

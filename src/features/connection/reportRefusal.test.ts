@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { dropped, senseless, tooLate, unreachable } from '@/tarn/link/failures'
-import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { failAfterReading, reportRefusal } from './reportRefusal'
 
 test.each([

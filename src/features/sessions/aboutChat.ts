@@ -2,7 +2,7 @@
 import { use } from 'react'
 import { t } from '@/i18n'
 import type { Titled } from '@/ui/dialogs/dialogQueue'
-import { fromHere, isStillHere } from '@/ui/navigation/fromHere'
+import { whileHere } from '@/ui/navigation/fromHere'
 import { tarnbotConversationId, type Workspace, WorkspaceContext } from './useWorkspace'
 
 /** For a chat that was chosen in a list, whatever page is on display. */
@@ -13,8 +13,8 @@ export const ofChat =
 
 /** Called with the press. What it gives names the chat in a dialog's title once another page is on display. */
 export function aboutChat(name: string | undefined): Titled {
-  const goOn = fromHere()
-  return title => (name && !isStillHere(goOn) ? ofChat(name)(title) : title)
+  const isHere = whileHere()
+  return title => (name && !isHere() ? ofChat(name)(title) : title)
 }
 
 export function useAboutChat(conversationId: string | null | undefined): () => Titled {

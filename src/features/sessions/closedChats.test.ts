@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
 import { recallEmergencyStop } from '@/tarn/stopping/lastStop'
-import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { startStorm } from './testing/storm'
 
 type Storm = Awaited<ReturnType<typeof startStorm>>

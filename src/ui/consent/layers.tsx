@@ -10,6 +10,7 @@ import {
 import { never, StaysAtEnd } from '@/platform/staysAtEnd'
 import { useAppActive } from '../activity/appActive'
 import { createListeners } from '../listeners'
+import { useOverPages } from '../navigation/fromHere'
 
 /** The windows above the app's screens, the topmost last. */
 const windows: object[] = []
@@ -21,7 +22,8 @@ const Layer = createContext<object>(SCREENS)
 const Covered = createContext(false)
 
 /** What a window holds that lies over all that was there before. */
-export function WindowLayer({ children }: { children: ReactNode }) {
+export function WindowLayer({ children, leaving }: { children: ReactNode; leaving?: boolean }) {
+  useOverPages(!leaving)
   const [layer] = useState(() => ({}))
   useLayoutEffect(() => {
     windows.push(layer)

@@ -6,10 +6,13 @@ import { Readable } from '@/ui/consent/Readable'
 import { UNASKED_STILL_MS } from '@/ui/consent/touches'
 import { STILL_MS, useStoodStill } from '@/ui/consent/useStoodStill'
 import { haptics } from '@/ui/haptics'
+import { CameByItself } from '@/ui/navigation/fromHere'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import {
+  cameByItself,
+  type Dialog,
   type DialogAction,
   type DialogTone,
   dismissActiveDialog,
@@ -19,52 +22,34 @@ import {
 
 export function ConfirmSheetHost() {
   const dialog = useActiveDialog()
-  if (!dialog) return null
-  const { message } = dialog
   return (
-    <ConfirmSheet
-      key={dialog.id}
-      open
-      title={visibleText(dialog.title)}
-      message={message && visibleText(message)}
-      actions={dialog.actions}
-      unasked={dialog.unasked}
-      onAction={action => resolveDialogAction(dialog.id, action)}
-      onDismiss={() => dismissActiveDialog(dialog.id)}
-    />
+    dialog && (
+      <CameByItself value={cameByItself(dialog)}>
+        <ConfirmSheet key={dialog.id} dialog={dialog} />
+      </CameByItself>
+    )
   )
 }
 
-interface ConfirmSheetProps {
-  open: boolean
-  title: string
-  message?: string
-  actions: readonly DialogAction[]
-  unasked?: boolean
-  onAction: (action: DialogAction) => void
-  onDismiss: () => void
-  testID?: string
-}
-
-export function ConfirmSheet({
-  open,
-  title,
-  message,
-  actions,
-  unasked = false,
-  onAction,
-  onDismiss,
-  testID = 'confirm-bottom-sheet',
-}: ConfirmSheetProps) {
+function ConfirmSheet({ dialog }: { dialog: Dialog }) {
+  const { id, actions, unasked } = dialog
   const styles = useStyles()
   const { bottom } = useSafeAreaInsets()
+  const title = visibleText(dialog.title)
+  const message = dialog.message && visibleText(dialog.message)
   const choose = (action: DialogAction) => {
     if (action.tone === 'destructive') haptics.warning()
     else haptics.selection()
-    onAction(action)
+    resolveDialogAction(id, action)
   }
   return (
-    <BottomSheet open={open} onClose={onDismiss} label={title} maxHeight="72%" testID={testID}>
+    <BottomSheet
+      open
+      onClose={() => dismissActiveDialog(id)}
+      label={title}
+      maxHeight="72%"
+      testID="confirm-bottom-sheet"
+    >
       <View style={[styles.content, { marginBottom: Math.max(space.xl, bottom + space.md) - bottom }]}>
         <AppText variant="heading" tone="ink" accessibilityRole="header">
           {title}

@@ -4,7 +4,6 @@ import { OwnFailure } from '@/i18n/failures/ownFailure'
 import {
   ask,
   chooseAction,
-  clearDialogs,
   dismissActiveDialog,
   getActiveDialog,
   leaveQuestions,
@@ -12,6 +11,7 @@ import {
   resolveDialogAction,
   tell,
 } from './dialogQueue'
+import { clearDialogs } from './testing/clearDialogs'
 
 afterEach(clearDialogs)
 
@@ -58,13 +58,6 @@ test('what stands there to be read is not told again', () => {
   for (const _ of chats) reportFailure('Not ticked', new Error('Can’t reach the harbour'))
   press('OK')
   expect(getActiveDialog()).toBeNull()
-})
-
-test('emptying the queue leaves nobody waiting', async () => {
-  const answers = [ask({ title: 'One?', confirm: 'Yes' }), ask({ title: 'Two?', confirm: 'Yes' })]
-  clearDialogs()
-  expect(getActiveDialog()).toBeNull()
-  expect(await Promise.all(answers)).toEqual([false, false])
 })
 
 test('a page that gives way takes its questions along, and nothing that is told', async () => {

@@ -27,9 +27,13 @@ export interface Dialog {
   unasked?: boolean
   /** Runs when the dialog is closed without choosing an action. */
   onDismiss: () => void
-  /** Runs in place of every other handler when the queue is emptied, so that nobody waits for an answer. */
-  onCleared?: () => void
+  question?: Question
 }
+
+const isQuestion = ({ actions }: Dialog) => actions.some(({ tone }) => tone === 'cancel')
+
+/** The app tells something, or somebody elsewhere asks: the user hasn't opened it. */
+export const cameByItself = (dialog: Dialog): boolean => dialog.unasked === true || !isQuestion(dialog)
 
 let queue: readonly Dialog[] = []
 let nextId = 1
@@ -47,6 +51,17 @@ export function getActiveDialog(): Dialog | null {
 export function useActiveDialog(): Dialog | null {
   return useSyncExternalStore(listeners.subscribe, getActiveDialog, getActiveDialog)
 }
+
+/** Whether something that came by itself waits for its reader. */
+export const isToRead = (): boolean => queue.some(cameByItself)
+
+export const untilDialogsChange = (): Promise<void> =>
+  new Promise(resolve => {
+    const stop = listeners.subscribe(() => {
+      stop()
+      resolve()
+    })
+  })
 
 export function presentDialog(dialog: Omit<Dialog, 'id'>): void {
   change([...queue, { ...dialog, id: nextId++ }])
@@ -70,26 +85,19 @@ export function dismissActiveDialog(id?: number): void {
 
 /** For a page that gives way: its questions are about what stood there. What only tells something stays. */
 export function leaveQuestions(): void {
-  const asked = queue.filter(({ actions }) => actions.some(({ tone }) => tone === 'cancel'))
+  const asked = queue.filter(isQuestion)
   if (asked.length === 0) return
   change(queue.filter(dialog => !asked.includes(dialog)))
   for (const dialog of asked) dialog.onDismiss()
 }
 
 /** For a question that is about nothing any more: it goes as if the user had said yes. False where nobody was asked. */
-export function agreeTo(title: string): boolean {
-  const asked = queue.find(dialog => dialog.title === title)
+export function agreeTo(question: Question): boolean {
+  const asked = queue.find(dialog => dialog.question === question)
   if (!asked) return false
   change(queue.filter(dialog => dialog !== asked))
   asked.actions.at(-1)?.onPress()
   return true
-}
-
-export function clearDialogs(): void {
-  if (queue.length === 0) return
-  const cleared = queue
-  change([])
-  for (const dialog of cleared) dialog.onCleared?.()
 }
 
 const nothing = () => {}
@@ -104,7 +112,8 @@ export interface Question {
 }
 
 /** True when the user confirms, false for everything else. */
-export function ask({ title, message, confirm, destructive, unasked }: Question): Promise<boolean> {
+export function ask(question: Question): Promise<boolean> {
+  const { title, message, confirm, destructive, unasked } = question
   // A second quick press comes before the question is drawn over its button.
   if (destructive && queue.some(dialog => dialog.title === title && dialog.message === message)) {
     return Promise.resolve(false)
@@ -120,7 +129,7 @@ export function ask({ title, message, confirm, destructive, unasked }: Question)
         { label: confirm, tone: destructive ? 'destructive' : 'primary', onPress: () => resolve(true) },
       ],
       onDismiss: no,
-      onCleared: no,
+      question,
     })
   })
 }

@@ -1,7 +1,7 @@
 import { usePathname } from 'expo-router'
 import { useEffect, useEffectEvent } from 'react'
 import { t } from '@/i18n'
-import { agreeTo, ask } from '../dialogs/dialogQueue'
+import { agreeTo, ask, type Question } from '../dialogs/dialogQueue'
 
 /** Each form's place, whose pages go together. */
 const written = new Map<object, string | undefined>()
@@ -23,11 +23,21 @@ export function useWritten(isWritten: boolean): void {
   }, [isWritten])
 }
 
+const DISCARD: Question = {
+  get title() {
+    return t('Discard what you entered?')
+  },
+  get confirm() {
+    return t('Discard')
+  },
+  destructive: true,
+}
+
 /**
  * What was written has arrived: "Discard" wouldn't be true any more, and whoever is just asked whether the form may go
  * has wanted to leave. False when nobody is.
  */
-export const leaveIfAsked = (): boolean => agreeTo(t('Discard what you entered?'))
+export const leaveIfAsked = (): boolean => agreeTo(DISCARD)
 
 /** Whether something would go with the page at this address. */
 export function isWrittenAt(path: string): boolean {
@@ -41,7 +51,5 @@ export async function unwind(leadHome: () => void): Promise<void> {
 
 /** Before a form goes: what the user wrote in it only goes with his word. Without an answer, of every open form. */
 export async function mayDiscard(isWritten: boolean = written.size > 0): Promise<boolean> {
-  return (
-    !isWritten || ask({ title: t('Discard what you entered?'), confirm: t('Discard'), destructive: true })
-  )
+  return !isWritten || ask(DISCARD)
 }

@@ -11,6 +11,6 @@ export function useFromPage(): () => GoOn {
   useFocusEffect(begin)
   return () => {
     begin()
-    return move => since.current?.(move)
+    return async move => since.current?.(move)
   }
 }

@@ -4,13 +4,11 @@ import { StyleSheet, View } from 'react-native'
 import { FullWindowOverlay } from 'react-native-screens'
 import { PanRoot } from '@/platform/pan'
 import { WindowLayer } from '@/ui/consent/layers'
-import { useOverPages } from '@/ui/navigation/fromHere'
 import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
 
 export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowProps) {
-  useOverPages(!leaving)
   return (
     <FullWindowOverlay>
       <PanRoot style={StyleSheet.absoluteFill} pointerEvents={leaving ? 'none' : 'auto'}>
@@ -21,7 +19,7 @@ export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowPr
           // React hands touches on to whatever drew the window: a tap beside a menu's rows would press the row behind it.
           onStartShouldSetResponder={() => true}
         >
-          <WindowLayer>{children}</WindowLayer>
+          <WindowLayer leaving={leaving}>{children}</WindowLayer>
         </View>
       </PanRoot>
     </FullWindowOverlay>

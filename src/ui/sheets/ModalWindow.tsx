@@ -4,7 +4,6 @@ import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { Modal, StyleSheet } from 'react-native'
 import { PanRoot } from '@/platform/pan'
 import { WindowLayer } from '@/ui/consent/layers'
-import { useOverPages } from '@/ui/navigation/fromHere'
 
 export interface ModalWindowProps {
   children: ReactNode
@@ -17,7 +16,6 @@ export interface ModalWindowProps {
 }
 
 export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowProps) {
-  useOverPages(!leaving)
   return (
     <Modal
       visible={useIsPageShown()}
@@ -28,7 +26,7 @@ export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowPr
       onRequestClose={onRequestClose}
     >
       <PanRoot style={styles.fill} pointerEvents={leaving ? 'none' : 'auto'}>
-        <WindowLayer>{children}</WindowLayer>
+        <WindowLayer leaving={leaving}>{children}</WindowLayer>
       </PanRoot>
     </Modal>
   )

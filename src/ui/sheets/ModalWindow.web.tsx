@@ -15,7 +15,6 @@ import { createPortal } from 'react-dom'
 import { onBack } from '@/platform/browserBack'
 import { isComposing } from '@/platform/escapeKey.web'
 import { WindowLayer } from '@/ui/consent/layers'
-import { useOverPages } from '@/ui/navigation/fromHere'
 import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
@@ -120,7 +119,6 @@ function readKey(event: KeyboardEvent<HTMLElement>, onEscape: () => void): void 
 }
 
 export function ModalWindow({ children, label, leaving, onRequestClose }: ModalWindowProps): ReactNode {
-  useOverPages(!leaving)
   const root = useRef<HTMLDivElement>(null)
   const [cameFrom] = useState(() => document.activeElement)
   useLayoutEffect(() => (root.current ? openWindow(root.current, cameFrom) : undefined), [cameFrom])
@@ -138,7 +136,7 @@ export function ModalWindow({ children, label, leaving, onRequestClose }: ModalW
       onKeyDown={keepInside}
       onKeyDownCapture={event => readKey(event, onRequestClose)}
     >
-      <WindowLayer>{children}</WindowLayer>
+      <WindowLayer leaving={leaving}>{children}</WindowLayer>
     </div>,
     windowLayer(),
   )

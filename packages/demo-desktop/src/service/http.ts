@@ -94,7 +94,7 @@ async function answer(side: Inside, request: IncomingMessage, response: ServerRe
   }
   const result = await resultOf(side, route, url, request, fault)
   side.note(tag, (result.status ?? 200) < 400 ? 'answered' : 'refused')
-  if (fault?.kind === 'late') await side.trouble.wait(fault.ms)
+  if (fault?.kind === 'late') await side.trouble.wait(fault.ms, tag)
   if (fault?.kind === 'unanswered') {
     response.destroy()
     return

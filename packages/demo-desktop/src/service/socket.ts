@@ -80,7 +80,7 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
     try {
       const fault = trouble.next(tag)
       if (fault?.kind === 'refused') throw new Refusal(fault.message, fault.details)
-      if (fault?.kind === 'late') await trouble.wait(fault.ms)
+      if (fault?.kind === 'late') await trouble.wait(fault.ms, tag)
       if (fault && breaking.has(fault.kind)) socket.terminate()
       if (!open || socket.readyState !== socket.OPEN) return
       const stop = answer(
@@ -118,7 +118,7 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
       socket.terminate()
       return
     }
-    if (fault?.kind === 'held') await trouble.wait(fault.ms)
+    if (fault?.kind === 'held') await trouble.wait(fault.ms, tag)
     let exit: Exit
     try {
       if (fault?.kind === 'refused') throw new Refusal(fault.message, fault.details)
@@ -128,7 +128,7 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
       exit = failure(error)
       note('refused')
     }
-    if (fault?.kind === 'late') await trouble.wait(fault.ms)
+    if (fault?.kind === 'late') await trouble.wait(fault.ms, tag)
     deliver({ _tag: 'Exit', requestId: id, exit }, fault)
   }
 

@@ -42,7 +42,8 @@ export class Trouble {
   private run: { random: () => number; oneIn: number; upToMs: number } | null = null
   private waiting: (() => void)[] = []
   private stalled = false
-  private late = new Set<() => void>()
+  /** What is held or late, with its tag. */
+  private late = new Map<() => void, string>()
   /** How long git takes to copy a project. */
   copyMs = 0
   /** Set by whoever can restart the desktop. */
@@ -61,13 +62,14 @@ export class Trouble {
     this.run = { random: randomFrom(seed), oneIn, upToMs }
   }
 
-  /** Takes every fault back and lets go of what was held. */
-  end(): void {
-    this.rules = []
+  /** Takes every fault back and lets go of what was held; with a tag, only what has it. */
+  end(tag?: string): void {
+    this.rules = this.rules.filter(rule => tag !== undefined && rule.tag !== tag)
+    for (const [answer, itsTag] of this.late) if (tag === undefined || itsTag === tag) answer()
+    if (tag !== undefined) return
     this.run = null
     this.copyMs = 0
     this.resume()
-    for (const answer of this.late) answer()
   }
 
   stall(): void {
@@ -117,13 +119,13 @@ export class Trouble {
   }
 
   /** What is late comes at once when the trouble ends. */
-  wait(ms: number): Promise<void> {
+  wait(ms: number, tag: string): Promise<void> {
     return new Promise(resolve => {
       const answer = () => {
         this.late.delete(answer)
         resolve()
       }
-      this.late.add(answer)
+      this.late.set(answer, tag)
       this.clock.after(ms, answer)
     })
   }

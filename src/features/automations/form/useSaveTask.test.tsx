@@ -7,7 +7,8 @@ import { ConnectionContext, type ConnectionValue } from '@/features/connection/u
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import { dropped, unreachable } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
-import { clearDialogs, getActiveDialog, resolveDialogAction } from '@/ui/dialogs/dialogQueue'
+import { getActiveDialog, resolveDialogAction } from '@/ui/dialogs/dialogQueue'
+import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { mayDiscard } from '@/ui/forms/mayDiscard'
 import { formFromTask, type TaskForm } from './taskForm'
 import { useSaveTask } from './useSaveTask'
@@ -82,7 +83,10 @@ test('a task whose answer got lost is saved again as the same one, with the newe
     return { ...TASK, ...input, id: 'made-before' }
   }
   await show()
-  const save = (prompt: string) => act(() => saving.save(formWith({ prompt }), formFromTask(null, 'harbour')))
+  const save = (prompt: string) => {
+    clearDialogs()
+    return act(() => saving.save(formWith({ prompt }), formFromTask(null, 'harbour')))
+  }
   await save('Light the lamp')
   await save('Light the lamp')
   expect(onSaved).not.toHaveBeenCalled()
@@ -226,6 +230,7 @@ test('a form whose newer state can’t be saved stays, and saves it in the same 
   await show()
   await act(() => saving.save(form, formFromTask(null, 'harbour')))
   expect([onSaved.mock.calls.length, getActiveDialog()?.title]).toEqual([0, 'Only half done'])
+  clearDialogs()
   await act(() => saving.save(form, formFromTask(null, 'harbour')))
   expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
     [undefined, 'Light the lamp'],

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { photoPicker } from '@/platform/photoPicker'
-import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { pickPhotos } from './pick'
 
 vi.mock('@/platform/photoPicker', () => ({ photoPicker: { choose: vi.fn() } }))

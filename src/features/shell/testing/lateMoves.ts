@@ -27,6 +27,7 @@ const WAITS = new Set(['then', 'catch', 'finally', 'setTimeout', 'setInterval', 
 /** Who answers a question is there, and presses anew. */
 const QUESTIONS = new Set(['ask', 'promptText', 'mayDiscard', 'untilChosen'])
 const PIECE = '/ui/navigation/fromHere.ts'
+const ASKED_AT_PRESS = new Set(['fromHere', 'whileHere'])
 
 /** What may be a function, and where it then is handed on. */
 const MAY_BE_FUNCTION = new Set([
@@ -98,7 +99,7 @@ export function lateMoves(root: string, reads: (file: string) => boolean): strin
       const isOfPiece = path.endsWith(PIECE)
       const isMove = MOVES.has(nameOf(node)) && path.includes('/expo-router/')
       // Asked for after waiting, it would answer for the wrong page.
-      const asksLate = isOfPiece && nameOf(node) === 'fromHere'
+      const asksLate = isOfPiece && ASKED_AT_PRESS.has(nameOf(node))
       calls.set(node, {
         node,
         reaches: declared(signatures[at]),

@@ -7,7 +7,7 @@ import { t } from '@/i18n'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
-import { fromHere, isStillHere } from '@/ui/navigation/fromHere'
+import { whileHere } from '@/ui/navigation/fromHere'
 import { areInstructionsValid, instructionsOf, isNameValid, type Wishes } from './wishes'
 
 export interface Creation {
@@ -27,7 +27,7 @@ export function useCreation(wishes: Wishes, onMade: () => void, onLeft: () => vo
 
   const run = async () => {
     if (busy || !isNameValid(wishes) || !areInstructionsValid(wishes)) return
-    const goOn = fromHere()
+    const isHere = whileHere()
     setBusy(true)
     setFailure(null)
     const { name, face, color, model } = wishes
@@ -46,7 +46,7 @@ export function useCreation(wishes: Wishes, onMade: () => void, onLeft: () => vo
       onMade()
     } catch (reason) {
       setFailure(saidFailure(reason))
-      if (!isStillHere(goOn)) {
+      if (!isHere()) {
         onLeft()
         tell(t('Setup didn’t finish'), reason, ofChat(name.trim()))
       }

@@ -15,7 +15,7 @@ import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { fromHere, isStillHere } from '@/ui/navigation/fromHere'
+import { fromHere } from '@/ui/navigation/fromHere'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
@@ -133,10 +133,12 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
       const reply = await actions.connectPlugin(target.ref)
       const url = signInUrl(reply)
       // Whoever has gone on meanwhile isn't torn away, and finds it offered as before.
-      if (url && !isStillHere(goOn)) return
-      if (url) setProgress('signing-in')
+      if (url)
+        await goOn(() => {
+          setProgress('signing-in')
+          return links.open(url)
+        })
       else if (!reply.pending?.length) setProgress('done')
-      if (url) await links.open(url)
       haptics.success()
     })
   }
