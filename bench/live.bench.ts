@@ -1,6 +1,7 @@
 // A word that streams into a long chat must cost the phone's live record no more than one in a short chat.
 import { OpenThread } from '../src/tarn/live/openThread'
 import type { Thread, ThreadEvent } from '../src/tarn/live/records'
+import { Told } from '../src/tarn/live/told'
 import { compare } from './measure'
 
 const TIME = '2026-01-02T03:04:05.000Z'
@@ -55,7 +56,7 @@ function openChat(turns: number): (...items: unknown[]) => void {
     },
   }
   const clock = { now: () => 0, after: () => () => {}, every: () => () => {} }
-  new OpenThread('chat', link, clock, { now: 0 }, () => {}).watch(() => {})
+  new OpenThread('chat', link, clock, new Told(), () => {}).watch(() => {})
   const push = (...items: unknown[]) => receive(items)
   push({ kind: 'snapshot', snapshot: { thread: chatOf(turns) } })
   return push

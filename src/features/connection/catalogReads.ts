@@ -14,8 +14,6 @@ import type { Connection } from './connection'
 export class CatalogReads {
   /** When the last good one ended. */
   lastGoodAt = 0
-  /** The first way after the link was last lost. One that follows another without a loss leaves the lists on screen. */
-  wayAfterLoss = 0
   /** Chats that are listed however old they are. */
   private readonly alsoListed = new Set<string>()
   private isCompleting = false
@@ -73,8 +71,9 @@ export class CatalogReads {
       this.publish(pairing, rest ? withKnownNames(fresh, connection.value().catalog) : fresh)
       if (rest) this.readAfter(rest)
       this.lastGoodAt = clock.now()
-      const catalogIsCurrent = live.toldOver >= this.wayAfterLoss
-      if (linkOpen) connection.update({ error: null, incompatible: false, catalogIsCurrent })
+      // Lists that were current stay so while another connection takes over.
+      const isCurrent = live.isTold && { catalogIsCurrent: true }
+      if (linkOpen) connection.update({ error: null, incompatible: false, ...isCurrent })
     } catch (failure) {
       if (isOver()) return
       connection.report({ kind: 'read', ok: false, linkOpen: isOpen() })

@@ -18,7 +18,6 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
   const { reads } = connection
   const { link, live, listNews } = adapters.adapterFor(pairing)
   let stopped = false
-  reads.wayAfterLoss = 0
 
   const onLink = (state: LinkState) => {
     connection.report({ kind: 'link', state })
@@ -27,10 +26,7 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
       // The link is still telling others.
       queueMicrotask(() => stopped || connection.forgetRemoved(pairing))
     }
-    if (state !== 'open') {
-      reads.wayAfterLoss = live.way
-      return
-    }
+    if (state !== 'open') return
     connection.update({ removed: false })
     reads.refresh()
   }

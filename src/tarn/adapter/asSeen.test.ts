@@ -25,7 +25,7 @@ beforeEach(() => {
 })
 
 /** Connected again, while all lists are still coming. */
-const reading = () => computer.link.newWays.tell()
+const reading = () => computer.link.moves()
 
 test('a chat is deleted by what the computer tells now, and by its own record while the lists are late', async () => {
   reading()
@@ -67,7 +67,7 @@ test('what was looked at over a link that is lost before the deletion leaves is 
   computer.link.answer('orchestration.dispatchCommand', () => {
     if (isLost) return 'taken'
     isLost = true
-    computer.link.newWays.tell()
+    computer.link.moves()
     computer.shows([project], [answered])
     throw unreachable()
   })

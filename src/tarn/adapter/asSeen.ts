@@ -6,7 +6,7 @@ import { lastSaidAt } from '../conversation/busy'
 import type { JustBefore } from '../link/ask'
 import { deliveryAfter, noPlace, TarnRpcError, unreachable } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
-import type { TarnLive } from '../live/tarnLive'
+import { LISTS } from '../live/told'
 import { structuralEqual } from '../structuralEqual'
 import type { Computer } from './computer'
 import type { SeenChat } from './records'
@@ -57,21 +57,9 @@ export async function expectNothingSaidIn(
     expectNothingSaid(seen, { saidAt: lastSaidAt(chat) })
   } catch (failure) {
     // The lists that are still coming show it, and on a slow network they take longer than anybody waits.
-    await inTime(phone.clock, leavesWithinMs, untilTold(live), unreachable).catch(() => {})
+    await inTime(phone.clock, leavesWithinMs, live.told.until(LISTS), unreachable).catch(() => {})
     throw failure
   }
-}
-
-function untilTold(live: TarnLive): Promise<void> {
-  return new Promise(resolve => {
-    const look = () => {
-      if (!live.isTold) return
-      stop()
-      resolve()
-    }
-    const stop = live.onShell(look)
-    look()
-  })
 }
 
 /**
@@ -91,8 +79,8 @@ export async function lookThenAct<Seen, Answer>(
     let isAsSeen = () => true
     try {
       const seen = await look(left())
-      const { way } = live
-      isAsSeen = () => live.way === way && isStill()
+      const isSameLink = live.told.mark()
+      isAsSeen = () => isSameLink() && isStill()
       return await act(seen, { ...left(), isWanted: isAsSeen })
     } catch (failure) {
       if (deliveryAfter(failure) !== 'not sent') throw failure

@@ -32,7 +32,7 @@ function away(): void {
 function open(): void {
   computer.link.answer(DISPATCH, () => 'taken')
   computer.link.become('open')
-  computer.link.newWays.tell()
+  computer.link.moves()
 }
 
 const told = () => computer.shows([project], [chat])

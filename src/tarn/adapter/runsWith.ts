@@ -44,10 +44,10 @@ interface Choice {
   /** It allows no more than the chat was allowed here, or has it plan first. */
   isLess: boolean
   /**
-   * "asked" until the computer has answered. After that it is the computer's word, until the lists are told over another
-   * way. Where they are still coming they may be older than the answer: for more they count all the same.
+   * "asked" until the computer has answered. After that it is the computer's word, for as long as the lists aren't told
+   * anew: this says so. Where they are still coming they may be older than the answer: for more they count all the same.
    */
-  taken: 'asked' | number
+  taken: 'asked' | (() => boolean)
   /** The computer has told it too: whatever it tells after that is somebody's newer word. */
   isTold: boolean
 }
@@ -100,7 +100,7 @@ export class RunsWith {
   private readonly seen = new Map<string, { of: RunSettings; named: string; settings: ChatSettings }>()
   private readonly listeners = new Listeners()
   private readonly stops: readonly Stop[]
-  private broughtOver = -1
+  private isBrought = () => false
   private readonly memory: Pick<Remembered, 'read' | 'keep'>
   private readonly computer: Computer
 
@@ -227,7 +227,7 @@ export class RunsWith {
     if (taken === 'asked') return true
     const { live } = this.computer
     // Told anew since, the old value is somebody's newer word.
-    const isToldAnew = live.isTold && live.way !== taken
+    const isToldAnew = live.isTold && !taken()
     return !isToldAnew && structuralEqual(from, told[field])
   }
 
@@ -291,13 +291,16 @@ export class RunsWith {
 
   /** The computer has answered. A newer choice of the same field stays. */
   private take(threadId: string, choices: readonly Choice[]): void {
-    const { way, toldOver } = this.computer.live
+    const { isTold, told } = this.computer.live
+    const isSameLink = told.mark()
     const held = this.choices.get(threadId) ?? []
     for (const choice of choices) if (held.includes(choice)) this.forgetLess(threadId, choice.field)
     this.change(
       threadId,
       held.map(choice =>
-        choices.includes(choice) ? { ...choice, taken: choice.isLess ? way : toldOver } : choice,
+        choices.includes(choice)
+          ? { ...choice, taken: choice.isLess || isTold ? isSameLink : () => false }
+          : choice,
       ),
     )
   }
@@ -346,12 +349,12 @@ export class RunsWith {
     this.memory.keep(KEPT_AS, Object.keys(left).length > 0 ? { ...others, [threadId]: left } : others)
   }
 
-  /** Once over each way, as soon as the computer has told what its chats run with. */
+  /** Once over each link, as soon as the computer has told what its chats run with. */
   private bringKept(): void {
     const { live } = this.computer
     if (!live.isTold) return
-    const isNewWay = this.broughtOver !== live.way
-    this.broughtOver = live.way
+    const isNewLink = !this.isBrought()
+    this.isBrought = live.told.mark()
     for (const [threadId, less] of Object.entries(this.kept())) {
       const chat = live.threads.get(threadId)
       // Its copy of the project may still be made, or it is on its way.
@@ -361,8 +364,8 @@ export class RunsWith {
       for (const field of ['runtimeMode', 'interactionMode'] as const)
         if (isKnown(field)) this.forgetLess(threadId, field)
       const left = Object.entries(less).filter(([field]) => !isKnown(field as keyof Careful))
-      // What fails stays kept: every message carries it, and the next way tries again.
-      if (isNewWay && left.length > 0)
+      // What fails stays kept: every message carries it, and the next link tries again.
+      if (isNewLink && left.length > 0)
         this.choose(threadId, stepsTo(this.computer, threadId, Object.fromEntries(left))).catch(() => {})
     }
   }

@@ -9,6 +9,7 @@ import type { Done } from '../link/ask'
 import { deliveryAfter, tooLate } from '../link/failures'
 import { Listeners } from '../listeners'
 import type { Thread } from '../live/records'
+import { LISTS } from '../live/told'
 import { isStoppedSince } from '../stopping/lastStop'
 import { timeOf } from '../tools/payload'
 import type { Computer } from './computer'
@@ -173,7 +174,7 @@ export class Stops {
     const isLast = () => attempt === held.tries && isHeld()
     const { live, phone } = this.computer
     const isTold = () => live.isTold
-    const untilTold = () => inTime(phone.clock, NEWS_MS, untilShell(live, isTold), tooLate).catch(() => {})
+    const untilTold = () => inTime(phone.clock, NEWS_MS, live.told.until(LISTS), tooLate).catch(() => {})
     const isLate = phone.clock.now() - held.shown.pressedAt > CLOCKS_MS
     const tellLeft = (left: StillGoing) => isLast() && this.show(held, { left })
     try {
@@ -211,18 +212,6 @@ export class Stops {
     this.shown = new Map([...this.held].map(([key, { shown }]) => [key, shown]))
     this.listeners.tell()
   }
-}
-
-function untilShell(live: Computer['live'], isSo: () => boolean): Promise<void> {
-  return new Promise(resolve => {
-    const look = () => {
-      if (!isSo()) return
-      stop()
-      resolve()
-    }
-    const stop = live.onShell(look)
-    look()
-  })
 }
 
 const ofComputers = new WeakMap<Computer, Stops>()

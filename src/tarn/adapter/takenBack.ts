@@ -20,7 +20,7 @@ const requests = entries(record({ word: text, params: entries(text) }))
 
 export class TakenBack {
   private readonly underWay = new Set<string>()
-  private broughtOver = -1
+  private isBrought = () => false
   private readonly memory: Pick<Remembered, 'read' | 'keep'>
   private readonly live: TarnLive
   private readonly ask: (word: string, params: object) => Promise<unknown>
@@ -52,9 +52,8 @@ export class TakenBack {
   }
 
   private bring(): void {
-    const { isTold, way } = this.live
-    if (!isTold || way === this.broughtOver) return
-    this.broughtOver = way
+    if (!this.live.isTold || this.isBrought()) return
+    this.isBrought = this.live.told.mark()
     for (const [key, { word, params }] of Object.entries(this.kept())) {
       if (this.underWay.has(key)) continue
       const forget = () => {

@@ -44,7 +44,7 @@ import { OpenRequests } from './openRequests'
 import { Places } from './places'
 import type { HubChat, Tarnbot } from './records'
 import { RunsWith } from './runsWith'
-import { forgetStops, stopsOf } from './stops'
+import { forgetStops } from './stops'
 import { TakenBack } from './takenBack'
 import { unavailable } from './unavailable'
 import { untilMade, untilSet, WAITING } from './untilKnown'
@@ -61,8 +61,8 @@ export interface AdapterFacilities extends PhoneFacilities {
 /** The areas of the app that add their words to the adapter's own. Asked for late: the first frame needs none. */
 export type Areas = () => readonly FeatureModule[]
 
-/** So long a slow connection may take for one answer. */
-const HEARD_MS = 30_000
+/** So long a slow connection may take to bring all that was said while it was silent. */
+const LONGEST_SILENCE_MS = 300_000
 
 export class TarnAdapter implements Computer {
   readonly credentials: LinkCredentials
@@ -89,14 +89,12 @@ export class TarnAdapter implements Computer {
     this.phone = phone
     this.link = phone.openLink(credentials)
     this.live = new TarnLive(this.link, phone.clock)
-    this.link.onState(state => {
-      if (state !== 'open') this.live.beginWay()
+    const { link, live } = this
+    link.onState(state => {
+      if (state !== 'open') live.told.interrupt()
     })
-    this.link.onNewWay(() => this.live.beginWay())
-    this.link.onOldWay('orchestration.subscribeShell', () => {
-      if (stopsOf(this).snapshot().size === 0) void this.hearTheRest()
-      else this.live.followAnew()
-    })
+    link.onNewWay(() => live.told.serveOver(link.connection))
+    link.onOldWay(() => void live.goOnOver(link.connection, () => this.hearAll(LONGEST_SILENCE_MS)))
     this.models = new ModelCache(this.link, this.live, phone.clock)
     this.choices = new ModelChoices(this.live, this.models)
     this.branches = new Branches(this.link, phone.clock)
@@ -108,21 +106,6 @@ export class TarnAdapter implements Computer {
     this.takenBack = new TakenBack(memory, this.live, (name, params) =>
       this.open.under(name, params, id => this.word(name, params, id)),
     )
-  }
-
-  /**
-   * A long message took its time on a slow network, and nothing was lost: what was said meanwhile comes before the next
-   * answer. All lists at once would take as long again.
-   */
-  private async hearTheRest(): Promise<void> {
-    const { way } = this.live
-    const isHeard = await this.hearAll(HEARD_MS).then(
-      () => true,
-      () => false,
-    )
-    if (way !== this.live.way) return
-    if (isHeard) this.live.keepWay()
-    else this.live.followAnew()
   }
 
   /** What it said before comes before any answer. */

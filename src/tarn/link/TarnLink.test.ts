@@ -168,11 +168,10 @@ describe('reaching the computer', () => {
     await desktop.clock.advance(100_000)
     const stopLater = follow()
     expect(first.isClosed).toBe(false)
-    const goOn: string[] = []
-    for (const stream of [SHELL, 'automation.subscribe']) link.onOldWay(stream, () => goOn.push(stream))
+    const [before, goOn] = [link.connection, vi.fn()]
+    link.onOldWay(goOn)
     first.report(SHELL, ['all that there is'])
-    // The first word of the other one comes only now.
-    expect(goOn).toEqual(['automation.subscribe'])
+    expect([goOn.mock.calls.length, link.connection, before > 1]).toEqual([1, 1, true])
     expect(heard).toEqual(['all that there is'])
     expect(desktop.sockets.filter(socket => !socket.isClosed)).toEqual([first])
     expect(first.sent(SHELL)).toHaveLength(2)

@@ -27,6 +27,9 @@ const REQUEST_LIMIT_MS = 30_000
 export class TarnLink implements DesktopLink {
   private isDisposed = false
   private everOpened = false
+  connection = 0
+  private connections = 0
+  private silentConnection = 0
   private readonly listeners = new Set<(state: LinkState) => void>()
   private readonly newWays = new Listeners()
   private readonly oldWays = new Listeners()
@@ -63,10 +66,12 @@ export class TarnLink implements DesktopLink {
         this.exchanges.break('running')
       },
       leftBehind: () => {
+        this.silentConnection = this.connection
         this.subscriptions.leaveBehind()
         this.exchanges.leaveBehind()
       },
       takenBack: () => {
+        this.connection = this.silentConnection
         this.exchanges.takeBack()
         this.subscriptions.takeBack()
         this.oldWays.tell()
@@ -74,6 +79,7 @@ export class TarnLink implements DesktopLink {
       forgotten: () => this.exchanges.break('behind'),
       expectsMuch: () => this.exchanges.expectsMuch,
       ready: how => {
+        this.connection = ++this.connections
         this.subscriptions.resume(how === 'after a gap')
         this.newWays.tell()
         this.opening.endAll()
@@ -112,10 +118,8 @@ export class TarnLink implements DesktopLink {
     return this.newWays.add(listener)
   }
 
-  onOldWay(stream: string, listener: () => void): Stop {
-    return this.oldWays.add(() => {
-      if (this.exchanges.isTelling(stream)) listener()
-    })
+  onOldWay(listener: () => void): Stop {
+    return this.oldWays.add(listener)
   }
 
   async request(

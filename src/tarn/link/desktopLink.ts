@@ -49,11 +49,10 @@ export interface DesktopLink {
   onState(listener: (state: LinkState) => void): Stop
   /** A new connection serves. What began before and goes to the computer beside the link may never get there. */
   onNewWay(listener: () => void): Stop
-  /**
-   * The connection that had fallen silent serves on, before the state says so. What `stream` missed comes bit by bit. Not
-   * told while its first word is still due.
-   */
-  onOldWay(stream: string, listener: () => void): Stop
+  /** The connection that had fallen silent serves on, before the state says so. What it missed comes bit by bit. */
+  onOldWay(listener: () => void): Stop
+  /** The number of the connection that served last. */
+  readonly connection: number
   /** What the computer said it can do when the link was last negotiated. */
   hasCapability(name: string): boolean
   /** How long nothing was heard of the computer, which gives a sign of life every five seconds. */

@@ -93,11 +93,6 @@ export class Exchanges {
     return this.running.has(id)
   }
 
-  /** Whether such a stream runs and has said its first word. */
-  isTelling(tag: string): boolean {
-    return [...this.running.values()].some(each => each.tag === tag && each.heard)
-  }
-
   /** Frames that still come for it are ignored. */
   forget(id: string): boolean {
     return this.running.delete(id) || this.behind.delete(id)

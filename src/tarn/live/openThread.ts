@@ -11,6 +11,7 @@ import { mergeSnapshot, withHeldParts } from './mergeSnapshot'
 import type { Thread, ThreadEvent } from './records'
 import { type ThreadDetail, threadItem, threadReply } from './shapes'
 import { isInteraction, isRunning, ThreadChange } from './threadEvents'
+import type { Told } from './told'
 
 export type LiveLink = Pick<DesktopLink, 'request' | 'stream'>
 
@@ -34,11 +35,6 @@ const HEADER = [
   'hasPendingUserInput',
 ] as const satisfies readonly (keyof Thread)[]
 
-/** The connections of a link, counted: over each new one the computer tells everything anew. */
-export interface Ways {
-  readonly now: number
-}
-
 export class OpenThread {
   thread: Thread | null = null
   private readonly listeners = new Listeners()
@@ -47,29 +43,25 @@ export class OpenThread {
   /** The newest event that set the session, and how new the snapshot is that all other header fields are from. */
   private sessionSequence = 0
   private headerSequence = 0
-  /** The newest event that changed something of the header and didn't say what. */
-  private headerDue = 0
   private readonly answered = new Latch()
   private stopRefetch: Stop | null = null
+  private reads = 0
   private closed = false
   /** The computer ended the stream: the link asks again, but ever more rarely, and one day no more. */
   private isEnded = false
   private stopStream: Stop
-  /** The way over which it was told last. */
-  private toldOver = -1
-  private readonly tellings = new Listeners()
   private readonly id: string
   private readonly link: LiveLink
   private readonly clock: Clock
-  private readonly ways: Ways
+  private readonly told: Told
   private readonly onNews: (thread: Thread) => void
 
   /** `onNews` is told of every change, also while nobody watches. */
-  constructor(id: string, link: LiveLink, clock: Clock, ways: Ways, onNews: (thread: Thread) => void) {
+  constructor(id: string, link: LiveLink, clock: Clock, told: Told, onNews: (thread: Thread) => void) {
     this.id = id
     this.link = link
     this.clock = clock
-    this.ways = ways
+    this.told = told
     this.onNews = onNews
     this.stopStream = this.subscribe()
   }
@@ -86,7 +78,7 @@ export class OpenThread {
         this.isEnded = true
         // When it ends before it said anything, whoever waits may as well ask directly.
         this.answered.open()
-        this.tellings.tell()
+        this.told.end(this.id)
       },
     )
   }
@@ -96,11 +88,6 @@ export class OpenThread {
     if (!this.isEnded) return
     this.stopStream()
     this.stopStream = this.subscribe()
-  }
-
-  /** All that it is was told over the way that serves now, as far as anybody has heard. */
-  get isToldNow(): boolean {
-    return this.toldOver === this.ways.now && this.headerSequence >= this.headerDue
   }
 
   get watched(): boolean {
@@ -123,31 +110,16 @@ export class OpenThread {
     return this.thread
   }
 
-  /** As the computer tells it over the way that serves now; null when it has no such thread. */
+  /** The record once it is current; null when the computer has no such thread. */
   async readNow(): Promise<Thread | null> {
-    while (!this.isToldNow) {
-      if (this.isEnded) {
-        const detail = await this.fetch()
-        if (!detail) return null
-        this.fold(detail)
-        // Its own stream may have said more meanwhile.
-        return this.thread ?? detail.thread
-      }
-      // The last reading may have failed.
-      if (this.toldOver === this.ways.now) this.refetch(0)
-      await this.nextTelling()
+    // The last reading may have failed.
+    if (this.told.lacks(this.id) && this.reads === 0) this.refetch(0)
+    while (!this.told.has(this.id)) {
       if (this.closed) throw disposed()
+      if (this.isEnded) return this.readAnew()
+      await this.told.next()
     }
     return this.thread
-  }
-
-  private nextTelling(): Promise<void> {
-    return new Promise(resolve => {
-      const stop = this.tellings.add(() => {
-        stop()
-        resolve()
-      })
-    })
   }
 
   /** Reads the thread anew a moment later. One pending read serves everyone who asks. */
@@ -155,11 +127,19 @@ export class OpenThread {
     if (this.closed) return
     this.stopRefetch ??= this.clock.after(delay, () => {
       this.stopRefetch = null
-      this.fetch().then(
-        detail => detail && this.fold(detail),
-        () => tryAgain && this.refetch(REFETCH_AGAIN_MS, false),
-      )
+      this.readAnew().catch(() => tryAgain && this.refetch(REFETCH_AGAIN_MS, false))
     })
+  }
+
+  private async readAnew(): Promise<Thread | null> {
+    const tellsRest = this.told.ask(this.id)
+    this.reads++
+    const detail = await this.fetch().finally(() => this.reads--)
+    if (!detail) return null
+    this.fold(detail)
+    tellsRest()
+    // Its own stream may have said more meanwhile.
+    return this.thread ?? detail.thread
   }
 
   close(): void {
@@ -167,7 +147,7 @@ export class OpenThread {
     this.stopStream()
     this.stopRefetch?.()
     this.answered.open()
-    this.tellings.tell()
+    this.told.end(this.id)
   }
 
   private receive(items: readonly ThreadItem[]): void {
@@ -185,7 +165,7 @@ export class OpenThread {
     }
     this.applyBatch(batch)
     if (batch.needsRefetch) {
-      this.headerDue = this.sequence
+      this.told.miss(this.id)
       this.refetch()
     }
     if (this.thread !== before) this.tell()
@@ -199,9 +179,8 @@ export class OpenThread {
     if (!detail) return
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
     this.sequence = this.sessionSequence = this.headerSequence = detail.snapshotSequence
-    this.toldOver = this.ways.now
     this.answered.open()
-    this.tellings.tell()
+    this.told.tell(this.id)
   }
 
   private follow(event: ThreadEvent, batch: Batch): void {
@@ -244,7 +223,6 @@ export class OpenThread {
       this.sequence = Math.max(this.sequence, sequence)
     }
     this.answered.open()
-    this.tellings.tell()
     if (this.thread !== held) this.tell()
   }
 

@@ -4,6 +4,7 @@ import { messageSent, sampleActivity, sampleMessage, sampleThread } from '../tes
 import { ScriptedLink } from '../testing/scriptedLink'
 import { OpenThreads } from './openThreads'
 import type { Thread, ThreadEvent } from './records'
+import { Told } from './told'
 
 const STREAM = 'orchestration.subscribeThread'
 const READ = 'orchestration.getThreadDetailSnapshot'
@@ -16,7 +17,7 @@ const told = vi.fn()
 beforeEach(() => {
   link = new ScriptedLink()
   clock = new ManualClock()
-  threads = new OpenThreads(link, clock, { now: 0 }, () => {})
+  threads = new OpenThreads(link, clock, new Told(), () => {})
   told.mockReset()
 })
 

@@ -1,7 +1,8 @@
 // The threads that are held in full. Each stays for a minute after the last one who looked at it left.
 import type { Clock, Stop } from '../clock'
-import { type LiveLink, OpenThread, type Ways } from './openThread'
+import { type LiveLink, OpenThread } from './openThread'
 import type { Thread } from './records'
+import type { Told } from './told'
 
 const IDLE_MS = 60_000
 
@@ -10,13 +11,13 @@ export class OpenThreads {
   private readonly stopIdle = new Map<OpenThread, Stop>()
   private readonly link: LiveLink
   private readonly clock: Clock
-  private readonly ways: Ways
+  private readonly told: Told
   private readonly onNews: (thread: Thread) => void
 
-  constructor(link: LiveLink, clock: Clock, ways: Ways, onNews: (thread: Thread) => void) {
+  constructor(link: LiveLink, clock: Clock, told: Told, onNews: (thread: Thread) => void) {
     this.link = link
     this.clock = clock
-    this.ways = ways
+    this.told = told
     this.onNews = onNews
   }
 
@@ -27,12 +28,6 @@ export class OpenThreads {
 
   thread(threadId: string): Promise<Thread | null> {
     return this.ensure(threadId).read()
-  }
-
-  /** Null unless it was told over the way that serves now. */
-  cachedNow(threadId: string): Thread | null {
-    const entry = this.open.get(threadId)
-    return entry?.isToldNow ? entry.thread : null
   }
 
   threadNow(threadId: string): Promise<Thread | null> {
@@ -68,7 +63,7 @@ export class OpenThreads {
   private ensure(threadId: string): OpenThread {
     const known = this.open.get(threadId)
     if (known) return known
-    const entry = new OpenThread(threadId, this.link, this.clock, this.ways, this.onNews)
+    const entry = new OpenThread(threadId, this.link, this.clock, this.told, this.onNews)
     this.open.set(threadId, entry)
     this.closeWhenIdle(threadId, entry)
     return entry

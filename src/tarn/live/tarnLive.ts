@@ -22,6 +22,7 @@ import {
 } from './shell'
 import { type LiveTasks, liveTasks } from './tasks'
 import { type LiveTodos, liveTodos } from './todos'
+import { LISTS, Told } from './told'
 
 const SHELL_WAIT_MS = 10_000
 
@@ -33,56 +34,36 @@ export class TarnLive {
   private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
   private orderReadAt = 0
   private readonly orders = new NewestAnswer()
-  private readonly ways = { now: 0 }
-  /** The way over which the lists were told last. */
-  toldOver = -1
+  readonly told = new Told()
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses
   private followedTasks: LiveTasks | null = null
   private followedTodos: LiveTodos | null = null
   private followedShares: LiveGuestShares | null = null
-  private stopShell: Stop
+  private readonly stopShell: Stop
   private readonly link: LiveLink
   private readonly clock: Clock
 
   constructor(link: LiveLink, clock: Clock = systemClock) {
     this.link = link
     this.clock = clock
-    this.openThreads = new OpenThreads(link, clock, this.ways, thread => {
+    this.openThreads = new OpenThreads(link, clock, this.told, thread => {
       if (!this.isTold) this.tellOf(thread)
     })
     this.statuses = new ProviderStatuses(link)
-    this.stopShell = this.followShell()
+    this.stopShell = follow(link, 'orchestration.subscribeShell', {}, shellItem, items =>
+      this.applyShell(items),
+    )
   }
 
-  private followShell(): Stop {
-    return follow(this.link, 'orchestration.subscribeShell', {}, shellItem, items => this.applyShell(items))
-  }
-
-  /** The link was lost, or another connection serves. What was told before may be old. */
-  beginWay(): void {
-    this.ways.now++
-  }
-
-  /** The connection that had fallen silent goes on, and has lost nothing. */
-  keepWay(): void {
-    this.toldOver = this.ways.now
-  }
-
-  /** Rises as soon as what was told may be old. */
-  get way(): number {
-    return this.ways.now
-  }
-
-  /** The computer has told its lists over the way that serves now. */
+  /** The lists are current. */
   get isTold(): boolean {
-    return this.toldOver === this.ways.now
+    return this.told.has(LISTS)
   }
 
-  /** For after a silence: its news come bit by bit, and until all are here, what works may have ended long ago. */
-  followAnew(): void {
-    this.stopShell()
-    this.stopShell = this.followShell()
+  /** As `Told.goOnOver`. */
+  async goOnOver(connection: number, hearRest: () => Promise<unknown>): Promise<void> {
+    if (await this.told.goOnOver(connection, hearRest)) this.shellListeners.tell()
   }
 
   dispose(): void {
@@ -160,7 +141,7 @@ export class TarnLive {
     if (threads !== before.threads) this.openThreads.revive(id => threads.get(id) !== before.threads.get(id))
     const whole = items.some(isShellSnapshot)
     if (whole) {
-      this.toldOver = this.ways.now
+      this.told.tell(LISTS)
       this.orderReadAt = this.clock.now()
       this.releaseWaiters(null)
       this.followedTasks?.beginAfresh()
@@ -278,8 +259,9 @@ export class TarnLive {
 
   /** As it was told last, in short or in full. The lists hear first what a chat runs with. */
   newest(threadId: string): Thread | undefined {
-    const inFull = this.isTold ? null : this.openThreads.cachedNow(threadId)
-    return inFull ?? this.threads.get(threadId) ?? this.cached(threadId) ?? undefined
+    const inFull = this.cached(threadId) ?? undefined
+    const isNewer = !this.isTold && this.told.has(threadId)
+    return isNewer ? inFull : (this.threads.get(threadId) ?? inFull)
   }
 
   /** The whole record, or null when the computer has no such thread. */
@@ -288,26 +270,13 @@ export class TarnLive {
   }
 
   /**
-   * The chat as it is at the computer now, told over the way that serves; null when there is none. It waits for the chat
-   * or for the lists, whichever come first: on a slow network all lists take minutes.
+   * The chat as it is at the computer now; null when there is none. It waits for the chat or for the lists, whichever come
+   * first: on a slow network all lists take minutes.
    */
   async threadNow(threadId: string, limitMs = SHELL_WAIT_MS): Promise<Thread | null> {
-    const listed = () => (this.isTold ? this.threads.get(threadId) : undefined)
-    const held = listed()
-    if (held) return held
-    let stopLists: Stop = () => {}
-    const inLists = new Promise<Thread>(resolve => {
-      stopLists = this.onShell(() => {
-        const thread = listed()
-        if (thread) resolve(thread)
-      })
-    })
-    try {
-      const asked = this.isTold ? this.thread(threadId) : this.openThreads.threadNow(threadId)
-      return await inTime(this.clock, limitMs, Promise.race([asked, inLists]), unreachable)
-    } finally {
-      stopLists()
-    }
+    const inLists = this.told.until(LISTS).then(() => this.threads.get(threadId) ?? this.thread(threadId))
+    const inFull = this.isTold ? inLists : this.openThreads.threadNow(threadId)
+    return inTime(this.clock, limitMs, Promise.race([inFull, inLists]), unreachable)
   }
 
   /** The same with all that was said in it. */

@@ -77,7 +77,7 @@ test('it ends no work that somebody began since, also where the link broke as it
       else computer.link.become('offline')
       await computer.clock.advance(link === 'asleep' ? 0 : 600_000)
       computer.link.answer('orchestration.dispatchCommand', () => 'taken')
-      if (link === 'asleep') computer.link.newWays.tell()
+      if (link === 'asleep') computer.link.moves()
       else computer.link.become('open')
       await settle()
       works({ lamp: 'two' })
@@ -124,7 +124,7 @@ test('a lost answer and a refusal are no confirmation', async () => {
   await settle()
   expect(shown()).toBe('stopping')
   failure = new Error('Not now')
-  computer.link.newWays.tell()
+  computer.link.moves()
   await settle()
   expect(shown()).toBe('unconfirmed')
   failure = null
@@ -215,31 +215,28 @@ test('a stop of everything is confirmed at once also where the chat on screen re
 })
 
 test('over a link that fell silent and goes on, a stop ends nothing that was begun since, and is confirmed', async () => {
-  const shell = () => computer.link.following('orchestration.subscribeShell')[0]
-  const followed = shell()
+  let hearRest = () => {}
+  computer.link.answer('server.getEnvironment', () => new Promise<void>(resolve => (hearRest = resolve)))
   computer.link.become('offline')
   const stopped = Promise.all([stopEverything(computer.adapter), stopLamp()])
   await computer.clock.advance(120_000)
   computer.link.oldWays.tell()
   computer.link.become('open')
   await settle()
-  // What waited on the way comes bit by bit. Only when asked anew does the computer tell all at once.
-  expect(shell()).not.toBe(followed)
-  works({ lamp: 'new' }, at())
+  // What waited on the way comes bit by bit.
+  const latestTurn = {
+    turnId: 'new',
+    state: 'running',
+    requestedAt: at(),
+    startedAt: at(),
+    completedAt: null,
+  }
+  const thread = sampleThread({ id: 'lamp', projectId: 'shop', latestTurn })
+  computer.link.push('orchestration.subscribeShell', { kind: 'thread-upserted', thread })
+  hearRest()
   await computer.clock.advance(1000)
   await stopped
   expect(interrupted()).toEqual([])
-})
-
-test('after a long message on a slow network, all lists are asked for again only where a stop is held', async () => {
-  const shell = () => computer.link.following('orchestration.subscribeShell')[0]
-  const followed = shell()
-  computer.link.oldWays.tell()
-  expect(shell()).toBe(followed)
-  const stopped = stopLamp()
-  computer.link.oldWays.tell()
-  await stopped
-  expect(shell()).not.toBe(followed)
 })
 
 test.each([
@@ -268,7 +265,7 @@ test('who is waked by a stop of everything is stopped as well, also when that to
     computer.link.answer('orchestration.dispatchCommand', () => 'taken')
     computer.link.answer('tarnbotRoom.list', () => [])
     if (link === 'offline') computer.link.become('open')
-    else computer.link.newWays.tell()
+    else computer.link.moves()
     works({ lamp: link })
     await settle()
     await computer.clock.advance(1000)
@@ -299,7 +296,7 @@ test('who begins minutes after a stop of everything, or is spoken to since, work
   computer.link.answer('tarnbotRoom.list', () => [{ id: 'room', deliveries }])
   const before = computer.link.requests.length
   // The stop goes out again.
-  computer.link.newWays.tell()
+  computer.link.moves()
   await settle()
   works({ lamp: 'one', ada: 'two' }, at(), 'worker')
   await computer.clock.advance(2000)

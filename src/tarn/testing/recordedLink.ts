@@ -74,6 +74,7 @@ function quiet(): Omit<DesktopLink, 'request' | 'stream'> {
     onState: () => () => {},
     onNewWay: () => () => {},
     onOldWay: () => () => {},
+    connection: 0,
     hasCapability: () => true,
     quietMs: 0,
     wake() {},

@@ -31,10 +31,17 @@ class WholeLink extends ScriptedLink implements DesktopLink {
     return () => this.listeners.delete(listener)
   }
 
+  connection = 0
   readonly newWays = new Listeners()
   onNewWay = (listener: () => void) => this.newWays.add(listener)
   readonly oldWays = new Listeners()
-  onOldWay = (_: string, listener: () => void) => this.oldWays.add(listener)
+  onOldWay = (listener: () => void) => this.oldWays.add(listener)
+
+  /** Another connection serves. */
+  moves(): void {
+    this.connection++
+    this.newWays.tell()
+  }
 
   hasCapability = () => true
   quietMs = 0
@@ -91,7 +98,7 @@ export class ScriptedComputer {
 
   /** Over another connection it tells its lists anew. */
   getsNewWay(): void {
-    this.link.newWays.tell()
+    this.link.moves()
     this.tellsAgain()
   }
 

@@ -1,0 +1,123 @@
+// Whether what the phone knows is current. One thing is asked, and only here: has the computer told it since the link
+// that serves now began, and since it last fell silent? Whoever waits for it hears when it becomes so.
+import { Listeners } from '../listeners'
+
+/** All projects and chats in short. Whatever else is told is a chat in full, by its id. */
+export const LISTS = ''
+
+interface Telling {
+  /** Any of them may serve again. */
+  readonly connections: ReadonlySet<number>
+  /** How often the link had been interrupted by then. */
+  readonly interruptions: number
+  /** Something has changed since, and the computer didn't say what. */
+  readonly lacks: boolean
+}
+
+export class Told {
+  private readonly tellings = new Map<string, Telling>()
+  private readonly news = new Listeners()
+  private connection = 0
+  private interruptions = 0
+  /** All that the connection has ever told holds, also from before the last interruption. */
+  private isCaughtUp = true
+
+  has(subject: string): boolean {
+    return this.telling(subject)?.lacks === false
+  }
+
+  /** The computer tells it, but has to be asked for what changed last. */
+  lacks(subject: string): boolean {
+    return this.telling(subject)?.lacks === true
+  }
+
+  private telling(subject: string): Telling | undefined {
+    const telling = this.tellings.get(subject)
+    const isOfThisConnection = this.isCaughtUp && telling?.connections.has(this.connection)
+    return isOfThisConnection || telling?.interruptions === this.interruptions ? telling : undefined
+  }
+
+  /** Resolves with the next that is told, or is told no more. */
+  next(): Promise<void> {
+    return new Promise(resolve => {
+      const stop = this.news.add(() => {
+        stop()
+        resolve()
+      })
+    })
+  }
+
+  async until(subject: string): Promise<void> {
+    while (!this.has(subject)) await this.next()
+  }
+
+  /** What it gives says whether the link has gone on without an interruption since. */
+  mark(): () => boolean {
+    const { interruptions } = this
+    return () => this.interruptions === interruptions
+  }
+
+  // ---- The link
+
+  /** The link is lost, or silent. */
+  interrupt(): void {
+    this.interruptions++
+    this.isCaughtUp = false
+  }
+
+  /** Another connection serves. */
+  serveOver(connection: number): void {
+    this.interrupt()
+    this.connection = connection
+    this.isCaughtUp = true
+  }
+
+  /**
+   * The connection that had fallen silent serves on. It has lost nothing, but what was said meanwhile comes bit by bit: all
+   * is here once `hearRest` resolves. Gives whether it is.
+   */
+  async goOnOver(connection: number, hearRest: () => Promise<unknown>): Promise<boolean> {
+    this.interrupt()
+    this.connection = connection
+    const isSame = this.mark()
+    const isHeard = await hearRest().then(
+      () => true,
+      () => false,
+    )
+    if (!isHeard || !isSame()) return false
+    this.isCaughtUp = true
+    this.news.tell()
+    return true
+  }
+
+  // ---- What it tells
+
+  /** The computer has told it whole, and tells what changes from now on. */
+  tell(subject: string): void {
+    const connections = new Set(this.tellings.get(subject)?.connections).add(this.connection)
+    this.tellings.set(subject, { connections, interruptions: this.interruptions, lacks: false })
+    this.news.tell()
+  }
+
+  /** Only an answer that is asked for from now on says what has changed. */
+  miss(subject: string): void {
+    const telling = this.tellings.get(subject)
+    if (telling) this.tellings.set(subject, { ...telling, lacks: true })
+  }
+
+  /** Call it before asking what it lacks, and what it gives once the answer is there. */
+  ask(subject: string): () => void {
+    const telling = this.tellings.get(subject)
+    return () => {
+      if (!telling?.lacks || this.tellings.get(subject) !== telling) return
+      this.tellings.set(subject, { ...telling, lacks: false })
+      this.news.tell()
+    }
+  }
+
+  /** What changes in it is no longer told. */
+  end(subject: string): void {
+    this.tellings.delete(subject)
+    this.news.tell()
+  }
+}
