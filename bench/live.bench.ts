@@ -49,6 +49,7 @@ function chatOf(turns: number): Thread {
 function openChat(turns: number): (...items: unknown[]) => void {
   let receive = (_items: readonly unknown[]) => {}
   const link = {
+    isSilent: false,
     request: () => new Promise<unknown>(() => {}),
     stream(_tag: string, _payload: unknown, onValues: (items: readonly unknown[]) => void) {
       receive = onValues

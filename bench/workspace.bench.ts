@@ -53,6 +53,7 @@ function openChat(turns: number, window: { tail?: number }): () => void {
   const clock = { now: () => now, after: () => () => {}, every: () => () => {} }
   let receive = (_items: readonly unknown[]) => {}
   const link = {
+    isSilent: false,
     request: () => new Promise<unknown>(() => {}),
     stream(tag: string, _payload: unknown, onValues: (items: readonly unknown[]) => void) {
       if (tag === 'orchestration.subscribeThread') receive = onValues

@@ -398,9 +398,6 @@ const toldOf = ({ modelSelection, runtimeMode, interactionMode }: Thread): RunSe
   interactionMode: interactionMode ?? 'default',
 })
 
-/** With the time that it takes on a slow network. */
-const SIGN_OF_LIFE_MS = 6000
-
 /**
  * For what rests on how a chat is: `act` gets it as it is at the computer now, and sends with the options that it is given.
  * What hasn't left when the link is lost, or when the user chooses something else, is worked out anew.
@@ -418,7 +415,7 @@ export async function withChatNow<Answer>(
     async ({ leavesWithinMs }) => {
       await runsWith.untilAnswered(threadId)
       // In a tunnel a link looks open for a while.
-      if (link.quietMs > SIGN_OF_LIFE_MS) await computer.hearAll(leavesWithinMs)
+      if (link.isSilent) await computer.hearAll(leavesWithinMs)
       return live.threadNow(threadId, leavesWithinMs)
     },
     act,

@@ -135,12 +135,14 @@ async function takeUp(
   isAsSeen: (now: Conversation, chat: Thread) => boolean,
   commandOf: (settings: RunSettings, chat: Thread) => DesktopCommand,
 ): Promise<Done> {
+  const { live, phone, runsWith } = computer
   return withChatNow(computer, threadId, AT_ONCE_MS, async (chat, options) => {
     await computer.hearAll(AT_ONCE_MS)
-    const whole = chat && (await computer.live.wholeThreadNow(threadId, options.leavesWithinMs))
+    const whole = chat && (await live.wholeThreadNow(threadId, options.leavesWithinMs))
     if (!whole) throw unavailable()
-    if (!isAsSeen(buildConversation(whole, computer.phone.clock.now()), whole)) throw new ChangedSince()
-    const command = commandOf(computer.runsWith.over(whole), whole)
+    if (!isAsSeen(buildConversation(whole, phone.clock.now()), whole)) throw new ChangedSince()
+    const listed = live.isTold ? live.threads.get(threadId) : undefined
+    const command = commandOf(runsWith.over(listed ?? whole), whole)
     return computer.dispatch(command, commandId, { ...options, once: true })
   })
 }

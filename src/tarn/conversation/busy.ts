@@ -80,6 +80,15 @@ function hasFailedToStart(thread: Thread): boolean {
 /** When a person wrote in it last; 0 when nobody did. */
 export const lastSaidAt = (thread: Thread): number => lastUserTime(thread, lastUserMessage(thread))
 
+/** Neither people nor agents have begun anything in it that its full record doesn't have. */
+export function endsAlike(inFull: Thread, listed: Thread): boolean {
+  const turnId = listed.latestTurn?.turnId
+  const isOfTurn = (item: { turnId?: string | null }) => item.turnId === turnId
+  const { messages = [], activities = NO_ACTIVITIES } = inFull
+  const hasTurn = !turnId || activities.findLast(isOfTurn) || messages.findLast(isOfTurn)
+  return !!hasTurn && lastSaidAt(inFull) === lastSaidAt(listed)
+}
+
 function lastUserMessage(thread: Thread): ThreadMessage | undefined {
   return thread.messages?.findLast(message => message.role === 'user')
 }

@@ -23,6 +23,8 @@ import { Subscriptions } from './subscriptions'
 import { Waits } from './waits'
 
 const REQUEST_LIMIT_MS = 30_000
+/** The computer gives one every five seconds, and a slow network takes its time. */
+const SIGN_OF_LIFE_MS = 6000
 
 export class TarnLink implements DesktopLink {
   private isDisposed = false
@@ -103,8 +105,8 @@ export class TarnLink implements DesktopLink {
     return this.lifeline.negotiated?.capabilities.has(name) ?? false
   }
 
-  get quietMs(): number {
-    return this.lifeline.quietMs
+  get isSilent(): boolean {
+    return this.currentState === 'open' && this.lifeline.quietMs > SIGN_OF_LIFE_MS
   }
 
   onState(listener: (state: LinkState) => void): Stop {

@@ -55,8 +55,8 @@ export interface DesktopLink {
   readonly connection: number
   /** What the computer said it can do when the link was last negotiated. */
   hasCapability(name: string): boolean
-  /** How long nothing was heard of the computer, which gives a sign of life every five seconds. */
-  readonly quietMs: number
+  /** The link looks open, and yet no sign of life came when one was due: it is dead, or at a long message. */
+  readonly isSilent: boolean
 
   /** One call and its answer. `timeoutMs` (30000) limits each wait: for a free place, the link and the answer. */
   request(tag: string, payload?: unknown, timeoutMs?: number, options?: RequestOptions): Promise<unknown>

@@ -11,14 +11,16 @@ import { mergeSnapshot, withHeldParts } from './mergeSnapshot'
 import type { Thread, ThreadEvent } from './records'
 import { type ThreadDetail, threadItem, threadReply } from './shapes'
 import { isInteraction, isRunning, ThreadChange } from './threadEvents'
-import type { Told } from './told'
+import { LISTS, type Told } from './told'
 
-export type LiveLink = Pick<DesktopLink, 'request' | 'stream'>
+export type LiveLink = Pick<DesktopLink, 'request' | 'stream' | 'isSilent'>
 
 const FIRST_ANSWER_MS = 10_000
 /** Lets a burst of events that all ask for a fresh read cost a single one. */
 const REFETCH_MS = 250
 const REFETCH_AGAIN_MS = 600
+/** While a long chat comes over a slow network, nothing else does: it is read anew at most a fifth of the time. */
+const RESTS_FOR_EACH_READ = 4
 
 /** What a read that is older than the events already applied still tells better than they do. */
 const HEADER = [
@@ -35,6 +37,17 @@ const HEADER = [
   'hasPendingUserInput',
 ] as const satisfies readonly (keyof Thread)[]
 
+/** What lists tell of it as well, and at once. */
+const LISTED = [
+  'title',
+  'modelSelection',
+  'runtimeMode',
+  'interactionMode',
+  'branch',
+  'worktreePath',
+  'latestTurn',
+] as const satisfies readonly (typeof HEADER)[number][]
+
 export class OpenThread {
   thread: Thread | null = null
   private readonly listeners = new Listeners()
@@ -46,6 +59,9 @@ export class OpenThread {
   private readonly answered = new Latch()
   private stopRefetch: Stop | null = null
   private reads = 0
+  private askedAt = 0
+  /** How long it took to come the last time. */
+  private tookMs = 0
   private closed = false
   /** The computer ended the stream: the link asks again, but ever more rarely, and one day no more. */
   private isEnded = false
@@ -68,6 +84,7 @@ export class OpenThread {
 
   private subscribe(): Stop {
     this.isEnded = false
+    this.askedAt = this.clock.now()
     return follow(
       this.link,
       'orchestration.subscribeThread',
@@ -76,6 +93,7 @@ export class OpenThread {
       items => this.receive(items),
       () => {
         this.isEnded = true
+        this.askedAt = this.clock.now()
         // When it ends before it said anything, whoever waits may as well ask directly.
         this.answered.open()
         this.told.end(this.id)
@@ -100,7 +118,12 @@ export class OpenThread {
 
   /** The record once there is one; null when the computer has no such thread. */
   async read(): Promise<Thread | null> {
-    await this.answered.wait(FIRST_ANSWER_MS, this.clock)
+    do await this.answered.wait(FIRST_ANSWER_MS, this.clock)
+    while (
+      // A long chat over a slow network: asked for again, it would come twice, and hold up everything else for as long.
+      !this.answered.isOpen &&
+      this.link.isSilent
+    )
     if (this.thread) return this.thread
     const detail = await this.fetch()
     if (detail && !this.thread) {
@@ -113,7 +136,7 @@ export class OpenThread {
   /** The record once it is current; null when the computer has no such thread. */
   async readNow(): Promise<Thread | null> {
     // The last reading may have failed.
-    if (this.told.lacks(this.id) && this.reads === 0) this.refetch(0)
+    if (this.told.lacks(this.id) && this.reads === 0) this.refetchNow(0)
     while (!this.told.has(this.id)) {
       if (this.closed) throw disposed()
       if (this.isEnded) return this.readAnew()
@@ -122,8 +145,20 @@ export class OpenThread {
     return this.thread
   }
 
-  /** Reads the thread anew a moment later. One pending read serves everyone who asks. */
-  refetch(delay = REFETCH_MS, tryAgain = true): void {
+  /** Reads the thread anew once that costs others little. Until then, the lists tell what it is called and runs with. */
+  refetchWhenCheap(): void {
+    const restMs = this.told.has(LISTS) ? RESTS_FOR_EACH_READ * this.tookMs : 0
+    this.refetch(Math.max(REFETCH_MS, restMs))
+  }
+
+  private refetchNow(delay = REFETCH_MS): void {
+    this.stopRefetch?.()
+    this.stopRefetch = null
+    this.refetch(delay)
+  }
+
+  /** One pending read serves everyone who asks. */
+  private refetch(delay: number, tryAgain = true): void {
     if (this.closed) return
     this.stopRefetch ??= this.clock.after(delay, () => {
       this.stopRefetch = null
@@ -133,8 +168,10 @@ export class OpenThread {
 
   private async readAnew(): Promise<Thread | null> {
     const tellsRest = this.told.ask(this.id)
+    const askedAt = this.clock.now()
     this.reads++
     const detail = await this.fetch().finally(() => this.reads--)
+    this.noteTime(askedAt)
     if (!detail) return null
     this.fold(detail)
     tellsRest()
@@ -166,17 +203,31 @@ export class OpenThread {
     this.applyBatch(batch)
     if (batch.needsRefetch) {
       this.told.miss(this.id)
-      this.refetch()
+      if (batch.asksUser) this.refetchNow()
+      else this.refetchWhenCheap()
     }
     if (this.thread !== before) this.tell()
+  }
+
+  /** Its record in the lists has changed. */
+  takeListed(listed: Thread): void {
+    const { thread } = this
+    if (!thread || LISTED.every(field => structuralEqual(thread[field], listed[field]))) return
+    this.thread = { ...thread, ...Object.fromEntries(LISTED.map(field => [field, listed[field]])) }
+    this.tell()
   }
 
   private applyBatch(batch: Batch): void {
     this.thread = batch.finish() ?? this.thread
   }
 
+  private noteTime(askedAt: number): void {
+    this.tookMs = this.clock.now() - Math.max(askedAt, this.told.servesSince)
+  }
+
   private takeSnapshot(detail: ThreadDetail | undefined): void {
     if (!detail) return
+    this.noteTime(this.askedAt)
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
     this.sequence = this.sessionSequence = this.headerSequence = detail.snapshotSequence
     this.answered.open()
@@ -237,6 +288,8 @@ export class OpenThread {
 /** The events of one batch, applied together: its lists are copied once, however many words came. */
 class Batch {
   needsRefetch = false
+  /** Something that the user is asked came or went. */
+  asksUser = false
   private change: ThreadChange | null = null
   private readonly now: number
 
@@ -247,7 +300,9 @@ class Batch {
   apply(thread: Thread, event: ThreadEvent): void {
     this.change ??= new ThreadChange(thread, this.now)
     this.change.apply(event)
-    this.needsRefetch ||= saysTooLittle(event, this.change.thread)
+    const asksUser = isAskingUser(event)
+    this.asksUser ||= asksUser
+    this.needsRefetch ||= asksUser || saysTooLittle(event, this.change.thread)
   }
 
   finish(): Thread | null {
@@ -258,18 +313,19 @@ class Batch {
 }
 
 /** Pending interactions and the latest turn come only with a fresh read. */
-function saysTooLittle({ type, payload }: ThreadEvent, after: Thread): boolean {
-  if (type === 'thread.message-sent') return false
+function saysTooLittle({ type }: ThreadEvent, after: Thread): boolean {
   if (type === 'thread.session-set') return !isRunning(after.session)
-  if (type !== 'thread.activity-appended') return true
-  return isRecord(payload) && isInteraction(payload.activity)
+  return type !== 'thread.message-sent' && type !== 'thread.activity-appended'
 }
+
+const isAskingUser = ({ type, payload }: ThreadEvent) =>
+  type === 'thread.activity-appended' && isRecord(payload) && isInteraction(payload.activity)
 
 type ThreadItem = Shaped<typeof threadItem>
 
 /** Opens once, and lets everyone through who waits or comes later. */
 class Latch {
-  private isOpen = false
+  isOpen = false
   private readonly waiting = new Listeners()
 
   open(): void {

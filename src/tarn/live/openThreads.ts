@@ -38,7 +38,7 @@ export class OpenThreads {
     const wasHeld = this.cached(threadId) !== null
     const entry = this.ensure(threadId)
     // What is held may be a minute old in the parts that events don't tell.
-    if (wasHeld) entry.refetch()
+    if (wasHeld) entry.refetchWhenCheap()
     entry.revive()
     const stop = entry.watch(listener)
     this.keep(entry)
@@ -48,8 +48,14 @@ export class OpenThreads {
     }
   }
 
-  revive(hasNews: (threadId: string) => boolean): void {
-    for (const [id, entry] of this.open) if (hasNews(id)) entry.revive()
+  /** What the lists tell now, where they told something else before. */
+  takeListed(newsOf: (threadId: string) => Thread | undefined): void {
+    for (const [id, entry] of this.open) {
+      const listed = newsOf(id)
+      if (!listed) continue
+      entry.revive()
+      entry.takeListed(listed)
+    }
   }
 
   closeAll(): void {

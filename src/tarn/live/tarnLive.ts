@@ -2,6 +2,7 @@
 // thread that somebody looks at in full. It keeps nothing and starts empty with every pairing.
 
 import { type Clock, inTime, type Stop, systemClock } from '../clock'
+import { endsAlike } from '../conversation/busy'
 import { type AskOptions, ask, type Done, follow } from '../link/ask'
 import { disposed, type TarnRpcError, unreachable } from '../link/failures'
 import { Listeners } from '../listeners'
@@ -34,7 +35,7 @@ export class TarnLive {
   private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
   private orderReadAt = 0
   private readonly orders = new NewestAnswer()
-  readonly told = new Told()
+  readonly told: Told
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses
   private followedTasks: LiveTasks | null = null
@@ -47,6 +48,7 @@ export class TarnLive {
   constructor(link: LiveLink, clock: Clock = systemClock) {
     this.link = link
     this.clock = clock
+    this.told = new Told(clock)
     this.openThreads = new OpenThreads(link, clock, this.told, thread => {
       if (!this.isTold) this.tellOf(thread)
     })
@@ -138,7 +140,11 @@ export class TarnLive {
     for (const { thread } of items) if (thread) this.tellOf(thread)
     const { threads } = this.shell
     if (this.shell.sidebarOrder !== before.sidebarOrder) this.orders.told()
-    if (threads !== before.threads) this.openThreads.revive(id => threads.get(id) !== before.threads.get(id))
+    if (threads !== before.threads)
+      this.openThreads.takeListed(id => {
+        const listed = threads.get(id)
+        return listed === before.threads.get(id) ? undefined : listed
+      })
     const whole = items.some(isShellSnapshot)
     if (whole) {
       this.told.tell(LISTS)
@@ -279,8 +285,14 @@ export class TarnLive {
     return inTime(this.clock, limitMs, Promise.race([inFull, inLists]), unreachable)
   }
 
-  /** The same with all that was said in it. */
-  wholeThreadNow(threadId: string, limitMs = SHELL_WAIT_MS): Promise<Thread | null> {
+  /**
+   * The same with all that was said in it. What is held is enough where the lists tell the same end: to read a long chat
+   * anew takes a slow network longer than anybody waits.
+   */
+  async wholeThreadNow(threadId: string, limitMs = SHELL_WAIT_MS): Promise<Thread | null> {
+    const held = this.cached(threadId)
+    const listed = this.isTold && this.threads.get(threadId)
+    if (held && listed && endsAlike(held, listed)) return held
     return inTime(this.clock, limitMs, this.openThreads.threadNow(threadId), unreachable)
   }
 

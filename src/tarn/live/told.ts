@@ -1,5 +1,6 @@
 // Whether what the phone knows is current. One thing is asked, and only here: has the computer told it since the link
 // that serves now began, and since it last fell silent? Whoever waits for it hears when it becomes so.
+import { type Clock, systemClock } from '../clock'
 import { Listeners } from '../listeners'
 
 /** All projects and chats in short. Whatever else is told is a chat in full, by its id. */
@@ -18,9 +19,16 @@ export class Told {
   private readonly tellings = new Map<string, Telling>()
   private readonly news = new Listeners()
   private connection = 0
+  /** When that began to serve, or to go on. */
+  servesSince = 0
   private interruptions = 0
   /** All that the connection has ever told holds, also from before the last interruption. */
   private isCaughtUp = true
+  private readonly clock: Pick<Clock, 'now'>
+
+  constructor(clock: Pick<Clock, 'now'> = systemClock) {
+    this.clock = clock
+  }
 
   has(subject: string): boolean {
     return this.telling(subject)?.lacks === false
@@ -69,6 +77,7 @@ export class Told {
   serveOver(connection: number): void {
     this.interrupt()
     this.connection = connection
+    this.servesSince = this.clock.now()
     this.isCaughtUp = true
   }
 
@@ -77,8 +86,8 @@ export class Told {
    * is here once `hearRest` resolves. Gives whether it is.
    */
   async goOnOver(connection: number, hearRest: () => Promise<unknown>): Promise<boolean> {
-    this.interrupt()
-    this.connection = connection
+    this.serveOver(connection)
+    this.isCaughtUp = false
     const isSame = this.mark()
     const isHeard = await hearRest().then(
       () => true,

@@ -76,7 +76,7 @@ function quiet(): Omit<DesktopLink, 'request' | 'stream'> {
     onOldWay: () => () => {},
     connection: 0,
     hasCapability: () => true,
-    quietMs: 0,
+    isSilent: false,
     wake() {},
     dispose() {},
   }

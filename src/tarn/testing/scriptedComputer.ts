@@ -44,7 +44,6 @@ class WholeLink extends ScriptedLink implements DesktopLink {
   }
 
   hasCapability = () => true
-  quietMs = 0
 
   wake(kind?: WakeKind): void {
     this.wakes.push(kind)

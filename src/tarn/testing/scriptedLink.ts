@@ -1,5 +1,6 @@
 // A link for tests, with the test in the part of the computer: it sees every call and says what comes back.
-import type { ActionEnd, DesktopLink } from '../link/desktopLink'
+import type { ActionEnd } from '../link/desktopLink'
+import type { LiveLink } from '../live/openThread'
 
 type Answer = (payload: unknown) => unknown
 
@@ -11,7 +12,8 @@ interface OpenStream {
   onEnd?: () => void
 }
 
-export class ScriptedLink implements Pick<DesktopLink, 'request' | 'stream'> {
+export class ScriptedLink implements LiveLink {
+  isSilent = false
   /** Every request so far, oldest first. */
   readonly requests: { tag: string; payload: unknown }[] = []
   private readonly answers = new Map<string, Answer>()
