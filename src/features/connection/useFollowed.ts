@@ -1,7 +1,7 @@
 // What the computer keeps telling, as screens read it: followed from the first screen on, and shown at once to the
 // next.
 import { useMemo, useSyncExternalStore } from 'react'
-import type { Told } from '@/tarn/live/liveState'
+import type { Known } from '@/tarn/live/liveState'
 import type { TarnLive } from '@/tarn/live/tarnLive'
 import type { Pairing } from '@/tarn/pairing/records'
 import { afterPaint } from '@/ui/activity/afterPaint'
@@ -17,12 +17,12 @@ type ToldOf<Name extends FollowedName> = ReturnType<TarnLive[Name]['snapshot']>
 
 /** What was told last, and what of it is kept for the next start. A new link begins with an empty picture. */
 const lastOf = perPairing(() => ({
-  told: new Map<FollowedName, Told<unknown>>(),
+  told: new Map<FollowedName, Known<unknown>>(),
   kept: new Map<FollowedName, unknown>(),
 }))
 type Last = ReturnType<typeof lastOf>
 
-const nothing: Told<null> = { state: null, known: false, error: null }
+const nothing: Known<null> = { state: null, known: false, error: null }
 const never = () => () => {}
 
 /** The whole of it. It is told by itself: only who waits for it has a reason to ask. */
@@ -47,7 +47,7 @@ export function useFollowed<Name extends FollowedName>(name: Name): Reading<Told
  */
 export function useFollowedPart<Name extends FollowedName, Value>(
   name: Name | null,
-  select: (state: ToldOf<Name>['state'] | null, told: Told<unknown>) => Value,
+  select: (state: ToldOf<Name>['state'] | null, told: Known<unknown>) => Value,
 ): Value {
   const { pairing } = useConnection()
   const last = useOfPairing(lastOf)
@@ -91,7 +91,7 @@ function followedOf(pairing: Pairing, name: FollowedName, last: Last) {
         keep()
       }
     },
-    snapshot(): Told<unknown> {
+    snapshot(): Known<unknown> {
       const told = followed.snapshot()
       if (told.known) last.told.set(name, told)
       const known = last.told.get(name)

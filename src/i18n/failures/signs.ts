@@ -15,7 +15,12 @@ export const NO_GIT = "This folder doesn't use Git, so Tarn can't show its chang
 export const SAYS_NO_GIT = /not a git repository/i
 export const TURN_STILL_RUNNING = ['active or queued turn', 'has an active turn']
 export const SERVICE_BUSY = ['overloaded', 'high demand', 'at capacity', 'service is busy']
-export const COMPUTER_UNREACHABLE = ["can't reach tarn", 'connection to tarn dropped', 'disconnected']
+export const COMPUTER_UNREACHABLE = [
+  "can't reach tarn",
+  'connection to tarn dropped',
+  'did not answer in time',
+  'disconnected',
+]
 /** How browsers and phones themselves put it that a request got no answer, or one that is no JSON. */
 const NETWORK_FAILURE =
   /^(?:TypeError: |AbortError: |TimeoutError: )?(?:failed to fetch|load failed|networkerror\b|network request failed|network error|the (?:network connection was lost|internet connection appears)|fetch failed|(?:the (?:operation|user) (?:was )?abort|signal (?:is aborted|timed out)|aborted$)|unexpected (?:token|end of)|json parse error|json\.parse)/i

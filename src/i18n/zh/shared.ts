@@ -119,6 +119,8 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'Something went wrong on your computer.': '电脑上出了点问题。',
   "Can't reach Tarn on your computer.": '连不上电脑上的 Tarn。',
   'Tarn did not answer in time.': 'Tarn 没有及时响应。',
+  'The connection to your computer is slow right now, so nothing was done. Try again in a moment.':
+    '现在与电脑的连接很慢，所以什么都没有做。请稍后再试。',
   'The connection to Tarn dropped. Try again.': '与 Tarn 的连接已断开，请重试。',
   Disconnected: '连接已断开',
   'Tarn could not do that.': 'Tarn 无法完成这项操作。',

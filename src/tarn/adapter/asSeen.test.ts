@@ -55,7 +55,7 @@ test('who is told that a chat has changed sees it in the lists', async () => {
 
 test('a link that lives is not called lost when its answers are slow', async () => {
   reading()
-  const removing = expect(remove()).rejects.toThrow('did not answer in time')
+  const removing = expect(remove()).rejects.toThrow('slow right now')
   await settle()
   computer.clock.advance(8000)
   await removing

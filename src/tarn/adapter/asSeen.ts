@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import { inTime } from '../clock'
 import { lastSaidAt } from '../conversation/busy'
 import type { JustBefore } from '../link/ask'
-import { deliveryAfter, noPlace, TarnRpcError, unreachable } from '../link/failures'
+import { deliveryAfter, TarnRpcError, tooSlow, unreachable } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
 import { LISTS } from '../live/told'
 import { structuralEqual } from '../structuralEqual'
@@ -85,7 +85,7 @@ export async function lookThenAct<Seen, Answer>(
     } catch (failure) {
       if (deliveryAfter(failure) !== 'not sent') throw failure
       // Over a link that lives, the answers were slow.
-      if (phone.clock.now() >= latest) throw link.currentState === 'open' ? noPlace() : failure
+      if (phone.clock.now() >= latest) throw link.currentState === 'open' ? tooSlow() : failure
       if (isAsSeen()) throw failure
     }
   }

@@ -165,6 +165,49 @@ describe('a message', () => {
     expect(computer.commands).toHaveLength(2)
   })
 
+  test('is said again by the end that the lists tell, and read anew only where that is another one', async () => {
+    const [said, since] = ['2026-01-02T03:04:05.000Z', '2026-01-02T04:00:00.000Z']
+    const messages = [
+      sampleMessage({ id: 'q', role: 'user', text: 'Go on', createdAt: said }),
+      sampleMessage({ turnId: 'one' }),
+    ]
+    open({ messages })
+    const reads = () => computer.link.asked('orchestration.getThreadDetailSnapshot')
+    const retry = { turnId: 'one', how: 'resend' }
+    const latestTurn = { turnId: 'one', state: 'error' }
+    // Over another connection, the long chat is still on its way.
+    computer.link.moves()
+    computer.shows([shop], [{ ...chat, latestTurn, latestUserMessageAt: said, runtimeMode: 'auto' }])
+    await say('session.retry', retry)
+    expect(computer.commands).toMatchObject([{ message: { text: 'Go on' }, runtimeMode: 'auto' }])
+    for (const more of [
+      { latestTurn, latestUserMessageAt: since },
+      { latestTurn: { ...latestTurn, turnId: 'two' }, latestUserMessageAt: said },
+    ]) {
+      computer.link.moves()
+      computer.shows([shop], [{ ...chat, ...more }])
+      const refused = expect(say('session.retry', retry)).rejects.toThrow(ChangedSince)
+      await settle()
+      computer.showsThread({
+        ...chat,
+        messages: [...messages, sampleMessage({ id: 'since', role: 'user', createdAt: since })],
+      })
+      await refused
+    }
+    expect([computer.commands.length, reads()]).toEqual([1, 0])
+  })
+
+  test('can be said again over a link that fell silent for a long chat and went on', async () => {
+    open({
+      messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' }), sampleMessage({ turnId: 'one' })],
+    })
+    computer.link.become('connecting')
+    computer.link.oldWays.tell()
+    computer.link.become('open')
+    await say('session.retry', { turnId: 'one', how: 'resend' })
+    expect(computer.commands).toHaveLength(1)
+  })
+
   test('is not replaced together with a picture that followed it without a word', async () => {
     const attachments = [{ type: 'image', id: 'p', name: 'lamp.png', mimeType: 'image/png', sizeBytes: 1 }]
     const messages = [

@@ -1,6 +1,7 @@
 // What the user says, on its way into a chat: new messages, repeated ones, changed ones.
 import { type AppMention, appMentionFields } from '../appChatReference'
 import { buildConversation } from '../conversation/buildConversation'
+import { endsAlike } from '../conversation/busy'
 import { groupByTurn } from '../conversation/grouping'
 import type { Conversation } from '../conversation/types'
 import { isSaidByUser } from '../conversation/userText'
@@ -138,11 +139,13 @@ async function takeUp(
   const { live, phone, runsWith } = computer
   return withChatNow(computer, threadId, AT_ONCE_MS, async (chat, options) => {
     await computer.hearAll(AT_ONCE_MS)
-    const whole = chat && (await live.wholeThreadNow(threadId, options.leavesWithinMs))
+    const [held, listed] = [live.cached(threadId), live.listed(threadId)]
+    // To read a long chat anew takes a slow network longer than anybody waits, and its end is enough.
+    const isHeldEnough = held && listed && endsAlike(held, listed)
+    const whole = isHeldEnough ? held : chat && (await live.wholeThreadNow(threadId, options.leavesWithinMs))
     if (!whole) throw unavailable()
     if (!isAsSeen(buildConversation(whole, phone.clock.now()), whole)) throw new ChangedSince()
-    const listed = live.isTold ? live.threads.get(threadId) : undefined
-    const command = commandOf(runsWith.over(listed ?? whole), whole)
+    const command = commandOf(runsWith.over(live.listed(threadId) ?? whole), whole)
     return computer.dispatch(command, commandId, { ...options, once: true })
   })
 }

@@ -149,9 +149,18 @@ export const unreachable = () =>
 export const outdated = () =>
   new TarnRpcError('Update Tarn on your computer to use this phone app.', UPDATE, { delivery: 'not sent' })
 export const dropped = () => lost('The connection to Tarn dropped. Try again.')
-/** It never left: too many others are on their way, or what it rests on wasn't told in time. */
+/** It never left: too many others are on their way. */
 export const noPlace = () =>
   new TarnRpcError('Tarn did not answer in time.', undefined, { delivery: 'not sent' })
+/** It never left: what it rests on wasn't told in time, though the link lives. */
+export const tooSlow = () =>
+  new TarnRpcError(
+    t('The connection to your computer is slow right now, so nothing was done. Try again in a moment.'),
+    undefined,
+    {
+      delivery: 'not sent',
+    },
+  )
 /** The link lives: the computer may still be at it. */
 export const tooLate = () => lost('Tarn did not answer in time.', LATE)
 export const disposed = () => lost('Disconnected')

@@ -6,6 +6,7 @@ import { LiveState } from './liveState'
 import type { LiveLink } from './openThread'
 import type { GuestShare } from './records'
 import { type GuestShareItem, guestShareItem } from './shapes'
+import type { Told } from './told'
 
 const ANSWER_MS = 10_000
 
@@ -13,8 +14,8 @@ const ANSWER_MS = 10_000
 type SharesByThread = ReadonlyMap<string, GuestShare>
 export type LiveGuestShares = LiveState<SharesByThread, GuestShareItem>
 
-export const liveGuestShares = (link: LiveLink, clock: Clock): LiveGuestShares =>
-  new LiveState<SharesByThread, GuestShareItem>(link, clock, {
+export const liveGuestShares = (link: LiveLink, clock: Clock, told: Told): LiveGuestShares =>
+  new LiveState<SharesByThread, GuestShareItem>(link, clock, told, {
     stream: 'guestShare.subscribe',
     event: guestShareItem,
     start: new Map(),

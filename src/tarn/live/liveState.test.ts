@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { ManualClock } from '../testing/manualClock'
 import { ScriptedLink } from '../testing/scriptedLink'
 import { latestRun, listedTasks, liveTasks, runsOf, unreadRunCount } from './tasks'
+import { Told } from './told'
 
 const task = (id: string, more: Partial<AutomationTask> = {}): AutomationTask => ({
   id,
@@ -32,7 +33,7 @@ const TAG = 'automation.subscribe'
 function follow() {
   const link = new ScriptedLink()
   const clock = new ManualClock()
-  const tasks = liveTasks(link, clock)
+  const tasks = liveTasks(link, clock, new Told())
   let told = 0
   tasks.subscribe(() => told++)
   const names = () => tasks.snapshot().state.tasks.map(({ name }) => name)

@@ -6,12 +6,13 @@ import type { Reading } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import type { Shape } from '../shapes/shapes'
 import type { LiveLink } from './openThread'
+import type { Told } from './told'
 
 /** How long a stream may take to tell everything before it is asked for. */
 const WHOLE_WAIT_MS = 2000
 const AGAIN_MS = 4000
 
-export interface Told<State> {
+export interface Known<State> {
   /** As it was at the start while nothing is known. */
   readonly state: State
   /** The computer told everything at least once. */
@@ -33,7 +34,7 @@ interface Telling<State, Event> {
 }
 
 export class LiveState<State, Event> {
-  private told: Told<State>
+  private told: Known<State>
   private readonly listeners = new Listeners()
   private stopStream: Stop | null = null
   private stopWait: Stop | null = null
@@ -42,9 +43,11 @@ export class LiveState<State, Event> {
   private readonly changes = new Set<Event[]>()
   private readonly link: LiveLink
   private readonly clock: Clock
+  private readonly current: Told
   private readonly telling: Telling<State, Event>
 
-  constructor(link: LiveLink, clock: Clock, telling: Telling<State, Event>) {
+  constructor(link: LiveLink, clock: Clock, current: Told, telling: Telling<State, Event>) {
+    this.current = current
     this.link = link
     this.clock = clock
     this.telling = telling
@@ -52,7 +55,7 @@ export class LiveState<State, Event> {
   }
 
   /** The same object until something in it changed. */
-  readonly snapshot = (): Told<State> => this.told
+  readonly snapshot = (): Known<State> => this.told
 
   readonly subscribe = (listener: () => void): Stop => {
     this.follow()
@@ -86,6 +89,13 @@ export class LiveState<State, Event> {
     }
   }
 
+  /** As it is by now. `hearRest` resolves once all that was said until now is here: where changes are told, that is all. */
+  async now(hearRest: () => Promise<unknown>, options?: AskOptions): Promise<State> {
+    const { stream } = this.telling
+    if (this.current.has(stream)) await hearRest()
+    return this.current.has(stream) ? this.told.state : this.read(options)
+  }
+
   /** The answer to a change shows before the stream tells of it, under whatever was told since it was asked for. */
   async change<Answer>(ask: () => Promise<Answer>, told: (answer: Answer) => Event): Promise<Answer> {
     const since: Event[] = []
@@ -104,6 +114,7 @@ export class LiveState<State, Event> {
 
   private hear(events: readonly Event[]): void {
     for (const since of [...this.readings, ...this.changes]) since.push(...events)
+    if (events.some(event => this.telling.isWhole(event))) this.current.tell(this.telling.stream)
     this.show(events)
   }
 
@@ -116,7 +127,10 @@ export class LiveState<State, Event> {
       {},
       event,
       events => this.hear(events),
-      () => this.beginAfresh(),
+      () => {
+        this.current.end(stream)
+        this.beginAfresh()
+      },
     )
     this.beginAfresh()
   }
@@ -141,7 +155,7 @@ export class LiveState<State, Event> {
     this.become({ state, known: true, error: null })
   }
 
-  private become(told: Told<State>): void {
+  private become(told: Known<State>): void {
     const { state, known, error } = this.told
     if (told.state === state && told.known === known && told.error === error) return
     this.told = told

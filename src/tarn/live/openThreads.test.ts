@@ -4,7 +4,7 @@ import { messageSent, sampleActivity, sampleMessage, sampleThread } from '../tes
 import { ScriptedLink } from '../testing/scriptedLink'
 import { OpenThreads } from './openThreads'
 import type { Thread, ThreadEvent } from './records'
-import { Told } from './told'
+import { LISTS, Told } from './told'
 
 const STREAM = 'orchestration.subscribeThread'
 const READ = 'orchestration.getThreadDetailSnapshot'
@@ -12,12 +12,14 @@ const READ = 'orchestration.getThreadDetailSnapshot'
 let link: ScriptedLink
 let clock: ManualClock
 let threads: OpenThreads
+let current: Told
 const told = vi.fn()
 
 beforeEach(() => {
   link = new ScriptedLink()
   clock = new ManualClock()
-  threads = new OpenThreads(link, clock, new Told(), () => {})
+  current = new Told(clock)
+  threads = new OpenThreads(link, clock, current, () => {})
   told.mockReset()
 })
 
@@ -164,6 +166,16 @@ describe('a fresh read', () => {
     expect(threads.cached('thread')?.session?.status).toBe('running')
   })
 
+  test('makes the thread current with one answer, also with one that names no sequence', async () => {
+    const text = { title: 'New' }
+    link.answer(READ, () => snapshotOf(detail(text)))
+    push({ type: 'thread.renamed', sequence: 11 })
+    expect(current.has('thread')).toBe(false)
+    const now = threads.threadNow('thread')
+    await clock.advance(60_000)
+    expect([(await now)?.title, link.asked(READ), current.has('thread')]).toEqual(['New', 1, true])
+  })
+
   test('that was overtaken by a later one is dropped', async () => {
     const answers: ((reply: unknown) => void)[] = []
     link.answer(READ, () => new Promise(resolve => answers.push(resolve)))
@@ -203,6 +215,37 @@ test('a new snapshot after a lost link counts from its own sequence and keeps wh
   expect(threads.cached('thread')?.messages?.[0]).toBe(messages[0])
   push(messageSent({ messageId: 'grown', text: 'y', streaming: true }, 3))
   expect(threads.cached('thread')?.messages?.[1]?.text).toBe('xy')
+})
+
+describe('a long thread over a slow network', () => {
+  const SLOW_MS = 16_000
+
+  test('is not asked for again while it comes', async () => {
+    const opened = threads.thread('thread')
+    link.isSilent = true
+    await clock.advance(SLOW_MS)
+    link.isSilent = false
+    pushSnapshot(detail())
+    expect([(await opened)?.id, link.asked(READ)]).toEqual(['thread', 0])
+  })
+
+  test('is read anew rarely while lists tell how it stands, but at once when the user is asked something', async () => {
+    link.answer(READ, () => snapshotOf(detail()))
+    threads.watch('thread', told)
+    await clock.advance(SLOW_MS)
+    pushSnapshot(detail())
+    current.tell(LISTS)
+    push(sessionSet({ status: 'ready' }))
+    const latestTurn = { turnId: 'one', state: 'error' }
+    threads.takeListed(() => sampleThread({ latestTurn }))
+    expect(threads.cached('thread')?.latestTurn).toEqual(latestTurn)
+    await clock.advance(4 * SLOW_MS - 1)
+    expect(link.asked(READ)).toBe(0)
+    const activity = sampleActivity({ kind: 'approval.requested' })
+    push({ type: 'thread.activity-appended', payload: { activity } })
+    await clock.advance(250)
+    expect(link.asked(READ)).toBe(1)
+  })
 })
 
 describe('an open thread', () => {

@@ -123,6 +123,19 @@ describe('pinning', () => {
     expect(link.asked(READ_SHELL)).toBe(0)
   })
 
+  test('goes on from the order as it is by now where another pin was first', async () => {
+    link.push(SHELL, snapshot(order([], 'r1')))
+    link.answer(READ_SHELL, () => shellOf(order(['a'], 'r2')))
+    link.answer(DISPATCH, payload => {
+      if (JSON.stringify(payload).includes('"r1"')) throw new Error('The order has changed.')
+    })
+    await live.pinThread('b', true, 'command')
+    expect(link.asked(DISPATCH)).toBe(2)
+    link.answer(DISPATCH, () => Promise.reject(new Error('No')))
+    await expect(live.pinThread('b', true, 'command')).rejects.toThrow('No')
+    expect(link.asked(DISPATCH)).toBe(3)
+  })
+
   test('from a computer without an order is read from the threads alone', async () => {
     link.push(SHELL, snapshot())
     const held = live.threads.get('a')

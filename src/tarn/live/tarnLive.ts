@@ -2,9 +2,8 @@
 // thread that somebody looks at in full. It keeps nothing and starts empty with every pairing.
 
 import { type Clock, inTime, type Stop, systemClock } from '../clock'
-import { endsAlike } from '../conversation/busy'
 import { type AskOptions, ask, type Done, follow } from '../link/ask'
-import { disposed, type TarnRpcError, unreachable } from '../link/failures'
+import { deliveryAfter, disposed, type TarnRpcError, unreachable } from '../link/failures'
 import { Listeners } from '../listeners'
 import { type LiveGuestShares, liveGuestShares } from './guestShares'
 import { NewestAnswer } from './newestAnswer'
@@ -26,6 +25,7 @@ import { type LiveTodos, liveTodos } from './todos'
 import { LISTS, Told } from './told'
 
 const SHELL_WAIT_MS = 10_000
+const MOST_PLACINGS = 3
 
 export class TarnLive {
   private shell = EMPTY_SHELL
@@ -179,8 +179,35 @@ export class TarnLive {
     commandId: string,
     { timeoutMs, ...options }: AskOptions = {},
   ): Promise<Done> {
+    for (let tries = 1; ; tries++) {
+      const revision = this.sidebarOrderRevision
+      try {
+        await this.link.request(
+          'orchestration.dispatchCommand',
+          this.placing(threadId, pinned, commandId),
+          timeoutMs,
+          options,
+        )
+        break
+      } catch (failure) {
+        if (deliveryAfter(failure) !== 'refused' || revision == null || tries === MOST_PLACINGS) throw failure
+        // Another pin was first, from here or elsewhere, and the computer tells of it or is asked.
+        if (revision === this.sidebarOrderRevision) await this.refreshSidebarOrder()
+        if (revision === this.sidebarOrderRevision) throw failure
+      }
+    }
+    try {
+      await this.refreshSidebarOrder()
+    } catch {
+      // The pin is there; only the look at it failed. Whoever asks next for the order reads it again.
+      this.orderReadAt = 0
+    }
+    return {}
+  }
+
+  private placing(threadId: string, pinned: boolean, commandId: string): object {
     const revision = this.sidebarOrderRevision
-    const command = {
+    return {
       type: 'sidebar-section.thread.place',
       commandId,
       threadId,
@@ -191,14 +218,6 @@ export class TarnLive {
       ...(revision == null ? {} : { expectedSidebarOrderRevision: revision }),
       createdAt: new Date(this.clock.now()).toISOString(),
     }
-    await this.link.request('orchestration.dispatchCommand', command, timeoutMs, options)
-    try {
-      await this.refreshSidebarOrder()
-    } catch {
-      // The pin is there; only the look at it failed. Whoever asks next for the order reads it again.
-      this.orderReadAt = 0
-    }
-    return {}
   }
 
   async refreshSidebarOrder(): Promise<void> {
@@ -242,17 +261,17 @@ export class TarnLive {
   // ---- Automations, to-dos and guest shares, each followed once somebody looks
 
   get tasks(): LiveTasks {
-    this.followedTasks ??= liveTasks(this.link, this.clock)
+    this.followedTasks ??= liveTasks(this.link, this.clock, this.told)
     return this.followedTasks
   }
 
   get todos(): LiveTodos {
-    this.followedTodos ??= liveTodos(this.link, this.clock)
+    this.followedTodos ??= liveTodos(this.link, this.clock, this.told)
     return this.followedTodos
   }
 
   get guestShares(): LiveGuestShares {
-    this.followedShares ??= liveGuestShares(this.link, this.clock)
+    this.followedShares ??= liveGuestShares(this.link, this.clock, this.told)
     return this.followedShares
   }
 
@@ -263,11 +282,16 @@ export class TarnLive {
     return this.openThreads.cached(threadId)
   }
 
+  /** In short, as long as the lists are current. */
+  listed(threadId: string): Thread | undefined {
+    return this.isTold ? this.threads.get(threadId) : undefined
+  }
+
   /** As it was told last, in short or in full. The lists hear first what a chat runs with. */
   newest(threadId: string): Thread | undefined {
     const inFull = this.cached(threadId) ?? undefined
-    const isNewer = !this.isTold && this.told.has(threadId)
-    return isNewer ? inFull : (this.threads.get(threadId) ?? inFull)
+    const now = this.listed(threadId) ?? (this.told.has(threadId) ? inFull : undefined)
+    return now ?? this.threads.get(threadId) ?? inFull
   }
 
   /** The whole record, or null when the computer has no such thread. */
@@ -285,14 +309,8 @@ export class TarnLive {
     return inTime(this.clock, limitMs, Promise.race([inFull, inLists]), unreachable)
   }
 
-  /**
-   * The same with all that was said in it. What is held is enough where the lists tell the same end: to read a long chat
-   * anew takes a slow network longer than anybody waits.
-   */
-  async wholeThreadNow(threadId: string, limitMs = SHELL_WAIT_MS): Promise<Thread | null> {
-    const held = this.cached(threadId)
-    const listed = this.isTold && this.threads.get(threadId)
-    if (held && listed && endsAlike(held, listed)) return held
+  /** The same with all that was said in it. */
+  wholeThreadNow(threadId: string, limitMs = SHELL_WAIT_MS): Promise<Thread | null> {
     return inTime(this.clock, limitMs, this.openThreads.threadNow(threadId), unreachable)
   }
 

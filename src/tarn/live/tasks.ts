@@ -10,6 +10,7 @@ import { timeOf } from '../tools/payload'
 import { LiveState } from './liveState'
 import type { LiveLink } from './openThread'
 import { automationListing, type TaskEvent, taskEvent } from './taskShapes'
+import type { Told } from './told'
 
 export interface TaskSnapshot {
   readonly tasks: AutomationTask[]
@@ -27,8 +28,8 @@ export const EMPTY_TASKS: TaskSnapshot = { tasks: [], runs: [] }
 
 export type LiveTasks = LiveState<TaskSnapshot, TaskEvent>
 
-export const liveTasks = (link: LiveLink, clock: Clock): LiveTasks =>
-  new LiveState<TaskSnapshot, TaskEvent>(link, clock, {
+export const liveTasks = (link: LiveLink, clock: Clock, told: Told): LiveTasks =>
+  new LiveState<TaskSnapshot, TaskEvent>(link, clock, told, {
     stream: 'automation.subscribe',
     event: taskEvent,
     start: EMPTY_TASKS,

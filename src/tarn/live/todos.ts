@@ -8,11 +8,12 @@ import { LiveState } from './liveState'
 import type { LiveLink } from './openThread'
 import { type TodoEvent, todoEvent, todoListing } from './taskShapes'
 import { withItem, without } from './tasks'
+import type { Told } from './told'
 
 export type LiveTodos = LiveState<Todo[], TodoEvent>
 
-export const liveTodos = (link: LiveLink, clock: Clock): LiveTodos =>
-  new LiveState<Todo[], TodoEvent>(link, clock, {
+export const liveTodos = (link: LiveLink, clock: Clock, told: Told): LiveTodos =>
+  new LiveState<Todo[], TodoEvent>(link, clock, told, {
     stream: 'todo.subscribe',
     event: todoEvent,
     start: [],

@@ -28,6 +28,34 @@ test('a run that failed before its start was confirmed does not wait for ever', 
   expect(statuses()).toEqual(['failed'])
 })
 
+test('a task whose changes are told is deleted without reading all runs, and not where its order is another one', async () => {
+  const computer = new ScriptedComputer([automationsModule])
+  computer.adapter.live.tasks.subscribe(() => {})
+  const task = {
+    id: 'task',
+    projectId: 'p',
+    name: 'Lamp',
+    prompt: 'Look at it',
+    schedule: { type: 'daily', timeOfDay: '07:00' },
+    modelSelection: { provider: 'codex', model: 'default' },
+  }
+  computer.link.push('automation.subscribe', { type: 'snapshot', definitions: [task], runs: [] })
+  const [seen] = computer.adapter.live.tasks.snapshot().state.tasks
+  computer.link.answer('automation.delete', () => ({}))
+  const remove = () => computer.adapter.request('automations.delete', { id: 'task', seen })
+  computer.link.answer('server.getEnvironment', () => {
+    const definition = { ...task, prompt: 'Paint it' }
+    computer.link.push('automation.subscribe', { type: 'definition-upserted', definition })
+  })
+  await expect(remove()).rejects.toThrow('This has changed')
+  expect(computer.link.asked('automation.delete')).toBe(0)
+  computer.link.answer('server.getEnvironment', () => {
+    computer.link.push('automation.subscribe', { type: 'definition-upserted', definition: task })
+  })
+  await remove()
+  expect([computer.link.asked('automation.delete'), computer.link.asked('automation.list')]).toEqual([1, 0])
+})
+
 test('new tasks are offered projects and living Tarnbots; whatever else has tasks keeps its name', async () => {
   const computer = new ScriptedComputer([automationsModule])
   const agents = { ada: ['tarnbot', null], tom: ['tarnbot', '2026-05-02T07:00:00Z'], season: ['hub', null] }

@@ -11,7 +11,7 @@ import type { FeatureModule } from '../adapter/featureModule'
 import { modelName } from '../adapter/rows'
 import { stopKey, stopsOf } from '../adapter/stops'
 import { harnessOf, providerOf } from '../agentProviders'
-import { type AskOptions, type Done, done, doneIf } from '../link/ask'
+import { type AskOptions, type Done, done, doneIf, type JustBefore } from '../link/ask'
 import { deliveryAfter, ifUnsupported, ProjectGone } from '../link/failures'
 import { automationRun, automationTask, todo } from '../live/taskShapes'
 import { isRunActive, type TarnbotScope } from '../live/tasks'
@@ -120,8 +120,8 @@ const orderOf = (task: AutomationTask | undefined) =>
   ]
 
 /** Screens show at once what is read here. */
-async function orderNow({ live }: Computer, taskId: string, options: AskOptions) {
-  const { tasks } = await live.tasks.read(options)
+async function orderNow(computer: Computer, taskId: string, options: JustBefore) {
+  const { tasks } = await computer.live.tasks.now(() => computer.hearAll(options.leavesWithinMs), options)
   return orderOf(tasks.find(({ id }) => id === taskId))
 }
 
@@ -129,7 +129,7 @@ async function orderNow({ live }: Computer, taskId: string, options: AskOptions)
 async function expectTask(
   computer: Computer,
   seen: AutomationTask | undefined,
-  options: AskOptions = JUST_BEFORE,
+  options: JustBefore = JUST_BEFORE,
 ): Promise<void> {
   if (seen) expectAsSeen(orderOf(seen), await orderNow(computer, seen.id, options))
 }
@@ -141,7 +141,7 @@ const changeTask = (
   options?: AskOptions,
 ) => {
   const look = () => taskThat(computer, changes.id, task => holds(asItCame(task), asItCame(changes)))
-  const expectSeen = seen && ((now: AskOptions) => expectTask(computer, seen, now))
+  const expectSeen = seen && ((now: JustBefore) => expectTask(computer, seen, now))
   return showTask(computer, () =>
     computer.replace('automation.update', changes, automationTask, look, expectSeen ?? null, options),
   )

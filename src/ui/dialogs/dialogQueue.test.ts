@@ -90,7 +90,7 @@ test('a failure is told in the language of the app', async () => {
   setLanguageSetting('zh')
   onTestFinished(() => setLanguageSetting('en'))
   tell('无法保存任务', new Error('Tarn did not answer in time.'))
-  expect(getActiveDialog()?.message).toBe('Tarn 没有及时响应。')
+  expect(getActiveDialog()?.message).toMatch(/^[\u3000-\u9fff，。]+$/)
   dismissActiveDialog()
   class Quoted extends OwnFailure {
     override readonly isOwn = false

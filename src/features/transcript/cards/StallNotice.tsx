@@ -5,6 +5,7 @@ import { useWithinReach } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import type { LiveHeaderItem } from '@/tarn/conversation/types'
 import { isStalled, stallDeadline, stallView } from '@/tarn/words/turnOutcome'
+import { useAppActive } from '@/ui/activity/appActive'
 import { PillButton } from '@/ui/forms/PillButton'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { type TranscriptActions, useTranscriptActions } from '../transcriptActions'
@@ -15,8 +16,9 @@ import { OutcomeNotice } from './OutcomeNotice'
 export function StallNotice({ item }: { item: LiveHeaderItem }) {
   const actions = useTranscriptActions()
   const isHeard = useWithinReach()
-  // While the user is asked something, or the link is gone, it is not the agent who is slow.
-  if (!actions || item.waitingFor || !isHeard) return null
+  const isActive = useAppActive()
+  // While the user is asked something, or the link is gone or the phone put away, it is not the agent who is slow.
+  if (!actions || item.waitingFor || !isHeard || !isActive) return null
   // Each move of the turn begins a new wait.
   return <Wait key={item.lastEventAt} item={item} actions={actions} />
 }

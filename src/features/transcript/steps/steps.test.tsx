@@ -212,6 +212,23 @@ test('a turn that stands still is asked about after 45 seconds, and again after 
   expect(button('Stop')).toBeUndefined()
 })
 
+test('time in which the phone was put away is no standing still', async () => {
+  await read(<FoldLine item={working()} />, chatActions())
+  await pass(44_000)
+  const show = async (visibility: string) => {
+    vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(visibility as DocumentVisibilityState)
+    await act(async () => void document.dispatchEvent(new Event('visibilitychange')))
+    await pass(1)
+  }
+  await show('hidden')
+  await pass(600_000)
+  await show('visible')
+  await pass(44_000)
+  expect(button('Stop')).toBeUndefined()
+  await pass(1000)
+  expect(button('Stop')).toBeDefined()
+})
+
 test('a message that never reached the agent can be sent again', async () => {
   const actions = chatActions({ delivery: async () => 'failed' })
   await read(<FoldLine item={working()} />, actions)
