@@ -72,7 +72,7 @@ export class Git {
     const files = (await this.run(place, 'ls-tree', '-r', '-z', '--name-only', 'HEAD')).split('\0')
     const half = files.slice(0, files.length / 2)
     await this.run(place, '--literal-pathspecs', 'restore', '--source=HEAD', '--worktree', '--', ...half)
-    await this.trouble.wait(ms)
+    await this.trouble.wait(ms, 'git.createDetachedWorktree')
     await this.run(place, 'reset', '--quiet', '--hard')
   }
 
