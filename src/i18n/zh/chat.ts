@@ -185,6 +185,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'This copy of the project is no longer on your computer.': '这个文件夹的副本已不在你的电脑上。',
   '{model} is no longer offered on your computer. Choose another model.':
     '你的电脑已不再提供 {model}，请选择其他模型。',
+  'This chat is no longer on your computer.': '这个对话已不在你的电脑上。',
   'This chat is no longer on your computer. What you wrote is under “New chat”.':
     '这个对话已不在你的电脑上。你写的内容在“新建对话”里。',
   'This chat was archived before your message left. What you wrote is under “New chat”.':

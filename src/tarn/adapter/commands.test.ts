@@ -220,6 +220,22 @@ describe('a message', () => {
     expect(computer.commands).toEqual([])
   })
 
+  test('is not replaced when it or its chat has gone while the edit was on its way', async () => {
+    open({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' })] })
+    computer.link.answer('orchestration.dispatchCommand', () => {
+      throw new TarnRpcError('No such message.')
+    })
+    const edit = () => say('session.editAndResend', { messageId: 'q', text: 'Stay' })
+    const thread = { id: 'chat', projectId: 'shop' }
+    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread }))
+    await expect(edit()).rejects.toThrow(ChangedSince)
+    computer.link.answer('orchestration.getThreadDetailSnapshot', () => null)
+    await expect(edit()).rejects.toThrow(ChatGone)
+    const messages = [{ id: 'q' }]
+    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread: { ...thread, messages } }))
+    await expect(edit()).rejects.toThrow('No such message.')
+  })
+
   test('can be said again while its turn has no name, or shows none, as long as nothing followed', async () => {
     const lost = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
     const retry = { turnId: null, lastShown: 'q', how: 'resend' }

@@ -249,7 +249,12 @@ export async function editAndResend(
       text: words,
       ...settings,
     }))
-  return untilSet(computer.phone.clock, edit, isDone)
+  return untilSet(computer.phone.clock, edit, isDone).catch(async failure => {
+    if (deliveryAfter(failure) !== 'refused') throw failure
+    const now = await earlierAttempt(computer, threadId, messageId).catch(() => ({ hasMessage: true }))
+    if (!now) throw new ChatGone('This chat is no longer on your computer.')
+    throw now.hasMessage ? failure : new ChangedSince()
+  })
 }
 
 /** The shell's record of a thread has no messages. */

@@ -10,6 +10,7 @@ import { onlyVisible } from '@/i18n/visibleText'
 import { clipboard } from '@/platform/clipboard'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { UserItem } from '@/tarn/conversation/types'
+import { ChatGone } from '@/tarn/link/failures'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
@@ -36,6 +37,7 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
   const connection = useConnectionSource()
   const aboutChat = useAboutChat(conversationId)
   const draftKey = useDraftKey(conversationId)
+  const newChat = useDraftKey()
   const entries: ChoiceItem[] = [
     { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },
   ]
@@ -53,12 +55,12 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
       try {
         await actions.editAndResend(id, written)
       } catch (failure) {
-        if (!(failure instanceof ChangedSince)) return reportFailure(t('Couldn’t send'), failure, titled)
-        outgoing.drafts.restoreToDraft(draftKey, { text: written, attachments: [] })
-        tell(
-          t('Couldn’t send'),
-          t('This chat has gone on meanwhile. What you wrote is in its message field.'),
-        )
+        const isGone = failure instanceof ChatGone
+        if (!isGone && !(failure instanceof ChangedSince))
+          return reportFailure(t('Couldn’t send'), failure, titled)
+        outgoing.drafts.restoreToDraft(isGone ? newChat : draftKey, { text: written, attachments: [] })
+        const where = t('This chat has gone on meanwhile. What you wrote is in its message field.')
+        tell(t('Couldn’t send'), isGone ? new ChatGone() : where)
       }
       words.takeAnswer(next)
     }

@@ -7,6 +7,7 @@ import { OutboxCancel, outgoing } from '@/features/sessions/outgoing'
 import { clipboard } from '@/platform/clipboard'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { Pending, Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
+import { ChatGone } from '@/tarn/link/failures'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { file, uploadedAs } from '@/tarn/testing/outgoingPhone'
 import { QUICK_MS } from '@/ui/consent/touches'
@@ -183,10 +184,13 @@ test('a message that was edited while the link broke is told at once that it can
   expect(prompt?.initial).toBe('Mend both lists')
 })
 
-test('where the chat has gone on, only words that were edited go to the message field', async () => {
-  const editAndResend = () => Promise.reject(new ChangedSince())
+test.each([
+  ['has gone on', new ChangedSince(), 'chat'],
+  ['is gone', new ChatGone(), null],
+])('where the chat %s, only words that were edited go to a message field', async (_, failure, field) => {
+  const editAndResend = () => Promise.reject(failure)
   const actions = chatActions({ editAndResend: vi.fn(editAndResend) })
-  const draft = () => outgoing.drafts.readDraft(draftKey(undefined, 'chat'))
+  const draft = () => outgoing.drafts.readDraft(draftKey(undefined, field))
   await read(<TurnFooter retry turn={turnOf(said('m'), reply('r'))} />, actions)
   await press('Retry')
   expect(getActiveDialog()?.title).toBe('Couldn’t try again')
