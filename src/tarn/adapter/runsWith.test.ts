@@ -138,6 +138,40 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
+      'less here without a computer, then as much as the computer tells',
+      async () => {
+        away()
+        await choose(asks)
+        await choose(full)
+        open()
+        told()
+      },
+      'full-access',
+    ],
+    [
+      'less here without a computer, then a little more',
+      async () => {
+        away()
+        await choose(asks)
+        await choose({ runtimeMode: 'auto' })
+        open()
+        told()
+      },
+      'auto',
+    ],
+    [
+      'less here without a computer, then more than it tells',
+      async () => {
+        atComputer({ runtimeMode: 'auto' })
+        away()
+        await choose(asks)
+        await choose(full)
+        open()
+        told()
+      },
+      'approval-required',
+    ],
+    [
       'less here without a computer, and the app ended',
       async () => {
         away()
@@ -272,9 +306,10 @@ test('a choice that fails once the user has made another is not told of', async 
   computer.link.answer(DISPATCH, () => new Promise((_, reject) => (fail = () => reject(unreachable()))))
   const configure = (choice: object) =>
     computer.adapter.request('session.configure', { conversationId: 'chat', ...choice })
-  const first = configure({ interactionMode: 'plan' })
+  atComputer({ runtimeMode: 'auto' })
+  const first = configure(asks)
   await settle()
-  const second = configure({ interactionMode: 'default' })
+  const second = configure(full)
   fail()
   await expect(first).resolves.toEqual({})
   await settle()
@@ -307,6 +342,21 @@ test('a message waits for what is being chosen, and for its own chat alone', asy
   expect(computer.commands.at(-1)).toMatchObject({ message: { messageId: 'n' }, runtimeMode: 'auto' })
 })
 
-test('nothing is said of a chat of which the computer has told nothing', () => {
-  expect(computer.adapter.runsWith.of('another')).toBeNull()
+test('planning first is undone in a tunnel', async () => {
+  away()
+  await choose({ interactionMode: 'plan' })
+  const undone = { conversationId: 'chat', interactionMode: 'default' }
+  await expect(computer.adapter.request('session.configure', undone)).resolves.toEqual({})
+  expect(shown()?.plansFirst).toBe(false)
+})
+
+test('of a chat of which the computer has told nothing, only less is said, until it is undone', async () => {
+  const { runsWith } = computer.adapter
+  const configure = (choice: object) =>
+    computer.adapter.request('session.configure', { conversationId: 'another', ...choice }).catch(() => {})
+  away()
+  await configure({ ...asks, interactionMode: 'plan' })
+  expect([runsWith.of('another'), runsWith.keptFor('another')]).toEqual([null, { ...asks, plansFirst: true }])
+  await configure({ ...full, interactionMode: 'default' })
+  expect(runsWith.keptFor('another')).toEqual({})
 })

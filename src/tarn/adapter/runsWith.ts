@@ -68,6 +68,9 @@ const fewer = (one: string, other: string | undefined) =>
 const isNoMore = (mode: string, allowed = 'auto') =>
   mode !== 'full-access' && rightsOf(mode) <= rightsOf(allowed)
 
+/** Without a word to the computer. */
+const isAsBefore = ({ value, from }: Choice) => structuralEqual(value, from)
+
 /** Where nobody can tell which word is newer. */
 export const lessOf = (
   settings: RunSettings,
@@ -244,16 +247,17 @@ export class RunsWith {
   async choose(threadId: string, steps: readonly SettingStep[]): Promise<Done> {
     const chat = this.computer.live.newest(threadId)
     const told = chat && toldOf(chat)
-    const allowed = chat && this.over(chat).runtimeMode
+    const allowed = [told, chat && this.over(chat)].map(settings => settings?.runtimeMode)
     const open = steps.map(({ sets }) =>
       (Object.keys(sets) as Field[]).map((field): Choice => {
         const value = sets[field]
-        const isLess = field === 'runtimeMode' ? isNoMore(String(value), allowed) : value === 'plan'
+        const isLess =
+          field === 'runtimeMode' ? allowed.some(mode => isNoMore(String(value), mode)) : value === 'plan'
         return { field, value, from: told?.[field], isLess, taken: 'asked', isTold: false }
       }),
     )
     const choices = open.flat()
-    for (const choice of choices) this.keepIfLess(threadId, choice)
+    for (const choice of choices) this.keepNewest(threadId, choice)
     this.show(threadId, choices)
     const before = this.underWay.get(threadId)
     const asking = (async () => {
@@ -270,9 +274,10 @@ export class RunsWith {
         this.drop(threadId, left)
         // The user has chosen otherwise since, and hears what becomes of that.
         if (!left.some(choice => held.includes(choice))) return {}
-        throw left.some(({ isLess }) => isLess) && deliveryAfter(failure) !== 'refused'
-          ? new ChosenHere()
-          : failure
+        if (deliveryAfter(failure) === 'refused') throw failure
+        if (left.some(({ isLess }) => isLess)) throw new ChosenHere()
+        if (!left.every(isAsBefore)) throw failure
+        return {}
       }
     })()
     const quiet = asking.catch(() => {})
@@ -333,12 +338,12 @@ export class RunsWith {
     return (Object.hasOwn(all, threadId) && all[threadId]) || {}
   }
 
-  private keepIfLess(threadId: string, choice: Choice): void {
-    const { field, value, isLess } = choice
-    if (!isLess) return
-    const held = this.keptOf(threadId)
-    const less = field === 'runtimeMode' ? fewer(String(value), held.runtimeMode) : value
-    this.memory.keep(KEPT_AS, { ...this.kept(), [threadId]: { ...held, [field]: less } })
+  private keepNewest(threadId: string, choice: Choice): void {
+    const { field, value, from, isLess } = choice
+    const own = { ...this.keptOf(threadId), [field]: value }
+    if (isLess) this.memory.keep(KEPT_AS, { ...this.kept(), [threadId]: own })
+    // More than the computer tells needs its word. Until then less counts.
+    else if (from === undefined || isAsBefore(choice)) this.forgetLess(threadId, field)
   }
 
   private forgetLess(threadId: string, field: Field): void {

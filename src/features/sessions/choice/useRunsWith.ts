@@ -26,11 +26,13 @@ export function useRunsWith(chatId: string | null | undefined): KnownSettings {
   )
   const read = () => (owner && chatId ? owner.of(chatId) : null)
   const told = useSyncExternalStore(subscribe, read, read)
+  const readLess = () => JSON.stringify((!told && chatId && owner?.keptFor(chatId)) || {})
+  const less = useSyncExternalStore(subscribe, readLess, readLess)
   const row = useOpenChat(chatId)
   return useMemo(() => {
     if (!chatId) return NOTHING
-    return told ? { ...told, isTold: true } : { ...settingsOfRow(row), ...owner?.keptFor(chatId) }
-  }, [chatId, told, row, owner])
+    return told ? { ...told, isTold: true } : { ...settingsOfRow(row), ...JSON.parse(less) }
+  }, [chatId, told, row, less])
 }
 
 /** Null when the phone has just left this computer. */
