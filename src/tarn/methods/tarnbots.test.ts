@@ -102,6 +102,15 @@ test('a model that is chosen and taken back at once is the one before, in the op
   expect(chat?.modelSelection).toMatchObject({ model: current.model })
 })
 
+test('a model that only half came to a Tarnbot can be chosen again', async () => {
+  const pick = { conversationId: chatOf('tarnbot-moth'), harness: 'claude', model: 'claude-fable-5-2' }
+  await desktop.refuse('orchestration.dispatchCommand', 'The disk is full.', {}, 1)
+  await expect(say('session.configure', pick, 'chosen')).rejects.toThrow('Choose it again')
+  await say('session.configure', pick, 'chosen')
+  const chat = (await desktop.threads()).find(({ title }) => title === 'Moth')
+  expect(chat?.modelSelection).toMatchObject({ model: 'claude-fable-5-2' })
+})
+
 test('a project that is given to a Tarnbot and taken back at once is not its own, however slow the link', async () => {
   const tarnbotId = 'tarnbot-ada'
   const { projectIds } = (await named('Ada'))!

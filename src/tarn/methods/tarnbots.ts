@@ -51,7 +51,6 @@ export const tarnbotModule = {
     async 'session.configure'(
       computer: Computer,
       { conversationId, ...settings }: InConversation & SessionSettings,
-      commandId: string,
     ): Promise<Done> {
       const threadId = await computer.threadIdFor(conversationId)
       const tarnbotId = tarnbotIdOf(conversationId)
@@ -63,7 +62,7 @@ export const tarnbotModule = {
         steps.find(({ sets }) => sets.modelSelection)?.sets.modelSelection ?? {}
       const editModel = () =>
         inTurn(computer, tarnbotId, () =>
-          edit(computer, tarnbotId, commandId, ({ coordinatorModelSelection: own }) => {
+          edit(computer, tarnbotId, ({ coordinatorModelSelection: own }) => {
             const held = instanceId && own.provider === provider ? { ...own, instanceId } : own
             return { modelSelection: nextModelSelection(held, { harness, model, modelSettings }) }
           }),
@@ -96,7 +95,6 @@ export const tarnbotModule = {
     'tarnbot.update': (
       computer: Computer,
       { tarnbotId, addProject, removeProject, ...changes }: OfTarnbot & TarnbotChanges,
-      commandId: string,
     ): Promise<Done> =>
       inTurn(computer, tarnbotId, async () => {
         const links = [
@@ -108,7 +106,7 @@ export const tarnbotModule = {
           await changeLife(computer, tag, tarnbotId, computer.phone.newId(), { linkedProjectId })
         }
         const wanted = editOf(computer, changes)
-        return Object.keys(wanted).length > 0 ? edit(computer, tarnbotId, commandId, () => wanted) : {}
+        return Object.keys(wanted).length > 0 ? edit(computer, tarnbotId, () => wanted) : {}
       }),
 
     async 'tarnbot.delete'(
@@ -226,13 +224,12 @@ function inTurn(computer: Computer, tarnbotId: string, change: () => Promise<Don
 async function edit(
   computer: Computer,
   tarnbotId: string,
-  requestId: string,
   changesOf: (config: StoredAgentConfig) => AgentEdit,
 ): Promise<Done> {
   const config = configOf(await overviewOf(computer, tarnbotId))
   const changes = changesOf(config)
-  const wanted = editTarnbotInput(config, changes, requestId)
-  // It names the revision that it began from.
+  // It names the revision that it began from: asked for again, it is another request.
+  const wanted = editTarnbotInput(config, changes, computer.phone.newId())
   await setUp(computer, wanted, null)
   stateOf(computer).agents.changed()
   if (changes.name !== undefined) await followName(computer, config, changes.name.trim())
