@@ -233,6 +233,18 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
   })
 })
 
+test('an agent that is chosen again goes on with the account that it had in the chat', () => {
+  atComputer({ modelSelection: { provider: 'claudeAgent', instanceId: 'work', model: 'opus' } })
+  expect(shown()?.accounts.get('claude')).toBe('work')
+  atComputer({ modelSelection: { provider: 'codex', model: 'gpt' } })
+  expect(shown()?.accounts).toEqual(
+    new Map([
+      ['claude', 'work'],
+      ['codex', undefined],
+    ]),
+  )
+})
+
 test('a choice for less is brought to the computer once it can be reached, and then forgotten', async () => {
   away()
   const refused = computer.adapter.request('session.configure', { conversationId: 'chat', ...asks })

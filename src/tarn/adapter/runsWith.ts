@@ -28,7 +28,8 @@ export interface ChatSettings {
   model: string
   modelName: string
   modelSettings: Record<string, string>
-  providerAccountId?: string
+  /** By agent: whoever is chosen again goes on with the account that he had here. */
+  accounts: ReadonlyMap<string, string | undefined>
   runtimeMode: RuntimeMode
   plansFirst: boolean
 }
@@ -160,12 +161,13 @@ export class RunsWith {
     const held = this.seen.get(conversationId)
     if (held?.named === named && structuralEqual(held.of, of)) return held.settings
     const { provider, instanceId, model, options } = of.modelSelection
+    const harness = harnessOf(provider)
     const settings: ChatSettings = {
-      harness: harnessOf(provider),
+      harness,
       model,
       modelName: named,
       modelSettings: settingsOf(options),
-      ...(instanceId && { providerAccountId: instanceId }),
+      accounts: new Map([...(held?.settings.accounts ?? []), [harness, instanceId]]),
       runtimeMode: runtimeModeOf(of.runtimeMode),
       plansFirst: of.interactionMode === 'plan',
     }

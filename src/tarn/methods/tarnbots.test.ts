@@ -111,6 +111,15 @@ test('a model that only half came to a Tarnbot can be chosen again', async () =>
   expect(chat?.modelSelection).toMatchObject({ model: 'claude-fable-5-2' })
 })
 
+test('a Tarnbot goes on with the account that was chosen with its agent', async () => {
+  const conversationId = chatOf('tarnbot-miso')
+  await say('session.configure', { conversationId, harness: 'codex', model: 'gpt-6.2-astra' })
+  const pick = { harness: 'claude', model: 'claude-opus-5-5', providerAccountId: 'claude_work' }
+  await say('session.configure', { conversationId, ...pick })
+  const chat = (await desktop.threads()).find(({ title }) => title === 'Miso')
+  expect(chat?.modelSelection).toMatchObject({ instanceId: 'claude_work' })
+})
+
 test('a project that is given to a Tarnbot and taken back at once is not its own, however slow the link', async () => {
   const tarnbotId = 'tarnbot-ada'
   const { projectIds } = (await named('Ada'))!

@@ -58,13 +58,12 @@ export const tarnbotModule = {
       if (tarnbotId === null) return computer.runsWith.choose(threadId, steps)
       const { harness, model, modelSettings } = settings
       // The account that its chat runs with pays on, though it was given that at the computer.
-      const { provider, instanceId } =
-        steps.find(({ sets }) => sets.modelSelection)?.sets.modelSelection ?? {}
+      const { instanceId } = steps.find(({ sets }) => sets.modelSelection)?.sets.modelSelection ?? {}
       const editModel = () =>
         inTurn(computer, tarnbotId, () =>
           edit(computer, tarnbotId, ({ coordinatorModelSelection: own }) => {
-            const held = instanceId && own.provider === provider ? { ...own, instanceId } : own
-            return { modelSelection: nextModelSelection(held, { harness, model, modelSettings }) }
+            const next = nextModelSelection(own, { harness, model, modelSettings })
+            return { modelSelection: { ...next, ...(instanceId && { instanceId }) } }
           }),
         )
       return computer.runsWith.choose(

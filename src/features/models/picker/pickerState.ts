@@ -11,7 +11,7 @@ export interface PickerFacts {
   /** What the user picked, or what new chats start with. */
   chosen: ModelPick | undefined
   /** The account that was picked for each agent. */
-  accounts: ReadonlyMap<string, string>
+  accounts: ReadonlyMap<string, string | undefined>
   /** A chat that the computer has, not one that is about to start. */
   exists: boolean
 }

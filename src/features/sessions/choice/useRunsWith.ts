@@ -52,7 +52,7 @@ function settingsOfRow(row: SessionSummary | undefined): KnownSettings {
     model,
     modelName,
     ...(modelSettings && { modelSettings }),
-    ...(providerAccountId && { providerAccountId }),
+    accounts: new Map([[harness, providerAccountId]]),
     ...(runtimeMode && { runtimeMode }),
     plansFirst: row.plansFirst === true,
   }

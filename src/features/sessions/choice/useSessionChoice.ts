@@ -18,7 +18,7 @@ export interface SessionChoiceValue {
   /** The same: what an agent may do is never guessed. */
   access: RuntimeMode | undefined
   plansFirst: boolean | undefined
-  accounts: ReadonlyMap<string, string>
+  accounts: ReadonlyMap<string, string | undefined>
   pickModel: (pick: ModelPick, name: string, options?: { providerAccountId?: string }) => void
   /** False when the user shrank back from full access. */
   pickAccess: (mode: RuntimeMode) => Promise<boolean>
@@ -75,16 +75,13 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   })
   const spend = useStableCallback(() => nextChats.spend(place))
 
-  const { harness, model, modelName = model ?? '', modelSettings, providerAccountId, plansFirst } = known
+  const { harness, model, modelName = model ?? '', modelSettings, plansFirst } = known
   const own = useMemo((): NamedPick | undefined => {
     if (harness === undefined || model === undefined) return undefined
     return { pick: { harness, model, modelSettings: modelSettings ?? {} }, name: modelName }
   }, [harness, model, modelName, modelSettings])
   const chosen = chatId ? own : (next.model ?? defaultModel)
-  const accounts = useMemo(
-    () => (chatId ? accountsOf(harness, providerAccountId) : next.accounts),
-    [chatId, harness, providerAccountId, next.accounts],
-  )
+  const accounts = chatId ? (known.accounts ?? NO_ACCOUNTS) : next.accounts
   return useMemo(
     () => ({
       chosen,
@@ -101,6 +98,4 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   )
 }
 
-const NO_ACCOUNTS: ReadonlyMap<string, string> = new Map()
-const accountsOf = (harness?: string, accountId?: string) =>
-  harness && accountId ? new Map([[harness, accountId]]) : NO_ACCOUNTS
+const NO_ACCOUNTS: SessionChoiceValue['accounts'] = new Map()
