@@ -1,7 +1,6 @@
 // What the computer was asked to make, until its answer is known. Asked for again with the same wishes, it is the same
 // request, which the computer does only once: after a second tap, from another page, and when the app began anew.
 import type { Remembered } from '../computerMemory'
-import type { RequestOptions } from '../link/desktopLink'
 import { deliveryAfter } from '../link/failures'
 import { shellSnapshot } from '../live/shapes'
 import { hashCacheKey } from '../media/hashCacheKey'
@@ -46,15 +45,6 @@ const folders = record({ folders: or(list(record({ title: or(text, '') })), []) 
 
 /** The words of the vocabulary that make something, or change the one version that they name. */
 const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
-  [
-    'automations.save',
-    {
-      // What changes one that is there names it.
-      isNew: async ({ live }, made: { id: string }, { id, name }: { id?: string; name?: string }) =>
-        id !== undefined ||
-        (await live.tasks.read()).tasks.some(task => task.id === made.id && task.name === name),
-    },
-  ],
   [
     'library.createFolder',
     {
@@ -121,12 +111,8 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
 
 type OpenRequest = { id: string; at: number }
 
-interface Running extends Pick<RequestOptions, 'isWanted'> {
-  answer: Promise<unknown>
-}
-
 export class OpenRequests {
-  private readonly running = new Map<string, Running>()
+  private readonly running = new Map<string, Promise<unknown>>()
   private readonly memory: Pick<Remembered, 'read' | 'keep'>
   private readonly computer: Computer
 
@@ -136,20 +122,15 @@ export class OpenRequests {
   }
 
   /** `ask` gets the id of the request. What doesn't make anything has a new one each time. */
-  under(
-    name: string,
-    params: Pick<RequestOptions, 'isWanted'>,
-    ask: (id: string) => Promise<unknown>,
-  ): Promise<unknown> {
+  under(name: string, params: object, ask: (id: string) => Promise<unknown>): Promise<unknown> {
     this.opened(Object.values(params))
     const making = MAKING.get(name)
     if (!making) return ask(this.computer.phone.newId())
     const wishes = hashCacheKey(name + JSON.stringify(params, making.fields ?? null))
     const running = this.running.get(wishes)
-    // One that was taken back never leaves: whoever asks for the same again doesn't wait for it.
-    if (running && running.isWanted?.() !== false) return running.answer
+    if (running) return running
     const answer = this.make(making, wishes, params, ask)
-    this.running.set(wishes, { answer, isWanted: params.isWanted })
+    this.running.set(wishes, answer)
     return answer
   }
 

@@ -68,7 +68,6 @@ const branches = ['git.listBranches', { cwd: '/home/demo/lighthouse' }] as const
 
 /** Asked again with the same wishes, these are the same request for as long as its answer isn't known. */
 const MADE: readonly Row[] = [
-  ['automations.save', task, 'automation.create', tasks, 'Tides at dawn'],
   [
     'projectHubs.create',
     { name: 'Harbour two', instructions: 'Split it.', icon: 'layers' },
@@ -144,6 +143,7 @@ const DONE: readonly Row[] = [
     ['tarnbotRoom.list'],
     'room-watch"',
   ],
+  ['automations.save', task, 'automation.create', tasks, 'Tides at dawn'],
   ['automations.runNow', { id: 'task-papers' }, 'automation.runNow', tasks, '"type":"manual"'],
   [
     'automations.setEnabled',

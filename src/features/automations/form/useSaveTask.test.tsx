@@ -43,15 +43,18 @@ function Saver({ task, isOpen }: { task?: AutomationTask; isOpen: boolean }) {
 const sent: (TaskSaveInput & { isWanted?: () => boolean })[] = []
 let answer: (input: TaskSaveInput) => object
 const root = createRoot(document.createElement('div'))
-const command = async (_: string, input: TaskSaveInput) => {
+/** One for each request that makes a task, by the ids under which they came. */
+const requestIds: (string | undefined)[] = []
+const command = async (_: string, input: TaskSaveInput, requestId?: string) => {
   sent.push(input)
+  if (!input.id) requestIds.push(requestId)
   return answer(input)
 }
 const connection = { command } as unknown as ConnectionValue
 const source = { subscribe: () => () => {}, value: () => connection }
-const show = (task?: AutomationTask, isOpen = true) =>
+const show = (task?: AutomationTask, isOpen = true, app = root) =>
   act(async () =>
-    root.render(
+    app.render(
       <ConnectionContext value={source}>
         <Saver task={task} isOpen={isOpen} />
       </ConnectionContext>,
@@ -70,6 +73,7 @@ const formWith = (touched: Partial<TaskForm>) => ({
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   sent.length = 0
+  requestIds.length = 0
 })
 afterEach(async () => {
   clearDialogs()
@@ -200,6 +204,67 @@ test.each([
     expect(getActiveDialog()).toBeNull()
   },
 )
+
+test('a new task whose answer got lost is asked for as the same one until that is known, then gets the rights that are left of it', async () => {
+  const answers = [dropped, unreachable]
+  answer = input => {
+    const failure = answers.shift()
+    if (failure) throw failure()
+    return { ...TASK, ...input, id: 'lamp' }
+  }
+  await show()
+  const fresh = formFromTask(null, 'harbour')
+  const form = formWith({ prompt: 'Light the lamp', runtimeMode: 'auto' })
+  await act(() => saving.save(form, fresh))
+  form.current = { prompt: 'Light it at six' }
+  await act(() => saving.save(form, fresh))
+  await act(() => saving.save(form, fresh))
+  expect(rights()).toEqual([
+    [undefined, 'auto'],
+    [undefined, 'auto'],
+    [undefined, 'auto'],
+    ['lamp', 'approval-required'],
+  ])
+  expect(new Set(requestIds).size).toBe(1)
+})
+
+test.each([
+  ['never left', unreachable],
+  ['was refused', () => new Error('There is no such project.')],
+])('a new task that %s is asked for as it stands in the form by then', async (_, failure) => {
+  answer = input => {
+    if (sent.length === 1) throw failure()
+    return { ...TASK, ...input, id: 'lamp' }
+  }
+  await show()
+  const fresh = formFromTask(null, 'harbour')
+  await act(() => saving.save(formWith({ prompt: 'Light the lamp', runtimeMode: 'auto' }), fresh))
+  await act(() => saving.save(formWith({ prompt: 'Light the lamp' }), fresh))
+  expect(rights()).toEqual([
+    [undefined, 'auto'],
+    [undefined, 'approval-required'],
+  ])
+  expect(new Set(requestIds).size).toBe(2)
+})
+
+test.each([
+  ['the same task', 'Light the lamp', 1],
+  ['another task when another order stands in it', 'Feed the gulls', 2],
+])('a form that is found again after the app ended asks for %s', async (_, prompt, tasks) => {
+  answer = () => {
+    throw dropped()
+  }
+  await show()
+  const save = (order: string) =>
+    act(() => saving.save(formWith({ prompt: order }), formFromTask(null, 'harbour')))
+  await save('Light the lamp')
+  // The first one is never closed.
+  const later = createRoot(document.createElement('div'))
+  await show(undefined, true, later)
+  await save(prompt)
+  expect(new Set(requestIds).size).toBe(tasks)
+  await act(async () => later.unmount())
+})
 
 test('what is changed back to how a form began, after a task was made of it, is changed in the task', async () => {
   answer = input => {

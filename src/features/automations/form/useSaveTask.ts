@@ -1,4 +1,12 @@
 // Saves a form, after the user agreed to what is risky about it, and what he changes in it meanwhile.
+//
+// A task that is there gets what was changed of it. A new one is asked for under an id by which the computer makes it once,
+// and that request stays with the form from before it first leaves:
+//
+//   with the form            the task                   "Create" asks for
+//   nothing                  never left, or refused     what stands in the form
+//   a request                may be there               exactly the same again, then what was changed since
+//   a request and its task   is there                   what was changed since
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
@@ -6,11 +14,12 @@ import { PERMISSION_MODES } from '@/features/sessions/choice/accessModes'
 import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { saveNewest } from '@/features/sessions/saveNewest'
 import { type TextKey, t } from '@/i18n'
+import { randomUuid } from '@/platform/random'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import { deliveryAfter } from '@/tarn/link/failures'
+import { automationTask } from '@/tarn/live/taskShapes'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
-import { anything, entries } from '@/tarn/shapes/shapes'
-import { holds } from '@/tarn/structuralEqual'
+import { anything, id, optional, record, type Shape, type Shaped } from '@/tarn/shapes/shapes'
 import { useAsShown } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { leaveIfAsked } from '@/ui/forms/mayDiscard'
@@ -54,7 +63,13 @@ function takenBack(saved: TaskForm, left: Partial<TaskForm>): Partial<TaskForm> 
   return Object.keys(rights).length > 0 ? rights : null
 }
 
-const wishesShape = entries(anything)
+/** What makes a new task, and the task as this phone left it. */
+const askedShape = record({
+  requestId: id,
+  input: anything as Shape<TaskSaveInput>,
+  made: optional(automationTask),
+})
+type Asked = Shaped<typeof askedShape>
 
 /**
  * `name` is that of the form, and `task` the one that it is about; absent for a new one. What waits to leave goes with the
@@ -70,12 +85,9 @@ export function useSaveTask(
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
   const fromPage = useFromPage()
-  /** A new task that the computer may have made: changed meanwhile, it is still the same task. */
-  const tried = useRef<TaskSaveInput | null>(null)
-  /** One that was made while the form stays: the user had gone on, or not all of it could be saved. */
-  const made = useRef<TaskForm>(undefined)
-  /** What the computer was told of a new one: the app may end before it hears that it is there. */
-  const [, told] = useKeptWhileOpen(`${name}:told`, wishesShape, isOpen)
+  const [, asked] = useKeptWhileOpen(`${name}:asked`, askedShape, isOpen)
+  /** Not before the app ended: whoever writes another order after that wants another task. */
+  const isAskedHere = useRef(false)
   const saving = useRef<FormChanges>(undefined)
   /** What stood in the form when the user left it. */
   const left = useRef<Partial<TaskForm> | null>(null)
@@ -94,35 +106,36 @@ export function useSaveTask(
   const save = async (changes: FormChanges, fresh: TaskForm) => {
     const goOn = fromPage()
     saving.current = changes
-    let known = made.current ?? fresh
+    const { prompt } = { ...fresh, ...changes.touched() }
+    const earlier = asked.read()
+    let request = isAskedHere.current || earlier?.input.prompt === prompt.trim() ? earlier : null
+    let known = request?.made ? formFromTask(request.made, '') : fresh
     let saved: AutomationTask | null = null
     const own = new Set<string>()
 
-    const send = async (input: TaskSaveInput, isNewest: () => boolean) => {
+    /** Whoever opens the form after this one was left asks for a task of his own. */
+    const keep = (next: Asked | null) => {
+      request = next
+      isAskedHere.current = true
+      if (!left.current) asked.write(next)
+    }
+    const send = async (input: TaskSaveInput, isNewest: () => boolean, requestId?: string) => {
       for (const name of Object.keys(input)) own.add(name === 'model' ? 'modelSelection' : name)
       const isWanted = () => isNewest() && (!left.current || saved !== null)
-      tried.current = null
-      const { model: _, ...wishes } = input
-      if (!task) told.write({ ...told.read(), ...wishes })
+      saved = await command('automations.save', { ...input, isWanted }, requestId)
+      known = formFromTask(saved, '')
+      if (request) keep({ ...request, made: saved })
+    }
+    const make = async (wanted: Asked, isNewest: () => boolean) => {
+      const isRepeated = wanted === request
+      keep(wanted)
       try {
-        saved = await command('automations.save', { ...input, isWanted })
+        await send(wanted.input, isNewest, wanted.requestId)
       } catch (failure) {
-        if (!input.id) {
-          if (deliveryAfter(failure) === 'unsure') tried.current = input
-          else told.write(null)
-        }
+        const delivery = deliveryAfter(failure)
+        if (delivery === 'refused' || (delivery === 'not sent' && !isRepeated)) keep(null)
         throw failure
       }
-      known = formFromTask(saved, '')
-      if (!task) made.current = known
-    }
-    /** Whoever has written another order since wants another task. */
-    const findMade = async ({ prompt }: TaskForm) => {
-      const wishes = told.read()
-      if (known.id || tried.current || !wishes) return
-      const { tasks } = await command('automations.list', {})
-      const there = tasks.find(each => holds(each, { ...wishes, prompt }))
-      if (there) made.current = known = formFromTask(there, '')
     }
     /** The form follows its task, whose order may be out of sight while its rights are set. */
     const withSeen = (input: TaskSaveInput): TaskSaveInput => {
@@ -146,10 +159,14 @@ export function useSaveTask(
       if (problem) tell(problem)
       if (problem || !(await userAgrees(form))) return false
       changes.leave(touched)
-      await findMade(form)
-      if (!known.id && tried.current) await send(tried.current, () => true)
+      if (request && !request.made)
+        await make(request, isNewest).catch(failure => {
+          // It was never made, and something else may stand in the form by now.
+          if (deliveryAfter(failure) !== 'refused') throw failure
+        })
       const input = changesOf(shownWith(touched), known)
-      if (input) await send(withSeen(input), isNewest)
+      if (input?.id) await send(withSeen(input), isNewest)
+      else if (input) await make({ requestId: randomUuid(), input }, isNewest)
       if (!left.current) changes.arrive(touched)
       return true
     }
