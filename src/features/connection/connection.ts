@@ -80,9 +80,9 @@ export class Connection implements ConnectionSource {
   /** A link from outside the app. */
   readonly openLink = (url: string): void => {
     try {
-      this.pairing.redeemIncomingPairing(url)
+      this.pairing.redeemIncomingPairing(url, true)
     } catch (failure) {
-      this.update({ error: plainFailure(failure) })
+      this.update({ pairingError: plainFailure(failure) })
     }
   }
 
@@ -193,10 +193,17 @@ function shown({ desktop: _, clock, ...state }: ConnectionState) {
 
 function operationsOf(connection: Connection): ConnectionOperations {
   const { pairing, reads, phone } = connection
+  const giveUpPairing = () => {
+    pairing.giveUp()
+    connection.update({ pairingError: null })
+  }
   return {
     openPairing: () => connection.update({ pairingOpen: true }),
-    closePairing: () => connection.update({ pairingOpen: false }),
-    setError: error => connection.update({ error }),
+    closePairing() {
+      giveUpPairing()
+      connection.update({ pairingOpen: false })
+    },
+    giveUpPairing,
     pair: text => pairing.pair(text),
     redeemIncomingPairing: text => pairing.redeemIncomingPairing(text),
     signOut: () => pairing.signOut(),

@@ -20,6 +20,7 @@ export interface ConnectionState
     | 'incompatible'
     | 'working'
     | 'error'
+    | 'pairingError'
     | 'needsSignOutRetry'
     | 'removed'
     | 'pairingOpen'
@@ -39,6 +40,7 @@ const unpaired = () => ({
   selection: null,
   clock: LINK_CLOCK_START,
   incompatible: false,
+  error: null,
   removed: false,
   pairingOpen: false,
 })
@@ -53,7 +55,7 @@ export function connectionAtStart(boot: BootSnapshot): ConnectionState {
     catalog,
     selection,
     working: false,
-    error: fence ? t(SIGN_OUT_UNFINISHED) : null,
+    pairingError: fence ? t(SIGN_OUT_UNFINISHED) : null,
     needsSignOutRetry: fence,
   }
 }
@@ -66,11 +68,11 @@ export function connectionAfter(state: ConnectionState, event: PairingEvent): Co
       return {
         ...state,
         ...unpaired(),
-        error: event.error ?? state.error,
+        pairingError: event.error ?? state.pairingError,
         needsSignOutRetry: event.needsSignOut,
       }
     case 'pairing':
-      return { ...state, working: true, error: null }
+      return { ...state, working: true, pairingError: null }
     case 'paired':
       return {
         ...state,
@@ -83,13 +85,13 @@ export function connectionAfter(state: ConnectionState, event: PairingEvent): Co
         needsSignOutRetry: false,
       }
     case 'not paired':
-      return { ...state, error: event.error }
+      return { ...state, pairingError: event.error }
     case 'signing out':
-      return { ...state, ...unpaired(), working: true, error: null, needsSignOutRetry: true }
+      return { ...state, ...unpaired(), working: true, pairingError: null, needsSignOutRetry: true }
     case 'signed out':
-      return { ...state, error: null, needsSignOutRetry: false }
+      return { ...state, pairingError: null, needsSignOutRetry: false }
     case 'not signed out':
-      return { ...state, error: event.error }
+      return { ...state, pairingError: event.error }
     case 'settled':
       return { ...state, working: false }
   }

@@ -36,7 +36,10 @@ export interface ConnectionValue extends ConnectionOperations {
   incompatible: boolean
   /** A pairing or a sign-out is running. */
   working: boolean
+  /** Why the lists of the computer could not be read. */
   error: string | null
+  /** Why the last pairing or sign-out has failed. */
+  pairingError: string | null
   /** A sign-out did not finish; screens offer it again. */
   needsSignOutRetry: boolean
   /** The computer no longer accepts this phone. */
@@ -47,9 +50,12 @@ export interface ConnectionValue extends ConnectionOperations {
 
 export interface ConnectionOperations {
   openPairing(): void
+  /** Gives up a pairing that is under way there. */
   closePairing(): void
+  /** Ends the pairing that is under way, and forgets why the last one has failed. */
+  giveUpPairing(): void
   rememberName(name: string): void
-  /** Pairs through a scanned, pasted or opened text. Never rejects: failures are told in `error`. */
+  /** Pairs through a scanned, pasted or opened text. Never rejects: failures are told in `pairingError`. */
   pair(text: string): Promise<boolean>
   /**
    * The same for a link that the user did not bring: he is asked before the phone leaves its computer. Throws at
@@ -57,7 +63,6 @@ export interface ConnectionOperations {
    */
   redeemIncomingPairing(text: string): Promise<PairingOutcome>
   signOut(): Promise<void>
-  setError(error: string | null): void
   /** Tries the link at once. Resolves when it is open, or the try has failed. */
   reconnect(): Promise<void>
   /** Reads the catalog again, with all that was changed until now. Never rejects. */

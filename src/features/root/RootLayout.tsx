@@ -4,7 +4,7 @@ import './start/polyfills'
 import './start/warmUp'
 
 import { router, ThemeProvider } from 'expo-router'
-import { useEffect, useLayoutEffect } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { StyleSheet } from 'react-native'
 import { ConnectionProvider } from '@/features/connection/ConnectionProvider'
 import { useConnection } from '@/features/connection/useConnection'
@@ -64,14 +64,20 @@ function Arrival() {
   return null
 }
 
-/** Another pairing gets a workspace of its own, and one that ended at the computer shows nothing of before. */
+/**
+ * Another pairing gets a workspace of its own, and one that ended at the computer shows nothing of before. Each begins at
+ * home, whichever page the user was on; only who is just pairing the phone anew stays where he waits.
+ */
 function Shell() {
-  const { deviceKey, removed } = useConnection()
-  useEffect(() => {
-    if (removed) router.dismissTo('/')
-  }, [removed])
+  const { deviceKey, removed, working } = useConnection()
+  const workspace = removed ? `${deviceKey} removed` : deviceKey
+  const [first] = useState(workspace)
+  const begin = useEffectEvent((at: string) => {
+    if (at !== first && !(removed && working)) router.dismissTo('/')
+  })
+  useEffect(() => begin(workspace), [workspace])
   return (
-    <WorkspaceProvider key={removed ? `${deviceKey} removed` : deviceKey}>
+    <WorkspaceProvider key={workspace}>
       <WorkspaceGate>
         <LinkedWorkspace />
       </WorkspaceGate>

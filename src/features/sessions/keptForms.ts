@@ -1,6 +1,7 @@
 // Forms, and texts of the computer that are being changed: kept as single fields are.
 import { addressPart } from '@tarn/shared/addressPart'
-import { useEffect, useMemo, useState } from 'react'
+import { use, useEffect, useMemo, useState } from 'react'
+import { ConnectionContext } from '@/features/connection/useConnection'
 import { editionOfTexts } from '@/i18n'
 import { otherWindows } from '@/platform/otherWindows'
 import { currentPairingScope } from '@/tarn/pairing/pairingScope'
@@ -60,6 +61,7 @@ export function useKeptForm<Form extends object>(name: string, shape: Shape<Part
  * goes when the form is closed. Each window of a browser has its own. Null until something was written.
  */
 export function useKeptWhileOpen<Value>(name: string, shape: Shape<Value>, isOpen = true) {
+  const source = use(ConnectionContext)
   const key = useField(`${name}:${otherWindows.own()}`)
   const text = useStored(key)
   // A sheet that is being closed shows to its end what was in it.
@@ -70,11 +72,13 @@ export function useKeptWhileOpen<Value>(name: string, shape: Shape<Value>, isOpe
   useEffect(() => {
     if (!isOpen) return
     const edition = editionOfTexts()
+    const era = source?.value().era
     return () => {
-      // With a new language the whole app is drawn anew: that closes no form, and its sheet may need to be opened again.
-      if (editionOfTexts() === edition) keep(key, '')
+      // With a new language or pairing the whole app is drawn anew: that closes no form, and its sheet may need to be
+      // opened again.
+      if (editionOfTexts() === edition && source?.value().era === era) keep(key, '')
     }
-  }, [isOpen, key])
+  }, [isOpen, key, source])
   const value = useMemo(() => readJson(shape, shown || null, 'kept form'), [shape, shown])
   return [value, field] as const
 }

@@ -3,12 +3,12 @@
 import { type PairingLink, parsePairingLink } from './pairingLink'
 import type { Desktop } from './records'
 
-/** "declined": the user did not want this computer. */
+/** "declined": the user did not want this computer, or has given up waiting for it. */
 export type PairingOutcome = 'paired' | 'failed' | 'declined'
 
 interface IncomingPairingNeeds {
   /** `again`: with the computer that the phone is paired with already; a failure then changes nothing. */
-  pair(text: string, again: boolean): Promise<boolean>
+  pair(text: string, again: boolean): Promise<PairingOutcome>
   /** The computer that the phone belongs to now, or null. */
   paired(): Promise<Desktop | null>
   /** A link that once opened the app comes again at later starts, wherever the phone has moved since. */
@@ -25,26 +25,28 @@ interface IncomingPairingNeeds {
 
 export class IncomingPairings {
   private readonly underWay = new Map<string, Promise<PairingOutcome>>()
-  private readonly redeemed: Set<string>
+  /** What became of the links before. A page that still stands there for one asks nothing and tells nothing again. */
+  private readonly ended: Map<string, 'paired' | 'declined'>
   private readonly needs: IncomingPairingNeeds
 
   constructor(needs: IncomingPairingNeeds) {
     this.needs = needs
-    this.redeemed = new Set(needs.usedLinks())
+    this.ended = new Map(needs.usedLinks().map(link => [link, 'paired']))
   }
 
-  /** Throws at once when the text is no pairing link. */
-  redeemIncomingPairing(text: string): Promise<PairingOutcome> {
+  /** Throws at once when the text is no pairing link. Who opens a link that came to nothing wants it after all. */
+  redeemIncomingPairing(text: string, isOpenedNow: boolean): Promise<PairingOutcome> {
     const link = parsePairingLink(text)
     const key = `${link.origin}\n${link.credential}`
-    if (this.redeemed.has(key)) return Promise.resolve('paired')
     const known = this.underWay.get(key)
     if (known) return known
+    const end = this.ended.get(key)
+    if (end && !(isOpenedNow && end === 'declined')) return Promise.resolve(end)
     const attempt = this.redeem(text.trim(), link, key)
       .catch((): PairingOutcome => 'failed')
       .then(outcome => {
         this.underWay.delete(key)
-        if (outcome === 'paired') this.redeemed.add(key)
+        this.ended.set(key, outcome === 'paired' ? 'paired' : 'declined')
         return outcome
       })
     this.underWay.set(key, attempt)
@@ -53,7 +55,7 @@ export class IncomingPairings {
 
   /** The phone left the computer that the remembered links led to. */
   forget(): void {
-    this.redeemed.clear()
+    for (const [link, end] of this.ended) if (end === 'paired') this.ended.delete(link)
   }
 
   private async redeem(text: string, { origin }: PairingLink, key: string): Promise<PairingOutcome> {
@@ -61,9 +63,9 @@ export class IncomingPairings {
     const again = paired?.fingerprint === origin
     const isWanted = again || (!paired && origin === this.needs.appOrigin)
     if (!isWanted && !(await this.needs.confirmPairing(new URL(origin).host, paired))) return 'declined'
-    if (await this.needs.pair(text, again)) this.needs.rememberLink(key)
+    const outcome = await this.needs.pair(text, again)
+    if (outcome === 'paired') this.needs.rememberLink(key)
     // An older link to the same computer is used up, and changes nothing.
-    else if (!again) return 'failed'
-    return 'paired'
+    return again && outcome === 'failed' ? 'paired' : outcome
   }
 }

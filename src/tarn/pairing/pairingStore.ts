@@ -104,20 +104,26 @@ export class PairingStore {
   }
 
   /**
-   * The credential goes first: a record without one is only a leftover. When the record can't be written, the
-   * earlier pairing keeps its credential, which is the result.
+   * The credential goes first: a record without one is only a leftover. When the record can't be written, or the new
+   * pairing isn't wanted any more, the earlier one keeps its credential. Nothing comes between the record and `hold`,
+   * which is handed the credential that was replaced.
    */
-  async writePairing({ desktop, identity }: Pairing): Promise<Identity | null> {
+  async writePairing(
+    { desktop, identity }: Pairing,
+    isWanted = () => true,
+    hold: (replaced: Identity | null) => void = () => {},
+  ): Promise<void> {
     const earlier = await this.secrets.read(IDENTITY_KEY).catch(() => null)
     await this.secrets.write(IDENTITY_KEY, JSON.stringify(identity))
     try {
+      if (!isWanted()) throw new Error('The pairing was given up')
       this.writeDesktop(desktop)
     } catch (failure) {
       if (earlier === null) await this.secrets.remove(IDENTITY_KEY)
       else await this.secrets.write(IDENTITY_KEY, earlier)
       throw failure
     }
-    return readJson(identityShape, earlier, 'kept identity')
+    hold(readJson(identityShape, earlier, 'kept identity'))
   }
 
   /** The links from outside that this phone was paired by, the last one first. Each takes two lines. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { createPlatformHttp } from '../platformFetch'
 import type { KeyValueStore, SecretStore } from '../stores'
 import { ManualClock, settle } from '../testing/manualClock'
@@ -8,6 +8,7 @@ import { type PairingEvent, PhonePairing } from './phonePairing'
 
 const STUDIO = 'http://studio.local:4870'
 const LAPTOP = 'http://laptop.local:4870'
+const ATTIC = 'http://attic.local:4870'
 const SIGN_OUT_UNFINISHED = /^Sign-out is not finished/
 
 type Answer = { status?: number; body?: unknown } | 'silence'
@@ -23,6 +24,8 @@ let happened: string[]
 let events: PairingEvent[]
 let allowMove: boolean
 let unlocked: Promise<void>
+/** When the computers answer to codes. */
+let answering: Promise<void>
 
 // It says which texts are known.
 
@@ -37,6 +40,7 @@ beforeEach(() => {
   events = []
   allowMove = true
   unlocked = Promise.resolve()
+  answering = Promise.resolve()
 })
 
 function refuse(key: string): void {
@@ -92,8 +96,10 @@ async function startApp(
         }
         return new Promise((resolve, reject) => {
           init.signal?.addEventListener('abort', () => reject(new Error('aborted')))
-          if (answer !== 'silence')
-            resolve(Response.json(answer.body ?? {}, { status: answer.status ?? 200 }))
+          if (answer === 'silence') return
+          const reply = Response.json(answer.body ?? {}, { status: answer.status ?? 200 })
+          if (path.endsWith('logout')) resolve(reply)
+          else answering.then(() => resolve(reply))
         })
       },
     }),
@@ -192,6 +198,68 @@ test('a code that is read twice in a row does not cost the pairing', async () =>
   const phone = await startApp()
   expect([await phone.pair(code(STUDIO)), await phone.pair(code(STUDIO))]).toEqual([true, true])
   expect([phone.current?.identity.bearer, logouts()]).toEqual(['token of studio', []])
+})
+
+describe('a pairing that is given up', () => {
+  let phone: PhonePairing
+  let answer: () => void
+  const loggedOut = () => logouts().map(({ url }) => new URL(url).origin)
+
+  beforeEach(async () => {
+    phone = await startApp()
+    await phone.pair(code(STUDIO))
+    events = []
+    answering = new Promise(resolve => {
+      answer = resolve
+    })
+  })
+
+  test.each<[string, (() => Promise<unknown>) | null, string, string[]]>([
+    ['changes nothing, and its credential is revoked', null, STUDIO, [LAPTOP]],
+    ['leaves the way free for another computer', () => phone.pair(code(ATTIC)), ATTIC, [STUDIO, LAPTOP]],
+    ['may be begun again with the same code', () => phone.pair(code(LAPTOP)), LAPTOP, [STUDIO]],
+    ['is none after a sign-out either', () => phone.signOut(), '', [STUDIO, LAPTOP]],
+  ])('%s', async (_, next, belongsTo, left) => {
+    const paired = phone.pair(code(LAPTOP))
+    await settle()
+    phone.giveUp()
+    expect([await paired, events.at(-1)]).toEqual([false, { kind: 'settled' }])
+    const then = next?.()
+    await settle()
+    answer()
+    await then
+    await settle()
+    expect([phone.current?.identity.origin ?? '', loggedOut().sort()]).toEqual([belongsTo, left.sort()])
+    expect((await startApp()).current).toEqual(phone.current)
+    expect(lastError()).toBeUndefined()
+  })
+
+  test('at whatever moment, the phone belongs to one computer and has left the other', async () => {
+    const ends = new Set<string>()
+    for (let turns = 0; turns < 60; turns++) {
+      const from = phone.current!.identity.origin
+      const to = from === STUDIO ? LAPTOP : STUDIO
+      asked = []
+      const paired = phone.pair(code(to))
+      await settle()
+      answer()
+      for (let turn = 0; turn < turns; turn++) await Promise.resolve()
+      phone.giveUp()
+      const belongsTo = (await paired) ? to : from
+      await settle()
+      expect([turns, phone.current?.identity.origin, loggedOut()]).toEqual([
+        turns,
+        belongsTo,
+        [belongsTo === to ? from : to],
+      ])
+      expect((await startApp()).current).toEqual(phone.current)
+      ends.add(belongsTo === to ? 'paired' : 'stayed')
+      answering = new Promise(resolve => {
+        answer = resolve
+      })
+    }
+    expect([...ends]).toEqual(['stayed', 'paired'])
+  })
 })
 
 test('a new pairing that can not be stored leaves the old one whole', async () => {
@@ -341,7 +409,7 @@ test('a link from outside pairs a new phone only after asking, unless its comput
   expect(await phone.redeemIncomingPairing(code(LAPTOP))).toBe('declined')
   expect([asked, happened, phone.current]).toEqual([[], ['asks about laptop.local:4870'], null])
   allowMove = true
-  expect(await phone.redeemIncomingPairing(code(LAPTOP))).toBe('paired')
+  expect(await phone.redeemIncomingPairing(code(LAPTOP), true)).toBe('paired')
 
   await phone.signOut()
   happened = []
@@ -362,7 +430,11 @@ test('a link from outside asks before it moves the phone, and is redeemed once h
   expect(happened.at(-1)).toBe('asks about laptop.local:4870')
   expect([asked.length, phone.current?.identity.origin]).toEqual([1, STUDIO])
   allowMove = true
-  expect(await phone.redeemIncomingPairing(link(LAPTOP))).toBe('paired')
+  const questions = happened.length
+  // The page that still stands there for it asks nothing; who opens it again wants it after all.
+  expect(await phone.redeemIncomingPairing(link(LAPTOP))).toBe('declined')
+  expect(happened).toHaveLength(questions)
+  expect(await phone.redeemIncomingPairing(link(LAPTOP), true)).toBe('paired')
   // Back on the first computer's link: it is a new request now, and the computer decides.
   answers.set('/api/auth/bootstrap/bearer', { status: 401 })
   expect(await phone.redeemIncomingPairing(link(STUDIO))).toBe('failed')

@@ -69,8 +69,10 @@ export class PhonePairing {
   private restoring = new Promise<void>(resolve => {
     this.beginRestoring = resolve
   })
-  private isPairing = false
-  private adopting: Pairing | null = null
+  /** Gives up the pairing under way. Null once the phone belongs to the new computer. */
+  private attempt: (() => void) | null = null
+  /** Credentials of pairings that came to nothing. */
+  private unwanted: PairingGrant[] = []
   private signingOut: Promise<void> | null = null
   /** What a sign-out that did not finish still has to revoke. */
   private unfinished: Pairing | null = null
@@ -102,12 +104,6 @@ export class PhonePairing {
     return this.live
   }
 
-  /** The returned test is true until the phone pairs, signs out or closes. */
-  watchChange(): () => boolean {
-    const { generation } = this
-    return () => this.generation === generation
-  }
-
   /** Brings the stored pairing back to life once its credential has been read. */
   restore({ desktop, fence, isOpen }: BootSnapshot): Promise<void> {
     bindPairingScope(desktop && !fence ? pairingScope(desktop) : null)
@@ -119,13 +115,21 @@ export class PhonePairing {
   }
 
   /** True when the phone now belongs to the computer that showed this code. Never rejects. */
-  pair(text: string): Promise<boolean> {
-    return this.join(text, true)
+  async pair(text: string): Promise<boolean> {
+    return (await this.join(text, true)) === 'paired'
   }
 
   /** The way in for links that other apps and web pages open. Throws when the text is no pairing link. */
-  redeemIncomingPairing(text: string): Promise<PairingOutcome> {
-    return this.incoming.redeemIncomingPairing(text)
+  redeemIncomingPairing(text: string, isOpenedNow = false): Promise<PairingOutcome> {
+    return this.incoming.redeemIncomingPairing(text, isOpenedNow)
+  }
+
+  /** Whoever gives up stays where he is: an answer that comes later changes nothing. */
+  giveUp(): void {
+    if (!this.attempt) return
+    this.attempt()
+    this.attempt = null
+    this.settle()
   }
 
   /**
@@ -134,7 +138,7 @@ export class PhonePairing {
    */
   signOut(): Promise<void> {
     if (this.signingOut) return this.signingOut
-    const target = this.detach() ?? this.adopting ?? this.unfinished
+    const target = this.detach() ?? this.unfinished
     this.needs.tell({ kind: 'signing out' })
     this.signingOut = this.finishSignOut(target).finally(() => {
       this.signingOut = null
@@ -143,9 +147,9 @@ export class PhonePairing {
     return this.signingOut
   }
 
-  /** Keeps a change of the record, unless the phone is moving to another computer. */
+  /** Keeps a change of the record, unless the phone has moved to another computer. */
   saveDesktop(pairing: Pairing): void {
-    if (this.live !== pairing || this.adopting || this.isReplaced(pairing)) return
+    if (this.live !== pairing || this.isReplaced(pairing)) return
     this.needs.stored.writeDesktop(pairing.desktop)
   }
 
@@ -161,7 +165,8 @@ export class PhonePairing {
 
   private async readCredential(desktop: Desktop | null): Promise<void> {
     const { stored, tell, inFront } = this.needs
-    const unchanged = this.watchChange()
+    const { generation } = this
+    const unchanged = () => this.generation === generation
     try {
       // Phones also start apps while they are locked, and then keep their secrets to themselves.
       const identity = await stored.readIdentity().catch(async () => {
@@ -199,67 +204,74 @@ export class PhonePairing {
     }
   }
 
-  private async join(text: string, tellsFailure: boolean): Promise<boolean> {
+  private join(text: string, tellsFailure: boolean): Promise<PairingOutcome> {
+    if (this.attempt || this.signingOut) return Promise.resolve('failed')
+    return new Promise(resolve => {
+      const giveUp = () => resolve('declined')
+      this.attempt = giveUp
+      this.needs.tell({ kind: 'pairing' })
+      this.redeem(text, tellsFailure, () => this.attempt === giveUp).then(resolve)
+    })
+  }
+
+  private async redeem(
+    text: string,
+    tellsFailure: boolean,
+    isWanted: () => boolean,
+  ): Promise<PairingOutcome> {
     const { needs } = this
-    if (this.isPairing || this.signingOut) return false
-    this.isPairing = true
-    needs.tell({ kind: 'pairing' })
-    const unchanged = this.watchChange()
+    let grant: PairingGrant | null = null
     try {
       await this.restoring
-      const grant = await redeemPairingLink(needs, parsePairingLink(text), this.phoneName())
-      if (!unchanged()) return false
-      const pairing = await this.adopt(grant)
+      if (!isWanted()) return 'declined'
+      grant = await redeemPairingLink(needs, parsePairingLink(text), this.phoneName())
+      const pairing = await this.adopt(grant, isWanted)
       await needs.refresh()
-      return this.live === pairing
+      return this.live === pairing ? 'paired' : 'failed'
     } catch (failure) {
+      if (grant) this.unwanted.push(grant)
       // Any other failure may quote the computer's reply, and with it the token.
       const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
       needs.log(`[mobile] pairing failed${known}`)
-      if (tellsFailure) needs.tell({ kind: 'not paired', error: plainFailure(failure) })
-      return false
+      if (tellsFailure && isWanted()) needs.tell({ kind: 'not paired', error: plainFailure(failure) })
+      return 'failed'
     } finally {
-      this.isPairing = false
+      if (isWanted()) this.attempt = null
       this.settle()
     }
   }
 
-  private async adopt({ origin, bearer, expiresAt }: PairingGrant): Promise<Pairing> {
+  private async adopt(
+    { origin, bearer, expiresAt }: PairingGrant,
+    isWanted: () => boolean,
+  ): Promise<Pairing> {
     const { stored, newId, tell, releaseAdapter } = this.needs
     const deviceId = newId()
     const pairing: Pairing = {
       desktop: newDesktop(origin, deviceId),
       identity: { origin, bearer, expiresAt, deviceId, fingerprint: origin },
     }
-    this.generation++
-    const unchanged = this.watchChange()
-    this.adopting = pairing
-    let replaced: Identity | null
-    try {
-      replaced = await this.inOrder(() => stored.writePairing(pairing))
-    } catch (failure) {
-      if (this.adopting === pairing) this.adopting = null
-      throw failure
+    const hold = (replaced: Identity | null) => {
+      if (this.live) releaseAdapter(this.live)
+      // Not always that of this window: another one may have paired since.
+      const former = replaced ?? this.live?.identity
+      // A code that is read twice in a row brings the same credential again: it must not be revoked.
+      if (former && former.bearer !== bearer) void this.revoke(former)
+      this.generation++
+      this.live = pairing
+      this.attempt = null
+      this.incoming.forget()
+      this.nothingToSignOut()
+      bindPairingScope(pairingScope(pairing.desktop))
+      tell({ kind: 'paired', pairing, selection: stored.readSelection(origin) })
     }
-    // A sign-out that began meanwhile finds the new pairing in `adopting` and ends it too.
-    if (!unchanged()) throw new Error(t(SIGN_OUT_UNFINISHED))
-
-    if (this.live) releaseAdapter(this.live)
-    // Not always that of this window: another one may have paired since.
-    const former = replaced ?? this.live?.identity
-    // A code that is read twice in a row brings the same credential again: it must not be revoked.
-    if (former && former.bearer !== bearer) void this.revoke(former)
-    this.generation++
-    this.live = pairing
-    this.incoming.forget()
-    this.nothingToSignOut()
-    bindPairingScope(pairingScope(pairing.desktop))
-    tell({ kind: 'paired', pairing, selection: stored.readSelection(origin) })
+    await this.inOrder(() => stored.writePairing(pairing, isWanted, hold))
     return pairing
   }
 
   private detach(): Pairing | null {
     const pairing = this.live
+    this.giveUp()
     this.generation++
     this.live = null
     this.incoming.forget()
@@ -351,13 +363,16 @@ export class PhonePairing {
   }
 
   private nothingToSignOut(): void {
-    this.adopting = null
     this.unfinished = null
     this.stranded = null
   }
 
   private settle(): void {
-    if (!this.isPairing && !this.signingOut) this.needs.tell({ kind: 'settled' })
+    if (this.attempt || this.signingOut) return
+    // A code that was read again after its pairing was given up has brought the same credential again.
+    const revoked = this.unwanted.splice(0).filter(({ bearer }) => bearer !== this.live?.identity.bearer)
+    for (const grant of revoked) void this.revoke(grant)
+    this.needs.tell({ kind: 'settled' })
   }
 
   private phoneName(): string {

@@ -1,6 +1,7 @@
 // Closes the current screen. One that was loaded anew or opened by its address has nothing behind it: it gives way to
 // what was open before it in this browser, else to the place that it belongs to.
-import { router } from 'expo-router'
+import { router, useFocusEffect } from 'expo-router'
+import { useCallback } from 'react'
 import { pathOfPage, returnToEarlierPage } from '@/platform/earlierPage'
 
 /** Of the pages that no layout puts over their home. */
@@ -20,4 +21,13 @@ export function leaveScreen(): void {
   if (returnToEarlierPage()) return
   const path = pathOfPage()
   router.replace(HOMES.find(([start]) => path.startsWith(start))?.[1] ?? '/')
+}
+
+/** For a page that has nothing to show any more: it goes as soon as it is the one on display. */
+export function useLeaveOnce(isOver: boolean): void {
+  useFocusEffect(
+    useCallback(() => {
+      if (isOver) leaveScreen()
+    }, [isOver]),
+  )
 }

@@ -117,8 +117,10 @@ export class Pairing {
   redeem(credential: string, userAgent: string): { sessionToken: string; expiresAt: null } {
     const code = this.codes.get(credential)
     const now = this.clock.now()
-    if (code?.redeemed && now - code.redeemed.at <= REPEAT_MS) {
-      return { sessionToken: code.redeemed.sessionToken, expiresAt: null }
+    const { redeemed } = code ?? {}
+    const isKnown = ({ tokenMark }: Device) => tokenMark === markOf(redeemed!.sessionToken)
+    if (redeemed && now - redeemed.at <= REPEAT_MS && this.devices.now.some(isKnown)) {
+      return { sessionToken: redeemed.sessionToken, expiresAt: null }
     }
     if (!code || code.redeemed || code.expiresAt <= now) {
       throw new Refusal('This code was used or has expired.', { status: 401 })

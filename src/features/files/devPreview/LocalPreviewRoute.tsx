@@ -13,7 +13,7 @@ import { useAppActive } from '@/ui/activity/appActive'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
-import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { leaveScreen, useLeaveOnce } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { PageIsAway } from '@/ui/PageIsAway'
 import { AppText } from '@/ui/text/AppText'
@@ -122,6 +122,8 @@ function useAgreed(url: string, isLocal: boolean): boolean {
   const t = useT()
   const [agreedTo, setAgreedTo] = useState(() => (isPreviewAgreed(url) ? url : null))
   const isAgreed = agreedTo === url
+  const [isRefused, setIsRefused] = useState(false)
+  useLeaveOnce(isRefused)
   const answer = useStableCallback(async () => {
     const question = {
       title: t('Open a page of your computer?'),
@@ -130,7 +132,7 @@ function useAgreed(url: string, isLocal: boolean): boolean {
       }),
       confirm: t('Open'),
     }
-    if (!(await ask(question))) return leaveScreen()
+    if (!(await ask(question))) return setIsRefused(true)
     agreeToPreview(url)
     setAgreedTo(url)
   })

@@ -13,16 +13,16 @@ import { type SignInMethod, Welcome } from './Welcome'
 export function ConnectScreen({ onCancel }: { onCancel?: () => void }) {
   const t = useT()
   const connection = useConnection()
-  const { pair, setError, signOut, working, needsSignOutRetry, pairingOpen, closePairing, removed } =
+  const { pair, giveUpPairing, signOut, working, needsSignOutRetry, pairingOpen, closePairing, removed } =
     connection
   const [pasting, setPasting] = useState(false)
   const paste = () => {
-    setError(null)
+    giveUpPairing()
     setPasting(true)
   }
   const scanner = useQrScanner({ onScanned: pair, onPaste: paste })
   const closeScanner = () => {
-    setError(null)
+    giveUpPairing()
     scanner.close()
   }
 
@@ -36,10 +36,10 @@ export function ConnectScreen({ onCancel }: { onCancel?: () => void }) {
   const start = (method: SignInMethod) => {
     if (working) return
     if (method === 'paste') return paste()
-    setError(null)
+    giveUpPairing()
     void scanner.open()
   }
-  const error = connection.error && tMaybe(connection.error)
+  const error = connection.pairingError && tMaybe(connection.pairingError)
   const cameraRefused = scanner.denied
     ? t('Allow camera access in your phone’s settings to scan the code.')
     : null

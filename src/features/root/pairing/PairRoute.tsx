@@ -1,5 +1,5 @@
 // Where a pairing link from outside lands. The connection redeems it; this page says how that went.
-import { Stack, useRouter } from 'expo-router'
+import { Stack, useNavigation } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -7,9 +7,7 @@ import { tMaybe, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { links } from '@/platform/links'
 import { TarnMark } from '@/ui/artwork/TarnMark'
-import { mayDiscard } from '@/ui/forms/mayDiscard'
-import { fromHere } from '@/ui/navigation/fromHere'
-import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { leaveScreen, useLeaveOnce } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -17,60 +15,57 @@ import { pairingLinkFromParams } from './pairingParams'
 
 const MARK = 56
 
+interface Leaving {
+  addListener: (event: 'beforeRemove', leave: () => void) => () => void
+}
+
 export function PairRoute() {
   const t = useT()
   const styles = useStyles()
   const { accent } = useColors()
-  const router = useRouter()
-  const { redeemIncomingPairing, error } = useConnection()
-  const [failure, setFailure] = useState<string | null>(null)
+  const navigation = useNavigation<Leaving>()
+  const { redeemIncomingPairing, giveUpPairing, pairingError } = useConnection()
+  /** How it ended, other than with a new pairing: that leads home from wherever it began. */
+  const [end, setEnd] = useState<{ failure: string | null } | null>(null)
   const fromRoute = pairingLinkFromParams(useAddressParams())
 
   useEffect(() => {
     let current = true
-    const goOn = fromHere()
     const redeem = async () => {
       const link = fromRoute ?? links.ofThisPage()
       if (!link) return 'Invalid pairing link'
-      const outcome = await redeemIncomingPairing(link)
-      if (outcome === 'failed') return 'Pairing failed'
-      if (current)
-        goOn(async () => {
-          if (outcome !== 'declined' && (await mayDiscard())) router.dismissTo('/')
-          else leaveScreen()
-        })
-      return null
+      return (await redeemIncomingPairing(link)) === 'failed' ? 'Pairing failed' : null
     }
-    setFailure(null)
+    setEnd(null)
     redeem()
       .catch(plainFailure)
-      .then(words => current && setFailure(words))
+      .then(failure => current && setEnd({ failure }))
     return () => {
       current = false
     }
-  }, [fromRoute, redeemIncomingPairing, router])
+  }, [fromRoute, redeemIncomingPairing])
+  useLeaveOnce(end?.failure === null)
+  useEffect(() => navigation.addListener('beforeRemove', giveUpPairing), [navigation, giveUpPairing])
 
   return (
     <View style={styles.page}>
       <Stack.Screen options={{ title: t('Pair this phone') }} />
       <TarnMark size={MARK} />
-      {failure === null ? (
+      {end?.failure ? (
+        <AppText tone="danger" accessibilityRole="alert" style={styles.failure}>
+          {tMaybe(pairingError ?? end.failure)}
+        </AppText>
+      ) : (
         <>
           <ActivityIndicator size="small" color={accent} />
           <AppText tone="muted">{t('Connecting…')}</AppText>
         </>
-      ) : (
-        <>
-          <AppText tone="danger" accessibilityRole="alert" style={styles.failure}>
-            {tMaybe(error ?? failure)}
-          </AppText>
-          <Pressable accessibilityRole="button" accessibilityLabel={t('Back')} onPress={leaveScreen}>
-            <AppText tone="accent" style={styles.back}>
-              {t('Back')}
-            </AppText>
-          </Pressable>
-        </>
       )}
+      <Pressable accessibilityRole="button" accessibilityLabel={t('Back')} onPress={leaveScreen}>
+        <AppText tone="accent" style={styles.back}>
+          {t('Back')}
+        </AppText>
+      </Pressable>
     </View>
   )
 }
