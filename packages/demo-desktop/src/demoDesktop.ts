@@ -46,7 +46,7 @@ export interface DemoDesktop {
   goAway(): Promise<void>
   comeBack(): Promise<void>
   restart(): Promise<void>
-  /** `tag` as in "git.status" or "POST /api/attachments/upload". */
+  /** `tag` as in "git.status", "thread.create" or "POST /api/attachments/upload". */
   refuse(tag: string, message?: string, details?: RefusalDetails, times?: number): Promise<void>
   /** What the next requests meet; null as a tag hits all of them. */
   misbehave(tag: string | null, fault: Fault, times?: number): Promise<void>

@@ -191,7 +191,7 @@ async function sayInRoom(
   }
 }
 
-async function isRoomGone(failure: unknown): Promise<boolean> {
+export async function isRoomGone(failure: unknown): Promise<boolean> {
   const { roomErrorCode } = await import('@/tarn/tarnbots/roomErrors')
   return roomErrorCode(failure) === 'room_not_found'
 }

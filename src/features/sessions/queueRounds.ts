@@ -9,6 +9,7 @@ import type { SendQueued, Standing } from '@/tarn/outgoing/messageQueue'
 import { queuedRoomOf, roomConversationId, wordsInRoom } from '@/tarn/outgoing/roomMessages'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
 import { computerNow } from '@/ui/time/computerClock'
+import { isRoomGone } from './courier'
 import { tarnbotConversationId } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
@@ -174,17 +175,22 @@ class QueueRounds {
   }
 
   private async askRoom(roomId: string): Promise<Asked> {
-    const room = await this.core.command('tarnbot.room', { roomId })
+    const { outbox } = this.core.outgoing
+    const room = await this.core.command('tarnbot.room', { roomId }).catch(async failure => {
+      if (await isRoomGone(failure)) return null
+      throw failure
+    })
+    // What is said to a group that is gone comes back.
+    if (!room) {
+      const conversationId = roomConversationId(roomId)
+      return { standing: 'free', send: message => outbox.submitMessage({ ...message, conversationId }) }
+    }
     const { question, deliveries, working } = room
     // Behind a member who waits for the user, a message would wait for ever.
     const isBusy = question ? deliveries.some(({ state }) => state === 'running') : working
     return {
       standing: isBusy ? 'busy' : 'free',
-      send: message =>
-        this.core.outgoing.outbox.submitMessage({
-          ...wordsInRoom(room, message),
-          createdAt: message.createdAt,
-        }),
+      send: message => outbox.submitMessage({ ...wordsInRoom(room, message), createdAt: message.createdAt }),
     }
   }
 }

@@ -112,7 +112,7 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
       if (tag === DISPATCH && outcome !== 'lost') return
       receipts.note({ tag, payload, at: clock.now(), outcome })
     }
-    const fault = trouble.next(tag)
+    const fault = trouble.next(tag, tag === DISPATCH ? payload.type : undefined)
     if (fault?.kind === 'unheard') {
       note('lost')
       socket.terminate()

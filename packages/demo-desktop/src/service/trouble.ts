@@ -53,7 +53,10 @@ export class Trouble {
     this.clock = clock
   }
 
-  /** A tag is a request's ("git.status") or a route's ("POST /api/auth/logout"); null hits everything. */
+  /**
+   * A tag is a request's ("git.status"), a command's ("thread.create") or a route's ("POST /api/auth/logout"); null hits
+   * everything.
+   */
   add(tag: string | null, fault: Fault, times = Number.POSITIVE_INFINITY): void {
     this.rules.push({ tag, fault, times })
   }
@@ -87,8 +90,9 @@ export class Trouble {
     else go()
   }
 
-  next(tag: string): Fault | null {
-    const rule = this.rules.find(each => each.times > 0 && (each.tag === null || each.tag === tag))
+  /** `command` is the type of one that is dispatched. */
+  next(tag: string, command?: unknown): Fault | null {
+    const rule = this.rules.find(each => each.times > 0 && [null, tag, command].includes(each.tag))
     if (rule) rule.times--
     const fault = rule?.fault ?? this.random()
     if (fault?.kind === 'restart') this.restart()

@@ -29,15 +29,53 @@ export class Traffic {
 const isMachineAtWork = () =>
   process.getActiveResourcesInfo().some(kind => kind === 'ProcessWrap' || kind === 'MessagePort')
 
+/** Where the phone has no network. What was open before is dead, and whoever asks for more is told so at once. */
+export class Tunnel {
+  isIn = false
+  private readonly breaks = new Set<() => void>()
+  private last: { request: string; isHeard: boolean } | null = null
+
+  enter(): void {
+    this.isIn = true
+    this.last = null
+    for (const end of this.breaks) end()
+    this.breaks.clear()
+  }
+
+  /** It begins with this request, whose words are looked for. Where the computer has heard it, its answer is lost. */
+  enterWith(request: string, isHeard: boolean): void {
+    this.last = { request, isHeard }
+  }
+
+  leave(): void {
+    this.isIn = false
+    this.last = null
+  }
+
+  /** Whoever breaks with the network. */
+  breakWith(end: () => void): void {
+    this.breaks.add(end)
+  }
+
+  /** Sends it, unless the tunnel came first. */
+  carry(text: string, send: () => void): void {
+    const isLast = this.last !== null && text.includes(this.last.request)
+    if (!isLast || this.last?.isHeard) send()
+    if (isLast) this.enter()
+  }
+}
+
 export class AppRun {
   isOver = false
   /** How many more writes this run gets to make. */
   writesLeft = Number.POSITIVE_INFINITY
   private readonly ends = new Set<() => void>()
   private readonly traffic: Traffic
+  private readonly tunnel: Tunnel
 
-  constructor(traffic = new Traffic()) {
+  constructor(traffic = new Traffic(), tunnel = new Tunnel()) {
     this.traffic = traffic
+    this.tunnel = tunnel
   }
 
   kill(): void {
@@ -86,7 +124,13 @@ export class AppRun {
   openSocket(open: OpenSocket): OpenSocket {
     return (url, headers, events) => {
       if (this.isOver) return deadSocket
-      const { note } = this.traffic
+      const { traffic, tunnel } = this
+      const { note } = traffic
+      const breakOff = () => queueMicrotask(() => !this.isOver && events.closed(1006))
+      if (tunnel.isIn) {
+        breakOff()
+        return deadSocket
+      }
       const heard =
         <Args extends unknown[]>(tell: (...args: Args) => void) =>
         (...args: Args) => {
@@ -101,13 +145,18 @@ export class AppRun {
         closed: heard(code => events.closed(code)),
       })
       this.ends.add(() => socket.close())
+      tunnel.breakWith(() => {
+        if (!socket.isOpen) return
+        socket.close()
+        breakOff()
+      })
       return {
         get isOpen() {
           return socket.isOpen
         },
         send: text => {
           note()
-          if (!this.isOver) socket.send(text)
+          if (!this.isOver) tunnel.carry(text, () => socket.send(text))
         },
         close: () => socket.close(),
       }
@@ -120,10 +169,14 @@ export class AppRun {
     const dying = new AbortController()
     const end = () => dying.abort()
     this.ends.add(end)
+    this.tunnel.breakWith(end)
     this.traffic.note()
     const signals = [dying.signal, init?.signal].filter(signal => signal != null)
     try {
+      if (this.tunnel.isIn && !String(input).startsWith('data:')) end()
       return await fetch(input, { ...init, signal: AbortSignal.any(signals) })
+    } catch (failure) {
+      throw this.tunnel.isIn ? new TypeError('fetch failed') : failure
     } finally {
       this.ends.delete(end)
       this.traffic.note()

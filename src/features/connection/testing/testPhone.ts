@@ -10,23 +10,36 @@ import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
 import { Outgoing } from '@/tarn/outgoing/outgoing'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
 import { createPlatformHttp } from '@/tarn/platformFetch'
+import { SharedByWindows } from '@/tarn/testing/outgoingPhone'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import type { WorkspaceFacilities } from '../../sessions/workspaceCore'
 import { WorkspaceStore } from '../../sessions/workspaceStore'
 import { Connection, type ConnectionFacilities } from '../connection'
 import type { ConnectionValue } from '../useConnection'
-import { AppRun, memoryFiles, Traffic } from './appRun'
+import { AppRun, memoryFiles, Traffic, Tunnel } from './appRun'
 
-export class TestPhone {
+/** What the windows of one browser have in common. */
+export class TestBrowser {
   readonly store = memoryStore()
   readonly files = memoryFiles()
   readonly secrets = new Map<string, string>()
+  readonly words = new SharedByWindows()
+}
+
+export class TestPhone {
+  readonly store
+  readonly files
+  readonly secrets
+  private readonly browser: TestBrowser | null
+  private window = ''
   /** Every host that the user was asked about. */
   readonly asked: string[] = []
   connection!: Connection
   workspace!: WorkspaceStore
   outgoing!: Outgoing
   readonly traffic: Traffic
+  /** Outlives the app. */
+  readonly tunnel = new Tunnel()
   run = new AppRun()
   private appState = 'active'
   private readonly appListeners = new Set<(state: string) => void>()
@@ -34,7 +47,13 @@ export class TestPhone {
   private readonly clock: Clock
   private stop = () => {}
 
-  constructor(clock: Clock = systemClock, traffic = new Traffic()) {
+  /** With a `browser` it is one of its windows. */
+  constructor(clock: Clock = systemClock, traffic = new Traffic(), browser: TestBrowser | null = null) {
+    const { store, files, secrets } = browser ?? new TestBrowser()
+    this.store = store
+    this.files = files
+    this.secrets = secrets
+    this.browser = browser
     this.clock = clock
     this.traffic = traffic
     this.launch()
@@ -61,6 +80,7 @@ export class TestPhone {
   /** The app dies without a word, and is opened again. */
   killAndOpen(): void {
     this.run.kill()
+    this.browser?.words.close(this.window)
     this.restart()
   }
 
@@ -74,11 +94,13 @@ export class TestPhone {
   }
 
   private launch(): void {
-    this.run = new AppRun(this.traffic)
+    this.run = new AppRun(this.traffic, this.tunnel)
     const phone = this.facilities(this.run)
     const { clock, newId } = phone
+    const own = this.browser?.words.open(clock, this.window)
+    this.window = own?.windows.own ?? ''
     const store = this.run.store(this.store)
-    this.outgoing = new Outgoing({ store, files: this.run.files(this.files), clock, newId })
+    this.outgoing = new Outgoing({ store, files: this.run.files(this.files), clock, newId, ...own })
     const connection = new Connection(phone)
     const stopConnection = connection.start()
     let stopWorkspace = () => {}
