@@ -1,9 +1,12 @@
 // An answer that comes late leads on only whoever still waits for it.
 import type { DemoDesktop } from '@tarn/demo-desktop'
-import { expect, type Phone, test } from './phone'
+import { type AnyPhone, everywhere } from './everywhere'
+import { expect, Phone, test } from './phone'
+import { hold as holdDown } from './rights'
 
 /** Until the desktop behaves. */
-const hold = (desktop: DemoDesktop, tag: string) => desktop.misbehave(tag, { kind: 'late', ms: 28_000 })
+const hold = (desktop: DemoDesktop, tag: string, times = 1) =>
+  desktop.misbehave(tag, { kind: 'late', ms: 28_000 }, times)
 
 const forkOf = async (desktop: DemoDesktop) => {
   const known = new Set((await desktop.threads()).map(({ id }) => id))
@@ -97,3 +100,83 @@ test('a form that is saved late closes itself, and not the one that was opened s
   await phone.tap(/^Yours/)
   for (const made of ['Read the gauge', 'Oil the hinges']) await expect(page.getByText(made)).toBeVisible()
 })
+
+const LAMP = 'The lamp flickers after sunset. Can you find out why?'
+
+async function openLamp(phone: AnyPhone) {
+  await phone.tap('Chat')
+  await phone.openDrawer()
+  await phone.tap(/^Why does the lamp flicker/)
+}
+
+interface Beginning {
+  request: string
+  begin: (phone: AnyPhone) => Promise<void>
+  /** Fails when the user isn't led on. */
+  arrives: (phone: AnyPhone) => Promise<void>
+}
+
+const BEGINNINGS: Record<string, Beginning> = {
+  'a new project': {
+    request: 'project.create',
+    async begin(phone) {
+      if (phone instanceof Phone) {
+        await phone.tap(/^More/)
+        // Another place has the same name.
+        await phone.page.getByRole('button', { name: 'Projects', exact: true }).first().click()
+        await phone.tap('New project')
+      } else await phone.open('/hubs/new')
+      await phone.fill('Name', 'Winter stores')
+      await phone.tap('Create project')
+    },
+    arrives: phone => phone.sees('Winter stores'),
+  },
+  'a new group chat': {
+    request: 'tarnbotRoom.create',
+    async begin(phone) {
+      for (const name of [/^More/, 'Tarnbot', 'New Tarnbot', 'New group chat', 'Ada']) await phone.tap(name)
+      await phone.fill('Name this group chat', 'Night watch')
+      await phone.tap('Create')
+    },
+    arrives: phone => phone.sees('Message the group…'),
+  },
+  'a copied chat': {
+    request: 'thread.fork.create',
+    async begin(phone) {
+      await openLamp(phone)
+      await holdDown(phone, LAMP)
+      await phone.tap('Fork chat from here')
+    },
+    async arrives(phone) {
+      await phone.seesNoMore(/^The dimmer read/)
+      await phone.sees(LAMP)
+    },
+  },
+  'a chat that is deleted on its own page': {
+    request: 'thread.delete',
+    async begin(phone) {
+      await openLamp(phone)
+      for (const name of ['Chat options', 'Delete', 'Delete']) await phone.tap(name)
+    },
+    arrives: phone => phone.sees(/^What should we build/),
+  },
+}
+
+for (const [what, { request, begin, arrives }] of Object.entries(BEGINNINGS))
+  everywhere(`${what} leads on whoever has to read something first`, async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await phone.open('/tasks')
+    await desktop.misbehave('todo.update', { kind: 'held', ms: 28_000 })
+    await phone.tap('Oil the hinges')
+    await phone.tap('Mark as done')
+    await desktop.ask('todo.delete', { id: 'todo-hinges' })
+    for (const tag of ['orchestration.dispatchCommand', request]) await hold(desktop, tag, 100)
+    await begin(phone)
+    await desktop.untilReceived(request)
+    await desktop.behave('todo.update')
+    await phone.sees('Could not change the to-do')
+    await desktop.behave()
+    await new Promise(resolve => setTimeout(resolve, 1000))
+    await phone.tap('OK')
+    await arrives(phone)
+  })

@@ -32,7 +32,7 @@ export function ConfirmSheetHost() {
 }
 
 function ConfirmSheet({ dialog }: { dialog: Dialog }) {
-  const { id, actions, unasked } = dialog
+  const { id, actions, question } = dialog
   const styles = useStyles()
   const { bottom } = useSafeAreaInsets()
   const title = visibleText(dialog.title)
@@ -63,7 +63,7 @@ function ConfirmSheet({ dialog }: { dialog: Dialog }) {
           actions={actions}
           choose={choose}
           asked={`${title}\n${message}`}
-          stillMs={unasked ? UNASKED_STILL_MS : STILL_MS}
+          stillMs={question?.unasked ? UNASKED_STILL_MS : STILL_MS}
         />
       </View>
     </BottomSheet>

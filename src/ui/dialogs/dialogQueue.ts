@@ -23,8 +23,6 @@ export interface Dialog {
   title: string
   message?: string
   actions: readonly DialogAction[]
-  /** Nobody here asked for it, as when a link on another site does: it takes longer before it can be answered. */
-  unasked?: boolean
   /** Runs when the dialog is closed without choosing an action. */
   onDismiss: () => void
   question?: Question
@@ -33,7 +31,7 @@ export interface Dialog {
 const isQuestion = ({ actions }: Dialog) => actions.some(({ tone }) => tone === 'cancel')
 
 /** The app tells something, or somebody elsewhere asks: the user hasn't opened it. */
-export const cameByItself = (dialog: Dialog): boolean => dialog.unasked === true || !isQuestion(dialog)
+export const cameByItself = (dialog: Dialog): boolean => dialog.question?.unasked || !isQuestion(dialog)
 
 let queue: readonly Dialog[] = []
 let nextId = 1
@@ -86,7 +84,6 @@ export function dismissActiveDialog(id?: number): void {
 /** For a page that gives way: its questions are about what stood there. What only tells something stays. */
 export function leaveQuestions(): void {
   const asked = queue.filter(isQuestion)
-  if (asked.length === 0) return
   change(queue.filter(dialog => !asked.includes(dialog)))
   for (const dialog of asked) dialog.onDismiss()
 }
@@ -108,12 +105,13 @@ export interface Question {
   /** The caption of the confirming button. */
   confirm: string
   destructive?: boolean
+  /** Nobody here asked for it, as when a link on another site does: it takes longer before it can be answered. */
   unasked?: boolean
 }
 
 /** True when the user confirms, false for everything else. */
 export function ask(question: Question): Promise<boolean> {
-  const { title, message, confirm, destructive, unasked } = question
+  const { title, message, confirm, destructive } = question
   // A second quick press comes before the question is drawn over its button.
   if (destructive && queue.some(dialog => dialog.title === title && dialog.message === message)) {
     return Promise.resolve(false)
@@ -123,7 +121,6 @@ export function ask(question: Question): Promise<boolean> {
     presentDialog({
       title,
       message,
-      unasked,
       actions: [
         { label: t('Cancel'), tone: 'cancel', onPress: no },
         { label: confirm, tone: destructive ? 'destructive' : 'primary', onPress: () => resolve(true) },

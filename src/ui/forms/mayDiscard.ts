@@ -50,6 +50,4 @@ export async function unwind(leadHome: () => void): Promise<void> {
 }
 
 /** Before a form goes: what the user wrote in it only goes with his word. Without an answer, of every open form. */
-export async function mayDiscard(isWritten: boolean = written.size > 0): Promise<boolean> {
-  return !isWritten || ask(DISCARD)
-}
+export const mayDiscard = async (isWritten = written.size > 0): Promise<boolean> => !isWritten || ask(DISCARD)

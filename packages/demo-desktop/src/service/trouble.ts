@@ -42,7 +42,6 @@ export class Trouble {
   private run: { random: () => number; oneIn: number; upToMs: number } | null = null
   private waiting: (() => void)[] = []
   private stalled = false
-  /** What is held or late, with its tag. */
   private late = new Map<() => void, string>()
   /** How long git takes to copy a project. */
   copyMs = 0
