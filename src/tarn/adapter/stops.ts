@@ -246,7 +246,7 @@ export function forgetStops(computer: Computer): void {
 }
 
 /** How well it is known what the computer's clock showed. */
-const CLOCKS_MS = 60_000
+export const CLOCKS_MS = 60_000
 
 type Phone = Pick<Computer['phone'], 'computerTime'>
 

@@ -1,10 +1,18 @@
 // The emergency stop: whatever agents do at the computer ends, and their use of its screen. Chats of every kind are
 // meant, also Tarnbots', coordinators', workers', those of rooms, and those that this phone hides.
+//
+// Whether a turn is to end is settled when the phone first sees it:
+//   it worked when the stop was pressed, or began before     ends
+//   the user has spoken there since, on this phone           goes on
+//   it begins right after the stop has ended something       ends: it had waited for that, perhaps on another phone
+//   it begins later                                          goes on: whoever wants it knows of the stop
+// All stands still once none that is to end works, and there was time for whatever had waited to begin.
 import type { Computer } from '../adapter/computer'
 import { isBusy } from '../adapter/rows'
-import { type Attempt, beganAfter, EVERYTHING, isAfter, stopsOf } from '../adapter/stops'
+import { beganAfter, CLOCKS_MS, EVERYTHING, isAfter, stopsOf } from '../adapter/stops'
 import { type Done, done } from '../link/ask'
 import { deliveryAfter, isUnsupported } from '../link/failures'
+import { AT_ONCE_MS } from '../link/requestKinds'
 import type { Thread } from '../live/records'
 import { isRunActive } from '../live/tasks'
 import { list } from '../shapes/shapes'
@@ -13,8 +21,9 @@ import { recallEmergencyStop } from './lastStop'
 
 /** Stands for the computer where no chat is concerned. */
 const WHOLE_COMPUTER = 'desktop'
-/** Whoever waited for an agent that was stopped has begun by then, and is stopped as well. */
-const WOKEN_MS = 60_000
+/** Another phone sends what waits there as soon as it hears that the chat rests. Nobody writes anew so soon. */
+const WAITED_MS = 3000
+const LOOK_MS = 500
 
 export function busyThreads({ live, phone }: Pick<Computer, 'live' | 'phone'>): Thread[] {
   const now = phone.clock.now()
@@ -34,114 +43,100 @@ export function stopEverything(
   computer: Computer,
   { conversationId, pressedAt, isAnswered = false }: Press = {},
 ): Promise<Done> {
-  const { phone } = computer
-  const at = pressedAt ?? phone.clock.now()
+  const { live, phone } = computer
+  const { clock } = phone
+  const at = pressedAt ?? clock.now()
   recallEmergencyStop(at)
   const stops = stopsOf(computer)
-  let shown = conversationId
-  let isControlOff = isAnswered
-  /** Who had waited for others was told before the app was closed: whoever else began then is wanted. */
-  const since = isAnswered ? at - WOKEN_MS : at
-  /** The last time that it went out before the computer had answered. */
-  let leftAt = since
   const seen = pressedAt === undefined ? busyThreads(computer) : []
-  /** The turns that run, and whether each is to end. That is settled when it is first seen. */
+  /** The turns that work, and whether each is to end. */
   let turns: ReadonlyMap<string, boolean> = new Map(seen.map(each => [turnOf(each), true]))
-  return stops.press(EVERYTHING, at, async attempt => {
-    const switchOffControl = async (threadId: string) => {
-      if (isControlOff) return
-      await unless(
-        isUnsupported,
-        computer.set('computer.setControlEnabled', { threadId, enabled: false }, done, null),
-      )
-      isControlOff = true
+  /** The way over which they were told. What comes anew over the same way has begun just now. */
+  let toldOver = -1
+  /** When the stop last went out or ended a turn. What began after an answered one is wanted to the second. */
+  let endedAt = isAnswered ? at - CLOCKS_MS : at
+  const isQuiet = () => clock.now() - endedAt >= WAITED_MS
+
+  const chatsToEnd = (): string[] => {
+    const busy = busyThreads(computer)
+    const working = new Set(busy.map(turnOf))
+    const isNews = live.isTold && live.way === toldOver
+    if (isNews && [...turns].some(([turn, ends]) => ends && !working.has(turn))) endedAt = clock.now()
+    const hadWaited = (thread: Thread) => (isNews ? !isQuiet() : !beganAfter(endedAt, thread, phone))
+    const ends = (thread: Thread) =>
+      turns.get(turnOf(thread)) ?? (!stops.hasSpokenIn(thread.id, at) && hadWaited(thread))
+    turns = new Map(busy.map(each => [turnOf(each), ends(each)]))
+    toldOver = live.isTold ? live.way : -1
+    return busy.filter(each => turns.get(turnOf(each))).map(({ id }) => id)
+  }
+
+  return stops.press(EVERYTHING, at, async ({ isLate, isLast, untilTold, tellLeft }) => {
+    const look = () => {
+      const ids = chatsToEnd()
+      // Somebody may be about to begin.
+      tellLeft({ control: !isAnswered, chats: ids.length || Number(isAnswered) })
+      return ids
     }
-    if (!isAnswered) leftAt = phone.clock.now()
-    const isLater = (thread: Thread, time = since) => beganAfter(time, thread, phone)
-    const working = () => {
-      const busy = busyThreads(computer)
-      const isWoken = (thread: Thread) => isLater(thread, leftAt - WOKEN_MS) && !isLater(thread, leftAt)
-      const isWanted = (thread: Thread) =>
-        stops.hasSpokenIn(thread.id, at) || (isLater(thread) && !isWoken(thread))
-      turns = new Map(busy.map(each => [turnOf(each), turns.get(turnOf(each)) ?? !isWanted(each)]))
-      return busy.filter(each => turns.get(turnOf(each)))
-    }
-    const tellLeft = () => attempt.tellLeft({ control: !isControlOff, chats: working().length })
-    tellLeft()
     const told = new Set<string>()
     /** Once for each turn: what waited in the same chat begins as soon as the one before it is stopped. */
-    const interrupt = (id: string) => {
-      const turn = turnOf(computer.live.threads.get(id) ?? { id })
-      if (told.has(turn)) return Promise.resolve()
+    const interrupt = async (threadId: string) => {
+      const turn = turnOf(live.threads.get(threadId) ?? { id: threadId })
+      if (told.has(turn)) return
       told.add(turn)
-      const interrupted = computer.dispatch(
-        { type: 'thread.turn.interrupt', threadId: id, requestedBy: 'user' },
-        undefined,
-        // Whoever holds the stop looks what still works before it is pressed again.
-        { once: true },
-      )
-      const isOver = (failure: unknown) =>
-        deliveryAfter(failure) === 'refused' && !working().some(each => each.id === id)
-      return unless(isOver, interrupted)
+      const command = { type: 'thread.turn.interrupt', threadId, requestedBy: 'user' } as const
+      const isOver = (failure: unknown) => deliveryAfter(failure) === 'refused' && !look().includes(threadId)
+      // Whoever holds the stop looks what still works before it is pressed again.
+      await unless(isOver, computer.dispatch(command, undefined, { once: true }))
     }
     /** Once only: what waits later is wanted. */
-    const stopWhatWaits = async () => {
-      if (!isAnswered) await Promise.all([stopRooms(computer, at), stopRuns(computer, at)])
+    const stopTheRest = async (threadId = WHOLE_COMPUTER) => {
+      if (isAnswered) return
+      // What began since a late stop was pressed was wanted, and may need the screen.
+      const isScreenNeeded = isLate && [...turns.values()].includes(false)
+      const switchOff = () =>
+        computer.set('computer.setControlEnabled', { threadId, enabled: false }, done, null)
+      await Promise.all([
+        isScreenNeeded || unless(isUnsupported, switchOff()),
+        stopRooms(computer, at),
+        stopRuns(computer, at),
+      ])
       isAnswered = true
     }
-    if (attempt.isLate) {
-      await attempt.untilTold()
-      shown = undefined
-    }
-    const ids = working().map(({ id }) => id)
-    // What began since then was wanted, and may need the screen.
-    if (attempt.isLate && [...turns.values()].includes(false)) isControlOff = true
-    const chat = shown
+
+    look()
+    if (isLate) await untilTold()
+    let ids = look()
+    if (!isAnswered) endedAt = clock.now()
     // It may have begun a moment ago. Later on the phone knows whether it works.
-    shown = undefined
-    if (chat) ids.unshift(await computer.threadIdFor(chat).catch(() => chat))
-    // All of it leaves at once: none of the stops waits for another, and none is left out for another's failure.
-    const ends = await Promise.allSettled([
-      switchOffControl(ids[0] ?? WHOLE_COMPUTER),
-      stopWhatWaits(),
-      ...ids.map(interrupt),
-    ])
-    tellLeft()
-    const failed = ends.find(end => end.status === 'rejected')
-    if (failed) throw failed.reason
-    await untilNobodyWorks(computer, attempt, () => {
-      tellLeft()
-      const ids = working().map(({ id }) => id)
-      return { ids, stopping: Promise.all(ids.map(interrupt)) }
-    })
+    const shown = isLate ? undefined : conversationId
+    conversationId = undefined
+    if (shown) ids = [await computer.threadIdFor(shown).catch(() => shown), ...ids]
+    const isOver = () => look().length === 0 && isQuiet() && live.isTold
+    for (; ; ids = look()) {
+      // None of the stops waits for another, and none is left out for another's failure.
+      const sent = await Promise.allSettled([stopTheRest(ids[0]), ...ids.map(interrupt)])
+      const isAtRest = isOver()
+      for (const each of sent) if (each.status === 'rejected') throw each.reason
+      if (!isAtRest) await nextNews(computer)
+      // Over a link that fell silent, nobody is heard to begin.
+      else if (await computer.hearAll(AT_ONCE_MS).then(isOver)) return
+      if (!isLast()) throw new Error('It was sent again.')
+    }
   })
 }
 
 const turnOf = ({ id, latestTurn }: Pick<Thread, 'id' | 'latestTurn'>) => `${id}\n${latestTurn?.turnId}`
 
-/** Whoever waited for an agent that was stopped may begin anew, and is stopped as well. */
-function untilNobodyWorks(
-  { live, phone }: Computer,
-  { isLast, isTold }: Attempt,
-  stopAll: () => { ids: readonly string[]; stopping: Promise<unknown> },
-): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const look = () => {
-      if (!isLast()) return end(new Error('It was sent again.'))
-      const { ids, stopping } = stopAll()
-      if (ids.length === 0 && isTold()) end()
-      else stopping.catch(end)
-    }
-    const end = (failure?: unknown) => {
+/** Or a moment later: whether a chat works may change by the clock alone. */
+function nextNews({ live, phone }: Computer): Promise<void> {
+  return new Promise(resolve => {
+    const end = () => {
       stopNews()
-      stopLooking()
-      if (failure) reject(failure)
-      else resolve()
+      stopWaiting()
+      resolve()
     }
-    const stopNews = live.onShell(look)
-    // A message that no turn answers counts as work until its time is over.
-    const stopLooking = phone.clock.every(1000, look)
-    look()
+    const stopNews = live.onShell(end)
+    const stopWaiting = phone.clock.after(LOOK_MS, end)
   })
 }
 

@@ -33,6 +33,8 @@ function works(turns: Record<string, string>, requestedAt = at(-60_000), spokenT
 
 const interrupted = () =>
   computer.commands.flatMap(command => ('threadId' in command ? String(command.threadId) : []))
+/** Whatever had waited for a turn that was stopped would have begun by then. */
+const timeToBegin = () => computer.clock.advance(4000)
 const stopLamp = () => computer.adapter.request('session.cancel', { conversationId: 'lamp' })
 const shown = (key = stopKey('chat', 'lamp')) => stops.snapshot().get(key)?.state
 
@@ -81,6 +83,7 @@ test('it ends no work that somebody began since, also where the link broke as it
       else computer.link.become('open')
       await settle()
       works({ lamp: 'two' })
+      await timeToBegin()
       await stopped
       expect(interrupted().slice(before)).toEqual([])
     }
@@ -175,7 +178,7 @@ test('what waits behind a turn does not begin after the stop of everything', asy
   await settle()
   expect(interrupted()).toEqual(['ada', 'ada'])
   works({})
-  await settle()
+  await timeToBegin()
   expect(stops.snapshot().size).toBe(0)
 })
 
@@ -196,11 +199,11 @@ test('everything stands still only when nobody works any more, also not who was 
     left: { control: false, chats: 1 },
   })
   works({})
-  await settle()
+  await timeToBegin()
   expect([stops.snapshot().size, isOver]).toEqual([0, true])
 })
 
-test('a stop of everything is confirmed at once also where the chat on screen rests or is gone', async () => {
+test('a stop of everything is confirmed also where the chat on screen rests or is gone', async () => {
   computer.link.answer('orchestration.dispatchCommand', payload => {
     if (!JSON.stringify(payload).includes('"lamp"')) throw new Error('Nothing runs there.')
     works({})
@@ -209,7 +212,7 @@ test('a stop of everything is confirmed at once also where the chat on screen re
   for (const conversationId of ['ada', 'gone']) {
     works({ lamp: conversationId })
     void stopEverything(computer.adapter, { conversationId })
-    await settle()
+    await timeToBegin()
     expect(stops.snapshot().size).toBe(0)
   }
 })
@@ -234,7 +237,8 @@ test('over a link that fell silent and goes on, a stop ends nothing that was beg
   const thread = sampleThread({ id: 'lamp', projectId: 'shop', latestTurn })
   computer.link.push('orchestration.subscribeShell', { kind: 'thread-upserted', thread })
   hearRest()
-  await computer.clock.advance(1000)
+  computer.link.answer('server.getEnvironment', () => ({}))
+  await timeToBegin()
   await stopped
   expect(interrupted()).toEqual([])
 })
@@ -273,7 +277,7 @@ test('who is waked by a stop of everything is stopped as well, also when that to
     await settle()
     expect([link, interrupted().at(-1)]).toEqual([link, 'worker'])
     works({})
-    await settle()
+    await timeToBegin()
     expect(stops.snapshot().size).toBe(0)
   }
 })
@@ -346,16 +350,19 @@ test('what the user begins minutes after a stop of everything goes on, also whil
   await settle()
   works({ lamp: 'one', ada: 'new', worker: 'newer' }, at(1000))
   await settle()
-  expect(computer.link.requests.slice(before)).toEqual([])
+  expect(computer.link.requests.slice(before).map(({ tag }) => tag)).toEqual(['server.getEnvironment'])
 })
 
 test('who was spoken to right after a stop of everything works on when the app is opened again, though another agent never obeyed', async () => {
-  works({ lamp: 'one' }, at(-301_000))
-  void stopEverything(computer.adapter, { pressedAt: computer.clock.now() - 300_000, isAnswered: true })
-  await settle()
-  works({ ada: 'two' }, at(-290_000))
-  await settle()
-  expect([interrupted(), stops.snapshot().size]).toEqual([['lamp'], 0])
+  for (const [id, begunAt] of [
+    ['ada', -290_000],
+    ['lamp', -301_000],
+  ] as const) {
+    works({ [id]: 'one' }, at(begunAt))
+    void stopEverything(computer.adapter, { pressedAt: computer.clock.now() - 300_000, isAnswered: true })
+    await settle()
+  }
+  expect([interrupted(), stops.snapshot().size]).toEqual([['lamp'], 1])
 })
 
 test('nothing counts as stopped before the computer has told what works, also when the app was opened a moment ago', async () => {
