@@ -1,6 +1,6 @@
 // "Stop" means stop: wherever an agent works, whatever the link does, and also when the user goes away.
 import type { DemoDesktop } from '@tarn/demo-desktop'
-import { expect, type Phone, test } from './phone'
+import { expect, Phone, test } from './phone'
 
 /** What is to be stopped is still under way. */
 test.use({ speed: 1 })
@@ -113,4 +113,31 @@ test('what waited in a group chat at an emergency stop is offered to be sent, no
   await expect(sendNow).toHaveText('Send')
   await sendNow.click()
   await desktop.untilReceived('tarnbotRoom.send', 2)
+})
+
+test('what another phone had queued doesn’t begin after “Stopped”, and what is written there since does', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  const context = await page.context().browser()!.newContext()
+  const other = new Phone(await context.newPage(), desktop)
+  await phone.wasPaired()
+  await other.wasPaired()
+  await other.openChat('lamp flicker')
+  const chat = new URL(other.page.url()).pathname
+  for (const address of [chat, '/tarnbot-room/room-watch']) {
+    await setToWork(other, desktop, address)
+    await other.say('Please hang on')
+  }
+  await other.open(chat)
+  await phone.open('/remote-screen')
+  await phone.tap('Emergency stop')
+  await phone.sees('Stopped')
+  expect(await working(desktop)).toBe(0)
+  await setToWork(other, desktop, chat)
+  // Time enough for it to be stopped.
+  await page.waitForTimeout(3000)
+  expect(await working(desktop)).toBe(1)
+  await context.close()
 })

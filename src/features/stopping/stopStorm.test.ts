@@ -123,3 +123,34 @@ test('an emergency stop is not confirmed before the computer has told what works
   await stopped
   expect((await desktop.thread(thread!.id))?.session?.status).not.toBe('running')
 })
+
+test.each(['good', 'silent'])(
+  'over a %s link, what another phone sends as soon as a chat rests is stopped before the phone says so',
+  async link => {
+    const { clock, desktop, pairedPhone } = await startStorm()
+    const phone = await pairedPhone()
+    end = async () => {
+      phone.close()
+      await desktop.close()
+    }
+    const { id } = (await desktop.threads())[0]!
+    const others: number[] = []
+    const sendNext = async () => {
+      await desktop.untilQuiet(id)
+      if (others.push(clock.now()) <= 2) clock.after(800, () => void setToWork(desktop, id).then(sendNext))
+    }
+    await setToWork(desktop, id)
+    await clock.advance(2000)
+    void sendNext()
+    const stopped = stopEverything(phone.connection.phone.adapters.adapterFor(phone.now.pairing!))
+    await clock.advance(50)
+    if (link === 'silent') {
+      await desktop.stall()
+      await clock.advance(20_000)
+      await desktop.resume()
+    }
+    await clock.advance(40_000)
+    await stopped
+    expect([others.length, (await desktop.thread(id))?.session?.status]).toEqual([3, 'interrupted'])
+  },
+)

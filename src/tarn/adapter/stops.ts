@@ -11,6 +11,7 @@ import { Listeners } from '../listeners'
 import type { Thread } from '../live/records'
 import { LISTS } from '../live/told'
 import { isStoppedSince } from '../stopping/lastStop'
+import { structuralEqual } from '../structuralEqual'
 import { timeOf } from '../tools/payload'
 import type { Computer } from './computer'
 
@@ -42,9 +43,7 @@ export interface StillGoing {
 type SendStop = (attempt: Attempt) => Promise<unknown>
 
 export interface Attempt {
-  /** The computer has told what runs over the way that serves now. Before that nothing is sure. */
-  isTold(): boolean
-  /** Resolves then, or when that takes too long. */
+  /** Resolves once the computer has told what runs over the way that serves now, or when that takes too long. */
   untilTold(): Promise<unknown>
   /** Newer work may run by now in place of what was to end. */
   readonly isLate: boolean
@@ -173,12 +172,11 @@ export class Stops {
     const isHeld = () => this.held.get(key) === held
     const isLast = () => attempt === held.tries && isHeld()
     const { live, phone } = this.computer
-    const isTold = () => live.isTold
     const untilTold = () => inTime(phone.clock, NEWS_MS, live.told.until(LISTS), tooLate).catch(() => {})
     const isLate = phone.clock.now() - held.shown.pressedAt > CLOCKS_MS
     const tellLeft = (left: StillGoing) => isLast() && this.show(held, { left })
     try {
-      await held.send({ isTold, untilTold, isLate, isLast, tellLeft })
+      await held.send({ untilTold, isLate, isLast, tellLeft })
       // Also from an earlier try: what it ended has ended.
       if (isHeld()) this.confirm(key, held)
     } catch (failure) {
@@ -197,15 +195,10 @@ export class Stops {
   }
 
   private show(held: Held, change: Partial<PressedStop>): void {
-    const before = held.shown
-    const next = { ...before, ...change }
-    const isSame =
-      next.state === before.state &&
-      next.pressedAt === before.pressedAt &&
-      next.left?.control === before.left?.control &&
-      next.left?.chats === before.left?.chats
+    const next = { ...held.shown, ...change }
+    if (structuralEqual(next, held.shown)) return
     held.shown = next
-    if (!isSame || this.shown.size !== this.held.size) this.tell()
+    this.tell()
   }
 
   private tell(): void {

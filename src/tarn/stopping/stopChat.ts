@@ -21,15 +21,10 @@ export function stopChat(computer: Computer, conversationId: string, pressedAt?:
   })
 }
 
-async function isOver(
-  computer: Computer,
-  id: string,
-  at: number,
-  { isTold, untilTold }: Attempt,
-): Promise<boolean> {
+async function isOver(computer: Computer, id: string, at: number, { untilTold }: Attempt): Promise<boolean> {
   const { live, phone } = computer
   await untilTold()
-  if (!isTold()) return false
+  if (!live.isTold) return false
   const thread = live.threads.get(await computer.threadIdFor(id))
   return !thread || !isBusy(thread, phone.clock.now()) || beganAfter(at, thread, phone)
 }

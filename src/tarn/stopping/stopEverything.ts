@@ -43,7 +43,7 @@ export function stopEverything(
   computer: Computer,
   { conversationId, pressedAt, isAnswered = false }: Press = {},
 ): Promise<Done> {
-  const { live, phone } = computer
+  const { link, live, phone } = computer
   const { clock } = phone
   const at = pressedAt ?? clock.now()
   recallEmergencyStop(at)
@@ -51,22 +51,24 @@ export function stopEverything(
   const seen = pressedAt === undefined ? busyThreads(computer) : []
   /** The turns that work, and whether each is to end. */
   let turns: ReadonlyMap<string, boolean> = new Map(seen.map(each => [turnOf(each), true]))
-  /** The way over which they were told. What comes anew over the same way has begun just now. */
-  let toldOver = -1
+  /** When the phone last heard of them: whatever is new has begun since. */
+  let heardAt = 0
   /** When the stop last went out or ended a turn. What began after an answered one is wanted to the second. */
   let endedAt = isAnswered ? at - CLOCKS_MS : at
-  const isQuiet = () => clock.now() - endedAt >= WAITED_MS
+  const isRecent = (time: number) => clock.now() - time < WAITED_MS
 
   const chatsToEnd = (): string[] => {
     const busy = busyThreads(computer)
     const working = new Set(busy.map(turnOf))
-    const isNews = live.isTold && live.way === toldOver
-    if (isNews && [...turns].some(([turn, ends]) => ends && !working.has(turn))) endedAt = clock.now()
-    const hadWaited = (thread: Thread) => (isNews ? !isQuiet() : !beganAfter(endedAt, thread, phone))
+    const hasEnded = [...turns].some(([turn, ends]) => ends && !working.has(turn))
+    // After a silence only the computer's clock tells when something began.
+    const hadWaited = (thread: Thread) =>
+      isRecent(heardAt) ? hasEnded || isRecent(endedAt) : !beganAfter(endedAt, thread, phone)
     const ends = (thread: Thread) =>
       turns.get(turnOf(thread)) ?? (!stops.hasSpokenIn(thread.id, at) && hadWaited(thread))
     turns = new Map(busy.map(each => [turnOf(each), ends(each)]))
-    toldOver = live.isTold ? live.way : -1
+    if (hasEnded) endedAt = clock.now()
+    if (live.isTold) heardAt = clock.now() - link.quietMs
     return busy.filter(each => turns.get(turnOf(each))).map(({ id }) => id)
   }
 
@@ -84,9 +86,10 @@ export function stopEverything(
       if (told.has(turn)) return
       told.add(turn)
       const command = { type: 'thread.turn.interrupt', threadId, requestedBy: 'user' } as const
-      const isOver = (failure: unknown) => deliveryAfter(failure) === 'refused' && !look().includes(threadId)
+      const hadEnded = (failure: unknown) =>
+        deliveryAfter(failure) === 'refused' && !look().includes(threadId)
       // Whoever holds the stop looks what still works before it is pressed again.
-      await unless(isOver, computer.dispatch(command, undefined, { once: true }))
+      await unless(hadEnded, computer.dispatch(command, undefined, { once: true }))
     }
     /** Once only: what waits later is wanted. */
     const stopTheRest = async (threadId = WHOLE_COMPUTER) => {
@@ -103,7 +106,6 @@ export function stopEverything(
       isAnswered = true
     }
 
-    look()
     if (isLate) await untilTold()
     let ids = look()
     if (!isAnswered) endedAt = clock.now()
@@ -111,15 +113,15 @@ export function stopEverything(
     const shown = isLate ? undefined : conversationId
     conversationId = undefined
     if (shown) ids = [await computer.threadIdFor(shown).catch(() => shown), ...ids]
-    const isOver = () => look().length === 0 && isQuiet() && live.isTold
+    const isStill = () => look().length === 0 && !isRecent(endedAt) && live.isTold
     for (; ; ids = look()) {
       // None of the stops waits for another, and none is left out for another's failure.
       const sent = await Promise.allSettled([stopTheRest(ids[0]), ...ids.map(interrupt)])
-      const isAtRest = isOver()
+      look()
       for (const each of sent) if (each.status === 'rejected') throw each.reason
-      if (!isAtRest) await nextNews(computer)
       // Over a link that fell silent, nobody is heard to begin.
-      else if (await computer.hearAll(AT_ONCE_MS).then(isOver)) return
+      if (!isStill()) await nextNews(computer)
+      else if (await computer.hearAll(AT_ONCE_MS).then(isStill)) return
       if (!isLast()) throw new Error('It was sent again.')
     }
   })
