@@ -55,15 +55,14 @@ export function stopEverything(
   let heardAt = 0
   /** When the stop last went out or ended a turn. What began after an answered one is wanted to the second. */
   let endedAt = isAnswered ? at - CLOCKS_MS : at
-  const isRecent = (time: number) => clock.now() - time < WAITED_MS
 
   const chatsToEnd = (): string[] => {
     const busy = busyThreads(computer)
     const working = new Set(busy.map(turnOf))
     const hasEnded = [...turns].some(([turn, ends]) => ends && !working.has(turn))
+    const since = hasEnded ? Math.max(heardAt, endedAt) : endedAt
     // After a silence only the computer's clock tells when something began.
-    const hadWaited = (thread: Thread) =>
-      isRecent(heardAt) ? hasEnded || isRecent(endedAt) : !beganAfter(endedAt, thread, phone)
+    const hadWaited = (thread: Thread) => heardAt - since < WAITED_MS && !beganAfter(since, thread, phone)
     const ends = (thread: Thread) =>
       turns.get(turnOf(thread)) ?? (!stops.hasSpokenIn(thread.id, at) && hadWaited(thread))
     turns = new Map(busy.map(each => [turnOf(each), ends(each)]))
@@ -113,7 +112,7 @@ export function stopEverything(
     const shown = isLate ? undefined : conversationId
     conversationId = undefined
     if (shown) ids = [await computer.threadIdFor(shown).catch(() => shown), ...ids]
-    const isStill = () => look().length === 0 && !isRecent(endedAt) && live.isTold
+    const isStill = () => look().length === 0 && clock.now() - endedAt >= WAITED_MS && live.isTold
     for (; ; ids = look()) {
       // None of the stops waits for another, and none is left out for another's failure.
       const sent = await Promise.allSettled([stopTheRest(ids[0]), ...ids.map(interrupt)])

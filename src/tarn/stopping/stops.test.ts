@@ -393,3 +393,14 @@ test('a chat that waited for its copy of the project doesn’t begin after a sto
   await begin()
   expect(began()).toBe(true)
 })
+
+test('whoever is written to at the computer seconds after a stop of everything works on, though another agent never comes to rest', async () => {
+  works({ lamp: 'one', ada: 'one' })
+  void stopEverything(computer.adapter)
+  await settle()
+  works({ lamp: 'one' })
+  await computer.clock.advance(4000)
+  works({ lamp: 'one', ada: 'two' }, at())
+  await timeToBegin()
+  expect(interrupted()).toEqual(['lamp', 'ada'])
+})
