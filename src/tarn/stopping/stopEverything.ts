@@ -43,7 +43,7 @@ export function stopEverything(
   computer: Computer,
   { conversationId, pressedAt, isAnswered = false }: Press = {},
 ): Promise<Done> {
-  const { link, live, phone } = computer
+  const { live, phone } = computer
   const { clock } = phone
   const at = pressedAt ?? clock.now()
   recallEmergencyStop(at)
@@ -51,7 +51,7 @@ export function stopEverything(
   const seen = pressedAt === undefined ? busyThreads(computer) : []
   /** The turns that work, and whether each is to end. */
   let turns: ReadonlyMap<string, boolean> = new Map(seen.map(each => [turnOf(each), true]))
-  /** When the phone last heard of them: whatever is new has begun since. */
+  /** Until then the phone has surely heard of all that began. */
   let heardAt = 0
   /** When the stop last went out or ended a turn. What began after an answered one is wanted to the second. */
   let endedAt = isAnswered ? at - CLOCKS_MS : at
@@ -67,7 +67,6 @@ export function stopEverything(
       turns.get(turnOf(thread)) ?? (!stops.hasSpokenIn(thread.id, at) && hadWaited(thread))
     turns = new Map(busy.map(each => [turnOf(each), ends(each)]))
     if (hasEnded) endedAt = clock.now()
-    if (live.isTold) heardAt = clock.now() - link.quietMs
     return busy.filter(each => turns.get(turnOf(each))).map(({ id }) => id)
   }
 
@@ -112,15 +111,21 @@ export function stopEverything(
     const shown = isLate ? undefined : conversationId
     conversationId = undefined
     if (shown) ids = [await computer.threadIdFor(shown).catch(() => shown), ...ids]
-    const isStill = () => look().length === 0 && clock.now() - endedAt >= WAITED_MS && live.isTold
     for (; ; ids = look()) {
       // None of the stops waits for another, and none is left out for another's failure.
       const sent = await Promise.allSettled([stopTheRest(ids[0]), ...ids.map(interrupt)])
-      look()
+      ids = look()
       for (const each of sent) if (each.status === 'rejected') throw each.reason
-      // Over a link that fell silent, nobody is heard to begin.
-      if (!isStill()) await nextNews(computer)
-      else if (await computer.hearAll(AT_ONCE_MS).then(isStill)) return
+      const now = clock.now()
+      const hasAllBegun = heardAt - endedAt >= WAITED_MS
+      if (hasAllBegun && ids.length === 0 && live.isTold) return
+      if (hasAllBegun || !live.isTold || now - endedAt < WAITED_MS) await nextNews(computer)
+      else {
+        // Over a link that fell silent, nobody is heard to begin.
+        await computer.hearAll(AT_ONCE_MS)
+        look()
+        heardAt = now
+      }
       if (!isLast()) throw new Error('It was sent again.')
     }
   })
