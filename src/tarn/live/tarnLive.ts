@@ -192,7 +192,7 @@ export class TarnLive {
       } catch (failure) {
         if (deliveryAfter(failure) !== 'refused' || revision == null || tries === MOST_PLACINGS) throw failure
         // Another pin was first, from here or elsewhere, and the computer tells of it or is asked.
-        if (revision === this.sidebarOrderRevision) await this.refreshSidebarOrder()
+        if (revision === this.sidebarOrderRevision) await this.refreshSidebarOrder().catch(() => {})
         if (revision === this.sidebarOrderRevision) throw failure
       }
     }
