@@ -1,12 +1,8 @@
 // The page that makes a scheduled task or changes one. Its lists of options are pages of their own.
 
 import { Stack, useRouter } from 'expo-router'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import type { Edits } from '@/features/sessions/edits'
-import type { KeptValue } from '@/features/sessions/keptFields'
-import { useKeptWhileOpen } from '@/features/sessions/keptForms'
-import { untilChosen } from '@/features/sessions/overtaken'
 import { useWayBack } from '@/features/shell/useWayBack'
 import { useT } from '@/i18n'
 import { scheduleWords } from '@/tarn/words/tasks'
@@ -20,11 +16,10 @@ import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useTasks } from '../useTasks'
-import { TYPED_TITLES, taskEdits } from './changesShape'
 import type { TaskField } from './fields'
 import { HowRows } from './HowRows'
 import { scheduleFromForm } from './savedTask'
-import { changeDraft, openDraft, ownChanges, refreshDraft, startDraft, useOwnDraft } from './taskDraft'
+import { startDraft, type TaskDraft, useOwnDraft } from './taskDraft'
 import type { TaskForm } from './taskForm'
 import { useFormSurroundings } from './useFormSurroundings'
 import { useFreshForm } from './useFreshForm'
@@ -37,11 +32,9 @@ export function EditTaskScreen() {
   const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
   const name = `task page:${automationId ?? ''}:${tarnbotId ?? ''}`
-  const [edits, kept] = useKeptWhileOpen(name, taskEdits)
-  const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }), edits, kept)
-  const title = form?.id ? t('Edit task') : t('New task')
-  const isWritten = edits !== null
-  const [isLeftOver] = useState(isWritten)
+  const { draft, form, isWritten, isLeftOver } = useOwnDraft(name, useFreshForm({ task, tarnbotId }))
+  useEffect(() => startDraft(draft), [draft])
+  const title = form.id ? t('Edit task') : t('New task')
   const leave = useStableCallback(async () => {
     if (await mayDiscard(isWritten)) leaveScreen()
   })
@@ -50,11 +43,9 @@ export function EditTaskScreen() {
   return (
     <SettingsPage>
       <Stack.Screen options={{ title, ...androidBackHeader(title, null, false, leave) }} />
-      {isLeftOver && isWritten && form?.id && (
-        <SettingsNote>{t('Your last changes were not saved')}</SettingsNote>
-      )}
-      {form ? (
-        <Fields name={name} form={form} task={task} />
+      {isLeftOver && <SettingsNote>{t('Your last changes were not saved')}</SettingsNote>}
+      {form.id || !automationId ? (
+        <Fields draft={draft} form={form} task={task} />
       ) : (
         <ActivityIndicator style={{ marginTop: space.xxxl }} />
       )}
@@ -62,42 +53,21 @@ export function EditTaskScreen() {
   )
 }
 
-/** The draft is this page's own from when it is ready until another page begins one. */
-function useDraftOf(
-  isReady: boolean,
-  fresh: TaskForm,
-  edits: Edits<TaskForm> | null,
-  kept: KeptValue<Edits<TaskForm>>,
-): TaskForm | null {
-  const [owner] = useState(() => ({}))
-  const [hasBegun, setHasBegun] = useState(false)
-  useEffect(() => {
-    if (hasBegun) return refreshDraft(fresh, owner, edits)
-    if (!isReady) return
-    startDraft(fresh, owner, kept)
-    setHasBegun(true)
-  }, [hasBegun, isReady, fresh, owner, edits, kept])
-  return useOwnDraft(owner)
-}
-
 interface FieldsProps {
-  /** The form's own. */
-  name: string
+  draft: TaskDraft
   form: TaskForm
   task: Parameters<typeof useFormSurroundings>[1]
 }
 
-function Fields({ name, form, task }: FieldsProps) {
+function Fields({ draft, form, task }: FieldsProps) {
   const t = useT()
   const router = useRouter()
   const around = useFormSurroundings(form, task)
-  const { saving, save } = useSaveTask(name, t('Could not save the task'), leaveScreen, task)
-  const pick = (field: TaskField) => router.push({ pathname: '/automations/pick', params: { field } })
-  const submit = async () => {
-    // What was made of a new one while it stayed open is the user's own.
-    if (form.id) await untilChosen(openDraft, openDraft.now()?.fresh ?? form, TYPED_TITLES)
-    const draft = openDraft.now()
-    if (draft) await save(ownChanges(), draft.fresh)
+  const { saving, save } = useSaveTask(draft, t('Could not save the task'), leaveScreen, task)
+  const pick = (field: TaskField) => {
+    // Another page may have begun one since.
+    startDraft(draft)
+    router.push({ pathname: '/automations/pick', params: { field } })
   }
   const problem = unsaidProblem(form)
   const { kind, triggerMode } = form
@@ -112,7 +82,7 @@ function Fields({ name, form, task }: FieldsProps) {
           title=""
           placeholder={t("Summarise yesterday's commits and anything that looks risky.")}
           value={form.prompt}
-          onChangeText={prompt => changeDraft({ prompt })}
+          onChangeText={prompt => draft.change({ prompt })}
         />
         <TypedField
           prose
@@ -122,11 +92,11 @@ function Fields({ name, form, task }: FieldsProps) {
           maxLength={160}
           returnKeyType="done"
           value={form.name}
-          onChangeText={name => changeDraft({ name })}
+          onChangeText={name => draft.change({ name })}
         />
       </View>
       <SettingsHeading>{t('When')}</SettingsHeading>
-      <WhenFields form={form} onChange={changeDraft} onPick={pick} hasZone />
+      <WhenFields form={form} onChange={draft.change} onPick={pick} hasZone />
       {triggerMode === 'schedule' && kind !== 'cron' && (
         <SettingsNote>
           {kind === 'manual'
@@ -142,7 +112,7 @@ function Fields({ name, form, task }: FieldsProps) {
         tone="primary"
         label={saving ? t('Saving…') : form.id ? t('Save') : t('Create task')}
         disabled={saving}
-        onPress={() => void submit()}
+        onPress={() => void save()}
       />
       {problem && <SettingsNote>{problem}</SettingsNote>}
     </>

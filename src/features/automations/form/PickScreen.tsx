@@ -1,5 +1,6 @@
 // The list of options of one field of the edit page's form.
 import { Stack } from 'expo-router'
+import { useSyncExternalStore } from 'react'
 import { useT } from '@/i18n'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
@@ -8,8 +9,7 @@ import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { useTasks } from '../useTasks'
 import { Choices } from './Choices'
 import { isTaskField, TASK_FIELD_TITLES, type TaskField } from './fields'
-import { changeDraft, useDraft } from './taskDraft'
-import type { TaskForm } from './taskForm'
+import { type TaskDraft, useDraft } from './taskDraft'
 import { useFormSurroundings } from './useFormSurroundings'
 
 export function PickScreen() {
@@ -20,12 +20,13 @@ export function PickScreen() {
   return (
     <SettingsPage>
       <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
-      {draft && isTaskField(field) && <Picker field={field} form={draft} />}
+      {draft && isTaskField(field) && <Picker field={field} draft={draft} />}
     </SettingsPage>
   )
 }
 
-function Picker({ field, form }: { field: TaskField; form: TaskForm }) {
+function Picker({ field, draft }: { field: TaskField; draft: TaskDraft }) {
+  const { form } = useSyncExternalStore(draft.subscribe, draft.snapshot, draft.snapshot)
   const task = useTasks().snapshot.tasks.find(({ id }) => id === form.id)
   const around = useFormSurroundings(form, task, { needsModels: field === 'model' || field === 'effort' })
   return (
@@ -34,7 +35,7 @@ function Picker({ field, form }: { field: TaskField; form: TaskForm }) {
       form={form}
       around={{ ...around, hasRoom: true }}
       onChoose={change => {
-        changeDraft(change)
+        draft.change(change)
         leaveScreen()
       }}
     />

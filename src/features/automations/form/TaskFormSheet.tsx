@@ -1,8 +1,5 @@
 // The sheet that makes a scheduled task or changes one, over whatever screen asked for it.
-import { useLayoutEffect, useRef, useState } from 'react'
-import { arrived, chosen, NO_EDITS, overtaken } from '@/features/sessions/edits'
-import { useKeptWhileOpen } from '@/features/sessions/keptForms'
-import { untilChosen } from '@/features/sessions/overtaken'
+import { useState } from 'react'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
 import { TypedField } from '@/ui/forms/FormField'
@@ -17,10 +14,9 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { Choices } from './Choices'
-import { changedForm, type FormChanges, leftOver, TYPED_TITLES, taskEdits, toKeep } from './changesShape'
 import { TASK_FIELD_TITLES, type TaskField } from './fields'
 import { HowRows } from './HowRows'
-import type { TaskForm } from './taskForm'
+import { useOwnDraft } from './taskDraft'
 import { useFormSurroundings } from './useFormSurroundings'
 import { type FormStart, useFreshForm } from './useFreshForm'
 import { useSaveTask } from './useSaveTask'
@@ -49,50 +45,20 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   const fresh = useFreshForm({ task, template, tarnbotId })
   // A task that is deleted meanwhile leaves what was typed where it is.
   const [about] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))
-  const name = `task:${about}`
-  const [edits, kept] = useKeptWhileOpen(name, taskEdits, open)
-  const [isLeftOver] = useState(edits !== null)
-  const [isUntouched, setUntouched] = useState(isLeftOver)
-  useLayoutEffect(() => {
-    const left = kept.read()
-    if (isUntouched && left) kept.write(toKeep(leftOver(left, fresh)))
-  }, [isUntouched, kept, fresh])
-  const form = { ...fresh, ...edits?.touched }
-  const now = () => kept.read() ?? NO_EDITS
-  const leaving = useRef<Partial<TaskForm>>(null)
-  const change = (more: Partial<TaskForm>) => {
-    setUntouched(false)
-    kept.write(toKeep(changedForm(now(), more, fresh, leaving.current)))
-  }
+  const { draft, form, isWritten, isLeftOver } = useOwnDraft(`task:${about}`, fresh, open)
   const around = useFormSurroundings(form, task)
   const [view, setView] = useState<Page>(MAIN)
   const onSaved = () => {
     haptics.success()
     onClose()
   }
-  const { saving, save } = useSaveTask(name, t('Could not save scheduled task'), onSaved, task, open)
-  const submit = async () => {
-    const choices = {
-      overtaken: () => overtaken(now(), fresh),
-      choose: (field: keyof TaskForm, isOwn: boolean) => kept.write(chosen(now(), fresh, field, isOwn)),
-    }
-    // What was made of a new one while it stayed open is the user's own.
-    if (fresh.id) await untilChosen(choices, fresh, TYPED_TITLES)
-    const changes: FormChanges = {
-      touched: () => now().touched,
-      leave: touched => {
-        leaving.current = touched
-      },
-      arrive: sent => kept.write(toKeep(arrived(now(), sent))),
-    }
-    await save(changes, fresh)
-  }
+  const { saving, save } = useSaveTask(draft, t('Could not save scheduled task'), onSaved, task)
   // While it closes, it shows what is gone.
-  const isWritten = open && (edits !== null || saving)
-  useWritten(isWritten)
+  const isAsked = open && (isWritten || saving)
+  useWritten(isAsked)
   /** A touch beside the sheet must not cost what was written; "Cancel" says it plainly. */
   const leave = async () => {
-    if (await mayDiscard(isWritten)) onClose()
+    if (await mayDiscard(isAsked)) onClose()
   }
   const title =
     view.at === 'pick'
@@ -105,7 +71,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   const saveLabel = form.id ? t('Save') : t('Create')
   const part: FormPartProps = {
     form,
-    onChange: change,
+    onChange: draft.change,
     onPick: field => setView({ at: 'pick', field, from: view }),
   }
   return (
@@ -130,7 +96,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
             label={saving ? t('Saving…') : saveLabel}
             spoken={saveLabel}
             disabled={saving}
-            onPress={() => void submit()}
+            onPress={() => void save()}
           />
         )
       }
@@ -145,7 +111,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
         {view.at === 'main' && (
           <MainView
             {...part}
-            isLeftOver={isLeftOver && edits !== null && fresh.id !== undefined}
+            isLeftOver={isLeftOver}
             targetName={around.targets.find(({ id }) => id === form.projectId)?.name ?? ''}
             onAdvanced={() => setView({ at: 'advanced' })}
           />
@@ -157,7 +123,7 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
             form={form}
             around={around}
             onChoose={choice => {
-              change(choice)
+              draft.change(choice)
               setView(view.from)
             }}
           />

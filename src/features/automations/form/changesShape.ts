@@ -1,7 +1,22 @@
 // What the user has changed of a task's form, as it is kept while the form is open.
 import { type Edits, edited, fieldsOf, standingOf, without } from '@/features/sessions/edits'
 import type { TextKey } from '@/i18n'
-import { entries, flag, number, oneOf, optional, or, record, type Shape, text } from '@/tarn/shapes/shapes'
+import { automationTask } from '@/tarn/live/taskShapes'
+import type { TaskSaveInput } from '@/tarn/methods/automations'
+import {
+  anything,
+  entries,
+  flag,
+  id,
+  number,
+  oneOf,
+  optional,
+  or,
+  record,
+  type Shape,
+  type Shaped,
+  text,
+} from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { computersOwn, type TaskForm } from './taskForm'
 
@@ -45,14 +60,13 @@ const changes: Shape<Partial<TaskForm>> = record<Partial<Omit<TaskForm, Given>>>
 
 export const taskEdits: Shape<Edits<TaskForm>> = record({ touched: or(changes, {}), from: or(changes, {}) })
 
-/** What the user has made of an open form, for who saves it. */
-export interface FormChanges {
-  touched: () => Partial<TaskForm>
-  /** These are on their way to the computer. Null once nothing is. */
-  leave: (touched: Partial<TaskForm> | null) => void
-  /** The computer has them. */
-  arrive: (touched: Partial<TaskForm>) => void
-}
+/** Asks for a new task. Once that is there, it is kept as this phone has left it. */
+export const taskRequest = record({
+  requestId: id,
+  input: anything as Shape<TaskSaveInput>,
+  made: optional(automationTask),
+})
+export type TaskRequest = Shaped<typeof taskRequest>
 
 /** What people call the fields that are typed. */
 export const TYPED_TITLES = new Map<keyof TaskForm, TextKey>([

@@ -1,102 +1,128 @@
-// The form that the edit page and its lists of options share: one for the whole app.
-import { useSyncExternalStore } from 'react'
+// What the user makes of a task while its form is open. The sheet and the page each have a draft of their own.
+import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import { arrived, chosen, type Edits, NO_EDITS, overtaken } from '@/features/sessions/edits'
 import type { KeptValue } from '@/features/sessions/keptFields'
+import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { createListeners } from '@/ui/listeners'
-import { changedForm, type FormChanges, leftOver, toKeep } from './changesShape'
+import { changedForm, leftOver, type TaskRequest, taskEdits, taskRequest, toKeep } from './changesShape'
 import type { TaskForm } from './taskForm'
 
-interface Draft {
-  /** Compared by identity. */
-  owner: object
-  /** What the task is by itself, and what the user made of it. */
-  fresh: TaskForm
-  edits: Edits<TaskForm>
-  form: TaskForm
-  kept: KeptEdits | null
-  /** What is being saved. */
-  leaving?: Partial<TaskForm> | null
+/** What stays of a form as long as it is open, whatever becomes of the app. */
+interface KeptDraft {
+  edits: KeptValue<Edits<TaskForm>>
+  request: KeptValue<TaskRequest>
+}
+
+/** `fresh` is what the task is by itself, `edits` what the user made of it, and `form` both. */
+const drafted = (fresh: TaskForm, edits: Edits<TaskForm>) => ({
+  fresh,
+  edits,
+  form: { ...fresh, ...edits.touched },
+  isWritten: toKeep(edits) !== null,
+})
+
+export class TaskDraft {
+  private now: ReturnType<typeof drafted>
+  /** Null once the form is closed: what stood in it then stays here for who is still saving it. */
+  private kept: KeptDraft | null = null
   /** Nobody has changed anything since it was opened: what it holds is of an earlier opening. */
-  isUntouched: boolean
-}
+  private isUntouched = true
+  /** What is being saved. */
+  private leaving: Partial<TaskForm> | null = null
+  /** Undefined until a new task was asked for since the form opened. */
+  private asked: TaskRequest | null | undefined
+  private readonly listeners = createListeners()
 
-/** Where the changes stay as long as the page is open. */
-type KeptEdits = KeptValue<Edits<TaskForm>>
+  constructor(fresh: TaskForm, left: Edits<TaskForm> | null) {
+    this.now = drafted(fresh, leftOver(left ?? NO_EDITS, fresh))
+  }
 
-let draft: Draft | null = null
-const listeners = createListeners()
+  readonly subscribe = this.listeners.subscribe
+  readonly snapshot = () => this.now
 
-function become(next: Draft): void {
-  draft = next
-  listeners.notify()
-}
+  get isOpen(): boolean {
+    return this.kept !== null
+  }
 
-function leftIn(kept: KeptEdits | null, edits: Edits<TaskForm>, fresh: TaskForm): Edits<TaskForm> {
-  const left = leftOver(edits, fresh)
-  if (!structuralEqual(left, edits)) kept?.write(toKeep(left))
-  return left
-}
+  /** Whoever has written another order since the app began anew wants another task. */
+  get request(): TaskRequest | null {
+    if (this.asked !== undefined) return this.asked
+    const earlier = this.kept?.request.read()
+    return earlier?.input.prompt === this.now.form.prompt.trim() ? earlier : null
+  }
 
-/** Replaces whatever another page left. */
-export function startDraft(fresh: TaskForm, owner: object, kept: KeptEdits | null = null): void {
-  const edits = leftIn(kept, kept?.read() ?? NO_EDITS, fresh)
-  become({ owner, fresh, edits, form: { ...fresh, ...edits.touched }, kept, isUntouched: true })
-}
+  keepRequest(request: TaskRequest | null): void {
+    this.asked = request
+    this.kept?.request.write(request)
+  }
 
-/**
- * For a task that changed meanwhile: what the user set stays. `left` is what is kept of it, which a browser may find only
- * after the page. Nothing happens to another page's draft.
- */
-export function refreshDraft(fresh: TaskForm, owner: object, left: Edits<TaskForm> | null): void {
-  if (draft?.owner !== owner) return
-  const edits = draft.isUntouched ? leftIn(draft.kept, left ?? NO_EDITS, fresh) : draft.edits
-  if (draft.fresh === fresh && structuralEqual(edits, draft.edits)) return
-  become({ ...draft, fresh, edits, form: { ...fresh, ...edits.touched } })
-}
+  /** The task changed, or a browser found only now what an earlier opening left. What the user set stays. */
+  follow(fresh: TaskForm, left: Edits<TaskForm> | null, kept: KeptDraft): void {
+    this.kept = kept
+    this.become(this.isUntouched ? leftOver(left ?? NO_EDITS, fresh) : this.now.edits, fresh)
+  }
 
-function edit(change: (edits: Edits<TaskForm>, draft: Draft) => Edits<TaskForm>): void {
-  if (!draft) return
-  const edits = change(draft.edits, draft)
-  draft.kept?.write(toKeep(edits))
-  become({ ...draft, edits, form: { ...draft.fresh, ...edits.touched }, isUntouched: false })
-}
+  close(): void {
+    this.kept = null
+  }
 
-export const changeDraft = (change: Partial<TaskForm>): void =>
-  edit((edits, { fresh, leaving }) => changedForm(edits, change, fresh, leaving))
+  readonly change = (some: Partial<TaskForm>): void =>
+    this.edit(changedForm(this.now.edits, some, this.now.fresh, this.leaving))
 
-/** For who saves it: where its task has moved on, the user chooses. */
-export const openDraft = {
-  now: () => draft,
-  overtaken: () => (draft ? overtaken(draft.edits, draft.fresh) : []),
-  choose: (field: keyof TaskForm, isOwn: boolean) =>
-    edit((edits, { fresh }) => chosen(edits, fresh, field, isOwn)),
-}
+  /** Where its task has moved on, the user chooses. */
+  overtaken = () => overtaken(this.now.edits, this.now.fresh)
+  choose = (field: keyof TaskForm, isOwn: boolean) =>
+    this.edit(chosen(this.now.edits, this.now.fresh, field, isOwn))
 
-/** The changes of the page whose draft it is now, whoever begins another one meanwhile. */
-export function ownChanges(): FormChanges {
-  const owner = draft?.owner
-  let last: Partial<TaskForm> = {}
-  return {
-    touched() {
-      if (draft?.owner === owner) last = draft?.edits.touched ?? last
-      return last
-    },
-    leave(leaving) {
-      if (draft?.owner === owner && draft) draft = { ...draft, leaving }
-    },
-    arrive(sent) {
-      if (draft?.owner === owner) edit(edits => arrived(edits, sent))
-    },
+  /** These are on their way to the computer. Null once nothing is. */
+  leave(touched: Partial<TaskForm> | null): void {
+    this.leaving = touched
+  }
+
+  /** The computer has them. */
+  arrive(sent: Partial<TaskForm>): void {
+    this.edit(arrived(this.now.edits, sent))
+  }
+
+  private edit(edits: Edits<TaskForm>): void {
+    this.isUntouched = false
+    this.become(edits, this.now.fresh)
+  }
+
+  private become(edits: Edits<TaskForm>, fresh: TaskForm): void {
+    const kept = this.kept?.edits
+    if (!structuralEqual(kept?.read(), toKeep(edits))) kept?.write(toKeep(edits))
+    if (fresh === this.now.fresh && structuralEqual(edits, this.now.edits)) return
+    this.now = drafted(fresh, edits)
+    this.listeners.notify()
   }
 }
 
-const current = () => draft?.form ?? null
-
-/** Whoever owns it. */
-export const useDraft = (): TaskForm | null => useSyncExternalStore(listeners.subscribe, current, current)
-
-export function useOwnDraft(owner: object): TaskForm | null {
-  const own = () => (draft?.owner === owner ? draft.form : null)
-  return useSyncExternalStore(listeners.subscribe, own, own)
+/** That of an open form. `name` says which one it is. */
+export function useOwnDraft(name: string, fresh: TaskForm, isOpen = true) {
+  const [left, edits] = useKeptWhileOpen(name, taskEdits, isOpen)
+  const [, request] = useKeptWhileOpen(`${name}:request`, taskRequest, isOpen)
+  const [draft] = useState(() => new TaskDraft(fresh, left))
+  const [isLeftOver] = useState(left !== null)
+  useLayoutEffect(() => {
+    if (isOpen) draft.follow(fresh, left, { edits, request })
+  }, [isOpen, draft, fresh, left, edits, request])
+  useLayoutEffect(() => (isOpen ? () => draft.close() : undefined), [isOpen, draft])
+  const now = useSyncExternalStore(draft.subscribe, draft.snapshot, draft.snapshot)
+  return { draft, ...now, isLeftOver: isLeftOver && now.isWritten && now.form.id !== undefined }
 }
+
+// ---- The lists of options of the page, which are pages themselves
+
+let shared: TaskDraft | null = null
+const listeners = createListeners()
+
+/** They show and change this one from now on. */
+export function startDraft(draft: TaskDraft): void {
+  shared = draft
+  listeners.notify()
+}
+
+const current = () => shared
+export const useDraft = (): TaskDraft | null => useSyncExternalStore(listeners.subscribe, current, current)

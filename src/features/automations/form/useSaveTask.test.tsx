@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { act, useEffect } from 'react'
+import { act, useMemo } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
@@ -10,6 +10,7 @@ import type { TaskSaveInput } from '@/tarn/methods/automations'
 import { getActiveDialog, resolveDialogAction } from '@/ui/dialogs/dialogQueue'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { mayDiscard } from '@/ui/forms/mayDiscard'
+import { type TaskDraft, useOwnDraft } from './taskDraft'
 import { formFromTask, type TaskForm } from './taskForm'
 import { useSaveTask } from './useSaveTask'
 
@@ -32,11 +33,11 @@ const TASK: AutomationTask = {
 let saving: ReturnType<typeof useSaveTask>
 const onSaved = vi.fn()
 
-/** A sheet forgets what stood in it as it closes. */
-let onClosing = () => {}
+let draft: TaskDraft
 function Saver({ task, isOpen }: { task?: AutomationTask; isOpen: boolean }) {
-  useEffect(() => (isOpen ? () => onClosing() : undefined), [isOpen])
-  saving = useSaveTask('task', 'Not saved', onSaved, task, isOpen)
+  const fresh = useMemo(() => formFromTask(task, 'harbour'), [task])
+  draft = useOwnDraft('task', fresh, isOpen).draft
+  saving = useSaveTask(draft, 'Not saved', onSaved, task)
   return null
 }
 
@@ -60,15 +61,29 @@ const show = (task?: AutomationTask, isOpen = true, app = root) =>
       </ConnectionContext>,
     ),
   )
-/** A form in which this stands; a test may change it at any time. */
-const formWith = (touched: Partial<TaskForm>) => ({
-  current: touched,
-  touched() {
-    return this.current
-  },
-  leave() {},
-  arrive() {},
-})
+/** Nothing else is changed in the form then. */
+const fill = (fields: Partial<TaskForm>) => {
+  const { fresh, edits } = draft.snapshot()
+  const before = Object.keys(edits.touched).map(name => [name, Reflect.get(fresh, name)])
+  draft.change({ ...Object.fromEntries(before), ...fields })
+}
+/** Whoever was told that it failed has read that by now. */
+const save = (fields: Partial<TaskForm>) => {
+  clearDialogs()
+  return act(async () => {
+    fill(fields)
+    await saving.save()
+  })
+}
+/** Its request is still on its way when this resolves. */
+async function begin(fields: Partial<TaskForm>): Promise<{ end: Promise<void> }> {
+  let end = Promise.resolve()
+  await act(async () => {
+    fill(fields)
+    end = saving.save()
+  })
+  return { end }
+}
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -77,7 +92,6 @@ beforeEach(() => {
 })
 afterEach(async () => {
   clearDialogs()
-  onClosing = () => {}
   await act(async () => root.render(null))
 })
 
@@ -87,17 +101,13 @@ test('a task whose answer got lost is saved again as the same one, with the newe
     return { ...TASK, ...input, id: 'made-before' }
   }
   await show()
-  const save = (prompt: string) => {
-    clearDialogs()
-    return act(() => saving.save(formWith({ prompt }), formFromTask(null, 'harbour')))
-  }
-  await save('Light the lamp')
-  await save('Light the lamp')
+  await save({ prompt: 'Light the lamp' })
+  await save({ prompt: 'Light the lamp' })
   expect(onSaved).not.toHaveBeenCalled()
-  await save('Light the lamp at six')
+  await save({ prompt: 'Light the lamp at six' })
   expect(onSaved).toHaveBeenCalledOnce()
   // Whoever had gone on finds the form again.
-  await save('Light it at seven')
+  await save({ prompt: 'Light it at seven' })
   expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
     [undefined, 'Light the lamp'],
     [undefined, 'Light the lamp'],
@@ -116,8 +126,6 @@ test('a task gets other rights with the order that stood there when its form ope
   const changed = { ...task, prompt: 'Sell the lamp' }
   await show(task)
   await show(changed)
-  const form = formFromTask(changed, 'harbour')
-  const save = (fields: Partial<TaskForm>) => act(() => saving.save(formWith(fields), form))
   await save({ worktreeMode: 'worktree' })
   await save({ worktreeMode: 'worktree' })
   expect(sent.map(({ seen }) => seen?.prompt)).toEqual(['Light the lamp', 'Sell the lamp'])
@@ -134,10 +142,7 @@ test.each([
   const link = Promise.withResolvers<object>()
   answer = () => link.promise
   await show()
-  let end: Promise<void> | undefined
-  await act(async () => {
-    end = saving.save(formWith({ prompt: 'Light the lamp' }), formFromTask(null, 'harbour'))
-  })
+  const { end } = await begin({ prompt: 'Light the lamp' })
   expect(sent[0]?.isWanted?.()).toBe(true)
   await leave()
   expect(sent[0]?.isWanted?.()).toBe(false)
@@ -151,10 +156,7 @@ test('whoever is asked whether a form may go when it has just been saved leaves 
   answer = () => link.promise
   onSaved.mockClear()
   await show()
-  let end: Promise<void> | undefined
-  await act(async () => {
-    end = saving.save(formWith({ prompt: 'Light the lamp' }), formFromTask(null, 'harbour'))
-  })
+  const { end } = await begin({ prompt: 'Light the lamp' })
   const mayGo = mayDiscard(true)
   link.resolve(TASK)
   await act(async () => end)
@@ -182,16 +184,9 @@ test.each([
     }
     onSaved.mockClear()
     await show(task)
-    const form = formWith(FULL)
-    let end: Promise<void> | undefined
-    await act(async () => {
-      end = saving.save(form, formFromTask(task, 'harbour'))
-    })
+    const { end } = await begin(FULL)
     await act(async () => resolveDialogAction(getActiveDialog()!.id, getActiveDialog()!.actions[1]!))
-    form.current = { prompt: 'Light the', runtimeMode: 'approval-required' }
-    onClosing = () => {
-      form.current = {}
-    }
+    await act(async () => fill({ prompt: 'Light the', runtimeMode: 'approval-required' }))
     await leave?.()
     made.resolve()
     await act(async () => end)
@@ -213,12 +208,9 @@ test('a new task whose answer got lost is asked for as the same one until that i
     return { ...TASK, ...input, id: 'lamp' }
   }
   await show()
-  const fresh = formFromTask(null, 'harbour')
-  const form = formWith({ prompt: 'Light the lamp', runtimeMode: 'auto' })
-  await act(() => saving.save(form, fresh))
-  form.current = { prompt: 'Light it at six' }
-  await act(() => saving.save(form, fresh))
-  await act(() => saving.save(form, fresh))
+  await save({ prompt: 'Light the lamp', runtimeMode: 'auto' })
+  await save({ prompt: 'Light it at six' })
+  await save({ prompt: 'Light it at six' })
   expect(rights()).toEqual([
     [undefined, 'auto'],
     [undefined, 'auto'],
@@ -237,9 +229,8 @@ test.each([
     return { ...TASK, ...input, id: 'lamp' }
   }
   await show()
-  const fresh = formFromTask(null, 'harbour')
-  await act(() => saving.save(formWith({ prompt: 'Light the lamp', runtimeMode: 'auto' }), fresh))
-  await act(() => saving.save(formWith({ prompt: 'Light the lamp' }), fresh))
+  await save({ prompt: 'Light the lamp', runtimeMode: 'auto' })
+  await save({ prompt: 'Light the lamp' })
   expect(rights()).toEqual([
     [undefined, 'auto'],
     [undefined, 'approval-required'],
@@ -255,13 +246,11 @@ test.each([
     throw dropped()
   }
   await show()
-  const save = (order: string) =>
-    act(() => saving.save(formWith({ prompt: order }), formFromTask(null, 'harbour')))
-  await save('Light the lamp')
+  await save({ prompt: 'Light the lamp' })
   // The first one is never closed.
   const later = createRoot(document.createElement('div'))
   await show(undefined, true, later)
-  await save(prompt)
+  await save({ prompt })
   expect(new Set(requestIds).size).toBe(tasks)
   await act(async () => later.unmount())
 })
@@ -272,11 +261,9 @@ test('what is changed back to how a form began, after a task was made of it, is 
     return { ...TASK, ...input, id: 'lamp' }
   }
   await show()
-  const fresh = formFromTask(null, 'harbour')
-  const form = formWith({ prompt: 'Light the lamp', runtimeMode: 'auto', timeOfDay: '07:00' })
-  await act(() => saving.save(form, fresh))
-  form.current = { prompt: 'Light the lamp' }
-  await act(() => saving.save(form, fresh))
+  await save({ prompt: 'Light the lamp', runtimeMode: 'auto', timeOfDay: '07:00' })
+  await save({ prompt: 'Light the lamp' })
+  const { fresh } = draft.snapshot()
   expect(sent.at(-1)).toMatchObject({
     id: 'lamp',
     runtimeMode: fresh.runtimeMode,
@@ -286,17 +273,15 @@ test('what is changed back to how a form began, after a task was made of it, is 
 
 test('a form whose newer state can’t be saved stays, and saves it in the same task at the next try', async () => {
   answer = input => {
-    if (sent.length === 1) form.current = { prompt: 'Light it at six' }
+    if (sent.length === 1) fill({ prompt: 'Light it at six' })
     if (sent.length === 2) throw unreachable()
     return { ...TASK, ...input, id: 'lamp' }
   }
   onSaved.mockClear()
-  const form = formWith({ prompt: 'Light the lamp' })
   await show()
-  await act(() => saving.save(form, formFromTask(null, 'harbour')))
+  await save({ prompt: 'Light the lamp' })
   expect([onSaved.mock.calls.length, getActiveDialog()?.title]).toEqual([0, 'Only half done'])
-  clearDialogs()
-  await act(() => saving.save(form, formFromTask(null, 'harbour')))
+  await save({ prompt: 'Light it at six' })
   expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
     [undefined, 'Light the lamp'],
     ['lamp', 'Light it at six'],

@@ -8,26 +8,25 @@
 //   a request                may be there               exactly the same again, then what was changed since
 //   a request and its task   is there                   what was changed since
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { PERMISSION_MODES } from '@/features/sessions/choice/accessModes'
-import { useKeptWhileOpen } from '@/features/sessions/keptForms'
+import { untilChosen } from '@/features/sessions/overtaken'
 import { saveNewest } from '@/features/sessions/saveNewest'
 import { type TextKey, t } from '@/i18n'
 import { randomUuid } from '@/platform/random'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import { deliveryAfter } from '@/tarn/link/failures'
-import { automationTask } from '@/tarn/live/taskShapes'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
-import { anything, id, optional, record, type Shape, type Shaped } from '@/tarn/shapes/shapes'
 import { useAsShown } from '@/ui/consent/useAsShown'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { leaveIfAsked } from '@/ui/forms/mayDiscard'
 import { useFromPage } from '@/ui/navigation/useFromPage'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { accessOf } from '../task/taskWords'
-import type { FormChanges } from './changesShape'
+import { type TaskRequest, TYPED_TITLES } from './changesShape'
 import { changesOf, formProblem, newRisks, type TaskRisk } from './savedTask'
+import type { TaskDraft } from './taskDraft'
 import { formFromTask, type TaskForm } from './taskForm'
 
 const QUESTIONS: Readonly<Record<TaskRisk, { title: TextKey; message: TextKey }>> = {
@@ -63,84 +62,52 @@ function takenBack(saved: TaskForm, left: Partial<TaskForm>): Partial<TaskForm> 
   return Object.keys(rights).length > 0 ? rights : null
 }
 
-/** What makes a new task, and the task as this phone left it. */
-const askedShape = record({
-  requestId: id,
-  input: anything as Shape<TaskSaveInput>,
-  made: optional(automationTask),
-})
-type Asked = Shaped<typeof askedShape>
-
-/**
- * `name` is that of the form, and `task` the one that it is about; absent for a new one. What waits to leave goes with the
- * form.
- */
+/** `task` is the one that the form is about; absent for a new one. What waits to leave goes with the form. */
 export function useSaveTask(
-  name: string,
+  draft: TaskDraft,
   failureTitle: string,
   onSaved: () => void,
   task?: AutomationTask | null,
-  isOpen = true,
 ) {
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
   const fromPage = useFromPage()
-  const [, asked] = useKeptWhileOpen(`${name}:asked`, askedShape, isOpen)
-  /** Not before the app ended: whoever writes another order after that wants another task. */
-  const isAskedHere = useRef(false)
-  const saving = useRef<FormChanges>(undefined)
-  /** What stood in the form when the user left it. */
-  const left = useRef<Partial<TaskForm> | null>(null)
-  // A form is emptied as it closes: this comes before it.
-  useLayoutEffect(() => {
-    if (!isOpen) return
-    left.current = null
-    return () => {
-      left.current = saving.current?.touched() ?? {}
-    }
-  }, [isOpen])
   const [refusals, setRefusals] = useState(0)
   const read = useAsShown(task ?? null, String(refusals))
 
-  /** `fresh` is the form as the task has it. */
-  const save = async (changes: FormChanges, fresh: TaskForm) => {
+  const save = async () => {
+    const touched = () => draft.snapshot().edits.touched
+    // What was made of a new one while it stayed open is the user's own.
+    if (draft.snapshot().fresh.id) await untilChosen(draft, draft.snapshot().fresh, TYPED_TITLES)
     const goOn = fromPage()
-    saving.current = changes
-    const { prompt } = { ...fresh, ...changes.touched() }
-    const earlier = asked.read()
-    let request = isAskedHere.current || earlier?.input.prompt === prompt.trim() ? earlier : null
-    let known = request?.made ? formFromTask(request.made, '') : fresh
+    const { fresh } = draft.snapshot()
+    const made = draft.request?.made
+    let known = made ? formFromTask(made, '') : fresh
     let saved: AutomationTask | null = null
     const own = new Set<string>()
 
-    /** Whoever opens the form after this one was left asks for a task of his own. */
-    const keep = (next: Asked | null) => {
-      request = next
-      isAskedHere.current = true
-      if (!left.current) asked.write(next)
-    }
     const send = async (input: TaskSaveInput, isNewest: () => boolean, requestId?: string) => {
       for (const name of Object.keys(input)) own.add(name === 'model' ? 'modelSelection' : name)
-      const isWanted = () => isNewest() && (!left.current || saved !== null)
+      const isWanted = () => isNewest() && (draft.isOpen || saved !== null)
       saved = await command('automations.save', { ...input, isWanted }, requestId)
       known = formFromTask(saved, '')
-      if (request) keep({ ...request, made: saved })
+      if (draft.request) draft.keepRequest({ ...draft.request, made: saved })
     }
-    const make = async (wanted: Asked, isNewest: () => boolean) => {
-      const isRepeated = wanted === request
-      keep(wanted)
+    const make = async (request: TaskRequest, isNewest: () => boolean) => {
+      const isRepeated = request === draft.request
+      draft.keepRequest(request)
       try {
-        await send(wanted.input, isNewest, wanted.requestId)
+        await send(request.input, isNewest, request.requestId)
       } catch (failure) {
         const delivery = deliveryAfter(failure)
-        if (delivery === 'refused' || (delivery === 'not sent' && !isRepeated)) keep(null)
+        if (delivery === 'refused' || (delivery === 'not sent' && !isRepeated)) draft.keepRequest(null)
         throw failure
       }
     }
     /** The form follows its task, whose order may be out of sight while its rights are set. */
     const withSeen = (input: TaskSaveInput): TaskSaveInput => {
+      if (!input.id || !task) return input
       const now = saved ?? task
-      if (!input.id || !task || !now) return input
       const givesRights = 'runtimeMode' in input || 'worktreeMode' in input
       if (!read || !givesRights) return { ...input, seen: now }
       const ofUser = Object.entries(now).filter(([name]) => name in input || own.has(name))
@@ -158,7 +125,8 @@ export function useSaveTask(
       const problem = formProblem(form)
       if (problem) tell(problem)
       if (problem || !(await userAgrees(form))) return false
-      changes.leave(touched)
+      draft.leave(touched)
+      const { request } = draft
       if (request && !request.made)
         await make(request, isNewest).catch(failure => {
           // It was never made, and something else may stand in the form by now.
@@ -167,11 +135,11 @@ export function useSaveTask(
       const input = changesOf(shownWith(touched), known)
       if (input?.id) await send(withSeen(input), isNewest)
       else if (input) await make({ requestId: randomUuid(), input }, isNewest)
-      if (!left.current) changes.arrive(touched)
+      draft.arrive(touched)
       return true
     }
     const takeBack = async () => {
-      const rights = saved && left.current && takenBack(known, left.current)
+      const rights = saved && !draft.isOpen && takenBack(known, touched())
       if (!rights) return
       await command('automations.save', { id: known.id!, ...rights }).catch(() =>
         tell(t('Only half done'), t('The task still has the rights that you took back. Change it again.')),
@@ -179,16 +147,16 @@ export function useSaveTask(
     }
     await run(
       failure => {
-        if (left.current && !saved && deliveryAfter(failure) === 'not sent') return
+        if (!draft.isOpen && !saved && deliveryAfter(failure) === 'not sent') return
         if (failure instanceof ChangedSince) setRefusals(refusals + 1)
         tell(failureTitle, failure)
       },
       async () => {
         try {
-          const isSaved = await saveNewest(() => (left.current ? null : changes.touched()), saveOnce)
+          const isSaved = await saveNewest(() => (draft.isOpen ? touched() : null), saveOnce)
           if (isSaved && !leaveIfAsked()) goOn(onSaved)
         } finally {
-          changes.leave(null)
+          draft.leave(null)
           await takeBack()
         }
       },

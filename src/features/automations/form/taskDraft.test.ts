@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import type { Edits } from '@/features/sessions/edits'
+import { TaskDraft } from './taskDraft'
+import { formFromTask, type TaskForm } from './taskForm'
+
+/** What is kept of an open form. */
+function keptForm(left: Edits<TaskForm> | null = null) {
+  const edits = {
+    subscribe: () => () => {},
+    read: () => left,
+    write(edits: typeof left) {
+      left = edits
+    },
+  }
+  const kept = { edits, request: { subscribe: () => () => {}, read: () => null, write() {} } }
+  const open = (fresh: TaskForm) => {
+    const draft = new TaskDraft(fresh, left)
+    draft.follow(fresh, left, kept)
+    return draft
+  }
+  return { kept, open }
+}
+
+const blank = formFromTask(null, 'harbour')
+
+test('a form keeps what was typed while its task changes, until the user chooses the other', () => {
+  const { kept, open } = keptForm()
+  const draft = open(blank)
+  const { snapshot } = draft
+  draft.change({ prompt: 'Look at the lamp' })
+  draft.follow({ ...blank, prompt: 'Look', enabled: false }, kept.edits.read(), kept)
+  expect(snapshot().form).toMatchObject({ prompt: 'Look at the lamp', enabled: false })
+  expect(draft.overtaken()).toEqual(['prompt'])
+  draft.choose('prompt', false)
+  expect([snapshot().form.prompt, draft.overtaken(), kept.edits.read()]).toEqual(['Look', [], null])
+})
+
+test('what stood in a form when it was closed stays for who saves it, and reaches no later form', () => {
+  const { kept, open } = keptForm()
+  const draft = open(blank)
+  draft.change({ prompt: 'Look' })
+  draft.close()
+  kept.edits.write(null)
+  draft.arrive({ prompt: 'Look' })
+  expect([draft.isOpen, draft.snapshot().form.prompt, kept.edits.read()]).toEqual([false, 'Look', null])
+})
+
+test('what an earlier opening left gives way to newer choices of the computer, and asks about words', () => {
+  const task = {
+    id: 'lamp',
+    projectId: 'harbour',
+    name: 'Lamp',
+    prompt: 'Look',
+    schedule: { type: 'daily', timeOfDay: '07:00', timezone: 'UTC' },
+    enabled: true,
+    runtimeMode: 'auto',
+    worktreeMode: 'auto',
+    acknowledgedRisks: [],
+    modelSelection: { provider: 'codex', model: 'gpt' },
+    createdAt: '2026-05-01T08:00:00Z',
+  }
+  const { kept, open } = keptForm()
+  const first = open(formFromTask(task, ''))
+  first.change({
+    timeOfDay: '08:00',
+    runtimeMode: 'full-access',
+    onceDate: '2026-06-01',
+    prompt: 'Look twice',
+  })
+  first.change({ model: { harness: 'codex', model: 'gpt-2', modelSettings: {}, name: 'GPT 2' } })
+
+  const begin = (now: Partial<typeof task>) =>
+    open(formFromTask({ ...task, ...now }, '', new Date(2026, 4, 9)))
+  const own = { timeOfDay: '08:00', runtimeMode: 'full-access', onceDate: '2026-06-01', prompt: 'Look twice' }
+  expect(begin({}).snapshot().form).toMatchObject({ ...own, model: { model: 'gpt-2' } })
+  const schedule = { ...task.schedule, timeOfDay: '10:00' }
+  const second = begin({ schedule, prompt: 'Listen' })
+  expect(second.snapshot().form).toMatchObject({ ...own, timeOfDay: '10:00' })
+  expect(second.overtaken()).toContain('prompt')
+  expect(
+    begin({ modelSelection: { provider: 'codex', model: 'gpt-3' } }).snapshot().form.model,
+  ).toBeUndefined()
+  // The task is first shown as it was kept on this phone.
+  const third = open(formFromTask(task, ''))
+  third.follow(formFromTask({ ...task, schedule }, ''), kept.edits.read(), kept)
+  expect(third.snapshot().form.timeOfDay).toBe('10:00')
+})
+
+test('what a browser finds of an earlier opening only after the form stands there, unless something was changed', () => {
+  const { kept, open } = keptForm()
+  const draft = open(blank)
+  const left = { touched: { prompt: 'Count the ships' }, from: { prompt: '' } }
+  draft.follow(blank, left, kept)
+  expect(draft.snapshot().form.prompt).toBe('Count the ships')
+  draft.change({ prompt: 'Count them' })
+  draft.follow(blank, left, kept)
+  expect(draft.snapshot().form.prompt).toBe('Count them')
+})
