@@ -149,3 +149,39 @@ test('what is said before the code of the chat has come stands there, and the ch
   go()
   await phone.sees(/^You said: /)
 })
+
+/** One megabit a second: each message of the computer comes once its last letter is through, one after the other. */
+async function slowDown(page: Page): Promise<void> {
+  let freeAt = 0
+  await page.routeWebSocket(/\/ws\?/, socket => {
+    socket.connectToServer().onMessage(message => {
+      const now = Date.now()
+      freeAt = Math.max(freeAt, now) + message.length / 125
+      setTimeout(() => socket.send(message), freeAt - now)
+    })
+  })
+}
+
+test('“Retry” in a long chat is taken up at the first tap, however slow the network', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  test.slow()
+  const id = await desktop.addHistory(900)
+  expect(JSON.stringify(await desktop.thread(id)).length).toBeGreaterThan(2_000_000)
+  await slowDown(page)
+  await phone.wasPaired()
+  const { projectId } = (await desktop.thread(id)) ?? {}
+  await phone.open(`/project/${projectId}/session/${id}`)
+  await expect(page.getByText('Night 900.')).toBeVisible({ timeout: 60_000 })
+  for (const tap of [1, 2]) {
+    await phone.say('fail')
+    const retry = page.getByRole('button', { name: 'Retry', exact: true })
+    await expect(retry).toBeVisible()
+    const tappedAt = Date.now()
+    await retry.click()
+    await desktop.untilReceived('thread.turn.start', 2 * tap)
+    expect(Date.now() - tappedAt).toBeLessThan(3000 * patience)
+  }
+})

@@ -21,21 +21,7 @@ const REFETCH_MS = 250
 const REFETCH_AGAIN_MS = 600
 /** While a long chat comes over a slow network, nothing else does: it is read anew at most a fifth of the time. */
 const RESTS_FOR_EACH_READ = 4
-
-/** What a read that is older than the events already applied still tells better than they do. */
-const HEADER = [
-  'title',
-  'modelSelection',
-  'runtimeMode',
-  'interactionMode',
-  'branch',
-  'worktreePath',
-  'latestTurn',
-  'session',
-  'pendingInteractions',
-  'hasPendingApprovals',
-  'hasPendingUserInput',
-] as const satisfies readonly (keyof Thread)[]
+const LONGEST_REST_MS = 120_000
 
 /** What lists tell of it as well, and at once. */
 const LISTED = [
@@ -46,7 +32,16 @@ const LISTED = [
   'branch',
   'worktreePath',
   'latestTurn',
-] as const satisfies readonly (typeof HEADER)[number][]
+] as const satisfies readonly (keyof Thread)[]
+
+/** What a read that is older than the events already applied still tells better than they do. */
+const HEADER = [
+  ...LISTED,
+  'session',
+  'pendingInteractions',
+  'hasPendingApprovals',
+  'hasPendingUserInput',
+] as const satisfies readonly (keyof Thread)[]
 
 export class OpenThread {
   thread: Thread | null = null
@@ -118,12 +113,9 @@ export class OpenThread {
 
   /** The record once there is one; null when the computer has no such thread. */
   async read(): Promise<Thread | null> {
-    do await this.answered.wait(FIRST_ANSWER_MS, this.clock)
-    while (
-      // A long chat over a slow network: asked for again, it would come twice, and hold up everything else for as long.
-      !this.answered.isOpen &&
-      this.link.isSilent
-    )
+    await this.answered.wait(FIRST_ANSWER_MS, this.clock)
+    // Over a slow network it may be on its way: asked for again, it would come twice, and hold up everything else.
+    while (!this.answered.isOpen && this.link.isSilent) await this.answered.wait(FIRST_ANSWER_MS, this.clock)
     if (this.thread) return this.thread
     const detail = await this.fetch()
     if (detail && !this.thread) {
@@ -148,7 +140,7 @@ export class OpenThread {
   /** Reads the thread anew once that costs others little. Until then, the lists tell what it is called and runs with. */
   refetchWhenCheap(): void {
     const restMs = this.told.has(LISTS) ? RESTS_FOR_EACH_READ * this.tookMs : 0
-    this.refetch(Math.max(REFETCH_MS, restMs))
+    this.refetch(Math.max(REFETCH_MS, Math.min(restMs, LONGEST_REST_MS)))
   }
 
   private refetchNow(delay = REFETCH_MS): void {

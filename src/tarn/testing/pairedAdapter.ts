@@ -14,8 +14,9 @@ import { storeIn } from './storeIn'
 /** With the `memory` of an earlier one it is the same phone, whose app began anew. */
 export async function pairedAdapter(
   desktop: DemoDesktop,
-  { memory = new ComputerMemory(storeIn(new Map())), clock = systemClock, network = nodeNetwork(clock) } = {},
+  { memory = new ComputerMemory(storeIn(new Map())), clock = systemClock } = {},
 ): Promise<TarnAdapter> {
+  const network = nodeNetwork(clock)
   const link = parsePairingLink(await desktop.newPairingLink())
   const credentials = await redeemPairingLink(network, link, 'Test')
   const phone = {
