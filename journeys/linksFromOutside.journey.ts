@@ -1,4 +1,5 @@
 // What a link on another site can bring into the app: words that are seen, and no folder of its own choice.
+import { startDemoDesktop } from '@tarn/demo-desktop'
 import { onPhones } from './everywhere'
 import { patience } from './patience'
 import { expect, test } from './phone'
@@ -44,4 +45,91 @@ onPhones(
     expect(phone.device.opened).toEqual(['back:'])
   },
   ['android'],
+)
+
+const REDEMPTION = 'POST /api/auth/bootstrap/bearer'
+const HOME = 'What should we build?'
+
+onPhones('a link to another computer can be declined, and given up, for good', async ({ phone, desktop }) => {
+  const other = await startDemoDesktop()
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  const link = await other.newPairingLink('app')
+  phone.app.openLink(link)
+  await phone.tap('Cancel')
+  await phone.sees('Why does the lamp flicker?')
+
+  // Opened again it is asked about again.
+  await other.misbehave(REDEMPTION, { kind: 'late', ms: 60_000 })
+  phone.app.openLink(link)
+  await phone.tap('Move phone')
+  await phone.sees('Connecting…')
+  await expect.poll(() => other.ask('server.listAuthClients')).toHaveLength(1)
+  await phone.tap('Back')
+  await other.behave()
+  await expect.poll(() => other.ask('server.listAuthClients')).toEqual([])
+  await phone.sees('Why does the lamp flicker?')
+
+  await phone.open('/settings')
+  await phone.tap('Change computer')
+  await phone.sees('Back to saved chats')
+  phone.app.openLink(await other.newPairingLink('app'))
+  await phone.tap('Cancel')
+  await phone.tap('Back to saved chats')
+  await phone.seesWorkspace()
+  await phone.app.rest()
+  await phone.seesNoMore('Move phone')
+  await phone.seesNoMore('Connecting…')
+  await phone.say('Am I still here?')
+  await desktop.untilReceived('Am I still here?')
+  await other.close()
+})
+
+onPhones('why a link did not pair stays on its page, and is told nowhere else', async ({ phone }) => {
+  const other = await startDemoDesktop()
+  await phone.wasPaired()
+  phone.app.openLink(await other.newPairingLink('app', 1))
+  await phone.tap('Move phone')
+  await phone.sees(/^This code was already used/)
+  // The lists are read anew.
+  phone.app.show('background')
+  await new Promise(resolve => setTimeout(resolve, 2500))
+  phone.app.show('active')
+  await phone.app.rest()
+  await phone.sees(/^This code was already used/)
+  await phone.tap('Back')
+  await phone.sees(HOME)
+  await phone.open('/settings')
+  await phone.sees('Online')
+  await phone.seesNoMore(/^This code was already used/)
+  await other.close()
+})
+
+onPhones(
+  'a new pairing leads home past every notice, and costs no half-written form',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await phone.openChat('lamp flicker')
+    await desktop.misbehave('orchestration.dispatchCommand', { kind: 'held', ms: 60_000 })
+    await phone.say('Is it the dimmer?')
+    await phone.open('/automations/edit')
+    await phone.fill('Name', 'Look after the lamp')
+    phone.app.openLink(await desktop.newPairingLink('app'))
+    await phone.sees(/^Some messages were still waiting/)
+    await phone.tap('OK')
+    await phone.sees(HOME)
+    await phone.seesNoMore('Connecting…')
+    await phone.open('/automations/edit')
+    await phone.sees('Look after the lamp')
+
+    await desktop.behave()
+    await desktop.ask('server.revokeOtherAuthClients', {})
+    await phone.sees('This phone was removed from your computer.')
+    await phone.sees(HOME)
+    phone.app.openLink(await desktop.newPairingLink('app'))
+    await phone.seesNoMore('This phone was removed from your computer.')
+    await phone.sees(HOME)
+    await phone.open('/automations/edit')
+    await phone.sees('Look after the lamp')
+  },
 )

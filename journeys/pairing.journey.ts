@@ -5,7 +5,7 @@ import path from 'node:path'
 import { chromium } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { filmCode } from './codeVideo'
-import { onPhones } from './everywhere'
+import { everywhere, onPhones } from './everywhere'
 import { expect, Phone, test, web } from './phone'
 
 const REDEMPTION = 'POST /api/auth/bootstrap/bearer'
@@ -138,6 +138,27 @@ test('a link from outside asks before it moves the phone to another computer', a
   await page.getByRole('button', { name: 'Cancel' }).click()
   await phone.seesWorkspace()
   expect(await other.received(REDEMPTION)).toHaveLength(0)
+  await other.close()
+})
+
+const PHONES = 'server.listAuthClients'
+
+everywhere('whoever goes back from a slow pairing stays with his computer', async ({ phone, desktop }) => {
+  const other = await startDemoDesktop({ appOrigins: [desktop.origin] })
+  await other.misbehave(REDEMPTION, { kind: 'late', ms: 60_000 })
+  await phone.wasPaired()
+  await phone.open('/settings')
+  await phone.tap('Change computer')
+  await phone.pasteLink(await other.newPairingLink('words'))
+  await phone.sees('Connecting…')
+  await expect.poll(() => other.ask(PHONES)).toHaveLength(1)
+  await phone.tap('Back to saved chats')
+  await other.behave()
+  await expect.poll(() => other.ask(PHONES)).toEqual([])
+  await phone.seesWorkspace()
+  await phone.open('/')
+  await phone.say('Am I still here?')
+  await desktop.untilReceived('Am I still here?')
   await other.close()
 })
 

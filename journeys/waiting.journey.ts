@@ -64,6 +64,24 @@ onPhones(
   },
 )
 
+onPhones('a notification leads to its chat, whatever a link is asking', async ({ phone, desktop }) => {
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  phone.app.openLink('tarn://pair?origin=http://127.0.0.1:9&token=code')
+  await phone.sees('Move phone')
+  await needApproval(phone, desktop)
+  await phone.sees('Allow once')
+  await phone.app.rest()
+  await phone.sees('Allow once')
+  await phone.seesNoMore('Move phone')
+
+  await phone.open('/preview?url=http://localhost:4321')
+  await phone.sees('Open a page of your computer?')
+  phone.app.openNotification()
+  await phone.app.rest()
+  await phone.sees('Allow once')
+})
+
 onPhones(
   'a notification leads to the chat that waits, past the open drawer and the menu of another chat',
   async ({ phone, desktop }) => {

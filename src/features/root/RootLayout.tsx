@@ -3,11 +3,11 @@ import './start/polyfills'
 
 import './start/warmUp'
 
-import { router, ThemeProvider } from 'expo-router'
+import { router, ThemeProvider, usePathname } from 'expo-router'
 import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { StyleSheet } from 'react-native'
 import { ConnectionProvider } from '@/features/connection/ConnectionProvider'
-import { useConnection } from '@/features/connection/useConnection'
+import { useConnection, useConnectionSource } from '@/features/connection/useConnection'
 import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
 import { useNavigationLook } from '@/features/shell/stack/screenOptions'
 import { AppUpdateProvider } from '@/features/update/AppUpdateProvider'
@@ -43,6 +43,7 @@ export function RootLayout() {
                 <SystemBars />
                 <BrowserPage />
                 <ReducedMotion />
+                <PairingPage />
                 {/* Texts are read as screens are built: another language builds them all anew. */}
                 <AppUpdateProvider>
                   <Shell key={useEditionOfTexts()} />
@@ -61,6 +62,16 @@ export function RootLayout() {
 /** Stands before what hears of touches: the first of them may itself tell that the app came into sight. */
 function Arrival() {
   useLayoutEffect(() => onCameIntoSight(waitForRest), [])
+  return null
+}
+
+/** Whoever leaves the page that waits for a pairing has given it up. It may be built anew while he waits. */
+function PairingPage() {
+  const isOpen = usePathname() === '/pair'
+  const { value } = useConnectionSource()
+  useEffect(() => {
+    if (isOpen) return () => value().giveUpPairing()
+  }, [isOpen, value])
   return null
 }
 

@@ -113,10 +113,14 @@ export class PairingStore {
     isWanted = () => true,
     hold: (replaced: Identity | null) => void = () => {},
   ): Promise<void> {
+    const check = () => {
+      if (!isWanted()) throw new Error('The pairing was given up')
+    }
     const earlier = await this.secrets.read(IDENTITY_KEY).catch(() => null)
+    check()
     await this.secrets.write(IDENTITY_KEY, JSON.stringify(identity))
     try {
-      if (!isWanted()) throw new Error('The pairing was given up')
+      check()
       this.writeDesktop(desktop)
     } catch (failure) {
       if (earlier === null) await this.secrets.remove(IDENTITY_KEY)

@@ -230,10 +230,11 @@ export class PhonePairing {
       return this.live === pairing ? 'paired' : 'failed'
     } catch (failure) {
       if (grant) this.unwanted.push(grant)
+      if (!isWanted()) return 'declined'
       // Any other failure may quote the computer's reply, and with it the token.
       const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
       needs.log(`[mobile] pairing failed${known}`)
-      if (tellsFailure && isWanted()) needs.tell({ kind: 'not paired', error: plainFailure(failure) })
+      if (tellsFailure) needs.tell({ kind: 'not paired', error: plainFailure(failure) })
       return 'failed'
     } finally {
       if (isWanted()) this.attempt = null

@@ -1,6 +1,6 @@
 // Closes the current screen. One that was loaded anew or opened by its address has nothing behind it: it gives way to
 // what was open before it in this browser, else to the place that it belongs to.
-import { router, useFocusEffect } from 'expo-router'
+import { router, useFocusEffect, useNavigation } from 'expo-router'
 import { useCallback } from 'react'
 import { pathOfPage, returnToEarlierPage } from '@/platform/earlierPage'
 
@@ -25,9 +25,14 @@ export function leaveScreen(): void {
 
 /** For a page that has nothing to show any more: it goes as soon as it is the one on display. */
 export function useLeaveOnce(isOver: boolean): void {
+  const navigation = useNavigation()
   useFocusEffect(
     useCallback(() => {
-      if (isOver) leaveScreen()
-    }, [isOver]),
+      if (!isOver) return
+      // The user may be on his way to another page already: only this one goes.
+      const target = navigation.getState()?.key
+      if (router.canGoBack()) navigation.dispatch({ type: 'POP', payload: { count: 1 }, target })
+      else leaveScreen()
+    }, [isOver, navigation]),
   )
 }

@@ -1,5 +1,5 @@
 // Where a pairing link from outside lands. The connection redeems it; this page says how that went.
-import { Stack, useNavigation } from 'expo-router'
+import { Stack } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -15,16 +15,11 @@ import { pairingLinkFromParams } from './pairingParams'
 
 const MARK = 56
 
-interface Leaving {
-  addListener: (event: 'beforeRemove', leave: () => void) => () => void
-}
-
 export function PairRoute() {
   const t = useT()
   const styles = useStyles()
   const { accent } = useColors()
-  const navigation = useNavigation<Leaving>()
-  const { redeemIncomingPairing, giveUpPairing, pairingError } = useConnection()
+  const { redeemIncomingPairing, pairingError } = useConnection()
   /** How it ended, other than with a new pairing: that leads home from wherever it began. */
   const [end, setEnd] = useState<{ failure: string | null } | null>(null)
   const fromRoute = pairingLinkFromParams(useAddressParams())
@@ -45,7 +40,6 @@ export function PairRoute() {
     }
   }, [fromRoute, redeemIncomingPairing])
   useLeaveOnce(end?.failure === null)
-  useEffect(() => navigation.addListener('beforeRemove', giveUpPairing), [navigation, giveUpPairing])
 
   return (
     <View style={styles.page}>
