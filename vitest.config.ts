@@ -6,7 +6,9 @@ import { LongestFirst } from './scripts/longestFirst.ts'
 const tests = globSync('{src,packages,scripts,bench}/**/*.test.{ts,tsx}', { exclude: ['**/node_modules/**'] })
 /** What starts computers and programs, waits until all of them rest, or moves to another time zone. */
 const ofProcesses = tests.filter(file =>
-  /startDemoDesktop|[sS]torm'|estPhone'|onItsWay'|child_process|env\.TZ/.test(readFileSync(file, 'utf8')),
+  /startDemoDesktop|[sS]torm'|estPhone'|meetsEverything'|child_process|env\.TZ/.test(
+    readFileSync(file, 'utf8'),
+  ),
 )
 const ofThreads = tests.filter(file => !ofProcesses.includes(file))
 /** All that these packages keep between two calls are the types of diagrams, and the tests that change those say so. */

@@ -2,10 +2,9 @@
 // once or are back where they were written, with the rights that were chosen last, and nothing is done that was called
 // off. One cell alone: npm test -- onItsWay -t 'a message, deleted elsewhere'
 import { expect, test } from 'vitest'
-import { roomQueueId } from '@/tarn/outgoing/roomMessages'
-import { OnItsWay, papers, ROOM, TARNBOT } from './testing/onItsWay'
+import { OnItsWay, TARNBOT } from './onItsWay'
 
-interface Thing {
+export interface Thing {
   /** The last that the computer is asked for. */
   readonly request: string
   /** Where it is said. */
@@ -19,80 +18,8 @@ interface Thing {
   readonly only?: readonly string[]
 }
 
-const SAYING = 'thread.turn.start'
-const isNew = { place: 'the new chat', field: 'the next chat' }
-
-const THINGS: Record<string, Thing> = {
-  'a message': { request: SAYING, place: 'the chat', send: play => play.say(play.chat) },
-  'a message with a file': {
-    request: SAYING,
-    place: 'the chat',
-    send: play => play.say(play.chat, { attachments: [papers] }),
-    only: ['the app ended', 'a second window', 'cancelled', 'refused', 'deleted elsewhere', 'paired again'],
-  },
-  'a word into the running turn': {
-    request: SAYING,
-    place: 'the chat',
-    send: play => play.say(play.chat, { steer: true }),
-    only: ['away for ten minutes', 'the app ended', 'cancelled', 'replaced elsewhere'],
-  },
-  'a new chat': { ...isNew, request: SAYING, send: play => play.begin() },
-  'a new chat that is being made': {
-    ...isNew,
-    request: 'thread.create',
-    send: play => play.begin(),
-    only: [
-      'away for ten minutes',
-      'the app ended',
-      'a second window',
-      'cancelled',
-      'deleted elsewhere',
-      'archived elsewhere',
-      'paired again',
-    ],
-  },
-  'a new chat in a large copy': {
-    ...isNew,
-    request: 'git.createDetachedWorktree',
-    async send(play) {
-      await play.desktop.copySlowly(60_000)
-      return play.begin({ workspaceMode: 'worktree' })
-    },
-    only: [
-      'away for ten minutes',
-      'the app ended',
-      'a second window',
-      'full access taken back',
-      'cancelled',
-      'paired again',
-    ],
-  },
-  'a queued message': {
-    request: SAYING,
-    place: 'the chat',
-    async send(play) {
-      await play.sayAtComputer('stall')
-      await play.clock.advance(1000)
-      play.phone.outgoing.queue.enqueue(play.chat, play.text)
-    },
-    release: play => play.tell('thread.turn.interrupt', { requestedBy: 'user' }),
-  },
-  'a message queued in a group': {
-    request: 'tarnbotRoom.send',
-    place: 'the group',
-    async send(play) {
-      await play.desktop.ask('tarnbotRoom.send', { requestId: 'first', roomId: ROOM, text: 'stall' })
-      await play.clock.advance(1000)
-      play.phone.outgoing.queue.enqueue(roomQueueId(ROOM), play.text)
-    },
-    release: play => play.desktop.ask('tarnbotRoom.cancel', { roomId: ROOM }),
-  },
-  'a message to a Tarnbot': {
-    request: SAYING,
-    place: 'the Tarnbot',
-    send: play => play.say(`tarnbot:${TARNBOT}`),
-  },
-}
+export const SAYING = 'thread.turn.start'
+export const NEW_CHAT = { place: 'the new chat', field: 'the next chat' }
 
 /** How far it has come: it never left, it is just leaving, its request was lost, or the answer to that. */
 const WAYS = ['waiting', 'leaving', 'unheard', 'unanswered'] as const
@@ -261,35 +188,38 @@ async function endOf(thing: Thing, event: Event, way: Way): Promise<string> {
   return places.join(' + ')
 }
 
-const cells = Object.entries(THINGS).flatMap(([name, thing]) =>
-  Object.entries(EVENTS).flatMap(([what, event]) =>
-    (thing.only?.includes(what) === false ? [] : WAYS)
-      .filter(way => way !== 'leaving' || (event.meetsLeaving && !thing.release))
-      .filter(way => event.meets?.(thing, way) ?? true)
-      .map(way => ({
-        cell: `${name}, ${what}, ${way}`,
-        thing,
-        event,
-        way,
-      })),
-  ),
-)
+export function meetsEverything(things: Readonly<Record<string, Thing>>): void {
+  const cells = Object.entries(things).flatMap(([name, thing]) =>
+    Object.entries(EVENTS).flatMap(([what, event]) =>
+      (thing.only?.includes(what) === false ? [] : WAYS)
+        .filter(way => way !== 'leaving' || (event.meetsLeaving && !thing.release))
+        .filter(way => event.meets?.(thing, way) ?? true)
+        .map(way => ({
+          cell: `${name}, ${what}, ${way}`,
+          thing,
+          event,
+          way,
+        })),
+    ),
+  )
 
-for (const { cell, thing, event, way } of cells) {
-  const check = wrong.has(cell) ? test.fails : test
-  check(cell, async () => {
-    const { request, place, field = place } = thing
-    // What is asked for before the words can be there without them.
-    const isSaid = way === 'unanswered' && !['thread.create', 'git.createDetachedWorktree'].includes(request)
-    const ends = [(isSaid && event.endUnanswered) || event.end].flat()
-    const named = (end: string) =>
-      end
-        .replace('said', `said in ${place}`)
-        .replace('written', `in the field of ${field}`)
-        .replace('home', 'in the field of the next chat')
-        .split(' + ')
-        .sort()
-        .join(' + ')
-    expect(await endOf(thing, event, way)).toBeOneOf(ends.map(named))
-  })
+  for (const { cell, thing, event, way } of cells) {
+    const check = wrong.has(cell) ? test.fails : test
+    check(cell, async () => {
+      const { request, place, field = place } = thing
+      // What is asked for before the words can be there without them.
+      const isSaid =
+        way === 'unanswered' && !['thread.create', 'git.createDetachedWorktree'].includes(request)
+      const ends = [(isSaid && event.endUnanswered) || event.end].flat()
+      const named = (end: string) =>
+        end
+          .replace('said', `said in ${place}`)
+          .replace('written', `in the field of ${field}`)
+          .replace('home', 'in the field of the next chat')
+          .split(' + ')
+          .sort()
+          .join(' + ')
+      expect(await endOf(thing, event, way)).toBeOneOf(ends.map(named))
+    })
+  }
 }
