@@ -184,14 +184,16 @@ export class Drafts {
     for (const kind of MEANINGS) this.writeMeaning(key, '', kind)
   }
 
-  /** What has arrived leaves its field. What was written after it, or in its place, stays. */
-  takeSent(key: string, sent: string): void {
+  /** What has arrived leaves its field. What was written beside it, or in its place, stays. */
+  takeSent(key: string, sent: string, files: readonly Attachment[] = NO_FILES): void {
     const arrived = sent.trim()
     const now = this.readDraft(key).trimStart()
-    if (!arrived || !now.startsWith(arrived)) return
+    // Other words may have come back before it.
+    const at = `\n\n${now}`.indexOf(`\n\n${arrived}`)
+    if (at < 0) return
     this.putInPlace(key, {
-      text: now.slice(arrived.length).trimStart(),
-      attachments: this.readDraftFiles(key),
+      text: now.slice(0, at) + now.slice(at + arrived.length).trimStart(),
+      attachments: this.readDraftFiles(key).filter(file => !isIn(files, file)),
     })
   }
 

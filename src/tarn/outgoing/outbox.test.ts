@@ -290,6 +290,25 @@ test.each([
   expect(phone.refusals).toEqual([expect.stringContaining('before you took it back')])
 })
 
+test('one that is taken back while it leaves once more leaves its field with its files when it gets there', async () => {
+  const { drafts } = phone.outgoing
+  const key = draftKey(FINGERPRINT, 'chat')
+  drafts.restoreToDraft(key, { text: 'earlier', attachments: [] })
+  phone.answer = () => Promise.reject(dropped())
+  await say('lost?', { id: 'lost', attachments: [file('log')] })
+  let arrive = () => {}
+  phone.answer = () => new Promise<void>(resolve => (arrive = resolve))
+  await phone.clock.advance(1000)
+  outbox().cancelOutgoing('lost')
+  await phone.clock.advance(10_000)
+  expect([draft('chat'), phone.refusals]).toEqual(['earlier\n\nlost?', []])
+  phone.arrived.add('lost')
+  arrive()
+  await phone.clock.advance(10_000)
+  expect([draft('chat').trim(), drafts.readDraftFiles(key)]).toEqual(['earlier', []])
+  expect(phone.refusals).toEqual([expect.stringContaining('before you took it back')])
+})
+
 test('what may have arrived goes on when the phone is paired anew with the same computer', async () => {
   phone.answer = () => Promise.reject(dropped())
   await say('lost?', { id: 'lost' })

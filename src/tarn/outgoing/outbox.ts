@@ -87,6 +87,8 @@ export class Outbox {
   private wasOnline = false
   /** What is being returned must not leave in between. */
   private isReturning = false
+  /** The ids of those that are on their way from here, also when they were taken back since. */
+  private readonly delivering = new Set<string>()
   private readonly others: OtherWindows
   private readonly pauses: Pauses
   private readonly phone: OutgoingFacilities
@@ -244,6 +246,7 @@ export class Outbox {
   ): Promise<void> {
     const { owner, conversationId, attachments } = message
     let sending: OutgoingMessage | null = message
+    this.delivering.add(message.id)
     try {
       if (attachments.length > 0) {
         const way = courier.uploadWay(conversationId)
@@ -274,6 +277,8 @@ export class Outbox {
         if (deliveryAfter(failure) === 'refused') await this.kept()
         this.failed(sending, retry, failure, notSent)
       }
+    } finally {
+      this.delivering.delete(message.id)
     }
   }
 
@@ -329,7 +334,7 @@ export class Outbox {
       return true
     }
     const key = draftKey(fingerprintOf(owner), conversationId)
-    return this.giveBack(key, [() => this.recall(message)], lost)
+    return this.giveBack(key, [() => this.recall(message, failure !== undefined)], lost)
   }
 
   /** All that was written in a chat that isn't there: it would be out of reach. */
@@ -370,12 +375,13 @@ export class Outbox {
   }
 
   /** Takes it out of here as it was written, with all that was chosen for it. */
-  recall(held: OutgoingMessage): Written | false {
+  recall(held: OutgoingMessage, isRefused = false): Written | false {
     const message = this.messages.newest(held)
     if (!this.messages.remove(message)) return false
-    const { state, start } = message
-    const mayBeThere = state === 'unsure' || (state === 'sending' && start !== undefined)
-    if (mayBeThere) this.recalled.add({ ...message, attachments: [] })
+    const { state, start, again } = message
+    const mayBeThere = again || state === 'unsure' || state === 'sending'
+    // Of a new chat that was refused some steps may be done.
+    if (mayBeThere && (start || !isRefused)) this.recalled.add(message)
     return { ...message, ...meaningsOf(message) }
   }
 
@@ -385,16 +391,19 @@ export class Outbox {
   }
 
   private async settle(message: OutgoingMessage, courier: Courier): Promise<void> {
-    const { id, text, conversationId, owner, start } = message
-    if (this.pauses.isWaiting(id)) return
+    const { id, text, attachments, conversationId, owner, start } = message
+    if (this.pauses.isWaiting(id) || this.others.isElsewhere(message, true)) return
     this.pauses.begin(id, () => this.work())
+    // It may still get there.
+    if (this.delivering.has(id)) return
     const isThere = await courier.hasReached(message).catch(() => null)
     if (isThere === null || !this.recalled.remove(message)) return
     this.pauses.forget(id)
     if (isThere) {
       const again = this.messages.own().find(each => saysTheSame(each, message))
       if (again) this.forget(again)
-      this.phone.drafts.takeSent(draftKey(fingerprintOf(owner), start ? null : conversationId), text)
+      const key = draftKey(fingerprintOf(owner), start ? null : conversationId)
+      this.phone.drafts.takeSent(key, text, attachments)
       courier.onRefused(new ArrivedAllTheSame(), conversationId)
     }
     this.work()
