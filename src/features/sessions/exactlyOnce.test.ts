@@ -1,7 +1,9 @@
 // Hundreds of messages on a phone that dies between any two writes, over a link that breaks at every moment, to a
-// computer that refuses, stalls and restarts: each arrives once, or is back in its draft. Time is driven, so that
-// hours of it take seconds. The seed in a failing test's name plays it again: SEED=… vitest run exactlyOnce
+// computer that refuses, stalls and restarts, and at which somebody deletes and archives chats, and replaces what was said:
+// each arrives once, or is back in its draft, and no agent may do more than was allowed last. Time is driven, so that hours
+// of it take seconds. The seed in a failing test's name plays it again: SEED=… vitest run exactlyOnce
 import { expect, test } from 'vitest'
+import { runtimeModeOf } from '@/tarn/agentProviders'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { draftKey } from '@/tarn/outgoing/drafts'
@@ -12,13 +14,30 @@ import { seed, startStorm } from './testing/storm'
 
 const STORMS = 6
 const ROUNDS = 60
+/** From the least to the most. */
+const ACCESS = ['approval-required', 'auto', 'full-access']
+/** What left before less was chosen may arrive so much later. */
+const ON_THE_WAY_MS = 10_000
+
+interface TurnStart {
+  threadId: string
+  runtimeMode: string
+  message: { messageId: string; text: string; attachments: { name: string }[] }
+}
 
 test(`every message arrives once or is back in its draft (seed ${seed})`, async () => {
   const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   const { fingerprint } = phone.now.pairing!.desktop
 
-  const chats = (await desktop.threads()).slice(0, 4).map(({ id }) => id)
+  let chats = (await desktop.threads()).slice(0, 4).map(({ id }) => id)
+  /** Chats that began on the phone. */
+  const begun: string[] = []
+  const deleted = new Set<string>()
+  const archived = new Set<string>()
+  const replaced = new Set<string>()
+  /** What agents may do, as it was said last, here or at the computer. */
+  const allowed = new Map<string, { at: number; access: number }[]>()
   const words = new Map<string, string>()
   const files = new Set<string>()
   let count = 0
@@ -64,6 +83,33 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     return { id: name, name, mimeType: 'text/plain', size: 10, uri: '', data }
   }
   const refused = () => {}
+
+  /** Mostly where something is on its way. */
+  const somewhere = () => {
+    const leaving = phone.outgoing.outbox.messages.all().map(({ conversationId }) => conversationId)
+    return oneOf(leaving.length > 0 && random() < 0.8 ? leaving : [...chats, ...begun.slice(-2)])
+  }
+  const allow = (chat: string, access: number) => {
+    allowed.set(chat, [...(allowed.get(chat) ?? []), { at: clock.now(), access }])
+  }
+  /** By somebody at the computer. False where that says no. */
+  const tell = async (type: string, threadId: string, more: object = {}) => {
+    await desktop.comeBack()
+    const command = { type, threadId, commandId: crypto.randomUUID(), ...more }
+    return desktop.ask('orchestration.dispatchCommand', command).then(
+      () => true,
+      () => false,
+    )
+  }
+  /** Nobody writes in that chat any more, but what was written may still be on its way. */
+  const leave = async (type: string, left: Set<string>) => {
+    const chat = somewhere()
+    if (!(await tell(type, chat))) return
+    left.add(chat)
+    composers.delete(chat)
+    if (!chats.includes(chat)) return
+    chats = [...chats.filter(each => each !== chat), await desktop.addHistory(2)]
+  }
   const openChat = (conversationId: string) => void phone.workspace.value().watch(conversationId)
 
   const openAgain = () => {
@@ -91,10 +137,15 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     },
     function startChat() {
       const { outbox } = phone.outgoing
-      const start = { projectId: null, choice: {} }
+      const conversationId: string = crypto.randomUUID()
+      const access = below(ACCESS.length)
+      const start = { projectId: null, choice: { runtimeMode: runtimeModeOf(ACCESS[access]) } }
       return say(null, {
-        onSend: (text, attachments) =>
-          outbox.submitMessage({ conversationId: crypto.randomUUID(), text, attachments, start }),
+        onSend: (text, attachments) => {
+          begun.push(conversationId)
+          allow(conversationId, access)
+          return outbox.submitMessage({ conversationId, text, attachments, start })
+        },
       })
     },
     function steer() {
@@ -103,6 +154,39 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
       if (waiting.length === 0) return
       const { id } = oneOf(waiting)
       queue.sendQueuedNow(id, each => outbox.submitMessage({ ...each, steer: true }, queue.putBack), refused)
+    },
+    function chooseAccess() {
+      const chat = somewhere()
+      const access = below(ACCESS.length)
+      const runtimeMode = runtimeModeOf(ACCESS[access])
+      phone.workspace
+        .value()
+        .configureSession(chat, { runtimeMode })
+        .catch(() => {})
+      if (!phone.run.isOver) allow(chat, access)
+    },
+    async function setAccessThere() {
+      const chat = somewhere()
+      const access = below(ACCESS.length)
+      if (await tell('thread.runtime-mode.set', chat, { runtimeMode: ACCESS[access] })) allow(chat, access)
+    },
+    () => leave('thread.delete', deleted),
+    () => leave('thread.archive', archived),
+    async function replaceThere() {
+      const chat = somewhere()
+      const said = (await desktop.thread(chat))?.messages.filter(({ role }) => role === 'user') ?? []
+      if (said.length === 0) return
+      replaced.add(chat)
+      void tell('thread.message.edit-and-resend', chat, { messageId: oneOf(said).id, text: 'Better' })
+    },
+    () => desktop.misbehave('thread.turn.start', { kind: 'unanswered' }),
+    () => desktop.misbehave('thread.create', { kind: 'unanswered' }),
+    async function takeBack() {
+      const { outbox } = phone.outgoing
+      const waiting = outbox.messages.own().filter(({ state, again }) => state !== 'sending' || again)
+      if (waiting.length > 0) outbox.cancelOutgoing(oneOf(waiting).id)
+      // Whoever writes on before it is known says it once more himself.
+      while (!phone.run.isOver && outbox.recalled.own().length > 0) await clock.advance(1000)
     },
     () => openChat(oneOf(chats)),
     () => desktop.dropEveryLink(),
@@ -128,37 +212,59 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     phone.run.writesLeft = Number.POSITIVE_INFINITY
     const { outbox, queue } = phone.outgoing
     // Wherever the user is: nobody opens the chats in which something waits.
-    for (let patience = 0; patience < 240 && queue.messages.all().length > 0; patience++)
-      await clock.advance(15_000)
+    const waiting = () => queue.messages.all().filter(({ conversationId }) => !archived.has(conversationId))
+    for (let patience = 0; patience < 240 && waiting().length > 0; patience++) await clock.advance(15_000)
     await clock.advance(120_000)
-    expect([outbox.messages.all(), queue.messages.all()]).toEqual([[], []])
+    expect([outbox.messages.all(), waiting()]).toEqual([[], []])
   }
 
   const threads = await desktop.threads()
-  const { drafts } = phone.outgoing
-  const said = threads.flatMap(({ id, messages }) =>
-    messages
-      .filter(({ role }) => role === 'user')
-      .map(({ text, attachments }) => ({ place: id, text, attachments: attachments ?? [] })),
+  const { drafts, queue } = phone.outgoing
+  expect(threads.filter(({ id }) => deleted.has(id))).toEqual([])
+  const there = threads.flatMap(({ id: place, messages }) => messages.map(each => ({ ...each, place })))
+  const taken = (await desktop.received('thread.turn.start'))
+    .filter(({ outcome }) => outcome === 'answered')
+    .map(({ payload, at }) => ({ ...(payload as unknown as TurnStart), at }))
+  const ids = taken.map(({ message }) => message.messageId)
+  expect(ids.filter((id, place) => ids.indexOf(id) !== place)).toEqual([])
+  for (const { threadId, runtimeMode, at, message } of taken) {
+    const said = allowed.get(threadId) ?? []
+    const last = said.findLast(each => each.at < at - ON_THE_WAY_MS)
+    const since = said.filter(each => each.at >= at - ON_THE_WAY_MS)
+    const most = Math.max(...[last ?? { access: 2 }, ...since].map(({ access }) => access))
+    expect(ACCESS.indexOf(runtimeMode), `${message.text} in ${threadId}`).toBeLessThanOrEqual(most)
+  }
+
+  /** Somebody at the computer has taken it away after it was said. */
+  const calledOff = taken.filter(
+    ({ threadId, message }) =>
+      (deleted.has(threadId) || replaced.has(threadId)) && !there.some(({ id }) => id === message.messageId),
   )
-  const unsaid = [...new Set(words.values())].map(chat => {
-    const key = draftKey(fingerprint, chat === 'new chat' ? null : chat)
+  const said = there
+    .filter(({ role }) => role === 'user')
+    .map(({ place, text, attachments }) => ({ place, text, attachments: attachments ?? [] }))
+  const unsaid = drafts.chatsOf(fingerprint).map(chat => {
+    const key = draftKey(fingerprint, chat)
     return { place: chat, text: drafts.readDraft(key), attachments: drafts.readDraftFiles(key) }
   })
-  const everything = [...said, ...unsaid]
+  const waiting = queue.messages.all().map(each => ({ ...each, place: each.conversationId }))
+  const everything = [...said, ...unsaid, ...waiting]
   for (const [word, chat] of words) {
     const places = everything.filter(({ text }) => text.includes(word)).map(({ place }) => place)
-    if (chat === 'new chat') expect(places, word).toHaveLength(1)
+    const isOff = calledOff.some(({ message }) => message.text.includes(word))
+    // Where its answer was lost it may be offered again.
+    if (isOff) expect(places.length, `${word} that was called off`).toBeLessThanOrEqual(1)
+    else if (chat === 'new chat' || deleted.has(chat) || archived.has(chat))
+      expect(places, word).toHaveLength(1)
     else expect(places, word).toEqual([chat])
   }
   for (const file of files) {
     const found = everything.flatMap(({ attachments }) => attachments.filter(({ name }) => name === file))
-    expect(found, file).toHaveLength(1)
+    const isOff = calledOff.some(({ message }) => message.attachments.some(({ name }) => name === file))
+    // What is said in place of a message keeps its files.
+    if (isOff) expect(found.length, file).toBeLessThanOrEqual(1)
+    else expect(found, file).toHaveLength(1)
   }
-  const taken = (await desktop.received('thread.turn.start'))
-    .filter(({ outcome }) => outcome === 'answered')
-    .map(({ payload }) => (payload.message as { messageId: string }).messageId)
-  expect(new Set(taken).size).toBe(taken.length)
 
   phone.close()
   await desktop.close()
