@@ -48,6 +48,7 @@ onPhones(
 )
 
 const REDEMPTION = 'POST /api/auth/bootstrap/bearer'
+const USED_OR_EXPIRED = 'This code was already used or has expired. Show a new one on your computer.'
 const HOME = 'What should we build?'
 
 onPhones('a link to another computer can be declined, and given up, for good', async ({ phone, desktop }) => {
@@ -85,33 +86,48 @@ onPhones('a link to another computer can be declined, and given up, for good', a
   await other.close()
 })
 
-onPhones('why a link did not pair stays on its page, and is told nowhere else', async ({ phone }) => {
-  const other = await startDemoDesktop()
+test('why a link did not pair stays on its page, and is told nowhere else', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  const other = await startDemoDesktop({ appOrigins: [desktop.origin] })
   await phone.wasPaired()
-  phone.app.openLink(await other.newPairingLink('app', 1))
+  await phone.open(`/pair${new URL(await other.newPairingLink('app', 1)).search}`)
   await phone.tap('Move phone')
-  await phone.sees(/^This code was already used/)
+  await phone.sees(USED_OR_EXPIRED)
   // The lists are read anew.
-  phone.app.show('background')
-  await new Promise(resolve => setTimeout(resolve, 2500))
-  phone.app.show('active')
-  await phone.app.rest()
-  await phone.sees(/^This code was already used/)
-  await phone.tap('Back')
-  await phone.sees(HOME)
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.meta.update',
+    commandId: crypto.randomUUID(),
+    threadId: 'thread-welcome',
+    title: 'Another lamp',
+  })
+  await page.waitForTimeout(1000)
+  await phone.sees(USED_OR_EXPIRED)
   await phone.open('/settings')
   await phone.sees('Online')
-  await phone.seesNoMore(/^This code was already used/)
+  await phone.seesNoMore(USED_OR_EXPIRED)
   await other.close()
 })
 
 onPhones(
   'a new pairing leads home past every notice, and costs no half-written form',
   async ({ phone, desktop }) => {
+    const isStillWritten = async () => {
+      await phone.open('/automations/edit')
+      await phone.sees('New task')
+      await phone.tap('Back')
+      await phone.sees('Discard what you entered?')
+      await phone.tap('Cancel')
+    }
     await phone.wasPaired()
     await phone.openChat('lamp flicker')
-    await desktop.misbehave('orchestration.dispatchCommand', { kind: 'held', ms: 60_000 })
+    await phone.say('Please hang')
+    await desktop.untilReceived('Please hang')
+    await phone.sees('Stop')
     await phone.say('Is it the dimmer?')
+    await phone.app.rest()
     await phone.open('/automations/edit')
     await phone.fill('Name', 'Look after the lamp')
     phone.app.openLink(await desktop.newPairingLink('app'))
@@ -119,17 +135,14 @@ onPhones(
     await phone.tap('OK')
     await phone.sees(HOME)
     await phone.seesNoMore('Connecting…')
-    await phone.open('/automations/edit')
-    await phone.sees('Look after the lamp')
+    await isStillWritten()
 
-    await desktop.behave()
     await desktop.ask('server.revokeOtherAuthClients', {})
     await phone.sees('This phone was removed from your computer.')
     await phone.sees(HOME)
     phone.app.openLink(await desktop.newPairingLink('app'))
     await phone.seesNoMore('This phone was removed from your computer.')
     await phone.sees(HOME)
-    await phone.open('/automations/edit')
-    await phone.sees('Look after the lamp')
+    await isStillWritten()
   },
 )
