@@ -81,7 +81,9 @@ export class Drafts {
     })
     store.joinWith((key, { before, theirs, own }, moved) => {
       const isSent = before === null && own !== null && moved.length > 0
-      if (!key.startsWith(PREFIX)) return isSent ? (theirs ?? leftOfMessage(own, moved)) : own
+      const isGone = before !== null && theirs === null
+      if (!key.startsWith(PREFIX))
+        return isSent ? (theirs ?? leftOfMessage(own, moved)) : isGone ? null : own
       if (key.endsWith(FILES)) {
         const [here, known, now] = [own, before, theirs].map(parsedFiles)
         return storedFiles(joinedFiles(here!, known!, now!)) || null
