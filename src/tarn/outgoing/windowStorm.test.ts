@@ -1,6 +1,6 @@
 // Somebody writes and sends in two windows of one browser, each of which hears late what the other one did, while
-// windows die, chats are deleted, and the computer is away, says no or says nothing: what was typed is there once. The
-// seed in a failing test's message plays it again: SEED=… vitest run windowStorm. DISK_MS=200 has slower disks.
+// windows die, chats are deleted, messages are taken back or replaced, and the computer is away, says no or says nothing: what
+// was typed is there once, and new chats begin with what was chosen last for them. The seed in a failing test's message plays it again: SEED=… vitest run windowStorm. DISK_MS=200 has slower disks.
 import { randomFrom } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
 import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
@@ -27,29 +27,45 @@ async function storm(seed: number): Promise<string[]> {
   browser.pause = () => moment(disk)
 
   const arrived = new Map<string, OutgoingMessage>()
+  /** Also what is gone since: nothing is done twice under one id. */
+  const done = new Set<string>()
+  const faults: string[] = []
+  /** For new chats, by their first message. */
+  const chosen = new Map<string, { access: string; at: number }>()
   let chats = ['a', 'b', 'c']
   let mood: 'well' | 'away' | 'silent' | 'refuses' = 'well'
   const attempts = new Map<string, Promise<void>>()
   /** Whoever asks again is answered after the first time, also where the window that asked is gone. */
-  const answer = (message: OutgoingMessage) => {
+  const answer = (message: OutgoingMessage, phone: OutgoingPhone) => {
     const earlier = attempts.get(message.id)?.catch(() => {})
-    const attempt = Promise.resolve(earlier).then(() => take(message))
+    const attempt = Promise.resolve(earlier).then(() => take(message, phone))
     attempts.set(message.id, attempt)
     return attempt
   }
-  const take = async (message: OutgoingMessage) => {
+  const take = async (message: OutgoingMessage, phone: OutgoingPhone) => {
     const { id, start, conversationId } = message
     const now = mood
     if (now === 'away') throw unreachable()
     await moment(200)
-    if (arrived.has(id)) return
+    if (done.has(id)) return
     if (!start && !chats.includes(conversationId)) throw new ChatGone()
     if (now === 'refuses') throw new TarnRpcError('Tarn could not do that.')
     const isSilent = now === 'silent'
-    if (!isSilent || random() < 0.5) arrived.set(id, message)
+    if (!isSilent || random() < 0.5) {
+      arrived.set(id, message)
+      done.add(id)
+      const { access, at } = chosen.get(id) ?? { access: undefined, at: 0 }
+      const begins = phone.outgoing.outbox.messages.newest(message).start?.choice.runtimeMode
+      if (clock.now() - at > 1000 && begins !== access)
+        faults.push(`"${message.text}" begins with ${begins} in place of ${access}`)
+    }
     if (!isSilent) return
     await moment(15_000)
     throw dropped()
+  }
+  const hasReached = async (id: string) => {
+    await attempts.get(id)?.catch(() => {})
+    return done.has(id)
   }
   const upload = async () => {
     const now = mood
@@ -58,8 +74,11 @@ async function storm(seed: number): Promise<string[]> {
     if (now === 'refuses') throw new TarnRpcError('Tarn could not take this file.')
   }
   const deleted = new Set<string>()
-  const openWindow = (before?: string) =>
-    Object.assign(new OutgoingPhone(browser, clock, before), { answer, upload, deleted })
+  const openWindow = (before?: string) => {
+    const phone = new OutgoingPhone(browser, clock, before)
+    const carry = (message: OutgoingMessage) => answer(message, phone)
+    return Object.assign(phone, { answer: carry, upload, deleted, hasReached })
+  }
   const windows = [openWindow(), openWindow()]
   const look = () => {
     for (const window of windows) {
@@ -111,6 +130,11 @@ async function storm(seed: number): Promise<string[]> {
     mood = now
     look()
   }
+  const takeAway = ({ id, text, attachments }: OutgoingMessage) => {
+    for (const file of attachments) atRisk.add(file.id)
+    for (const [word] of text.matchAll(/word\d+\./g)) atRisk.add(word)
+    arrived.delete(id)
+  }
   const steps = [
     become('away'),
     become('silent'),
@@ -131,20 +155,38 @@ async function storm(seed: number): Promise<string[]> {
       const chat = oneOf(chats)
       chats = [...chats.filter(each => each !== chat), `${chat}+`]
       // What it had is gone with it, or offered again when its answer was lost before.
-      for (const [id, { conversationId, text, attachments }] of arrived) {
-        if (conversationId !== chat) continue
-        for (const file of attachments) atRisk.add(file.id)
-        for (const [word] of text.matchAll(/word\d+\./g)) atRisk.add(word)
-        arrived.delete(id)
-      }
+      for (const message of arrived.values()) if (message.conversationId === chat) takeAway(message)
       deleted.add(chat)
       look()
+    },
+    function messageIsReplaced() {
+      if (arrived.size > 0) takeAway(oneOf([...arrived.values()]))
+    },
+    function accessIsChosen() {
+      const { outbox } = windows[below(2)]!.outgoing
+      const access = oneOf(['supervised', 'full-access'])
+      for (const { id, start } of outbox.messages.own()) {
+        if (!start) continue
+        outbox.choose(id, { runtimeMode: access })
+        chosen.set(id, { access, at: clock.now() })
+      }
+    },
+    async function messageIsTakenBack() {
+      const { outbox } = windows[below(2)]!.outgoing
+      const offered = outbox.messages.own().filter(({ state, again }) => state !== 'sending' || again)
+      if (offered.length === 0) return
+      outbox.cancelOutgoing(oneOf(offered).id)
+      // Whoever writes on before it is known says it once more himself.
+      become('well')()
+      await clock.advance(1000)
+      while (windows.some(({ outgoing }) => outgoing.outbox.recalled.own().length > 0))
+        await clock.advance(1000)
     },
   ]
   look()
   for (let round = 0; round < ROUNDS; round++) {
     if (random() < 0.75) await write()
-    else oneOf(steps)()
+    else await oneOf(steps)()
     await clock.advance(below(random() < 0.1 ? 15_000 : 500))
   }
   for (let patience = 0; patience < 40; patience++) {
@@ -159,7 +201,8 @@ async function storm(seed: number): Promise<string[]> {
       .sort()
   const [one, other] = windows.map(draftsIn) as [string[], string[]]
   const waiting = windows[0]!.outgoing.outbox.messages.all().map(({ text }) => `"${text}" still waits`)
-  const faults = one.join() === other.join() ? waiting : [...waiting, 'the windows show other drafts']
+  faults.push(...waiting)
+  if (one.join() !== other.join()) faults.push('the windows show other drafts')
   const { drafts } = windows[0]!.outgoing
   const filesOf = (chat: string | null) => drafts.readDraftFiles(draftKey(FINGERPRINT, chat))
   const sent = [...arrived.values()]

@@ -28,6 +28,8 @@ export class OutgoingPhone {
   upload: () => Promise<unknown> = async () => {}
   /** What the conversation on screen shows. */
   readonly arrived = new Set<string>()
+  /** Whether the computer has it. */
+  hasReached = async (id: string) => this.arrived.has(id)
   /** What an earlier version of the app left. */
   earlierStore?: KeyValueStore
   /** What the computer lists, and what it has no longer. */
@@ -96,7 +98,7 @@ export class OutgoingPhone {
       await this.answer(message)
     },
     hasArrived: ({ id }) => this.arrived.has(id),
-    hasReached: async ({ id }) => this.arrived.has(id),
+    hasReached: ({ id }) => this.hasReached(id),
     chats: () => this.chats,
     isThere: async id => !this.deleted.has(id),
     onRefused: failure => void this.refusals.push(String(failure)),
