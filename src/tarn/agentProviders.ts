@@ -66,6 +66,10 @@ export function providerOf(harness: string): string {
 export type RuntimeMode = 'supervised' | 'auto' | 'full-access'
 export type PermissionMode = 'approval-required' | 'auto' | 'full-access'
 
+const RIGHTS: readonly string[] = ['approval-required', 'auto', 'full-access'] satisfies PermissionMode[]
+/** What this version doesn't know may be more than all it knows. */
+export const rightsOf = (mode: string) => (RIGHTS.includes(mode) ? RIGHTS.indexOf(mode) : RIGHTS.length)
+
 /**
  * The phone's mode for a desktop's permission mode, and for nothing else: given the phone's own "supervised" it
  * answers full access. A value of either kind goes through `tarnRuntimeMode` first.

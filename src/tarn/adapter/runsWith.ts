@@ -7,7 +7,7 @@
 //   was allowed there before it or after it: less counts.
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
-import { harnessOf, type PermissionMode, type RuntimeMode, runtimeModeOf } from '../agentProviders'
+import { harnessOf, type RuntimeMode, rightsOf, runtimeModeOf } from '../agentProviders'
 import type { Stop } from '../clock'
 import type { Remembered } from '../computerMemory'
 import type { AskOptions, Done } from '../link/ask'
@@ -61,9 +61,6 @@ type Careful = Shaped<typeof careful>
 const KEPT_AS = 'choices for less'
 const kept = entries(careful)
 
-const RIGHTS: readonly string[] = ['approval-required', 'auto', 'full-access'] satisfies PermissionMode[]
-/** What this version doesn't know may be more than all it knows. */
-const rightsOf = (mode: string) => (RIGHTS.includes(mode) ? RIGHTS.indexOf(mode) : RIGHTS.length)
 const fewer = (one: string, other: string | undefined) =>
   other !== undefined && rightsOf(other) < rightsOf(one) ? other : one
 const isNoMore = (mode: string, allowed = 'auto') =>

@@ -1,5 +1,6 @@
 // What a new chat is to run with, and where. Its first message takes it along, with all that is chosen for the chat until
 // it has begun. Where it doesn't begin, the home has it again with the words.
+import { rightsOf, tarnRuntimeMode } from '../agentProviders'
 import { entries, flag, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 
 export const startChoice = record({
@@ -47,4 +48,14 @@ export function meaningsOf({ start, createdAt }: { start?: Start; createdAt: num
   return {
     meanings: { '.meaning': JSON.stringify(meaning), '.next': JSON.stringify({ [projectId ?? '']: next }) },
   }
+}
+
+const isLess = (one: StartChoice, other: StartChoice) =>
+  rightsOf(tarnRuntimeMode(one.runtimeMode)) < rightsOf(tarnRuntimeMode(other.runtimeMode))
+
+/** Where words come together they may do no more than was allowed there. What was to hold for all new chats still does. */
+export function joinedChoice(here: StartChoice | undefined, back: StartChoice): StartChoice {
+  if (!here?.runtimeMode) return back
+  const { runtimeMode, accessAt, once } = here
+  return { ...back, ...(isLess(here, back) && { runtimeMode, accessAt }), once }
 }

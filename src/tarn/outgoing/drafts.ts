@@ -4,6 +4,7 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { type AppMention, namedApp } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
+import { joinedChoice } from '../models/startChoice'
 import { anything, readJson } from '../shapes/shapes'
 import type { Moved } from '../stores'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
@@ -82,8 +83,7 @@ export class Drafts {
     store.joinWith((key, { before, theirs, own }, moved) => {
       const isSent = before === null && own !== null && moved.length > 0
       const isGone = before !== null && theirs === null
-      if (!key.startsWith(PREFIX))
-        return isSent ? (theirs ?? leftOfMessage(own, moved)) : isGone ? null : own
+      if (!key.startsWith(PREFIX)) return isSent ? (theirs ?? leftOfMessage(own, moved)) : isGone ? null : own
       if (key.endsWith(FILES)) {
         const [here, known, now] = [own, before, theirs].map(parsedFiles)
         return storedFiles(joinedFiles(here!, known!, now!)) || null
@@ -224,7 +224,7 @@ export class Drafts {
     ]
     const back: Written['meanings'] = { ...(called && { '.names': JSON.stringify(called) }), ...meanings }
     for (const kind of MEANINGS)
-      this.writeMeaning(key, joinedMeanings(this.readMeaning(key, kind), back[kind] ?? ''), kind)
+      this.writeMeaning(key, joinedMeanings(kind, this.readMeaning(key, kind), back[kind] ?? ''), kind)
   }
 
   /** Saves every text now. */
@@ -348,9 +348,12 @@ const paragraphs = (...texts: readonly string[]) =>
     .join('\n\n')
 
 /** Each is a record of choices, or a list of names. */
-function joinedMeanings(here: string, returned: string): string {
+function joinedMeanings(kind: MeaningKind, here: string, returned: string): string {
   const [own, back] = [here, returned].map(text => readJson(anything, text, 'meaning of a draft'))
   if (!own || !back) return here || returned
+  if (kind === '.next')
+    for (const [place, choice] of Object.entries(back))
+      Reflect.set(back, place, joinedChoice(Reflect.get(own, place), choice))
   return JSON.stringify(Array.isArray(own) && Array.isArray(back) ? [...back, ...own] : { ...own, ...back })
 }
 

@@ -272,6 +272,19 @@ test('what is chosen for a new chat goes along, also while it leaves, and comes 
   expect(kept('.next')).toMatchObject({ harbour: { ...choice, runtimeMode: 'supervised', once: true } })
 })
 
+test('words that come back do no more than was allowed since where they go, and what held there for all new chats holds', async () => {
+  phone.online = false
+  const choice = { harness: 'claude', model: 'opus', runtimeMode: 'full-access' }
+  await say('begin', { id: 'first', start: { projectId: null, choice } })
+  const { drafts } = phone.outgoing
+  const home = draftKey(FINGERPRINT)
+  drafts.writeMeaning(home, JSON.stringify({ '': { runtimeMode: 'supervised', accessAt: 1 } }), '.next')
+  outbox().cancelOutgoing('first')
+  const next = { harness: 'claude', model: 'opus', runtimeMode: 'supervised', accessAt: 1 }
+  expect(JSON.parse(drafts.readMeaning(home, '.next'))['']).toEqual(expect.objectContaining(next))
+  expect(drafts.readMeaning(home, '.next')).not.toContain('once')
+})
+
 test.each([
   ['in a chat', {}, 'chat'],
   ['that begins one', { start: { projectId: null, choice: {} } }, null],

@@ -279,6 +279,7 @@ export class Outbox {
       }
     } finally {
       this.delivering.delete(message.id)
+      this.work()
     }
   }
 
@@ -392,10 +393,9 @@ export class Outbox {
 
   private async settle(message: OutgoingMessage, courier: Courier): Promise<void> {
     const { id, text, attachments, conversationId, owner, start } = message
-    if (this.pauses.isWaiting(id) || this.others.isElsewhere(message, true)) return
+    // While it is on its way it may still get there.
+    if (this.delivering.has(id) || this.pauses.isWaiting(id) || this.others.isElsewhere(message, true)) return
     this.pauses.begin(id, () => this.work())
-    // It may still get there.
-    if (this.delivering.has(id)) return
     const isThere = await courier.hasReached(message).catch(() => null)
     if (isThere === null || !this.recalled.remove(message)) return
     this.pauses.forget(id)
