@@ -1,6 +1,6 @@
 // A person writes in two windows of one browser while everything around them breaks: the computer dies, its links fall
-// silent, lose or refuse what they carry, chats are deleted there, windows and the whole browser are killed, and other
-// things have filled its store.
+// silent, lose or refuse what they carry, chats are deleted and archived there and messages replaced, windows and the whole
+// browser are killed, and other things have filled its store.
 import { mkdtempSync, readlinkSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -46,8 +46,9 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   const profile = path.join(folder, 'browser')
   const words: Word[] = []
   const events: Record<string, number> = {}
-  /** What stood in the chats that were deleted. */
+  /** What stood in the chats that were deleted, and what was replaced. */
   const deleted: string[] = []
+  const archived: string[] = []
 
   const start = (port?: number) =>
     startDemoDesktop({
@@ -159,6 +160,21 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
     await windows[window]!.close()
     windows[window] = await newWindow()
   }
+  /** Of somebody at the computer, who takes some messages away by it. */
+  const tell = async (
+    type: string,
+    threadId: string,
+    takes: (thread: Thread) => Thread['messages'],
+    more: object = {},
+  ) => {
+    // Nothing may arrive between the look and the end.
+    await desktop.stall()
+    const thread = await desktop.thread(threadId)
+    if (thread) deleted.push(...textsOf([{ ...thread, messages: takes(thread) }]))
+    const command = { type, threadId, commandId: crypto.randomUUID(), ...more }
+    await desktop.ask('orchestration.dispatchCommand', command)
+    await desktop.resume()
+  }
   const steps = {
     async computerDies() {
       await desktop.kill?.()
@@ -180,16 +196,28 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
       const chat = oneOf(chats)
       if (chats.length < 3) return
       chats.splice(chats.indexOf(chat), 1)
-      // Nothing may arrive between the look and the end.
-      await desktop.stall()
-      deleted.push(...textsOf([await desktop.thread(chat)]))
-      await desktop.ask('orchestration.dispatchCommand', {
-        type: 'thread.delete',
-        threadId: chat,
-        commandId: `delete ${chat}`,
-      })
-      await desktop.resume()
+      await tell('thread.delete', chat, ({ messages }) => messages)
       for (const [window, each] of shown.entries()) if (each === chat) shown[window] = ''
+    },
+    async chatIsArchived() {
+      const chat = oneOf(chats)
+      if (chats.length < 3) return
+      chats.splice(chats.indexOf(chat), 1)
+      archived.push(chat)
+      await tell('thread.archive', chat, () => [])
+      for (const [window, each] of shown.entries()) if (each === chat) shown[window] = ''
+    },
+    async messageIsReplaced() {
+      const chat = oneOf(chats)
+      const last = (await desktop.thread(chat))?.messages.findLast(({ role }) => role === 'user')
+      if (!last) return
+      const isFrom = ({ id }: { id: string }) => id === last.id
+      await tell(
+        'thread.message.edit-and-resend',
+        chat,
+        ({ messages }) => messages.slice(messages.findIndex(isFrom)),
+        { messageId: last.id, text: 'Better' },
+      )
     },
     async windowIsClosed() {
       const window = below(2)
@@ -225,6 +253,8 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   }
 
   await desktop.behave()
+  /** It waits until its chat is no longer archived. */
+  const isArchived = (message: string) => archived.some(chat => message.includes(chat))
   const [page] = windows!
   dies(0)
   const longEnough = Date.now() + 90_000
@@ -232,10 +262,11 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
     // A slow page that was given up before may still come in between.
     await page!.goto(addressOf(chats[round % chats.length]!)).catch(log)
     await pause(2500)
-    const { waiting } = await page!.evaluate(readWords)
-    if (waiting.length === 0) break
+    if ((await page!.evaluate(readWords)).waiting.every(isArchived)) break
   }
-  const { waiting, drafts } = await page!.evaluate(readWords)
+  const { waiting: left, drafts: written } = await page!.evaluate(readWords)
+  const waiting = left.filter(each => !isArchived(each))
+  const drafts = [...written, ...left.filter(isArchived)]
   const threads = (await desktop.threads()).filter(({ id }) => projects.has(id))
   const there = textsOf(threads)
   const faults = waiting.map(text => `still waits: ${text}`)
@@ -268,12 +299,10 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   return { words: words.length, atRisk: words.filter(({ atRisk }) => atRisk).length, events, faults }
 }
 
-type Texts = Awaited<ReturnType<DemoDesktop['threads']>>[number] | null
+type Thread = Awaited<ReturnType<DemoDesktop['threads']>>[number]
 
-const textsOf = (threads: readonly Texts[]): string[] =>
-  threads.flatMap(thread =>
-    (thread?.messages ?? []).filter(({ role }) => role === 'user').map(({ text }) => text),
-  )
+const textsOf = (threads: readonly Thread[]): string[] =>
+  threads.flatMap(({ messages }) => messages.filter(({ role }) => role === 'user').map(({ text }) => text))
 
 /** A page that dies under the hand answers nothing. */
 const inTime = <Value>(work: Promise<Value>) => Promise.race([work.catch(() => null), pause(4000, null)])
