@@ -19,6 +19,7 @@ import type { UploadWay } from '@/tarn/outgoing/uploads'
 import { isStoppedSince } from '@/tarn/stopping/lastStop'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { computerNow } from '@/ui/time/computerClock'
+import { ofChat } from './aboutChat'
 import { showOwnCopies } from './ownCopies'
 import { startTitle } from './startRow'
 import { type ConversationOperations, tarnbotConversationId } from './useWorkspace'
@@ -155,6 +156,8 @@ async function whyAtRest(core: WorkspaceCore, { conversationId, start }: Outgoin
 
 /** The user may be in another chat by then. */
 function refusedTitle(refusal: unknown, title?: string): string {
+  if (refusal instanceof OwnFailure && refusal.title)
+    return title ? ofChat(title)(t(refusal.title)) : t(refusal.title)
   const failure = refusal instanceof MessageRefused ? refusal.cause : refusal
   if (failure instanceof ChatArchived)
     return title ? t('“{title}” was archived', { title }) : t('Chat archived')
