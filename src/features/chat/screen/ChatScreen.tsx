@@ -1,12 +1,12 @@
 // An open chat with an agent. It hands its header and its composer to the frame and draws the page between them.
 
 import { useIsFocused, useRouter } from 'expo-router'
-import { type ReactElement, useEffect } from 'react'
+import { type ReactElement, useEffect, useSyncExternalStore } from 'react'
 import { Keyboard } from 'react-native'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useStartingMessage } from '@/features/sessions/outgoing'
 import { useConversation } from '@/features/sessions/useConversation'
-import { type ConversationStatus, useOpenChat } from '@/features/sessions/useWorkspace'
+import { type ConversationStatus, useOpenChat, useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { openNewChat } from '@/features/shell/navigate'
@@ -70,8 +70,11 @@ export function ChatScreen(props: ChatScreenProps) {
     if (project.container || router.canGoBack()) leaveScreen()
     else openNewChat({ projectId: project.id })
   }
-  const isThere = Boolean(starting || status.known || status.busy)
-  useLeaveGoneStart(sessionId, { isStarting: starting !== undefined, isGone: focused && !isThere }, goBack)
+  useLeaveGoneStart(
+    sessionId,
+    { isStarting: starting !== undefined, isHere: focused && !status.busy },
+    goBack,
+  )
   const viewChanges = useStableCallback(() => {
     const params = {
       projectId: project.id,
@@ -140,16 +143,19 @@ function useChatStatus(sessionId: string, starting?: OutgoingMessage): Conversat
   return starting ? { ...status, busy: status.busy || starting.state === 'sending', error: null } : status
 }
 
-/** A first message that was refused or taken back leaves no chat to stay in. */
+/** A first message that was refused or taken back leaves no chat to stay in, though the computer may have made it. */
 function useLeaveGoneStart(
   sessionId: string,
-  { isStarting, isGone }: { isStarting: boolean; isGone: boolean },
+  { isStarting, isHere }: { isStarting: boolean; isHere: boolean },
   leave: () => void,
 ): void {
+  const workspace = useWorkspaceStore()
+  const readIsEmpty = () => workspace.turns(sessionId).turns.length === 0
+  const isEmpty = useSyncExternalStore(workspace.subscribe, readIsEmpty, readIsEmpty)
   const [wasStarting, setWasStarting] = useScopedState(sessionId, false)
   if (isStarting && !wasStarting) setWasStarting(true)
   const latestLeave = useStableCallback(leave)
-  const leaves = wasStarting && isGone
+  const leaves = wasStarting && !isStarting && isHere && isEmpty
   useEffect(() => {
     if (leaves) latestLeave()
   }, [leaves, latestLeave])
