@@ -79,10 +79,6 @@ export const zh_files: Readonly<Record<string, string>> = {
   'Other files are staged by now. Look at them and try again.': '已暂存的文件有变化。请查看后重试。',
   '“{name}” has changed since you saw it. Look at it and try again.':
     '你查看之后，“{name}”有变化。请查看后重试。',
-  'Where it goes can’t be told for sure from this repository’s settings.':
-    '从这个仓库的设置无法确定会推送到哪里。',
-  'It goes to {remote}.': '将推送到 {remote}。',
-  'It would go to {remote} by now. Try again if that is right.': '现在会推送到 {remote}。如果没错，请重试。',
   'This is a link to another file': '这是指向另一个文件的链接',
   'This can be run as a program now': '现在可以作为程序运行',
   'This is an ordinary file now': '现在是普通文件',

@@ -2,7 +2,7 @@
 
 import { type TextKey, t } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
-import { ChangedSince, expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
+import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import { branchesOf, forgetBranches } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
@@ -10,22 +10,21 @@ import { type ChangedFile, withStatusOnly } from '../files/unifiedPatch'
 import { type AskOptions, done, doneIf } from '../link/ask'
 import { deliveryAfter, HalfDone, TarnRpcError, Unconfirmed } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
-import { structuralEqual } from '../structuralEqual'
 import { commitMessageFromSummary } from '../words/git'
 import type { GitOperation } from '../words/gitFailures'
 import { changedFiles, isSameChange } from './changedFiles'
 import { gitFailure } from './gitFailure'
-import { type PushPlace, pushPlace } from './pushPlace'
 import { runStackedAction } from './stackedAction'
 
-/** The branch as it was on display. An agent may have left it since, or have another commit pushed, or elsewhere. */
+/** The branch as it was on display. An agent may have left it since, or have other commits pushed. */
 export interface SeenBranch {
+  /** Empty when none is checked out. */
   branch: string
   upstream: boolean
   ahead: number
   behind: number
-  /** Null while it wasn't read. */
-  place: PushPlace | null
+  /** At which it stands, where one look tells it. */
+  commit?: string | null
 }
 
 export type GitAction =
@@ -116,7 +115,7 @@ export async function runGitAction(
       return { message: commit?.subject?.trim() ?? '' }
     }
     case 'sync': {
-      const { branch, upstream, ahead, behind, place } = request.seen
+      const { branch, upstream, ahead, behind } = request.seen
       await expectPush(computer, { cwd, projectId }, request.seen)
       if (upstream && behind > 0) {
         await git('git.pull', 'pull', {}, async () => (await statusOf(computer, cwd)).behindCount === 0)
@@ -124,7 +123,6 @@ export async function runGitAction(
         // That may have taken minutes. Of itself it adds one commit at most, which joins both sides.
         const now = await statusOf(computer, cwd)
         expectAsSeen([branch, true], [now.branch ?? '', now.aheadCount <= ahead + 1])
-        if (place) await expectRemote(computer, projectId, branch, place)
       }
       if (!upstream || ahead > 0) {
         await runStackedAction(computer, 'push', { ...stacked, allowDirtyWorkingTree: true })
@@ -184,35 +182,28 @@ async function expectBranch(computer: Computer, cwd: string, { branch, ahead }: 
   expectAsSeen([branch, ahead], [status.branch ?? '', status.aheadCount])
 }
 
-/** The same commits go the same way. */
 async function expectPush(
   computer: Computer,
   { cwd, projectId }: Pick<GitPlace, 'cwd' | 'projectId'>,
-  { branch, upstream, ahead, behind, place: seen }: SeenBranch,
+  { branch, upstream, ahead, behind, commit }: SeenBranch,
 ): Promise<void> {
-  const [status, place] = await Promise.all([
+  const [status, now] = await Promise.all([
     statusOf(computer, cwd, JUST_BEFORE),
-    seen && expectRemote(computer, projectId, branch, seen),
+    commit && commitOf(computer, projectId, branch).catch(() => commit),
   ])
   const { aheadCount, behindCount, hasUpstream } = status
   expectAsSeen(
-    [branch, upstream, ahead, behind, seen],
-    [status.branch ?? '', hasUpstream, aheadCount, behindCount, place],
+    [branch, upstream, ahead, behind, commit],
+    [status.branch ?? '', hasUpstream, aheadCount, behindCount, now],
   )
 }
 
-/** Gives what a push would take now, and where to. */
-async function expectRemote(
-  computer: Computer,
-  projectId: string,
-  branch: string,
-  seen: PushPlace,
-): Promise<PushPlace> {
-  const place = await pushPlace(computer, projectId, branch)
-  if (structuralEqual(place.remotes, seen.remotes)) return place
-  if (!place.remotes) throw new ChangedSince()
-  const remote = place.remotes.join(', ')
-  throw new TarnRpcError(t('It would go to {remote} by now. Try again if that is right.', { remote }))
+const file = record({ contents: text })
+
+/** All copies of a project share its branches. It fails where git keeps them in another way than usual. */
+export async function commitOf(computer: Computer, projectId: string, branch: string): Promise<string> {
+  const question = { cwd: await computer.cwd(projectId), relativePath: `.git/refs/heads/${branch}` }
+  return (await computer.ask('projects.readFile', question, file)).contents
 }
 
 function expectStaged(staged: readonly ChangedFile[], seen: readonly ChangedFile[]): void {

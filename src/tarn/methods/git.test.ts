@@ -12,7 +12,7 @@ let computer: ScriptedComputer
 
 const ask = (name: string, params: object = {}, id?: string) =>
   computer.adapter.request(name, { projectId: 'p', ...params }, id)
-const seen = { branch: 'sale', upstream: false, ahead: 0, behind: 0, place: null }
+const seen = { branch: 'sale', upstream: false, ahead: 0, behind: 0 }
 const act = (action: string, fields: object = {}, id?: string) =>
   ask(
     'project.gitAction',
@@ -222,20 +222,14 @@ describe('actions', () => {
     expect([sent('git.pull'), sent('git.checkout'), running()]).toEqual([[], [], []])
   })
 
-  test.each([
-    ['commits', { aheadCount: 3 }, '/lamps', 'This has changed'],
-    ['has what is pushed go elsewhere', { aheadCount: 2 }, '/elsewhere', 'It would go to /elsewhere'],
-  ])('nothing is pushed after a pull during which an agent %s', async (_, change, remote, words) => {
-    let [status, url] = [{ branch: 'sale', hasUpstream: true, aheadCount: 1, behindCount: 2 }, '/lamps']
+  test('nothing is pushed after a pull during which an agent commits', async () => {
+    let status = { branch: 'sale', hasUpstream: true, aheadCount: 1, behindCount: 2 }
     computer.link.answer('git.status', () => status)
-    computer.link.answer('projects.readFile', () => ({ contents: `[remote "origin"]\n\turl = ${url}\n` }))
-    const place = await ask('project.pushPlace', { branch: 'sale' })
     computer.link.answer('git.pull', () => {
-      status = { ...status, behindCount: 0, ...change }
-      url = remote
+      status = { ...status, aheadCount: 3, behindCount: 0 }
     })
-    const shown = { ...seen, upstream: true, ahead: 1, behind: 2, place }
-    await expect(act('sync', { seen: shown })).rejects.toThrow(words)
+    const shown = { ...seen, upstream: true, ahead: 1, behind: 2 }
+    await expect(act('sync', { seen: shown })).rejects.toThrow('This has changed')
     expect([sent('git.pull').length, running().length]).toEqual([1, 0])
   })
 

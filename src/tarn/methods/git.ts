@@ -7,9 +7,8 @@ import type { FeatureModule } from '../adapter/featureModule'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
 import { type ChangedFile, withStatusOnly } from '../files/unifiedPatch'
 import { changedFiles } from '../git/changedFiles'
-import { type GitAction, runGitAction } from '../git/gitActions'
+import { commitOf, type GitAction, runGitAction, type SeenBranch } from '../git/gitActions'
 import { gitFailure } from '../git/gitFailure'
-import { pushPlace } from '../git/pushPlace'
 import { joinAction } from '../git/runningActions'
 import { done } from '../link/ask'
 import { CopyGone, deliveryAfter, ProjectGone, type TarnRpcError } from '../link/failures'
@@ -31,14 +30,9 @@ export interface WorkingFile extends ChangedFile {
 }
 
 /** How a branch stands to the remote and to the default branch. */
-export interface GitStatusSummary {
-  /** Empty when none is checked out. */
-  branch: string
+export interface GitStatusSummary extends SeenBranch {
   /** How many files are changed. */
   files: number
-  upstream: boolean
-  ahead: number
-  behind: number
   /** What the list of its branches tells. */
   branches: OrUnread<{
     /** Empty when none is known. */
@@ -120,9 +114,8 @@ export const gitModule = {
       }
     },
 
-    /** What a push would take, and where to. */
-    'project.pushPlace': (computer: Computer, { projectId, branch }: { projectId: string; branch: string }) =>
-      pushPlace(computer, projectId, branch),
+    'project.commit': (computer: Computer, { projectId, branch }: { projectId: string; branch: string }) =>
+      commitOf(computer, projectId, branch),
 
     /** Asked again under the same id for as long as the reply is pending. */
     'project.gitAction'(

@@ -63,7 +63,7 @@ const messages = ['orchestration.getThreadDetailSnapshot', { threadId: 'thread-w
 const library = ['library.list', { includeTrashed: true }] as const
 const pages = ['pages.list'] as const
 const drafts = ['pages.drafts', { ...evening, includeResolved: true }] as const
-const onMain = { branch: 'main', upstream: true, ahead: 0, behind: 0, place: null }
+const onMain = { branch: 'main', upstream: true, ahead: 0, behind: 0 }
 const branches = ['git.listBranches', { cwd: '/home/demo/lighthouse' }] as const
 
 /** Asked again with the same wishes, these are the same request for as long as its answer isn't known. */

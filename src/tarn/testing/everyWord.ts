@@ -27,7 +27,7 @@ export function everyWord(
     sourcePath: '/home/demo/.claude/schedules/weather.json',
   }
   const lamp = { relative: 'lamp.ts', status: 'modified', additions: 0, deletions: 0, lines: [] } as const
-  const onMain = { branch: 'main', upstream: true, ahead: 0, behind: 0, place: null }
+  const onMain = { branch: 'main', upstream: true, ahead: 0, behind: 0 }
   const path = { ref: { path: 'README.md', projectId } }
   const report = {
     id: 'report',
@@ -79,7 +79,7 @@ export function everyWord(
     'project.worktrees': [{ projectId }],
     'project.changes': [{ projectId }],
     'project.git': [{ projectId }],
-    'project.pushPlace': [{ projectId, branch: 'main' }],
+    'project.commit': [{ projectId, branch: 'main' }],
     'project.resolveFiles': [{ projectId, paths: ['README.md', 'none'] }],
     'project.file': [path, { ref: { path: '/etc/hostname' } }],
     'project.placeOfChat': [inChat],

@@ -26,7 +26,7 @@ interface BranchSheetProps {
   open: boolean
   onClose: () => void
   folder: WorkingFolder
-  git: Pick<ProjectGit, 'place' | 'isPlaceComing' | 'run'>
+  git: Pick<ProjectGit, 'run'>
   /** Of the branch that is checked out. All that the sheet does is for what stood there when it opened. */
   status: GitStatusSummary
   /** Another one is by now, or something of it has changed. Resolves once that is shown. */
@@ -42,8 +42,7 @@ export function BranchSheet({ open, onClose, folder, git, status, onSwitched }: 
   if (open ? !isListed && data && !loading : isListed) setListed(open)
   const { busy, run } = useOneAtATime()
   const { since, showNews } = useNewsSince(open, onSwitched)
-  const [branch, place] = [useAsShown(status, since) ?? status, useAsShown(git.place, since)]
-  const seen = { ...branch, place }
+  const seen = useAsShown(status, since) ?? status
   const [newName, setNewName, takeSent] = useKeptText(
     `branch:${folder.projectId}:${folder.worktreePath ?? ''}`,
   )
@@ -82,7 +81,6 @@ export function BranchSheet({ open, onClose, folder, git, status, onSwitched }: 
         name={newName}
         onName={setNewName}
         busy={busy}
-        waits={git.isPlaceComing}
         onCreate={() => change('createBranch', newName)}
       />
       {loading && !isListed ? (
@@ -113,15 +111,13 @@ interface NewBranchProps {
   name: string
   onName: (name: string) => void
   busy: boolean
-  /** It isn't known yet what would be published with it. */
-  waits: boolean
   onCreate: () => void
 }
 
-function NewBranch({ name, onName, busy, waits, onCreate }: NewBranchProps) {
+function NewBranch({ name, onName, busy, onCreate }: NewBranchProps) {
   const styles = useStyles()
   const language = useLanguage()
-  const disabled = busy || waits || name.trim() === ''
+  const disabled = busy || name.trim() === ''
   return (
     <View style={styles.new}>
       <AppTextInput

@@ -48,7 +48,6 @@ export function CommitSheet(props: CommitSheetProps) {
             status={status}
             changed={changed.length}
             busy={commit.busy}
-            waits={git.isPlaceComing}
             onSync={() => void commit.sync()}
             onCreatePullRequest={commit.createPullRequest}
           />

@@ -12,14 +12,12 @@ interface RemoteActionsProps {
   status: GitStatusSummary
   changed: number
   busy: CommitWork | null
-  /** It isn't known yet what would be pushed, and where to. */
-  waits: boolean
   onSync: () => void
   onCreatePullRequest: () => void
 }
 
 export function RemoteActions(props: RemoteActionsProps) {
-  const { status, changed, busy, waits, onSync, onCreatePullRequest } = props
+  const { status, changed, busy, onSync, onCreatePullRequest } = props
   const { pr } = status
   const sync = syncLabel(status)
   const creates = busy === 'pr' || (busy === null && canCreatePullRequest(status, changed))
@@ -33,7 +31,7 @@ export function RemoteActions(props: RemoteActionsProps) {
           icon="send"
           label={sync}
           busy={busy === 'sync'}
-          disabled={busy !== null || waits}
+          disabled={busy !== null}
           onPress={onSync}
         />
       )}
@@ -55,7 +53,7 @@ export function RemoteActions(props: RemoteActionsProps) {
             icon="branch"
             label={t('Create PR')}
             busy={busy === 'pr'}
-            disabled={busy !== null || waits}
+            disabled={busy !== null}
             onPress={onCreatePullRequest}
           />
         )

@@ -13,7 +13,7 @@ import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { BranchSheet } from './BranchSheet'
 import { remoteWords } from './branchWords'
 import { nextStep } from './nextStep'
-import { canCreatePullRequest, RemoteActions, syncLabel } from './RemoteActions'
+import { canCreatePullRequest, syncLabel } from './RemoteActions'
 import { isStaged, type Staging, useStaging } from './staging'
 import { type ColoredLine, useColoredLines } from './useColoredLines'
 import { useCommit } from './useCommit'
@@ -138,20 +138,6 @@ test.each<[Partial<GitStatusSummary>, string | undefined, string | null, boolean
   expect(nextStep(2, 1, status)?.label).toBe('Commit 1 file')
 })
 
-test('nothing is pushed until it is known what would go, and where to', async () => {
-  const host = document.createElement('div')
-  const actions = createRoot(host)
-  const isOffered = async (waits: boolean) => {
-    const props = { status: { ...level, ahead: 1 }, changed: 1, busy: null, waits }
-    await act(async () =>
-      actions.render(<RemoteActions {...props} onSync={() => {}} onCreatePullRequest={() => {}} />),
-    )
-    return host.querySelector('[aria-label="Push 1 commit"]')?.getAttribute('aria-disabled') !== 'true'
-  }
-  expect([await isOffered(true), await isOffered(false)]).toEqual([false, true])
-  await act(async () => actions.unmount())
-})
-
 test('another branch takes the place of the one that stood there when the sheet opened, and of no other', async () => {
   const host = document.createElement('div')
   const sheet = createRoot(host)
@@ -162,7 +148,7 @@ test('another branch takes the place of the one that stood there when the sheet 
           open
           onClose={() => {}}
           folder={{ projectId: 'here' }}
-          git={{ place: null, isPlaceComing: false, run }}
+          git={{ run }}
           status={{ ...level, branch }}
           onSwitched={reload}
         />,
@@ -210,7 +196,7 @@ function Committing(props: CommittingProps) {
   commit = useCommit({
     open,
     draftScope: 'here',
-    git: { data: { ...level, branch, ahead }, place: null, run },
+    git: { data: { ...level, branch, ahead }, run },
     staged: files,
     changed: files,
     read: new Map(read ? [['lamp.ts', holding('lamp.ts', read)]] : []),

@@ -31,7 +31,7 @@ export interface CommitNeeds {
   /** The sheet is there. All that it does is for what stood there then. */
   open: boolean
   draftScope: string
-  git: Pick<ProjectGit, 'data' | 'place' | 'run'>
+  git: Pick<ProjectGit, 'data' | 'run'>
   /** All of which something is staged. */
   staged: readonly WorkingFile[]
   /** Staged or not. */
@@ -45,9 +45,8 @@ export interface CommitNeeds {
 export function useCommit({ open, draftScope, git, staged, changed, read, onChanged }: CommitNeeds) {
   const { data: status, run } = git
   const { since, showNews } = useNewsSince(open, onChanged)
-  const [branch, place] = [useAsShown(status, since), useAsShown(git.place, since)]
+  const seen = useAsShown(status, since)
   const files = useAsShown(staged, since) ?? staged
-  const seen = branch && { ...branch, place }
   const [busy, setBusy] = useState<CommitWork | null>(null)
   // A message belongs to one branch of one folder.
   const field = useWordsTakenAlong(draftScope, status, open, busy !== null)
@@ -131,12 +130,7 @@ export function useCommit({ open, draftScope, git, staged, changed, read, onChan
         const title = isUnread(branches)
           ? t('Push “{branch}”? It may be the default branch.', { branch })
           : t('Push to default branch “{branch}”?', { branch })
-        const remote = place?.remotes?.join(', ')
-        const message =
-          place?.remotes === null
-            ? t('Where it goes can’t be told for sure from this repository’s settings.')
-            : remote && t('It goes to {remote}.', { remote })
-        if (!(await ask({ title, ...(message && { message }), confirm: t('Push') }))) return
+        if (!(await ask({ title, confirm: t('Push') }))) return
       }
       void work('sync', upstream ? t('Sync failed') : t('Publish failed'), async () => {
         await run({ action: 'sync', seen })

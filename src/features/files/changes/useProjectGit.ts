@@ -3,17 +3,12 @@ import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { type PageReading, useReading } from '@/features/connection/useReading'
 import type { GitAction, GitActionResult } from '@/tarn/git/gitActions'
-import type { PushPlace } from '@/tarn/git/pushPlace'
 import type { WorkingFolder } from '@/tarn/methods/git'
 
 /** Resolves when git is done, however long that takes; a failure reaches the caller. */
 export type RunGit = (action: GitAction) => Promise<GitActionResult>
 
 export interface ProjectGit extends Pick<PageReading<'project.git'>, 'data' | 'error'> {
-  /** Where its branch would be pushed to. Null until that was read. */
-  place: PushPlace | null
-  /** It is being read for the first time. Whoever pushes before that doesn't know what. */
-  isPlaceComing: boolean
   refresh: () => Promise<unknown>
   run: RunGit
 }
@@ -29,13 +24,11 @@ export function useProjectGit(folder: WorkingFolder): ProjectGit {
   }
   const { data, error, refresh } = useReading('project.git', folder)
   const branch = data?.branch
-  const place = useReading('project.pushPlace', branch ? { projectId: folder.projectId, branch } : null)
+  const commit = useReading('project.commit', branch ? { projectId: folder.projectId, branch } : null)
   return {
-    data,
+    data: data && { ...data, commit: commit.data },
     error,
-    place: place.data,
-    isPlaceComing: place.loading,
-    refresh: () => Promise.all([refresh(), place.refresh()]),
+    refresh: () => Promise.all([refresh(), commit.refresh()]),
     run,
   }
 }
