@@ -77,9 +77,26 @@ test('a branch is published under its own name, whatever git reads in it', async
   const main = git('ls-remote', 'origin', 'refs/heads/main')
   const name = ['-c', 'user.name=Demo', '-c', 'user.email=demo@example.com']
   git(...name, 'commit', '--quiet', '--allow-empty', '--message', 'Not to be published')
+  git('config', 'remote.origin.push', 'refs/heads/+main:refs/heads/main')
   await phone.request('git.createBranch', { cwd: clean, branch: '+main', publish: true })
   expect(git('ls-remote', 'origin', 'refs/heads/main')).toBe(main)
   expect(git('ls-remote', 'origin', 'refs/heads/+main')).not.toBe('')
+  git('init', '--quiet', '--bare', `${folder}/own.git`)
+  git('remote', 'add', 'own', `${folder}/own.git`)
+  git('config', 'remote.pushDefault', 'own')
+  await phone.request('git.createBranch', { cwd: clean, branch: 'calm', publish: true })
+  expect(git('ls-remote', 'origin', 'calm')).toBe('')
+  expect(git('ls-remote', 'own', 'calm')).not.toBe('')
+})
+
+test('a diff shows what a commit takes, and runs nothing to show it', async () => {
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: onDisk(cwd) })
+  git('config', 'diff.noprefix', 'true')
+  git('config', 'diff.night.textconv', 'echo nothing has changed')
+  git('config', 'core.attributesFile', path.join(folder, 'attributes'))
+  writeFileSync(path.join(folder, 'attributes'), '*.ts diff=night\n')
+  const { patch } = await phone.request('git.readWorkingTreeDiff', { cwd, scope: 'workingTree' })
+  expect(patch).toContain('--- a/src/lamp.ts\n+++ b/src/lamp.ts\n@@')
 })
 
 test('a link is a file of its own, and leads nowhere outside of the home folder', async () => {

@@ -16,6 +16,9 @@ const scopes = new Map([
   ['unstaged', ['diff']],
 ])
 
+/** What a commit takes, whatever a project's settings would run to show it, and however they would write it. */
+const AS_COMMITTED = ['--no-color', '--no-ext-diff', '--no-textconv', '--src-prefix=a/', '--dst-prefix=b/']
+
 export function gitArea(git: Git, workspace: Workspace, repositoryIn: RepositoryIn): Area {
   const { disk } = workspace
   const folderOf = (payload: Fields) => repositoryIn(workspace.folder(text(payload, 'cwd')))
@@ -105,7 +108,7 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
   }
 
   async function diff(cwd: string, scope: string): Promise<string> {
-    const tracked = await git.run(cwd, ...diffOf(scope), '--no-color', '--no-ext-diff')
+    const tracked = await git.run(cwd, ...diffOf(scope), ...AS_COMMITTED)
     if (scope === 'staged') return tracked
     // Git leaves new files out of a diff; a person expects to see them.
     const added = (await untracked(cwd)).flatMap(path => {
@@ -145,9 +148,11 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
     return scope === 'staged' ? tracked : [...tracked, ...(await untracked(cwd))]
   }
 
-  /** By its whole name: in a short one, git reads a "+" as leave to overwrite what is there. */
-  const publish = (cwd: string, branch: string) =>
-    git.run(cwd, 'push', '--quiet', '--set-upstream', 'origin', `refs/heads/${branch}`)
+  /** Both sides by their whole names: settings may lead to another one, and a "+" is leave to overwrite what is there. */
+  async function publish(cwd: string, branch: string): Promise<void> {
+    const [remote, ref] = [await git.ask(cwd, 'config', 'remote.pushDefault'), `refs/heads/${branch}`]
+    await git.run(cwd, 'push', '--quiet', '--set-upstream', remote || 'origin', `${ref}:${ref}`)
+  }
 
   async function runStackedAction(
     payload: Fields,
