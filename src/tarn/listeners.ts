@@ -21,3 +21,16 @@ export class Listeners {
     for (const entry of [...this.entries]) entry.tell()
   }
 }
+
+/** Resolves once it is so: that is looked at now, and whenever `subscribe` tells. */
+export function until(subscribe: (look: () => void) => Stop, isSo: () => boolean): Promise<void> {
+  return new Promise(resolve => {
+    const look = () => {
+      if (!isSo()) return
+      stop()
+      resolve()
+    }
+    const stop = subscribe(look)
+    look()
+  })
+}

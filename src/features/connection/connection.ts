@@ -4,8 +4,7 @@ import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { type AdapterRegistry, NOT_PAIRED } from '@/tarn/adapter/registry'
 import type { Clock, Stop } from '@/tarn/clock'
-import type { DesktopLink } from '@/tarn/link/desktopLink'
-import { Listeners } from '@/tarn/listeners'
+import { Listeners, until } from '@/tarn/listeners'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { computerList, type LinkEvent, watchLink } from '@/tarn/pairing/connectionLine'
 import { bindPairingScope, pairingScope } from '@/tarn/pairing/pairingScope'
@@ -53,7 +52,7 @@ export class Connection implements ConnectionSource {
     this.reads = new CatalogReads(this)
     this.pairing = new PhonePairing({
       ...phone,
-      inFront: () => inFront(phone.app),
+      inFront: () => until(phone.app.onChange, () => phone.app.state() === 'active'),
       tell: event => this.onPairing(event),
       releaseAdapter: pairing => phone.adapters.releaseAdapter(pairing),
       refresh: () => this.reads.refresh(),
@@ -158,31 +157,6 @@ export class Connection implements ConnectionSource {
   }
 }
 
-function inFront(app: AppInFront): Promise<void> {
-  return new Promise(resolve => {
-    const look = (state: string) => {
-      if (state !== 'active') return
-      stop()
-      resolve()
-    }
-    const stop = app.onChange(look)
-    look(app.state())
-  })
-}
-
-function wakeNow(link: DesktopLink): Promise<void> {
-  return new Promise(resolve => {
-    link.wake('long')
-    const look = () => {
-      if (link.currentState === 'connecting') return
-      stop()
-      resolve()
-    }
-    const stop = link.onState(look)
-    look()
-  })
-}
-
 function computerOf(desktop: Desktop | null) {
   return { ...computerList(desktop), deviceKey: desktop?.deviceId || 'no-computer' }
 }
@@ -208,7 +182,13 @@ function operationsOf(connection: Connection): ConnectionOperations {
     redeemIncomingPairing: text => pairing.redeemIncomingPairing(text),
     signOut: () => pairing.signOut(),
     reconnect: async () => {
-      if (pairing.current) await wakeNow(phone.adapters.adapterFor(pairing.current).link)
+      if (!pairing.current) return
+      const { link } = phone.adapters.adapterFor(pairing.current)
+      link.wake('long')
+      await until(
+        look => link.onState(look),
+        () => link.currentState !== 'connecting',
+      )
     },
     refresh: () => reads.readAnew(),
     listAlso: chat => reads.listAlso(chat),

@@ -3,6 +3,7 @@ import type { Clock, Stop } from '../clock'
 import { ask, follow } from '../link/ask'
 import type { DesktopLink } from '../link/desktopLink'
 import { disposed } from '../link/failures'
+import { Waits } from '../link/waits'
 import { Listeners } from '../listeners'
 import type { Shaped } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
@@ -51,7 +52,8 @@ export class OpenThread {
   /** The newest event that set the session, and how new the snapshot is that all other header fields are from. */
   private sessionSequence = 0
   private headerSequence = 0
-  private readonly answered = new Latch()
+  private isAnswered = false
+  private readonly untilAnswered: Waits
   private stopRefetch: Stop | null = null
   private reads = 0
   private askedAt = 0
@@ -72,6 +74,7 @@ export class OpenThread {
     this.id = id
     this.link = link
     this.clock = clock
+    this.untilAnswered = new Waits(clock)
     this.told = told
     this.onNews = onNews
     this.stopStream = this.subscribe()
@@ -90,7 +93,7 @@ export class OpenThread {
         this.isEnded = true
         this.askedAt = this.clock.now()
         // When it ends before it said anything, whoever waits may as well ask directly.
-        this.answered.open()
+        this.noteAnswer()
         this.told.end(this.id)
       },
     )
@@ -113,9 +116,9 @@ export class OpenThread {
 
   /** The record once there is one; null when the computer has no such thread. */
   async read(): Promise<Thread | null> {
-    await this.answered.wait(FIRST_ANSWER_MS, this.clock)
+    if (!this.isAnswered) await this.untilAnswered.wait(FIRST_ANSWER_MS)
     // Over a slow network it may be on its way: asked for again, it would come twice, and hold up everything else.
-    while (!this.answered.isOpen && this.link.isSilent) await this.answered.wait(FIRST_ANSWER_MS, this.clock)
+    while (!this.isAnswered && this.link.isSilent) await this.untilAnswered.wait(FIRST_ANSWER_MS)
     if (this.thread) return this.thread
     const detail = await this.fetch()
     if (detail && !this.thread) {
@@ -129,12 +132,10 @@ export class OpenThread {
   async readNow(): Promise<Thread | null> {
     // The last reading may have failed.
     if (this.told.lacks(this.id) && this.reads === 0) this.refetchNow(0)
-    while (!this.told.has(this.id)) {
-      if (this.closed) throw disposed()
-      if (this.isEnded) return this.readAnew()
-      await this.told.next()
-    }
-    return this.thread
+    await this.told.until(this.id, () => this.closed || this.isEnded)
+    if (this.told.has(this.id)) return this.thread
+    if (this.closed) throw disposed()
+    return this.readAnew()
   }
 
   /** Reads the thread anew once that costs others little. Until then, the lists tell what it is called and runs with. */
@@ -171,11 +172,17 @@ export class OpenThread {
     return this.thread ?? detail.thread
   }
 
+  /** Whoever waits for the first answer goes on. */
+  private noteAnswer(): void {
+    this.isAnswered = true
+    this.untilAnswered.endAll()
+  }
+
   close(): void {
     this.closed = true
     this.stopStream()
     this.stopRefetch?.()
-    this.answered.open()
+    this.noteAnswer()
     this.told.end(this.id)
   }
 
@@ -222,7 +229,7 @@ export class OpenThread {
     this.noteTime(this.askedAt)
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
     this.sequence = this.sessionSequence = this.headerSequence = detail.snapshotSequence
-    this.answered.open()
+    this.noteAnswer()
     this.told.tell(this.id)
   }
 
@@ -265,7 +272,7 @@ export class OpenThread {
       this.thread = mergeSnapshot(held, fresh.thread)
       this.sequence = Math.max(this.sequence, sequence)
     }
-    this.answered.open()
+    this.noteAnswer()
     if (this.thread !== held) this.tell()
   }
 
@@ -314,27 +321,3 @@ const isAskingUser = ({ type, payload }: ThreadEvent) =>
   type === 'thread.activity-appended' && isRecord(payload) && isInteraction(payload.activity)
 
 type ThreadItem = Shaped<typeof threadItem>
-
-/** Opens once, and lets everyone through who waits or comes later. */
-class Latch {
-  isOpen = false
-  private readonly waiting = new Listeners()
-
-  open(): void {
-    this.isOpen = true
-    this.waiting.tell()
-  }
-
-  wait(limitMs: number, clock: Clock): Promise<void> {
-    if (this.isOpen) return Promise.resolve()
-    return new Promise(resolve => {
-      const pass = () => {
-        stopTimer()
-        stopWaiting()
-        resolve()
-      }
-      const stopTimer = clock.after(limitMs, pass)
-      const stopWaiting = this.waiting.add(pass)
-    })
-  }
-}

@@ -3,7 +3,8 @@
 
 import { type Clock, inTime, type Stop, systemClock } from '../clock'
 import { type AskOptions, ask, type Done, follow } from '../link/ask'
-import { deliveryAfter, disposed, type TarnRpcError, unreachable } from '../link/failures'
+import { deliveryAfter, disposed, unreachable } from '../link/failures'
+import { Waits } from '../link/waits'
 import { Listeners } from '../listeners'
 import { type LiveGuestShares, liveGuestShares } from './guestShares'
 import { NewestAnswer } from './newestAnswer'
@@ -31,7 +32,7 @@ export class TarnLive {
   private shell = EMPTY_SHELL
   private readonly shellListeners = new Listeners()
   private readonly threadTellings = new Set<(thread: Thread) => void>()
-  private readonly shellWaiters = new Set<(failure: TarnRpcError | null) => void>()
+  private readonly untilReady: Waits
   private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
   private orderReadAt = 0
   private readonly orders = new NewestAnswer()
@@ -48,6 +49,7 @@ export class TarnLive {
   constructor(link: LiveLink, clock: Clock = systemClock) {
     this.link = link
     this.clock = clock
+    this.untilReady = new Waits(clock)
     this.told = new Told(clock)
     this.openThreads = new OpenThreads(link, clock, this.told, thread => {
       if (!this.isTold) this.tellOf(thread)
@@ -74,7 +76,7 @@ export class TarnLive {
     this.followedTasks?.stop()
     this.followedTodos?.stop()
     this.followedShares?.stop()
-    this.releaseWaiters(disposed())
+    this.untilReady.endAll(disposed)
     this.openThreads.closeAll()
   }
 
@@ -116,22 +118,8 @@ export class TarnLive {
     for (const listener of this.threadTellings) listener(thread)
   }
 
-  whenShellReady(limitMs = SHELL_WAIT_MS): Promise<void> {
-    if (this.shell.ready) return Promise.resolve()
-    return new Promise((resolve, reject) => {
-      const settle = (failure: TarnRpcError | null) => {
-        stopTimer()
-        this.shellWaiters.delete(settle)
-        if (failure) reject(failure)
-        else resolve()
-      }
-      const stopTimer = this.clock.after(limitMs, () => settle(unreachable()))
-      this.shellWaiters.add(settle)
-    })
-  }
-
-  private releaseWaiters(failure: TarnRpcError | null): void {
-    for (const settle of [...this.shellWaiters]) settle(failure)
+  async whenShellReady(limitMs = SHELL_WAIT_MS): Promise<void> {
+    if (!this.shell.ready) await this.untilReady.wait(limitMs, unreachable)
   }
 
   private applyShell(items: readonly ShellItem[]): void {
@@ -149,7 +137,7 @@ export class TarnLive {
     if (whole) {
       this.told.tell(LISTS)
       this.orderReadAt = this.clock.now()
-      this.releaseWaiters(null)
+      this.untilReady.endAll()
       this.followedTasks?.beginAfresh()
       this.followedTodos?.beginAfresh()
       this.followedShares?.beginAfresh()

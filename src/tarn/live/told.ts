@@ -1,7 +1,7 @@
 // Whether what the phone knows is current. One thing is asked, and only here: has the computer told it since the link
 // that serves now began, and since it last fell silent? Whoever waits for it hears when it becomes so.
 import { type Clock, systemClock } from '../clock'
-import { Listeners } from '../listeners'
+import { Listeners, until } from '../listeners'
 
 /** All projects and chats in short. Whatever else is told is a chat in full, by its id. */
 export const LISTS = ''
@@ -45,18 +45,12 @@ export class Told {
     return isOfThisConnection || telling?.interruptions === this.interruptions ? telling : undefined
   }
 
-  /** Resolves with the next that is told, or is told no more. */
-  next(): Promise<void> {
-    return new Promise(resolve => {
-      const stop = this.news.add(() => {
-        stop()
-        resolve()
-      })
-    })
-  }
-
-  async until(subject: string): Promise<void> {
-    while (!this.has(subject)) await this.next()
+  /** `isOver` is asked when the subject is told no more. */
+  until(subject: string, isOver = () => false): Promise<void> {
+    return until(
+      look => this.news.add(look),
+      () => this.has(subject) || isOver(),
+    )
   }
 
   /** What it gives says whether the link has gone on without an interruption since. */

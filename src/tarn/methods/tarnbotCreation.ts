@@ -9,6 +9,7 @@ import { nextStep } from '../adapter/untilKnown'
 import { inTime } from '../clock'
 import { done, doneIf } from '../link/ask'
 import { deliveryAfter, TarnRpcError, tooLate } from '../link/failures'
+import { until } from '../listeners'
 import type { ModelPick } from '../models/modelChoices'
 import { optional, record, text } from '../shapes/shapes'
 import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/configuration'
@@ -134,19 +135,13 @@ async function makeProject(
     }
     throw failure
   }
-  await waitForProject(computer, projectId)
-}
-
-/** It goes on without the project too: the computer may know it before it tells. */
-async function waitForProject({ live, phone }: Computer, projectId: string): Promise<void> {
-  let stopListening = () => {}
-  const told = new Promise<void>(resolve => {
-    const look = () => live.projects.has(projectId) && resolve()
-    stopListening = live.onShell(look)
-    look()
-  })
+  const { live, phone } = computer
+  const told = until(
+    look => live.onShell(look),
+    () => live.projects.has(projectId),
+  )
+  // It goes on without the project too: the computer may know it before it tells.
   await inTime(phone.clock, PROJECT_MS, told, tooLate).catch(() => {})
-  stopListening()
 }
 
 // ---- The folder
