@@ -1,4 +1,6 @@
 // The desktop's git replies in the words of the changes screens: branches, commit messages, failures.
+import { columnsOf } from '@tarn/shared/columns'
+
 export interface GitBranch {
   name: string
   isRemote: boolean
@@ -31,8 +33,6 @@ const MIN_SUBJECT_CUT = 21
 const HIT_LENGTH = 200
 /** What two lines of a phone show at least. */
 const IN_SIGHT = 60
-/** Twice as wide as others. */
-const WIDE = /[\u1100-\uffff]/g
 const BEFORE_HIT = 20
 
 const withoutEndSeparators = (path: string) => (path.length > 1 ? path.replace(/[\\/]+$/, '') : path)
@@ -84,7 +84,7 @@ export function contentMatches(hits: readonly ContentSearchHit[], query: string)
 function fromHit(line: string, query: string): string {
   const at = line.toLowerCase().indexOf(query.toLowerCase())
   if (at <= BEFORE_HIT) return line
-  if (line.slice(0, at + query.length).replace(WIDE, '  ').length <= IN_SIGHT) return line
+  if (columnsOf(line.slice(0, at + query.length)) <= IN_SIGHT) return line
   return `…${line.slice(at - BEFORE_HIT).replace(/^[\udc00-\udfff]/, '')}`
 }
 

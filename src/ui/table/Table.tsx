@@ -1,5 +1,6 @@
 // A table of any size: only the cells around the reader are there. Its columns are equally wide, and how high a row is
 // follows from its texts, so that any place of it can be found without drawing what lies before.
+import { columnsOf } from '@tarn/shared/columns'
 import { createContext, memo, type ReactElement, use, useState } from 'react'
 import { type RefreshControlProps, ScrollView, View } from 'react-native'
 import { List } from '@/ui/lists/List'
@@ -38,8 +39,6 @@ const CELL_SIDES = 2 * space.md
 const CELL_ENDS = 16
 const LINE = 19
 const FONT = 13.5
-/** Characters of these scripts are as wide as they are high. */
-const WIDE = /[\u1100-\u115f\u2e80-\u9fff\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60]/g
 
 export function Table({ headers, rows, measures, firstRows = 20, refreshControl }: TableProps) {
   const [room, setRoom] = useState({ width: 0, height: 0 })
@@ -117,8 +116,7 @@ function offsetsOf(
 ): number[] {
   const characters = (column - CELL_SIDES) / (FONT * 0.56 * scale)
   const needsMore = (text: string) =>
-    text.length * 2 > characters &&
-    (text.length + (text.match(WIDE)?.length ?? 0) > characters || text.includes('\n'))
+    text.length * 2 > characters && (columnsOf(text) > characters || text.includes('\n'))
   const high = Math.max(row, CELL_ENDS + lines * LINE) * scale
   let end = 0
   const offsets = [0]

@@ -1,4 +1,4 @@
-import { columnsOf } from './columns'
+import { columnsOf } from '@tarn/shared/columns'
 
 /** More than a line of a phone holds. */
 const WIDEST_LINE = 60

@@ -1,12 +1,12 @@
 // A prompt that asks for consent, as its card shows it: what would run or change, and which answers there are.
 
+import { columnsOf } from '@tarn/shared/columns'
 import { inOneParagraph, inWrittenOrder, visibleText, withoutEnds } from '@/i18n/visibleText'
 import type { QuestionReply } from '@/tarn/adapter/records'
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '@/tarn/conversation/question'
 import type { AskedFor, QuestionPrompt } from '@/tarn/conversation/types'
 import { relativeInsideDir } from '@/tarn/files/paths'
 import { unwrapShell } from '@/tarn/tools/shell/wrappers'
-import { columnsOf } from '@/ui/text/columns'
 
 export type Decision = 'accept' | 'acceptForSession' | 'decline'
 
@@ -111,10 +111,10 @@ function beginningOf(lines: readonly string[], command: boolean, { rows, columns
   const shown: string[] = []
   let room = rows * columns
   for (const line of lines) {
-    const characters = [...line]
-    const width = columnsOf(characters)
+    const width = columnsOf(line)
     if (width > room) {
       if (room === 0) break
+      const characters = [...line]
       const kept = cutTo(characters, room, command)
       return { shown: [...shown, kept.text], moreCharacters: characters.length - kept.count }
     }
@@ -126,9 +126,10 @@ function beginningOf(lines: readonly string[], command: boolean, { rows, columns
 
 /** Of a path, both where it lies and what it is called. */
 function cutTo(characters: readonly string[], room: number, command: boolean) {
-  const end = command ? [] : within(characters.toReversed(), room / 2).toReversed()
+  const last = command ? [] : within(characters.toReversed(), room / 2).toReversed()
+  const end = last.join('')
   const start = within(characters, room - 1 - columnsOf(end))
-  return { text: `${start.join('')}…${end.join('')}`, count: start.length + end.length }
+  return { text: `${start.join('')}…${end}`, count: start.length + last.length }
 }
 
 function within(characters: readonly string[], room: number): readonly string[] {

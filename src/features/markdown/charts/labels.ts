@@ -1,5 +1,5 @@
 // Keeps the small texts of charts apart: a drawing can't measure its texts before it is drawn.
-import { columnsOf } from '@/ui/text/columns'
+import { columnsOf } from '@tarn/shared/columns'
 
 const signWidth = (sign: string, size: number) => (columnsOf(sign) > 1 ? size : 0.61 * size)
 
