@@ -1,6 +1,9 @@
-// A tap belongs to what was under the finger before it. Whatever came to that place since the last tap (a page, a row
-// that moved up, a button that became another one) isn't pressed by a quick next one. What stood there and says the
-// same takes quick taps, as a stepper, a key or a tab does.
+// A tap belongs to what its finger had seen there. Not heard are:
+//   a quick second tap, on what came to that place since the last one (a page, a row that moved up, a button that became
+//     another one). What stood there and says the same takes quick taps, as a stepper, a key or a tab does
+//   taps on a page that nobody here asked for, such as one to which a game on another site leads: see `unasked`
+//   a tap from before the question could be answered that it would answer
+// Whoever only leaves or stops something is heard in spite of the last two.
 
 import { t } from '@/i18n'
 import type { Pressable, Touch, TouchWatch, WhatLiesAt } from '@/platform/everyTouch'
@@ -12,7 +15,7 @@ export const QUICK_MS = 800
 const DOUBLE_TAP_MS = 200
 /** Nobody repeats by mistake what took a finger so long. */
 const HELD_MS = 400
-/** For what nobody here asked for, such as a link on another site: longer than the beat of a game. */
+/** A finger has rested: longer than the beat of a game. */
 export const UNASKED_STILL_MS = 1500
 /** Who touches a page sooner was busy before it came. */
 const SEEN_MS = 250
@@ -27,24 +30,28 @@ interface Tap extends Touch {
   readonly pressed: Pressable | null
 }
 
+const NO_TAP: Tap = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY, isHeld: false, pressed: null }
+
 const isNear = (a: Touch, b: Touch, reach: number) => Math.hypot(a.x - b.x, a.y - b.y) <= reach
 
 const listeners = createListeners()
 let touchedAt = Number.NEGATIVE_INFINITY
 let held = false
-let down: Touch | null = null
-let lastTap: Tap | null = null
-/** How long the finger has to rest; null where all that is shown was asked for. */
-let restMs: number | null = null
-let isFirst = false
-/** The finger hasn't rested since something came into sight unasked, though it may be heard by now. */
-let isBusy = false
+/** The last one that was heard. */
+let lastTap = NO_TAP
 let kept = false
 let answerableAt = Number.NEGATIVE_INFINITY
+/**
+ * How a page fares that nobody here asked for. Once the finger has rested, it is a page like any other: null.
+ *   new    no finger was busy when it came
+ *   tried  somebody who may have seen it has touched it, and nothing happened: a second touch at a person's pace is meant
+ *   heard  that came. What lets something happen still wants a finger that has rested
+ *   busy   the finger goes on with what it did before, and isn't heard
+ */
+let unasked: 'new' | 'tried' | 'heard' | 'busy' | null = null
 
 function noteTouch(isDown: boolean, at: number): void {
-  if (at - touchedAt >= UNASKED_STILL_MS) isBusy = false
-  // A busy page hears late of a tap that came before the newest one that it knows.
+  // A busy machine tells late of a tap that came before the newest one that is known.
   touchedAt = Math.max(touchedAt, at)
   held = isDown
   listeners.notify()
@@ -54,40 +61,31 @@ export const onTouch = listeners.subscribe
 
 export const isHeld = () => held
 
-/**
- * How long a question has to stand untouched before its answer lets something happen: a game that has just led here may be
- * played as slowly as a person taps.
- */
-export const stillFor = (ms: number) => (isBusy ? Math.max(ms, UNASKED_STILL_MS) : ms)
+/** How long a question has to stand untouched before its answer lets something happen. */
+export const stillFor = (ms: number) => (unasked ? Math.max(ms, UNASKED_STILL_MS) : ms)
 
 /** Whether the newest touch presses nothing: for what acts under a finger without being a button. */
 export const isKept = () => kept
 
-/** The display shows what nobody here asked for: nothing of it is pressed before the finger has rested. */
+/** The display shows what nobody here asked for. */
 export function waitForRest(): void {
   const now = performance.now()
   // Told again before anybody has touched it, it is the same page.
-  isFirst = (restMs !== null && isFirst) || now - touchedAt > PACE_MS
-  restMs = UNASKED_STILL_MS
-  isBusy = true
+  unasked = unasked === 'new' || now - touchedAt > PACE_MS ? 'new' : 'busy'
   touchedAt = now
 }
 
-/** A question can be answered from now on. A touch from before, of which a busy machine tells late, isn't its answer. */
+/** A question can be answered from now on. */
 export function beginAnswers(): void {
   answerableAt = performance.now()
 }
 
-function hasRested(at: number): boolean {
+function isHeard(at: number): boolean {
   const pause = at - touchedAt
-  if (restMs !== null && pause < restMs) {
-    // Whoever has seen the page, and touches it again when nothing happens, means it.
-    restMs = isFirst && pause >= SEEN_MS ? PACE_MS : UNASKED_STILL_MS
-    isFirst = false
-    return false
-  }
-  restMs = null
-  return true
+  if (pause >= UNASKED_STILL_MS) unasked = null
+  else if (unasked === 'new') unasked = pause >= SEEN_MS ? 'tried' : 'busy'
+  else if (unasked === 'tried') unasked = pause >= PACE_MS ? 'heard' : 'busy'
+  return unasked === null || unasked === 'heard'
 }
 
 /** One too many of these loses nothing, and whoever taps on means them all. */
@@ -100,42 +98,40 @@ const isHarmless = (button: Pressable | null) =>
 const isUrgent = (button: Pressable | null) =>
   button !== null && [t('Emergency stop'), t('Stop')].includes(button.words)
 
-function isMeant(touch: Touch, whatLiesAt: WhatLiesAt): boolean {
-  const pressed = whatLiesAt(touch.x, touch.y)
-  if (touch.at < answerableAt || !hasRested(touch.at)) return isHarmless(pressed) || isUrgent(pressed)
+function isMeant(tap: Tap, whatLiesAt: WhatLiesAt): boolean {
+  const { pressed } = tap
+  if (tap.at < answerableAt || !isHeard(tap.at)) return isHarmless(pressed) || isUrgent(pressed)
 
-  const pause = lastTap ? touch.at - lastTap.at : QUICK_MS
-  if (lastTap && pause < QUICK_MS && isNear(touch, lastTap, SAME_PLACE)) {
-    const { x, y, pressed: before } = lastTap
-    const isAsBefore = whatLiesAt(x, y)?.button === before?.button
-    const isAnother = pressed?.button === before?.button && pressed?.words !== before?.words
-    const isSteady = pause > DOUBLE_TAP_MS && isHarmless(before) && isHarmless(pressed)
-    if ((!isAsBefore || isAnother) && !isSteady) return false
-  }
-  lastTap = { ...touch, pressed }
-  return true
+  const { x, y, at, pressed: before } = lastTap
+  const pause = tap.at - at
+  if (pause >= QUICK_MS || !isNear(tap, lastTap, SAME_PLACE)) return true
+  const isAsBefore = whatLiesAt(x, y)?.button === before?.button
+  const isAnother = pressed?.button === before?.button && pressed?.words !== before?.words
+  const isSteady = pause > DOUBLE_TAP_MS && isHarmless(before) && isHarmless(pressed)
+  return (isAsBefore && !isAnother) || isSteady
 }
 
 export const touchWatch: TouchWatch = {
   mayPress(touch, whatLiesAt) {
-    kept = !isMeant(touch, whatLiesAt)
-    down = touch
+    const tap = { ...touch, pressed: whatLiesAt(touch.x, touch.y) }
+    kept = !isMeant(tap, whatLiesAt)
+    if (!kept) lastTap = tap
     noteTouch(touch.isHeld, touch.at)
     return !kept
   },
   mayPressByKey(at, writes) {
-    const may = hasRested(at) && (writes || at >= answerableAt)
+    const may = isHeard(at) && (writes || at >= answerableAt)
     // Whoever goes on writing touches nothing else.
     if (!may || !writes) noteTouch(false, at)
     return may
   },
   onUp(touch) {
-    if (down && (touch.at - down.at > HELD_MS || !isNear(touch, down, TAP_REACH))) lastTap = null
-    else if (lastTap && !kept) lastTap = { ...lastTap, at: touch.at }
+    const isTap = touch.at - lastTap.at <= HELD_MS && isNear(touch, lastTap, TAP_REACH)
+    if (!kept) lastTap = isTap ? { ...lastTap, at: touch.at } : NO_TAP
     noteTouch(false, touch.at)
   },
   onLost() {
-    lastTap = null
+    lastTap = NO_TAP
     noteTouch(false, performance.now())
   },
 }
