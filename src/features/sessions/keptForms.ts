@@ -1,16 +1,11 @@
 // Forms, and texts of the computer that are being changed: kept as single fields are.
-import { addressPart } from '@tarn/shared/addressPart'
 import { use, useEffect, useMemo, useState } from 'react'
 import { ConnectionContext } from '@/features/connection/useConnection'
 import { editionOfTexts } from '@/i18n'
 import { otherWindows } from '@/platform/otherWindows'
-import { currentPairingScope } from '@/tarn/pairing/pairingScope'
 import { readJson, record, type Shape, type Shaped, text } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { type KeptValue, keep, keptValue, ownField, useField, useStored } from './keptFields'
-import { outgoing } from './outgoing'
-
-const { drafts } = outgoing
 
 /** The hash names the version that it was made from. */
 export const versionShape = record({ text, hash: text })
@@ -18,17 +13,7 @@ export type TextVersion = Shaped<typeof versionShape>
 
 /** For a text of the computer that the user has changed and that the computer has not taken. */
 export function keptVersion(...place: readonly string[]): KeptValue<TextVersion> {
-  const key = ownField(`text:${place.join(':')}`)
-  // Earlier versions kept it elsewhere.
-  const [, deviceId = ''] = JSON.parse(currentPairingScope() ?? '[]')
-  const earlier = ['tarn.mobile.unsavedFile', ...[deviceId, ...place].map(addressPart)].join('.')
-  const { store } = outgoing
-  const left = store.get(earlier)
-  if (left !== null) {
-    drafts.writeDraft(key, left)
-    store.remove(earlier)
-  }
-  return keptValue(key, versionShape)
+  return keptValue(ownField(`text:${place.join(':')}`), versionShape)
 }
 
 /**

@@ -1,8 +1,7 @@
 // An edited form on the screen: it follows what the computer has, and asks where that has moved on.
 import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
 import type { TextKey } from '@/i18n'
-import { optional, or, record, type Shape, text } from '@/tarn/shapes/shapes'
-import { isRecord } from '@/tarn/tools/payload'
+import { optional, record, type Shape, text } from '@/tarn/shapes/shapes'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { EditedForm } from './editedForm'
 import type { Edits } from './edits'
@@ -13,9 +12,7 @@ export function editsShape<Name extends string>(
   ...names: readonly Name[]
 ): Shape<Edits<Record<Name, string>>> {
   const words = record(Object.fromEntries(names.map(name => [name, optional(text)])))
-  const edits = record({ touched: or(words, {}), from: or(words, {}) }) as Shape<Edits<Record<Name, string>>>
-  // Earlier versions kept the words alone.
-  return kept => edits(isRecord(kept) && !kept.touched ? { touched: kept } : kept)
+  return record({ touched: words, from: words }) as Shape<Edits<Record<Name, string>>>
 }
 
 interface Shown<Form> {
