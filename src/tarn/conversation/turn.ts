@@ -1,7 +1,7 @@
 // Builds one turn as the transcript shows it, from the messages and activities that belong to it.
 import { copy } from '../copy'
 import { attachmentFiles } from '../files/attachments'
-import { referencedFiles } from '../files/mentions'
+import { extractAbsolutePathsFromText, referencedFiles } from '../files/mentions'
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
 import { oncePer } from '../once'
 import { firstText, recordOf, timeOf, withoutAbsent } from '../tools/payload'
@@ -67,14 +67,16 @@ export function buildTurn(
     worktreePath: thread.worktreePath || undefined,
     threadId: thread.id || undefined,
   })
-  const said = group.user ? [group.user, ...assistant] : assistant
-  const knownAbsolutePaths = collectTurnKnownAbsolutePaths(activities, said)
+  const knownAbsolutePaths = collectTurnKnownAbsolutePaths(activities)
   const isCurrent = (card: MediaEntry | TurnItem) => !(isOver && isUnderWay(card))
   const generated = generatedMedia(activities, id, scope).filter(isCurrent)
   const named = extractTurnOutputVideos(activities, live ? [] : replies, generated, id, scope)
   const allMedia = [...generated, ...named]
+  const said = group.user ? [group.user, ...assistant] : assistant
   const files =
-    shown && !shown.streaming ? filesOf(shown, replies, { ...scope, knownAbsolutePaths }, allMedia) : []
+    shown && !shown.streaming
+      ? filesOf(shown, replies, said, { ...scope, touched: knownAbsolutePaths }, allMedia)
+      : []
   // A video that is named in short may be among the files, where its whole path is known.
   const paths = files.flatMap(({ ref }) => ('path' in ref ? ref.path.replaceAll('\\', '/') : []))
   const media = allMedia.filter(entry => entry.status !== 'ready' || !isEndOf(entry.file.id, paths))
@@ -197,14 +199,17 @@ const MOST_FILES = 100
 function filesOf(
   shown: ThreadMessage,
   replies: readonly ThreadMessage[],
-  scope: FileScope & { knownAbsolutePaths: readonly string[] },
+  said: readonly ThreadMessage[],
+  scope: FileScope & { touched: readonly string[] },
   media: readonly MediaEntry[],
 ): FileEntry[] {
   const inMedia = new Set(media.map(entry => (entry.status === 'ready' ? entry.file.id : undefined)))
   const files = new Map<string, FileEntry>()
+  const spokenOf = said.flatMap(({ text }) => extractAbsolutePathsFromText(text))
+  const knownAbsolutePaths = [...scope.touched, ...spokenOf]
   for (const file of [
     ...attachmentFiles(shown.attachments),
-    ...replies.flatMap(reply => referencedFiles(reply.text, scope)),
+    ...replies.flatMap(reply => referencedFiles(reply.text, { ...scope, knownAbsolutePaths })),
   ]) {
     const isShown = 'path' in file.ref && inMedia.has(file.ref.path)
     if (!isShown && !files.has(file.id)) files.set(file.id, file)

@@ -1,46 +1,21 @@
 // Which files a turn touched, named and produced, over all its tool calls and replies.
 
 import { pathKey } from '../files/localPaths'
-import {
-  baseName,
-  cleanPathToken,
-  extractAbsolutePathsFromText,
-  isAbsolutePath,
-  PathFinder,
-} from '../files/paths'
+import { baseName, cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath } from '../files/paths'
 import type { ThreadActivity, ThreadMessage } from '../live/records'
-import { memoOf } from '../memo'
 import { oncePer } from '../once'
 import { countsAsChange } from '../tools/fileChanges'
 import { recordOf } from '../tools/payload'
 import { toolCalls } from './calls'
 import type { EditedFile, FileScope, MediaEntry, ToolCall } from './types'
 
-/** The absolute paths by which names in the turn's texts can be resolved later. */
-export function collectTurnKnownAbsolutePaths(
-  activities: readonly ThreadActivity[],
-  messages: readonly ThreadMessage[],
-): readonly string[] {
-  const known = pathsOfWork(activities)
-  const said = new Set<string>()
-  for (const message of messages)
-    for (const path of pathsOfMessage(message)) if (!known.has(path)) said.add(path)
-  return [...known, ...said]
-}
-
-const pathsOfMessage = oncePer(({ id, text, streaming }: ThreadMessage) =>
-  streaming ? finders(id, () => new PathFinder()).read(text) : extractAbsolutePathsFromText(text),
-)
-
-/** For the replies that are being written. */
-const finders = memoOf<PathFinder>(8)
-
-const pathsOfWork = oncePer((activities: readonly ThreadActivity[]): ReadonlySet<string> => {
+/** Where the turn worked: names in its texts mean these files first. What texts only speak of is none of them. */
+export const collectTurnKnownAbsolutePaths = oncePer((activities: readonly ThreadActivity[]): string[] => {
   const paths = new Set<string>()
   for (const { absolutePaths = [] } of toolCalls(activities).values())
     for (const path of absolutePaths) paths.add(path)
   for (const activity of activities) for (const path of pathsOfActivity(activity)) paths.add(path)
-  return paths
+  return [...paths]
 })
 
 const pathsOfActivity = oncePer(({ payload: value, summary }: ThreadActivity): readonly string[] => {

@@ -58,10 +58,6 @@ test('a tapped mention opens its file at its line', () => {
   expect(
     fileOpenRouteParams('src/a.py:3', { knownAbsolutePaths: ['/p'], projectId: 'p1', threadId: 't2' }),
   ).toEqual({ projectId: 'p1', path: '/p/src/a.py', named: 'src/a.py', line: '3', threadId: 't2' })
-  // What was touched is no guess.
-  expect(fileOpenRouteParams('a.py', { knownAbsolutePaths: ['/p/src/a.py'] })).toEqual({
-    path: '/p/src/a.py',
-  })
   expect(fileOpenRouteParams('/api/thread-output?file=a.txt&threadId=t1', { threadId: 't2' })).toEqual({
     path: 'a.txt',
     threadId: 't1',

@@ -17,11 +17,13 @@ import {
   stripPathPosition,
   withoutQuery,
 } from './localPaths'
-import { KnownPaths, parseThreadOutputLink } from './openTarget'
+import { fileNamed, KnownPaths, parseThreadOutputLink } from './openTarget'
 
 /** Where the reply stands, and what its turn is known to have touched. */
 interface MentionScope extends FileScope {
   knownAbsolutePaths?: readonly string[]
+  /** Those of them that were not only spoken of. Default all. */
+  touched?: readonly string[]
 }
 
 const KNOWN_ROOTS: ReadonlySet<string> = new Set(
@@ -127,7 +129,7 @@ const NO_PATHS: readonly string[] = []
 /** The files that a reply refers to, as rows to show under it. */
 export function referencedFiles(reply: string, scope: MentionScope): FileEntry[] {
   const body = withoutFences(reply)
-  const { knownAbsolutePaths: paths = NO_PATHS } = scope
+  const { knownAbsolutePaths: paths = NO_PATHS, touched = paths } = scope
   const own = absolutePathsIn(body)
   const known = own.every(path => paths.includes(path))
     ? knownAmong(paths)
@@ -137,8 +139,8 @@ export function referencedFiles(reply: string, scope: MentionScope): FileEntry[]
   const add = (mention: string, label = '', linkThreadId?: string) => {
     const written = stripPathPosition(mention).path
     if (!written) return
-    const path = linkThreadId ? written : known.resolve(written)
-    const isSure = linkThreadId !== undefined || known.has(path)
+    const file = linkThreadId ? { path: written } : fileNamed(written, knownAmong(touched), known)
+    const { path } = file
     const threadId = linkThreadId ?? scope.threadId
     const listed = entries.get(pathKey(path))
     if (listed) {
@@ -146,8 +148,7 @@ export function referencedFiles(reply: string, scope: MentionScope): FileEntry[]
       return
     }
     const ref: PathRef = {
-      path,
-      ...(!isSure && { named: written }),
+      ...file,
       ...(scope.projectId && { projectId: scope.projectId }),
       ...(scope.worktreePath && { worktreePath: scope.worktreePath }),
       ...(threadId && { threadId }),
@@ -220,7 +221,7 @@ export function collectTurnKnownPaths(turns: readonly Turn[]): string[] {
 function pathsOf(turn: Turn): readonly string[] {
   const paths = [...(turn.knownAbsolutePaths ?? [])]
   for (const item of turn.items) {
-    if (item.type === 'text') paths.push(...extractAbsolutePathsFromText(item.text))
+    if (item.type === 'text' || item.type === 'user') paths.push(...extractAbsolutePathsFromText(item.text))
     if (item.type !== 'header') continue
     for (const entry of item.entries)
       if (entry.type === 'phase') for (const { filePath } of entry.steps) if (filePath) paths.push(filePath)

@@ -111,10 +111,10 @@ function joinWithDirectory(folder: string, relative: string): string {
   return folder.replace(END_SEPARATORS, '') + separator + inside
 }
 
-/** A file that was touched is certain. In which folder another one lies is a guess. */
-export function fileNamed(target: string, known: KnownPaths, named = target): FileName {
-  const path = known.resolve(target)
-  return path === named || known.has(path) ? { path } : { path, named }
+/** Certain are whole paths and what the turn touched. Where another file lies is a guess, also if a text spoke of it. */
+export function fileNamed(name: string, touched: KnownPaths, known: KnownPaths): FileName {
+  const path = touched.resolve(name)
+  return touched.has(path) || known.has(name) ? { path } : { path: known.resolve(name), named: name }
 }
 
 export function resolveKnownAbsolutePath(path: string, knownPaths: readonly string[]): string {
@@ -126,14 +126,18 @@ export function parseFileOpenTarget(
   target: string,
   knownPaths: readonly string[] = [],
   explicitLine?: number,
-  named?: string,
 ): OpenTarget {
   const link = parseThreadOutputLink(target)
   const found = link ?? stripPathPosition(plainTarget(target.trim()))
-  const file = fileNamed(found.path, new KnownPaths(knownPaths), named)
+  const path = resolveKnownAbsolutePath(found.path, knownPaths)
   const line =
     explicitLine && explicitLine > 0 && Number.isFinite(explicitLine) ? Math.floor(explicitLine) : found.line
-  return { ...file, ...(line !== undefined && { line }), ...(link?.threadId && { threadId: link.threadId }) }
+  return {
+    path,
+    ...(path !== found.path && { named: found.path }),
+    ...(line !== undefined && { line }),
+    ...(link?.threadId && { threadId: link.threadId }),
+  }
 }
 
 function plainTarget(text: string): string {
@@ -144,14 +148,14 @@ function plainTarget(text: string): string {
 export function fileOpenRouteParams(target: string, options: FileOpenOptions = {}): FileRouteParams {
   const {
     path,
-    named,
+    named = options.named,
     line,
     threadId = options.threadId,
-  } = parseFileOpenTarget(target, options.knownAbsolutePaths, options.explicitLine, options.named)
+  } = parseFileOpenTarget(target, options.knownAbsolutePaths, options.explicitLine)
   return {
     ...(options.projectId && { projectId: options.projectId }),
     path,
-    ...(named && { named }),
+    ...(named && named !== path && { named }),
     ...(line !== undefined && { line: String(line) }),
     ...(options.worktreePath && { worktreePath: options.worktreePath }),
     ...(threadId && { threadId }),

@@ -5,7 +5,6 @@ import {
   compactPath,
   extractAbsolutePathsFromText,
   isAbsolutePath,
-  PathFinder,
 } from './paths'
 
 test.each([
@@ -55,13 +54,4 @@ test.each([
   ['写入 /srv/www/index.html。', ['/srv/www/index.html']],
 ])('finds the paths in %s', (text, paths) => {
   expect(extractAbsolutePathsFromText(text)).toEqual(paths)
-})
-
-test('a text that grows is read to the same end', () => {
-  const text = 'see /tmp/a\nand C:\\work\\b.txt or /tmp/c/d\nthen /tmp/e.'
-  const finder = new PathFinder()
-  for (let end = 1; end <= text.length; end++)
-    expect(finder.read(text.slice(0, end))).toEqual(extractAbsolutePathsFromText(text.slice(0, end)))
-  expect(finder.read('/tmp/other')).toEqual(['/tmp/other'])
-  expect(extractAbsolutePathsFromText(text)).toEqual(['C:\\work\\b.txt', '/tmp/a', '/tmp/c/d', '/tmp/e'])
 })

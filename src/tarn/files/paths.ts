@@ -104,41 +104,7 @@ const PATTERNS = [DRIVE_PATH, POSIX_PATH]
  */
 export function extractAbsolutePathsFromText(text: string | undefined): string[] {
   if (!text?.includes('/') && !text?.includes('\\')) return []
-  const found = noPaths()
-  findPaths(text, found)
-  return found.flatMap(paths => [...paths])
-}
-
-/** Finds the paths of a text that grows at its end: lines that are complete are read once. */
-export class PathFinder {
-  private complete = ''
-  private found = noPaths()
-
-  read(text: string): string[] {
-    if (!text.startsWith(this.complete)) {
-      this.complete = ''
-      this.found = noPaths()
-    }
-    const end = text.lastIndexOf('\n') + 1
-    if (end > this.complete.length) {
-      findPaths(text.slice(this.complete.length, end), this.found)
-      this.complete = text.slice(0, end)
-    }
-    const found = this.found.map(paths => new Set(paths))
-    findPaths(text.slice(end), found)
-    return found.flatMap(paths => [...paths])
-  }
-}
-
-/** One set for each pattern. */
-const noPaths = (): Set<string>[] => PATTERNS.map(() => new Set())
-
-function findPaths(text: string, found: readonly Set<string>[]): void {
-  if (!text.includes('/') && !text.includes('\\')) return
   const plain = text.replace(WEB_ADDRESS, ' ')
-  for (const [place, pattern] of PATTERNS.entries())
-    for (const match of plain.match(pattern) ?? []) {
-      const path = cleanPathToken(match)
-      if (path.length > 3) found[place]?.add(path)
-    }
+  const paths = PATTERNS.flatMap(pattern => plain.match(pattern) ?? []).map(cleanPathToken)
+  return [...new Set(paths)].filter(path => path.length > 3)
 }

@@ -7,6 +7,7 @@ import { ReplyBlock } from '@/features/transcript/rows/ReplyBlock'
 import { TranscriptTurn } from '@/features/transcript/TranscriptTurn'
 import { connection, leave, read } from '@/features/transcript/testing/reader'
 import type { Turn } from '@/tarn/conversation/types'
+import { referencedFiles } from '@/tarn/files/mentions'
 import { ChatSurroundings } from './ChatSurroundings'
 
 const push = vi.hoisted(() => vi.fn())
@@ -40,9 +41,32 @@ test('a name in a reply opens at once, with the folder that it was guessed to me
   const place = { projectId: 'shop', threadId: 'chat' }
   expect(push.mock.calls.map(([{ params }]) => params)).toEqual([
     { ...place, path: '/shop/src/out/rota.csv', named: 'out/rota.csv' },
-    { ...place, path: '/shop/src/a.ts' },
+    { ...place, path: '/shop/src/a.ts', named: 'a.ts' },
     { ...place, path: '/home/me/out/rota.csv', named: 'out/rota.csv', line: '3' },
   ])
+})
+
+test('a file that was only spoken of comes after the one that lies where the name leads', async () => {
+  const asked: unknown[] = []
+  vi.spyOn(connection, 'command').mockImplementation((async (_: string, question: { paths: string[] }) => {
+    asked.push(question)
+    return question
+  }) as never)
+  push.mockClear()
+  const text =
+    'I brought [it](README.md) up to date, in the style of /home/me/logbook/README.md. See `README.md`.'
+  const turn: Turn = {
+    id: 't',
+    items: [{ type: 'text', id: 'r', text, fileScope: {} }],
+    copyText: '',
+    knownAbsolutePaths: ['/shop'],
+  }
+  await readChat('spoken of', () => [turn])
+  await act(async () => document.querySelector<HTMLElement>('[role=link]')?.click())
+  const meant = { path: '/home/me/logbook/README.md', named: 'README.md' }
+  expect(push.mock.calls.map(([{ params }]) => params)).toMatchObject([meant])
+  expect(asked).toMatchObject([{ paths: [meant.named], guesses: [meant.path] }])
+  expect(referencedFiles(text, turn).map(({ ref }) => ref)).toMatchObject([meant])
 })
 
 /** `said` is asked anew: a chat goes on while it is read. */

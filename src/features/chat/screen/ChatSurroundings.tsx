@@ -53,10 +53,7 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
   const filesNamed = useStableCallback((names: readonly string[], turnId: string) => {
     const { turns } = workspace.turns(sessionId)
     const own = new KnownPaths(turns.find(({ id }) => id === turnId)?.knownAbsolutePaths ?? [])
-    return names.map(name => {
-      const path = own.resolve(name)
-      return own.has(path) ? { path } : fileNamed(name, knownIn(turns))
-    })
+    return names.map(name => fileNamed(name, own, knownIn(turns)))
   })
   /** A turn at work may yet make a file of its own where it named that of another one. */
   const isSettled = useStableCallback((name: string, turnId: string) => {

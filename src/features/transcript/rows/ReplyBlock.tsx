@@ -5,9 +5,8 @@ import { FileOpener } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useT } from '@/i18n'
 import type { Turn } from '@/tarn/conversation/types'
-import { isAbsoluteLocalPath } from '@/tarn/files/localPaths'
 import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
-import { parseFileOpenTarget, parseThreadOutputLink } from '@/tarn/files/openTarget'
+import { fileNamed, KnownPaths, parseFileOpenTarget, parseThreadOutputLink } from '@/tarn/files/openTarget'
 import { haptics } from '@/ui/haptics'
 import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
@@ -81,10 +80,10 @@ function ReplyFiles({
   const openResolved = useStableCallback((target: string, line?: number) => {
     if (parseThreadOutputLink(target)) openFile?.(target, line)
     else {
-      const inTurn = parseFileOpenTarget(target, turn.knownAbsolutePaths)
-      const isSure = isAbsoluteLocalPath(inTurn.path) && !inTurn.named
-      const found = isSure ? inTurn : parseFileOpenTarget(target, extractAbsolutePathsFromText(text))
-      openFile?.(found.path, found.line ?? line, found.named)
+      const found = parseFileOpenTarget(target)
+      const touched = new KnownPaths(turn.knownAbsolutePaths ?? [])
+      const file = fileNamed(found.path, touched, new KnownPaths(extractAbsolutePathsFromText(text)))
+      openFile?.(file.path, found.line ?? line, file.named)
     }
   })
   return <FileOpener value={openFile && openResolved}>{children}</FileOpener>
