@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { PathRef } from '../conversation/types'
-import { TarnRpcError } from '../link/failures'
+import { ComputerRefused, TarnRpcError } from '../link/failures'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { filesModule } from './files'
 import { textFileModule } from './textFile'
@@ -33,6 +33,7 @@ beforeEach(() => {
   computer.link.answer('projects.resolveWorkspaceFileReferences', payload => {
     questions++
     const { cwd, relativePaths } = payload as { cwd: string; relativePaths: string[] }
+    if (relativePaths.some(path => path.length > 255)) throw new ComputerRefused('No file has such a name.')
     return { relativePaths: relativePaths.map(path => (there.has(`${cwd}/${path}`) ? path : null)) }
   })
   computer.link.answer('projects.createLocalFilePreviewGrant', payload => {
@@ -119,6 +120,14 @@ test('names are looked for without calling the hosts that some of them hold', as
     paths: ['a.md', '/tmp/b.md', null, null, null],
   })
   expect(JSON.stringify(computer.link.requests)).not.toContain('evil')
+})
+
+test('a name that no file can have hides none of the others', async () => {
+  there = new Set(['/work/shop/a.md', '/work/shop/b.md', '/work/shop/c.md'])
+  const paths = ['a.md', `${'n'.repeat(256)}.md`, 'b.md', 'c.md']
+  expect(await computer.adapter.request('project.resolveFiles', { projectId: 'shop', paths })).toEqual({
+    paths: ['a.md', null, 'b.md', 'c.md'],
+  })
 })
 
 test('what many rows of a chat ask for goes together', async () => {

@@ -5,7 +5,7 @@ import type { FileScope, PathRef } from '../conversation/types'
 import { callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
 import { type FileName, whichFile } from '../files/whichFile'
 import { inBatches } from '../inBatches'
-import { deliveryAfter, ifUnsupported, MISSING, type TarnRpcError } from '../link/failures'
+import { ComputerRefused, deliveryAfter, ifUnsupported, MISSING, type TarnRpcError } from '../link/failures'
 import { oncePer } from '../once'
 import { isChatContainer } from '../projects/chatHome'
 import { list, optional, or, record, text } from '../shapes/shapes'
@@ -130,15 +130,29 @@ const askers = oncePer((_: Computer) => new Map<string, Asker>())
 /** What many rows of a chat ask for goes together. */
 function askerIn(computer: Computer, cwd: string): Asker {
   const known = askers(computer)
-  const asker =
-    known.get(cwd) ??
-    inBatches(async relativePaths => {
-      const question = { cwd, relativePaths }
-      const reply = await computer.ask('projects.resolveWorkspaceFileReferences', question, references)
-      return reply.paths ?? reply.relativePaths ?? []
-    })
+  const asker = known.get(cwd) ?? inBatches(paths => filesAt(computer, cwd, paths))
   known.set(cwd, asker)
   return asker
+}
+
+/** For one name that no file can have the computer refuses the whole question: the others are asked for without it. */
+async function filesAt(
+  computer: Computer,
+  cwd: string,
+  relativePaths: readonly string[],
+): Promise<readonly (string | null)[]> {
+  const question = { cwd, relativePaths }
+  try {
+    const reply = await computer.ask('projects.resolveWorkspaceFileReferences', question, references)
+    const answers = reply.paths ?? reply.relativePaths ?? []
+    return relativePaths.map((_, i) => answers[i] ?? null)
+  } catch (failure) {
+    if (!(failure instanceof ComputerRefused && failure.delivery === 'refused')) throw failure
+    const half = relativePaths.length >> 1
+    if (half === 0) return [null]
+    const halves = [relativePaths.slice(0, half), relativePaths.slice(half)]
+    return (await Promise.all(halves.map(paths => filesAt(computer, cwd, paths)))).flat()
+  }
 }
 
 /** The computer's own no. Without its answer nobody knows. */
