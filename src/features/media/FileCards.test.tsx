@@ -14,7 +14,7 @@ const command = vi.fn(async (name: string) => {
   if (name !== 'media.info') throw new Error('Not now')
   return { missing: true }
 })
-const connection = { deviceKey: 'phone', connected: true, command } as unknown as ConnectionValue
+const connection = { era: {}, deviceKey: 'phone', connected: true, command } as unknown as ConnectionValue
 const listeners = new Set<() => void>()
 let now = connection
 const source = {

@@ -3,6 +3,7 @@ import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { button, connection, leave, press, read } from '@/features/transcript/testing/reader'
 import { referencedFiles } from '@/tarn/files/mentions'
+import { afterPaint } from '@/ui/activity/afterPaint'
 import { FileCards } from './FileCards'
 
 const push = vi.hoisted(() => vi.fn())
@@ -55,4 +56,23 @@ test('a file that the agent makes a moment later gets its card when the reply is
   await read(null)
   await read(<FileCards files={files} />)
   expect(button('later.md')).toBeDefined()
+})
+
+test('after a new start the files are there before the computer answers, and no half sentence is', async () => {
+  const command = vi.spyOn(connection, 'command')
+  const answer = async (_: string, { paths }: Question) =>
+    paths ? { paths: paths.map(path => (path === 'sensor.ts' ? path : null)) } : { size: 1 }
+  command.mockImplementation(answer as never)
+  const reply = 'The client/server split is in sensor.ts.'
+  const files = referencedFiles(reply, { projectId: 'shop', knownAbsolutePaths: ['/shop'] })
+  const cards = () => files.filter(({ name }) => button(name)).map(({ name }) => name)
+  await read(<FileCards files={files} />)
+  expect(cards()).toEqual(['sensor.ts'])
+  await act(() => new Promise<void>(done => void afterPaint(done)))
+  leave()
+  Object.assign(connection, { era: {} })
+  command.mockImplementation(() => new Promise<never>(() => {}))
+  await read(<FileCards files={files} />)
+  expect(files).toHaveLength(2)
+  expect(cards()).toEqual(['sensor.ts'])
 })

@@ -1,51 +1,59 @@
 // Which of the files that replies name there are, and where they lie.
-import { use, useEffect, useSyncExternalStore } from 'react'
-import { pairingEnd } from '@/features/connection/pairingEnd'
-import { useConnected } from '@/features/connection/useConnection'
+import { useSyncExternalStore } from 'react'
+import { perPairing, useOfPairing } from '@/features/connection/perPairing'
+import { computerMemory } from '@/features/connection/thisPhone'
 import type { FileEntry, PathRef } from '@/tarn/conversation/types'
 import { fileKind, fileViewer } from '@/tarn/files/kinds'
 import { isAbsoluteLocalPath } from '@/tarn/files/localPaths'
 import { SharedAnswers } from '@/tarn/media/sharedAnswers'
-import { NamedBy, useAsker } from './useMediaSource'
+import { id, list, record } from '@/tarn/shapes/shapes'
+import { afterPaint } from '@/ui/activity/afterPaint'
+import { useAnswers } from './useMediaInfo'
+import { useAsker } from './useMediaSource'
 
-const places = new SharedAnswers<readonly (string | null)[]>(200)
-pairingEnd.subscribe(() => places.forgetAll())
+const KEPT_AS = 'files named'
+const MOST_KEPT = 200
 
-/**
- * "Next.js" reads like a file: what is only a word of a reply counts as one once the computer has found it. `unsure`:
- * also before that. Default false.
- */
-export function useFilesNamed(files: readonly FileEntry[], unsure = false): readonly FileEntry[] {
-  const { command, deviceKey } = useAsker()
-  const namedBy = use(NamedBy)
-  const connected = useConnected()
+/** What was found last has its place at the next start too, before the computer answers. */
+const placesOf = perPairing(({ computer }) => {
+  const memory = computerMemory.of(computer?.id ?? '')
+  const answers = new SharedAnswers<string | null>(1000)
+  let found = memory.read(KEPT_AS, list(record({ key: id, path: id }))) ?? []
+  for (const { key, path } of found) answers.put(key, path)
+  const keep = (key: string, path: string | null) => {
+    found = found.filter(each => each.key !== key)
+    if (path) found = [...found, { key, path }].slice(-MOST_KEPT)
+    const last = found
+    afterPaint(() => last === found && memory.keep(KEPT_AS, found))
+  }
+  return { answers, keep }
+})
+
+/** "Next.js" reads like a file: what is only a word of a reply counts as one once the computer has found it. */
+export function useFilesNamed(files: readonly FileEntry[]): readonly FileEntry[] {
+  const { command } = useAsker()
+  const { answers, keep } = useOfPairing(placesOf)
   const asked = files.flatMap(file => askedOf(file) ?? [])
-  const key = asked.length > 0 ? `${deviceKey} ${JSON.stringify(asked)}` : ''
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key holds what is asked, and what failed for want of a way to the computer is asked again
-  useEffect(() => {
-    if (!key) return
-    // All that one chat names lies in the same folder.
-    const { projectId = '', worktreePath } = asked[0] as PathRef
-    const question = {
-      projectId,
-      ...(worktreePath && { worktreePath }),
-      paths: asked.map(({ path, named = path }) => named),
-      guesses: asked.map(({ path }) => path),
-    }
-    const ask = async () => (await command('project.resolveFiles', question)).paths
-    // Agents name what they are about to make: what wasn't there is looked for again.
-    const known = places.answer(key)
-    const lacksSome = known && 'value' in known && known.value.includes(null)
-    return places.view(key, ask, lacksSome ? `${namedBy} ${Date.now()}` : namedBy)
-  }, [key, command, connected, namedBy])
-  const read = () => places.answer(key)
-  const answer = useSyncExternalStore(places.subscribe, read, read)
+  const answerTo = useAnswers(answers, asked, async ({ path, named = path, ...place }, key) => {
+    const question = { projectId: '', ...place, paths: [named], guesses: [path] }
+    const [found = null] = (await command('project.resolveFiles', question)).paths
+    keep(key, found)
+    return found
+  })
+  const read = () =>
+    JSON.stringify(
+      asked.map(ref => {
+        const answer = answerTo(ref)
+        return answer && 'value' in answer ? { path: answer.value } : {}
+      }),
+    )
+  const told: { path?: string | null }[] = JSON.parse(useSyncExternalStore(answers.subscribe, read, read))
   return files.flatMap(file => {
     const ref = askedOf(file)
     if (!ref) return file
-    if (!answer || !('value' in answer)) return unsure || !ref.named ? file : []
-    const { named, ...plain } = ref
-    const path = answer.value[asked.indexOf(ref)]
+    const { path } = told[asked.indexOf(ref)] ?? {}
+    if (path === undefined) return ref.named ? [] : file
+    const { named: _, ...plain } = ref
     return path ? { ...file, ref: { ...plain, path } } : []
   })
 }

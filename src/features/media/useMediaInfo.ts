@@ -15,7 +15,7 @@ pairingEnd.subscribe(() => infos.forgetAll())
 /** Null until the computer has told, and when it can't. */
 export function useMediaInfo({ ref, size, mimeType }: Omit<MediaFile, 'id' | 'name'>): MediaInfo | null {
   const isKnown = size !== undefined
-  const answerTo = useAnswers(isKnown ? [] : [ref])
+  const answerTo = useInfos(isKnown ? [] : [ref])
   const read = () => (isKnown ? null : answerTo(ref))
   const answer = useSyncExternalStore(infos.subscribe, read, read)
   if (isKnown) return { size, ...(mimeType && { mimeType }) }
@@ -24,7 +24,7 @@ export function useMediaInfo({ ref, size, mimeType }: Omit<MediaFile, 'id' | 'na
 
 /** Without those that are no longer on the computer: agents name files that they delete again. Of texts it doesn't tell. */
 export function useFilesThere<File extends MediaFile>(files: readonly File[]): readonly File[] {
-  const answerTo = useAnswers(files.filter(isDoubtful).map(({ ref }) => ref))
+  const answerTo = useInfos(files.filter(isDoubtful).map(({ ref }) => ref))
   const isGone = ({ ref }: File) => {
     const answer = answerTo(ref)
     return answer !== null && 'value' in answer && answer.value.missing === true
@@ -37,8 +37,17 @@ export function useFilesThere<File extends MediaFile>(files: readonly File[]): r
 const isDoubtful = ({ name, mimeType, size, ref }: MediaFile) =>
   size === undefined && 'path' in ref && fileViewer(fileKind(name, mimeType)) !== 'code'
 
-/** Asks for all of them, and gives what is known of each. */
-function useAnswers(refs: readonly MediaRef[]): (ref: MediaRef) => Answer<MediaInfo> | null {
+function useInfos(refs: readonly MediaRef[]) {
+  const { command } = useAsker()
+  return useAnswers(infos, refs, ref => command('media.info', { ref }))
+}
+
+/** Asks for all of them, and gives what is known of each. Null, where there was nothing, is asked for again. */
+export function useAnswers<Ref extends MediaRef, Value>(
+  cache: SharedAnswers<Value>,
+  refs: readonly Ref[],
+  ask: (ref: Ref, key: string) => Promise<Value>,
+): (ref: Ref) => Answer<Value> | null {
   const { command, deviceKey } = useAsker()
   const namedBy = use(NamedBy)
   const connected = useConnected()
@@ -47,12 +56,19 @@ function useAnswers(refs: readonly MediaRef[]): (ref: MediaRef) => Answer<MediaI
   useEffect(() => {
     if (!asked) return
     const stops = asked.split('\n').map(text => {
-      const ref: MediaRef = JSON.parse(text)
-      return infos.view(mediaKey(deviceKey, ref), () => command('media.info', { ref }), nameFor(ref, namedBy))
+      const ref: Ref = JSON.parse(text)
+      const key = mediaKey(deviceKey, ref)
+      const known = cache.answer(key)
+      const hadNone = known && 'value' in known && known.value === null
+      return cache.view(
+        key,
+        () => ask(ref, key),
+        nameFor(ref, hadNone ? `${namedBy} ${Date.now()}` : namedBy),
+      )
     })
     return () => {
       for (const stop of stops) stop()
     }
-  }, [asked, command, deviceKey, connected, namedBy])
-  return ref => infos.answer(mediaKey(deviceKey, ref))
+  }, [cache, asked, command, deviceKey, connected, namedBy])
+  return ref => cache.answer(mediaKey(deviceKey, ref))
 }

@@ -85,7 +85,7 @@ export function ChatFileGroups(props: ChatFileGroupsProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const collected = collectChatFiles(turns)
-  const files = { ...collected, received: useFilesThere(useFilesNamed(collected.received, true)) }
+  const files = { ...collected, received: useFilesThere(useFilesNamed(collected.received)) }
   const groups = GROUPS.filter(({ key }) => files[key].length > 0)
   const open = (file: FileEntry, group: readonly FileEntry[]) => {
     haptics.selection()
