@@ -244,6 +244,7 @@ export const test = base.extend<Fixtures>({
     const history = await page.context().newCDPSession(page)
     await history.send('Page.resetNavigationHistory')
     await history.detach()
+    clickAtPersonsPace(page)
     await use(page)
   },
   desktop: async ({ gallery, speed }, use) => {
@@ -258,7 +259,6 @@ export const test = base.extend<Fixtures>({
     await desktop.close()
   },
   phone: async ({ page, desktop }, use) => {
-    clickAtPersonsPace(page)
     await use(new Phone(page, desktop))
   },
   // Whatever a journey is about, a page that throws has failed it.

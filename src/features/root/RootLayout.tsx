@@ -4,12 +4,13 @@ import './start/polyfills'
 import './start/warmUp'
 
 import { router, ThemeProvider, usePathname } from 'expo-router'
-import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { StyleSheet } from 'react-native'
 import { ConnectionProvider } from '@/features/connection/ConnectionProvider'
-import { useConnection, useConnectionSource } from '@/features/connection/useConnection'
+import { useConnection } from '@/features/connection/useConnection'
 import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
 import { useNavigationLook } from '@/features/shell/stack/screenOptions'
+import { LeadsHome } from '@/features/shell/stack/WorkspaceStack'
 import { AppUpdateProvider } from '@/features/update/AppUpdateProvider'
 import { useEditionOfTexts } from '@/i18n'
 import { onCameIntoSight } from '@/platform/cameIntoSight'
@@ -43,7 +44,6 @@ export function RootLayout() {
                 <SystemBars />
                 <BrowserPage />
                 <ReducedMotion />
-                <PairingPage />
                 {/* Texts are read as screens are built: another language builds them all anew. */}
                 <AppUpdateProvider>
                   <Shell key={useEditionOfTexts()} />
@@ -65,32 +65,32 @@ function Arrival() {
   return null
 }
 
-/** Whoever leaves the page that waits for a pairing has given it up. It may be built anew while he waits. */
-function PairingPage() {
-  const isOpen = usePathname() === '/pair'
-  const { value } = useConnectionSource()
-  useEffect(() => {
-    if (isOpen) return () => value().giveUpPairing()
-  }, [isOpen, value])
-  return null
-}
-
 /**
  * Another pairing gets a workspace of its own, and one that ended at the computer shows nothing of before. Each begins at
  * home, whichever page the user was on; only who is just pairing the phone anew stays where he waits.
  */
 function Shell() {
-  const { deviceKey, removed, working } = useConnection()
+  const { deviceKey, removed, working, giveUpPairing } = useConnection()
   const workspace = removed ? `${deviceKey} removed` : deviceKey
-  const [first] = useState(workspace)
-  const begin = useEffectEvent((at: string) => {
-    if (at !== first && !(removed && working)) router.dismissTo('/')
-  })
-  useEffect(() => begin(workspace), [workspace])
+  const [begun, setBegun] = useState(workspace)
+  const path = usePathname()
+  const isPairing = path === '/pair'
+  const mayStay = path === '/' || (isPairing && removed && working)
+  useEffect(() => {
+    if (workspace === begun) return
+    if (mayStay) setBegun(workspace)
+    else router.dismissTo('/')
+  }, [workspace, begun, mayStay])
+  // Whoever leaves the page that waits for a pairing has given it up.
+  useEffect(() => {
+    if (isPairing) return giveUpPairing
+  }, [isPairing, giveUpPairing])
   return (
     <WorkspaceProvider key={workspace}>
       <WorkspaceGate>
-        <LinkedWorkspace />
+        <LeadsHome value={workspace !== begun && !mayStay}>
+          <LinkedWorkspace />
+        </LeadsHome>
       </WorkspaceGate>
     </WorkspaceProvider>
   )

@@ -1,6 +1,6 @@
 // Every screen of the workspace, and how it is presented. A folder's name stands for all of its pages.
 import { Stack } from 'expo-router'
-import { memo, type ReactElement, use } from 'react'
+import { createContext, memo, type ReactElement, use } from 'react'
 import { Platform } from 'react-native'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { Boundary } from '@/ui/faults/Boundary'
@@ -65,6 +65,13 @@ function InWindow({ children }: { children: ReactElement }) {
   return <SafeAreaInsetsContext value={use(WindowInsets) ?? around}>{children}</SafeAreaInsetsContext>
 }
 
+/** While the user is led home into another workspace, no page of the earlier one is built in it. */
+export const LeadsHome = createContext(false)
+
+function OfThisWorkspace({ children }: { children: ReactElement }) {
+  return use(LeadsHome) ? null : children
+}
+
 /** A screen that can't be drawn leaves the frame's header, and with it the way to the other chats. */
 const inBoundary = ({ route, children }: { route: { name: string }; children: ReactElement }) => (
   <Boundary
@@ -74,15 +81,17 @@ const inBoundary = ({ route, children }: { route: { name: string }; children: Re
       </SessionScreen>
     )}
   >
-    <WaitingPage name={route.name}>
-      {HAS_OWN_HEADER.has(route.name) ? (
-        <UnderHeader>{children}</UnderHeader>
-      ) : FILLS_WINDOW.has(route.name) ? (
-        <InWindow>{children}</InWindow>
-      ) : (
-        children
-      )}
-    </WaitingPage>
+    <OfThisWorkspace>
+      <WaitingPage name={route.name}>
+        {HAS_OWN_HEADER.has(route.name) ? (
+          <UnderHeader>{children}</UnderHeader>
+        ) : FILLS_WINDOW.has(route.name) ? (
+          <InWindow>{children}</InWindow>
+        ) : (
+          children
+        )}
+      </WaitingPage>
+    </OfThisWorkspace>
   </Boundary>
 )
 
