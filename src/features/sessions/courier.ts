@@ -76,7 +76,7 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
         })
       }
       const chosenNow = () => outgoing.outbox.messages.newest(message).start?.choice ?? start.choice
-      const chat = { ...start.choice, ...options, threadId: conversationId, chosenNow }
+      const chat = { ...options, threadId: conversationId, chosenNow }
       return startSession(start.projectId ?? '', text, chat, attachments, mayLeave)
     },
     hasArrived: ({ id, conversationId }) =>

@@ -108,7 +108,7 @@ export interface SendOptions {
   retry?: boolean
 }
 
-export interface StartOptions extends StartChoice, Omit<SendOptions, 'dispatchMode'> {
+export interface StartOptions extends Omit<SendOptions, 'dispatchMode'> {
   /** The id that the phone already gave the chat. */
   threadId: string
   /** What it is to run with by now. */

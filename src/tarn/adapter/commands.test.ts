@@ -3,6 +3,7 @@ import { openPrompts } from '../conversation/question'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import { ChatGone, TarnRpcError } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
+import type { StartChoice } from '../models/startChoice'
 import { settle } from '../testing/manualClock'
 import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -251,15 +252,25 @@ describe('a message', () => {
   })
 })
 
+interface Beginning extends StartChoice {
+  projectId?: string
+  threadId?: string
+  messageId?: string
+  retry?: boolean
+}
+
 describe('a new chat', () => {
-  const start = (request: object) => computer.adapter.request('session.start', { text: 'Hi', ...request })
+  const start = ({ projectId, threadId = 'new', messageId = 'm', retry, ...chosen }: Beginning) => {
+    const request = { text: 'Hi', projectId, threadId, messageId, retry, chosenNow: () => chosen }
+    return computer.adapter.request('session.start', request, messageId)
+  }
 
   test('is made, then spoken to, with what the project runs with', async () => {
-    expect(await start({ projectId: 'shop' })).toEqual({ sessionId: 'id-2', projectId: 'shop' })
-    const ids = { threadId: 'id-2', projectId: 'shop', title: 'Hi' }
+    await start({ projectId: 'shop' })
+    const ids = { threadId: 'new', projectId: 'shop', title: 'Hi' }
     expect(computer.commands).toMatchObject([
       { type: 'thread.create', ...ids, ...running, branch: null, worktreePath: null },
-      { type: 'thread.turn.start', threadId: 'id-2', message: { messageId: 'id-3', text: 'Hi' }, ...running },
+      { type: 'thread.turn.start', threadId: 'new', message: { messageId: 'm', text: 'Hi' }, ...running },
     ])
   })
 
@@ -350,7 +361,7 @@ describe('a new chat', () => {
       computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread }))
     }
     arrived('m')
-    expect(await start({ projectId: 'shop', ...ids })).toEqual({ sessionId: 'new', projectId: 'other' })
+    await start({ projectId: 'shop', ...ids })
     expect(computer.commands).toEqual([])
     arrived()
     await start({ projectId: 'shop', ...ids })
@@ -404,7 +415,8 @@ describe('a new chat', () => {
 
   test('without a project belongs to the home for chats', async () => {
     computer.shows([shop, sampleProject({ id: 'home', kind: 'chat', workspaceRoot: '/home/me' })])
-    expect(await start({ workspaceMode: 'worktree' })).toMatchObject({ projectId: 'home' })
+    await start({ workspaceMode: 'worktree' })
+    expect(computer.commands[0]).toMatchObject({ projectId: 'home' })
     expect(computer.link.asked('git.createDetachedWorktree')).toBe(0)
   })
 

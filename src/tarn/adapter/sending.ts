@@ -83,7 +83,6 @@ async function sendInto(
 
 /** Only what tells an attempt. Where that is odd the question fails: guessing would lose or double a message. */
 const messagesOf = record({
-  projectId: id,
   title: or(text, ''),
   archivedAt: nullable(text),
   runtimeMode: optional(text),
@@ -105,9 +104,8 @@ export async function earlierAttempt(computer: Computer, threadId: string, messa
   const { thread } = reply
   if (!thread) return null
   const hasMessage = thread.messages.some(message => message.id === messageId)
-  const { projectId, title, archivedAt, runtimeMode, interactionMode } = thread
+  const { title, archivedAt, runtimeMode, interactionMode } = thread
   return {
-    projectId,
     title,
     hasMessage,
     archivedAt: timeOf(archivedAt),

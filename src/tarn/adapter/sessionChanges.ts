@@ -6,7 +6,6 @@ import type { Thread } from '../live/records'
 import { explicitAccount, type ModelPick, optionsOf, overHeld } from '../models/modelChoices'
 import type { Computer, SettingStep } from './computer'
 import { stepsTo, withChatNow } from './runsWith'
-import type { StartedSession } from './startChat'
 import { unavailable } from './unavailable'
 import { untilMade, untilSet, WAITING } from './untilKnown'
 
@@ -16,7 +15,7 @@ export async function forkSession(
   sourceThreadId: string,
   throughMessageId: string | undefined,
   commandId: string,
-): Promise<StartedSession> {
+): Promise<{ sessionId: string; projectId: string }> {
   // The same command makes the same copy, also when the app began anew.
   const threadId = commandId
   return untilMade(() =>

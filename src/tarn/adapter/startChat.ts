@@ -4,6 +4,7 @@
 import { tarnRuntimeMode } from '../agentProviders'
 import { inTime, pause } from '../clock'
 import { copy } from '../copy'
+import type { Done } from '../link/ask'
 import { ChatArchived, ChatGone, deliveryAfter, ProjectGone, tooLate } from '../link/failures'
 import type { DesktopProject } from '../live/records'
 import type { StartChoice } from '../models/startChoice'
@@ -21,17 +22,13 @@ import { earlierAttempt, type OutgoingText, userMessage } from './sending'
 import { afterStops } from './stops'
 import { uploadAll } from './uploads'
 
-export interface StartRequest extends Omit<OutgoingText, 'dispatchMode'>, StartChoice {
+export interface StartRequest extends Omit<OutgoingText, 'dispatchMode'> {
   /** Empty or absent for a chat without a project. */
-  projectId?: string | null
-  threadId?: string
+  projectId?: string
+  threadId: string
+  messageId: string
   /** What it is to run with by now: a copy of a large project, or a file, may take minutes. */
-  chosenNow?: () => StartChoice
-}
-
-export interface StartedSession {
-  sessionId: string
-  projectId: string
+  chosenNow(): StartChoice
 }
 
 /** An older computer asks one agent after the other for its models, and one that hangs must not hold up the message. */
@@ -41,27 +38,21 @@ export async function startSession(
   computer: Computer,
   request: StartRequest,
   commandId: string,
-): Promise<StartedSession> {
+): Promise<Done> {
   const { live, phone, choices, models, runsWith } = computer
+  const { threadId, messageId, text = '', retry, chosenNow } = request
   const wantedAt = phone.clock.now()
   await live.whenShellReady()
   const projectId = request.projectId || (await computer.places.chatHome())
   const project = live.projects.get(projectId)
   if (request.projectId && !project) throw new ProjectGone()
-
-  // What waits in the outbox is looked for before it goes again.
-  const once = request.messageId !== undefined
-  const threadId = request.threadId || phone.newId()
-  const messageId = request.messageId || phone.newId()
-  const earlier = request.retry ? await earlierAttempt(computer, threadId, messageId) : null
+  const earlier = retry ? await earlierAttempt(computer, threadId, messageId) : null
   if (earlier?.archivedAt && !earlier.hasMessage) throw new ChatArchived()
 
-  const text = request.text ?? ''
-  if (choices.isAccountOpen(request))
+  if (choices.isAccountOpen(chosenNow()))
     await inTime(phone.clock, ACCOUNT_WAIT_MS, models.loadModels(), tooLate).catch(() => null)
-  const choiceNow = (): StartChoice => request.chosenNow?.() ?? request
   const settingsNow = (): RunSettings => {
-    const { runtimeMode, interactionMode, ...pick } = choiceNow()
+    const { runtimeMode, interactionMode, ...pick } = chosenNow()
     const settings: RunSettings = {
       modelSelection: choices.selectionFor(pick, project),
       // What another chat or a scheduled task may do is nothing that this one was given.
@@ -72,12 +63,12 @@ export async function startSession(
   }
   let title = earlier?.title
   if (!earlier) {
-    await expectOffered(computer, settingsNow().modelSelection, request)
-    const place = await workPlace(computer, request, project, threadId)
-    title = choiceNow().title || titleFrom(text)
+    await expectOffered(computer, settingsNow().modelSelection, chosenNow())
+    const place = await workPlace(computer, request, project)
+    title = chosenNow().title || titleFrom(text)
     const chat = { type: 'thread.create', threadId, projectId, title, ...settingsNow(), ...place } as const
     // Under its own id: a chat that was deleted since isn't made again.
-    await computer.dispatch(chat, threadId, { once })
+    await computer.dispatch(chat, threadId, { once: true })
   }
   /** What was chosen when it left; null where an earlier attempt has brought it there. */
   let left: RunSettings | null = null
@@ -92,13 +83,12 @@ export async function startSession(
     const isWanted = () => structuralEqual(settingsOfTurn(), settings)
     const turn = { type: 'thread.turn.start', threadId, message, ...settings } as const
     left = settingsNow()
-    await computer.dispatch(turn, commandId, { once, isWanted })
+    await computer.dispatch(turn, commandId, { once: true, isWanted })
   }
-  if (request.retry && !earlier && !(await earlierAttempt(computer, threadId, messageId)))
-    throw new ChatGone()
+  if (retry && !earlier && !(await earlierAttempt(computer, threadId, messageId))) throw new ChatGone()
 
   // Of what was chosen after it left, the newest.
-  const { title: called, modelAt, accessAt } = choiceNow()
+  const { title: called, modelAt, accessAt } = chosenNow()
   const now = settingsNow()
   const isNews = (field: keyof RunSettings) =>
     left ? !structuralEqual(left[field], now[field]) : field === 'modelSelection' ? modelAt : accessAt
@@ -111,7 +101,7 @@ export async function startSession(
     // The chat is there all the same, and shows what it runs with.
     if (deliveryAfter(failure) !== 'refused') throw failure
   })
-  return { sessionId: threadId, projectId: earlier?.projectId ?? projectId }
+  return {}
 }
 
 /** A large repository takes its time. */
@@ -128,10 +118,10 @@ interface WorkPlace {
 
 async function workPlace(
   computer: Computer,
-  { worktreePath, workspaceMode, retry }: StartRequest,
+  { threadId, chosenNow, retry }: StartRequest,
   project: DesktopProject | undefined,
-  threadId: string,
 ): Promise<WorkPlace> {
+  const { worktreePath, workspaceMode } = chosenNow()
   if (worktreePath?.trim()) {
     const existing = await computer.cwd(project?.id ?? '', worktreePath.trim())
     return { branch: await branchAt(computer, existing), worktreePath: existing }

@@ -31,6 +31,7 @@ function works(turns: Record<string, string>, requestedAt = at(-60_000), spokenT
   computer.shows([sampleProject({ id: 'shop' })], threads)
 }
 
+const begins = { threadId: 'new', messageId: 'm', chosenNow: () => ({}) }
 const interrupted = () =>
   computer.commands.flatMap(command => ('threadId' in command ? String(command.threadId) : []))
 /** Whatever had waited for a turn that was stopped would have begun by then. */
@@ -152,7 +153,7 @@ test('whatever is said after a stop reaches the agents after it', async () => {
   await settle()
   const text = 'Again'
   void computer.adapter.request('conversation.send', { conversationId: 'lamp', text })
-  void computer.adapter.request('session.start', { projectId: 'shop', text })
+  void computer.adapter.request('session.start', { ...begins, projectId: 'shop', text })
   void computer.adapter.request('tarnbot.room.send', { roomId: 'room', text })
   await settle()
   expect(said()).toHaveLength(0)
@@ -380,7 +381,12 @@ test('a chat that waited for its copy of the project doesn’t begin after a sto
   const made = Promise.withResolvers<unknown>()
   computer.link.answer('git.createDetachedWorktree', () => made.promise)
   const begin = () =>
-    computer.adapter.request('session.start', { projectId: 'shop', workspaceMode: 'worktree', text: 'Begin' })
+    computer.adapter.request('session.start', {
+      ...begins,
+      projectId: 'shop',
+      text: 'Begin',
+      chosenNow: () => ({ workspaceMode: 'worktree' }),
+    })
   const begun = begin().catch(String)
   await computer.clock.advance(1000)
   void stopEverything(computer.adapter)

@@ -19,6 +19,7 @@ export function everyWord(
 ): [CommandName, object][] {
   const chat = { conversationId }
   const inChat = { threadId: conversationId }
+  const begins = { threadId: 'new', messageId: 'm', text: 'Hello' }
   const weather = {
     externalId: 'claude:weather',
     name: 'Weather at dawn',
@@ -211,8 +212,8 @@ export function everyWord(
     'session.fork': [chat],
     'conversation.send': [{ ...chat, text: 'Hello', retry: true, messageId: 'm' }],
     'session.start': [
-      { projectId, text: 'Hello', workspaceMode: 'worktree' },
-      { text: 'Hello', retry: true },
+      { ...begins, projectId, chosenNow: () => ({ workspaceMode: 'worktree' }) },
+      { ...begins, retry: true, chosenNow: () => ({}) },
     ],
     'session.answerQuestion': [{ ...chat, requestId: 'q', reply: { kind: 'skipped' } }],
     'session.keepQuestionOpen': [{ ...chat, requestId: 'q' }],
