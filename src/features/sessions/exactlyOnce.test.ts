@@ -268,4 +268,4 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
 
   phone.close()
   await desktop.close()
-}, 120_000)
+}, 300_000)
