@@ -1,6 +1,7 @@
 // A message that was sent arrives once, whatever happens to the phone, its network or the computer meanwhile; one
 // that is refused comes back.
 import type { Route } from '@playwright/test'
+import { everywhere } from './everywhere'
 import { patience } from './patience'
 import { expect, Phone, test } from './phone'
 
@@ -302,6 +303,31 @@ test('a new chat that the computer refuses gives back everything that was writte
   await expect(page.getByRole('heading', { name: 'What should we build?' })).toBeVisible()
   await expect(phone.field).toHaveValue('Count the gulls\n\nAnd the ships\n\nAnd the clouds')
 })
+
+everywhere(
+  'a first message that is refused or taken back leads back to its words',
+  async ({ phone, desktop }) => {
+    const isBack = () => phone.sees(/^What should we build/)
+    await phone.pair()
+    await isBack()
+    await desktop.refuse('thread.turn.start', 'The keeper sleeps.', undefined, 1)
+    await phone.say('Count the gulls')
+    await phone.tap('OK')
+    await isBack()
+    await desktop.misbehave('thread.turn.start', { kind: 'unanswered' })
+    await desktop.misbehave('GET /ws/negotiate', { kind: 'unheard' }, 10_000)
+    await phone.send()
+    await phone.sees(/^Checking whether/)
+    await phone.tap('Cancel')
+    await isBack()
+    await phone.sees('Send')
+    await desktop.behave()
+    await phone.sees('“Count the gulls”: Already sent')
+    await phone.tap('OK')
+    await phone.seesNoMore('Send')
+    expect(await desktop.countMessages('Count the gulls')).toBe(1)
+  },
+)
 
 test('a message that is edited takes nothing away that was said meanwhile', async ({
   phone,
