@@ -6,7 +6,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { panel, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useCopied } from '@/ui/useCopied'
 
 const COPIED_MS = 1600
@@ -57,10 +57,6 @@ const useStyles = themedStyles(colors => ({
     alignItems: 'center',
     gap: space.lg,
     padding: space.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
+    ...panel(colors, radii.cardGroup),
   },
 }))

@@ -10,7 +10,16 @@ import { Icon } from '@/ui/icons/Icon'
 import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
-import { type Palette, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  type Palette,
+  radii,
+  sizes,
+  space,
+  square,
+  tabularNums,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 
 const DOTS: Readonly<Record<RunTone, keyof Palette>> = {
   good: 'additions',
@@ -112,6 +121,6 @@ const useStyles = themedStyles(() => ({
   texts: { flex: 1, minWidth: 0, gap: 2 },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: space.md },
   when: { flexShrink: 1 },
-  hide: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center' },
+  hide: square(32),
   chevron: { width: sizes.iconSm },
 }))

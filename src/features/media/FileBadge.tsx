@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { Path, Svg } from '@/platform/svg'
 import { type FileKind, type KindBadge, kindBadge } from '@/tarn/files/kinds'
 import { Text } from '@/ui/text/Text'
-import { RADIUS_CURVE } from '@/ui/theme/theme'
+import { RADIUS_CURVE, square } from '@/ui/theme/theme'
 
 type GlyphName = Extract<KindBadge, { glyph: string }>['glyph']
 
@@ -33,15 +33,7 @@ export const FileBadge = memo(function FileBadge({ kind, size = 40 }: FileBadgeP
   return (
     <View
       aria-hidden
-      style={{
-        width: size,
-        height: size,
-        borderRadius: 0.26 * size,
-        ...RADIUS_CURVE,
-        alignItems: 'center',
-        justifyContent: 'center',
-        backgroundColor: badge.color,
-      }}
+      style={{ ...square(size), borderRadius: 0.26 * size, ...RADIUS_CURVE, backgroundColor: badge.color }}
     >
       {'letter' in badge ? (
         <Text

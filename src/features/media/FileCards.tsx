@@ -11,7 +11,16 @@ import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  panel,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
 import { InlineVideoCard } from './InlineVideoCard'
 import { openChatImages } from './openChatImages'
@@ -160,13 +169,7 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: 'rgba(0, 0, 0, 0.5)',
   },
   file: { flexDirection: 'row', alignItems: 'center', gap: space.lg, padding: space.lg },
-  card: {
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.composer,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
-  },
+  card: panel(colors, radii.composer),
   footer: { minHeight: sizes.touch, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.7 },
 }))

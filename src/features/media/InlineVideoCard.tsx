@@ -9,7 +9,7 @@ import type { MediaFile } from '@/tarn/files/mediaRef'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { withAlpha } from '@/ui/theme/color'
-import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { disc, panel, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
 import { MediaPlayer } from './LaterPlayer'
 import { MediaFailed } from './MediaFailed'
@@ -114,11 +114,7 @@ const useStyles = themedStyles(colors => ({
     width: '100%',
     maxWidth: 340,
     overflow: 'hidden',
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.composer,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
+    ...panel(colors, radii.composer),
   },
   own: { alignSelf: 'flex-end' },
   stage: {
@@ -127,14 +123,7 @@ const useStyles = themedStyles(colors => ({
     justifyContent: 'center',
     backgroundColor: withAlpha(colors.ink, 0.08),
   },
-  play: {
-    width: 52,
-    height: 52,
-    borderRadius: 26,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: 'rgba(0, 0, 0, 0.6)',
-  },
+  play: { ...disc(52), backgroundColor: 'rgba(0, 0, 0, 0.6)' },
   footer: { flexDirection: 'row', alignItems: 'center', gap: space.lg, padding: space.lg },
   pressed: { opacity: 0.7 },
 }))

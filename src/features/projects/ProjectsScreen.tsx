@@ -20,7 +20,7 @@ import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN, SettingsPage, SettingsRow, type SettingsRowProps } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
-import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { radii, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 
 /** Why none is listed, and where there are some. */
 const NONE: Readonly<Record<'found' | 'shown' | 'there', readonly [none: TextKey, where?: TextKey]>> = {
@@ -124,12 +124,5 @@ function NoProjectTile() {
 const TILE = 24
 
 const useStyles = themedStyles(colors => ({
-  noProject: {
-    width: TILE,
-    height: TILE,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.row,
-    backgroundColor: colors.fillSecondary,
-  },
+  noProject: { ...square(TILE), borderRadius: radii.row, backgroundColor: colors.fillSecondary },
 }))

@@ -5,7 +5,7 @@ import { useLanguage } from '@/i18n'
 import { isUnread } from '@/tarn/unread'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
-import { themedStyles } from '@/ui/theme/theme'
+import { disc, themedStyles } from '@/ui/theme/theme'
 import { DetailRow } from './DetailRow'
 
 const SIGNED_OUT = { en: 'Not signed in', zh: '未登录' }
@@ -34,12 +34,5 @@ export function AccountCard() {
 const AVATAR = 48
 
 const useStyles = themedStyles(colors => ({
-  avatar: {
-    width: AVATAR,
-    height: AVATAR,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: AVATAR / 2,
-    backgroundColor: colors.fillSecondary,
-  },
+  avatar: { ...disc(AVATAR), backgroundColor: colors.fillSecondary },
 }))

@@ -17,7 +17,7 @@ import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { textColor } from '@/ui/text/textColor'
-import { type Palette, RADIUS_CURVE, radii, useColors, withAlpha } from '@/ui/theme/theme'
+import { type Palette, RADIUS_CURVE, radii, square, useColors, withAlpha } from '@/ui/theme/theme'
 import { PhoneCameraRow } from './PhoneCameraRow'
 import { useAppearanceWord, useNotificationWords } from './settingWords'
 
@@ -118,10 +118,7 @@ function ColorBadgeIcon({ name, color }: { name: IconName; color: keyof Palette 
   return (
     <View
       style={{
-        width: SIDE,
-        height: SIDE,
-        alignItems: 'center',
-        justifyContent: 'center',
+        ...square(SIDE),
         borderRadius: radii.inline + 2,
         ...RADIUS_CURVE,
         backgroundColor: withAlpha(colors[color], 0.14),

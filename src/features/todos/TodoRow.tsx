@@ -8,7 +8,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 
 interface TodoRowProps {
   todo: Todo
@@ -70,15 +70,7 @@ const BOX = 22
 const useStyles = themedStyles(colors => ({
   row: { flexDirection: 'row', alignItems: 'stretch' },
   tick: { width: sizes.touch, alignItems: 'center', justifyContent: 'center', paddingLeft: space.md },
-  box: {
-    width: BOX,
-    height: BOX,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderWidth: 1.5,
-    borderColor: colors.inkHint,
-    borderRadius: radii.pill,
-  },
+  box: { ...square(BOX), borderWidth: 1.5, borderColor: colors.inkHint, borderRadius: radii.pill },
   ticked: { borderColor: colors.accent, backgroundColor: colors.accent },
   open: {
     flex: 1,

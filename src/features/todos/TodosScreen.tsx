@@ -32,7 +32,16 @@ import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { radii, sizes, space, tabularNums, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import {
+  radii,
+  sizes,
+  space,
+  square,
+  tabularNums,
+  themedStyles,
+  typography,
+  useColors,
+} from '@/ui/theme/theme'
 import { computerNow } from '@/ui/time/computerClock'
 import { useMinute } from '@/ui/time/useMinute'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -307,13 +316,6 @@ const useStyles = themedStyles(colors => ({
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
-  add: {
-    width: 32,
-    height: 32,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.pill,
-    backgroundColor: colors.accent,
-  },
+  add: { ...square(32), borderRadius: radii.pill, backgroundColor: colors.accent },
   off: { opacity: 0.35 },
 }))

@@ -6,7 +6,7 @@ import { PrimaryButton, type PrimaryButtonProps } from '@/ui/forms/PrimaryButton
 import { Icon } from '@/ui/icons/Icon'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { disc, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import type { AppUpdateState } from './appUpdates'
 import { APP_DOWNLOAD_PAGE_URL } from './feed/release'
 import { useAppUpdate } from './useAppUpdate'
@@ -201,14 +201,7 @@ const BAR = 6
 
 const useStyles = themedStyles(colors => ({
   version: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
-  badge: {
-    width: BADGE,
-    height: BADGE,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: BADGE / 2,
-    backgroundColor: colors.fillSecondary,
-  },
+  badge: { ...disc(BADGE), backgroundColor: colors.fillSecondary },
   words: { flex: 1 },
   verified: {
     flexDirection: 'row',

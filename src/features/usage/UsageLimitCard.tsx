@@ -13,7 +13,7 @@ import { limitText } from '@/tarn/words/turnOutcome'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { panel, radii, space, themedStyles } from '@/ui/theme/theme'
 import { useMinute } from '@/ui/time/useMinute'
 import { UsageSheet } from './UsageSheet'
 
@@ -122,11 +122,7 @@ const useStyles = themedStyles(colors => ({
     gap: space.xs,
     padding: space.xl,
     paddingBottom: space.lg,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
+    ...panel(colors, radii.cardGroup),
   },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md, marginTop: space.md },
 }))

@@ -9,7 +9,7 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
+import { panel, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
 import { finishPrompt, keepTyped, type TextPromptRequest, usePendingPrompt } from './promptState'
 
 export { promptText } from './promptState'
@@ -128,15 +128,7 @@ function ConfirmButton({ request: { id, confirm }, isWritten, onPress }: Confirm
 const useStyles = themedStyles(colors => ({
   pressed: { opacity: 0.72 },
   content: { paddingHorizontal: space.xl, paddingBottom: space.xl, paddingTop: space.xs, gap: space.lg },
-  field: {
-    minHeight: sizes.row,
-    paddingHorizontal: space.lg,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
-  },
+  field: { minHeight: sizes.row, paddingHorizontal: space.lg, ...panel(colors) },
   lines: {
     height: 148,
     lineHeight: typography.ui.lineHeight,

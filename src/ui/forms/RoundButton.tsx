@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { actsAtOnce } from '@/platform/actsAtOnce'
 import { Icon, type IconName } from '../icons/Icon'
-import { sizes, themedStyles, useColors } from '../theme/theme'
+import { disc, sizes, themedStyles, useColors } from '../theme/theme'
 import { pressOnce } from './pressOnce'
 
 export interface RoundButtonProps {
@@ -76,14 +76,7 @@ const useStyles = themedStyles(colors => ({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  disc: {
-    width: DISC,
-    height: DISC,
-    borderRadius: DISC / 2,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: colors.fillSecondary,
-  },
+  disc: { ...disc(DISC), backgroundColor: colors.fillSecondary },
   primary: { backgroundColor: colors.ink },
   accent: { backgroundColor: colors.accent },
 }))

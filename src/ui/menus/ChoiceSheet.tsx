@@ -4,7 +4,7 @@ import { ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
 import { Rows } from '@/ui/lists/Rows'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { panel, space, themedStyles } from '@/ui/theme/theme'
 import type { ChoiceSection } from './choices'
 import { MenuRow } from './MenuRow'
 
@@ -63,14 +63,7 @@ export function ChoiceSheet({ open, onClose, title, sections, above, headerRight
 const useStyles = themedStyles(colors => ({
   list: { flexGrow: 0 },
   content: { paddingHorizontal: space.xl, paddingTop: space.xs, paddingBottom: space.xl, gap: space.lg },
-  card: {
-    overflow: 'hidden',
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
-  },
+  card: { overflow: 'hidden', ...panel(colors) },
   divider: { height: 1, marginLeft: 16, marginRight: 16, backgroundColor: colors.hairline },
   pastIcon: { marginLeft: 48 },
 }))

@@ -5,7 +5,7 @@ import { ActivityIndicator, Pressable, View } from 'react-native'
 import { ScreenBoundary } from '../faults/ScreenBoundary'
 import { Icon, type IconName } from '../icons/Icon'
 import { AppText } from '../text/AppText'
-import { space, tabularNums, themedStyles, useColors, VIEWER_COLORS, weights } from '../theme/theme'
+import { space, square, tabularNums, themedStyles, useColors, VIEWER_COLORS, weights } from '../theme/theme'
 import { toggleState } from '../toggleState'
 import { GradualFade } from './GradualFade'
 import { UnderHeader } from './UnderHeader'
@@ -98,6 +98,6 @@ export function HeaderButtons({ children }: { children: ReactNode }) {
 const useStyles = themedStyles(() => ({
   title: { alignItems: 'center', maxWidth: 220 },
   name: { fontSize: 16, fontWeight: weights.medium },
-  button: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
+  button: square(36),
   pressed: { opacity: 0.5 },
 }))

@@ -1,7 +1,7 @@
 // A coordinated project as a small square, tinted with its colour and holding its icon.
 import { type StyleProp, View, type ViewStyle } from 'react-native'
 import { Icon } from '../icons/Icon'
-import { RADIUS_CURVE, useColors } from '../theme/theme'
+import { RADIUS_CURVE, square, useColors } from '../theme/theme'
 import { normalizeProjectColor, resolveProjectIconName } from './projectAppearance'
 
 interface ProjectGlyphProps {
@@ -28,15 +28,12 @@ export function ProjectGlyph({ icon, color, size = 32, style }: ProjectGlyphProp
       importantForAccessibility="no-hide-descendants"
       style={[
         {
-          width: size,
-          height: size,
+          ...square(size),
           borderRadius: Math.max(8, Math.round(size * 0.3)),
           ...RADIUS_CURVE,
           borderWidth: 1,
           borderColor: own ? tinted.border(own) : colors.hairline,
           backgroundColor: own ? tinted.fill(own) : colors.surface,
-          alignItems: 'center',
-          justifyContent: 'center',
         },
         style,
       ]}

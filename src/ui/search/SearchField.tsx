@@ -6,7 +6,7 @@ import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { disc, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { dismissSearchKeyboard } from './dismissSearchKeyboard'
 import { useBlurOnNavigationLeave } from './useBlurOnNavigationLeave'
 
@@ -120,14 +120,7 @@ const useStyles = themedStyles(colors => ({
   glass: { height: GLASS_SEARCH, gap: space.md, paddingHorizontal: space.xl },
   // Browsers know no touch area beyond the button itself.
   clear: { padding: 10, margin: -10 },
-  dot: {
-    width: 20,
-    height: 20,
-    borderRadius: 10,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: colors.muted,
-  },
+  dot: { ...disc(20), backgroundColor: colors.muted },
   input: {
     flex: 1,
     minWidth: 0,

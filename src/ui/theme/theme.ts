@@ -25,15 +25,18 @@ export {
   VIEWER_COLORS,
 } from './themes'
 export {
+  disc,
   type ElevationLevel,
   elevation,
   inMiddle,
   MAX_FONT_SCALE,
   motion,
+  panel,
   RADIUS_CURVE,
   radii,
   sizes,
   space,
+  square,
   tabularNums,
   typography,
   weights,

@@ -1,6 +1,7 @@
 // The fixed numbers of the app's look: the same in every theme. Lengths are points, durations milliseconds.
 import type { TextStyle, ViewStyle } from 'react-native'
 import type { Scheme } from './appearance'
+import type { Palette } from './palette'
 
 export const weights = { regular: '400', medium: '500', title: '600' } as const
 
@@ -57,6 +58,12 @@ export const widths = {
 export const inMiddle = (width: number) =>
   ({ width: '100%', maxWidth: width, alignSelf: 'center' }) as const satisfies ViewStyle
 
+/** What lies in it stands in its middle. */
+export const square = (side: number) =>
+  ({ width: side, height: side, alignItems: 'center', justifyContent: 'center' }) as const satisfies ViewStyle
+
+export const disc = (side: number) => ({ ...square(side), borderRadius: side / 2 })
+
 export const space = {
   xxs: 2,
   xs: 4,
@@ -84,6 +91,16 @@ export const radii = {
 
 /** Spread beside a corner radius of `radii`. */
 export const RADIUS_CURVE = { borderCurve: 'continuous' } as const satisfies ViewStyle
+
+/** The ground and edge of what lies on a page by itself. */
+export const panel = (colors: Pick<Palette, 'hairline' | 'panel'>, radius: number = radii.card) =>
+  ({
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radius,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  }) satisfies ViewStyle
 
 export type ElevationLevel = 'flat' | 'composer' | 'popover' | 'sheet'
 

@@ -8,7 +8,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
 import { AppText } from '@/ui/text/AppText'
-import { sizes, space, tabularNums } from '@/ui/theme/theme'
+import { sizes, space, square, tabularNums } from '@/ui/theme/theme'
 import { connectedCount } from '../appListings'
 import { useAppRoutes } from '../useAppRoutes'
 import { useApps } from '../useApps'
@@ -57,9 +57,7 @@ export function HeaderActions({ onManage }: { onManage: () => void }) {
           },
         ]}
       >
-        <View
-          style={{ width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' }}
-        >
+        <View style={square(sizes.touch)}>
           <Icon name="add" />
         </View>
       </ChoiceMenu>

@@ -6,7 +6,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_CUT_TEXT, CENTERED_TEXT } from '@/ui/text/centered'
-import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { useCopied } from '@/ui/useCopied'
 import { openLink } from '../openLink'
 import type { QrSignInState } from './qrSignIn'
@@ -109,10 +109,7 @@ const ON_WHITE = { color: '#1c1c1a' }
 const useStyles = themedStyles(colors => ({
   code: { alignItems: 'center', gap: space.lg },
   card: {
-    alignItems: 'center',
-    justifyContent: 'center',
-    width: SIDE + 2 * space.xl,
-    height: SIDE + 2 * space.xl,
+    ...square(SIDE + 2 * space.xl),
     borderWidth: 1,
     borderColor: colors.hairline,
     borderRadius: radii.cardGroup,

@@ -15,7 +15,7 @@ import { haptics } from '@/ui/haptics'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { failureText } from '../appWording'
@@ -258,10 +258,7 @@ const MARK = 48
 const useStyles = themedStyles(colors => ({
   brands: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: space.lg },
   mark: {
-    width: MARK,
-    height: MARK,
-    alignItems: 'center',
-    justifyContent: 'center',
+    ...square(MARK),
     borderRadius: MARK * 0.27,
     ...RADIUS_CURVE,
     backgroundColor: colors.fillSecondary,

@@ -10,7 +10,7 @@ import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { useTypedText } from '@/ui/text/useTypedText'
-import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { panel, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 interface CronEditorProps {
   /** As the user typed it. */
@@ -116,15 +116,7 @@ function Preview({ text, timezone }: { text: string; timezone: string }) {
 
 const useStyles = themedStyles(colors => ({
   editor: { gap: space.lg },
-  card: {
-    paddingHorizontal: space.xl,
-    paddingBottom: space.lg,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
-  },
+  card: { paddingHorizontal: space.xl, paddingBottom: space.lg, ...panel(colors, radii.cardGroup) },
   text: {
     height: sizes.row,
     fontFamily: MONO_FONT,

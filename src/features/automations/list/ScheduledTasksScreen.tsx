@@ -19,7 +19,7 @@ import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
-import { space, useColors } from '@/ui/theme/theme'
+import { space, square, useColors } from '@/ui/theme/theme'
 import { useMinute } from '@/ui/time/useMinute'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TaskFormSheet } from '../form/TaskFormSheet'
@@ -190,7 +190,7 @@ function NewTaskMenu({ onTell, onSetUp, onImport }: NewTaskMenuProps) {
         { label: t('Import from CLI'), icon: 'folder', onPress: onImport },
       ]}
     >
-      <View style={{ width: 44, height: 44, alignItems: 'center', justifyContent: 'center' }}>
+      <View style={square(44)}>
         <Icon name="add" color={content} />
       </View>
     </ChoiceMenu>

@@ -5,7 +5,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { Skeleton, SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { SCHEDULED_TASK_TEMPLATES, type TaskTemplate } from '../templates'
 
 export function Templates({ onChoose }: { onChoose: (template: TaskTemplate) => void }) {
@@ -81,10 +81,7 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
   },
   icon: {
-    width: 32,
-    height: 32,
-    alignItems: 'center',
-    justifyContent: 'center',
+    ...square(32),
     marginBottom: space.xs,
     borderRadius: radii.row,
     backgroundColor: colors.fillSecondary,

@@ -20,7 +20,7 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { OlderUnsearched } from '../OlderUnsearched'
 import { type ChatFiles, collectChatFiles, fileDetails } from './chatFiles'
 
@@ -188,10 +188,7 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.lg,
   },
   picture: {
-    width: PICTURE,
-    height: PICTURE,
-    alignItems: 'center',
-    justifyContent: 'center',
+    ...square(PICTURE),
     overflow: 'hidden',
     borderRadius: radii.control,
     backgroundColor: colors.fillSecondary,

@@ -14,7 +14,16 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
+import {
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  square,
+  themedStyles,
+  useColors,
+  useElevation,
+} from '@/ui/theme/theme'
 import type { NeedsYouCard } from './needsYou'
 
 interface WaitingCardProps {
@@ -140,7 +149,7 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
   },
   covered: { position: 'absolute', top: 0, left: 0, right: 0, pointerEvents: 'none' },
-  figure: { width: 34, height: 34, alignItems: 'center', justifyContent: 'center' },
+  figure: square(34),
   texts: { flex: 1, minWidth: 0 },
   dot: {
     width: sizes.dot,

@@ -4,7 +4,7 @@ import { inOneParagraph } from '@/i18n/visibleText'
 import type { PromptOption } from '@/tarn/conversation/types'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { disc, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 export interface OptionRowProps {
   option: PromptOption
@@ -61,15 +61,7 @@ const useStyles = themedStyles(colors => ({
   },
   chosen: { backgroundColor: colors.fillSecondary },
   pressed: { backgroundColor: colors.fillActive },
-  mark: {
-    width: MARK,
-    height: MARK,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderWidth: 1.5,
-    borderColor: colors.inkHint,
-    borderRadius: MARK / 2,
-  },
+  mark: { ...disc(MARK), borderWidth: 1.5, borderColor: colors.inkHint },
   box: { borderRadius: 6 },
   checked: { borderColor: colors.ink, backgroundColor: colors.ink },
   texts: { flex: 1, minWidth: 0 },

@@ -5,7 +5,16 @@ import Animated, { FadeIn, FadeOut } from '@/platform/motion'
 import { Readable, type Scroller } from '@/ui/consent/Readable'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
+import {
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  square,
+  themedStyles,
+  useColors,
+  useElevation,
+} from '@/ui/theme/theme'
 
 const FADE_MS = 180
 
@@ -93,10 +102,7 @@ const useStyles = themedStyles(colors => ({
   content: { padding: space.lg, gap: space.lg },
   heading: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
   icon: {
-    width: ICON_BOX,
-    height: ICON_BOX,
-    alignItems: 'center',
-    justifyContent: 'center',
+    ...square(ICON_BOX),
     borderRadius: radii.control,
     backgroundColor: colors.fillSecondary,
     ...RADIUS_CURVE,

@@ -3,7 +3,7 @@ import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { radii, sizes, space, square, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 export interface StepperProps {
   /** From 0. */
@@ -65,14 +65,7 @@ const BUTTON = 32
 const useStyles = themedStyles(colors => ({
   stepper: { flexDirection: 'row', alignItems: 'center', gap: space.md },
   count: { flex: 1 },
-  button: {
-    width: BUTTON,
-    height: BUTTON,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.pill,
-    backgroundColor: colors.fillSecondary,
-  },
+  button: { ...square(BUTTON), borderRadius: radii.pill, backgroundColor: colors.fillSecondary },
   pressed: { backgroundColor: colors.fillActive },
   disabled: { opacity: 0.35 },
 }))

@@ -5,7 +5,16 @@ import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
-import { radii, sizes, space, tabularNums, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
+import {
+  radii,
+  sizes,
+  space,
+  square,
+  tabularNums,
+  themedStyles,
+  useColors,
+  useElevation,
+} from '@/ui/theme/theme'
 
 export interface InChatSearchBarProps {
   query: string
@@ -137,13 +146,7 @@ const useStyles = themedStyles(colors => ({
     outlineWidth: 0,
   },
   buttons: { flexDirection: 'row' },
-  button: {
-    width: 36,
-    height: 36,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.pill,
-  },
+  button: { ...square(36), borderRadius: radii.pill },
   pressed: { backgroundColor: colors.fillHover },
   disabled: { opacity: 0.35 },
   upwards: { transform: [{ rotate: '180deg' }] },

@@ -13,7 +13,16 @@ import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
-import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  type Palette,
+  panel,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import type { GuestShare } from './guestShare'
 
 export interface GuestShareViewProps {
@@ -160,15 +169,7 @@ function ProposedMessage({ message, disabled, onDecide }: ProposedMessageProps) 
 
 const useStyles = themedStyles(colors => ({
   scroll: { flexGrow: 0, maxHeight: 440 },
-  card: {
-    gap: space.xl,
-    padding: space.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
-  },
+  card: { gap: space.xl, padding: space.xl, ...panel(colors, radii.cardGroup) },
   relay: { flexDirection: 'row', gap: space.lg },
   dot: { width: sizes.dot, height: sizes.dot, marginTop: 7, borderRadius: radii.pill },
   texts: { flex: 1, minWidth: 0 },

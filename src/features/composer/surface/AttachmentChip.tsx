@@ -8,7 +8,7 @@ import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { isImage } from '../attaching/limits'
 import { UploadRing } from '../controls/UploadRing'
 
@@ -150,11 +150,8 @@ const useStyles = themedStyles(colors => ({
     position: 'absolute',
     top: -4,
     right: -4,
-    width: 20,
-    height: 20,
+    ...square(20),
     borderRadius: radii.pill,
-    alignItems: 'center',
-    justifyContent: 'center',
     backgroundColor: colors.surfaceRaised,
   },
   removeThumbnail: { top: 4, right: 4, backgroundColor: 'rgba(0, 0, 0, 0.55)' },

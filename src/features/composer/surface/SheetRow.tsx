@@ -4,7 +4,7 @@ import { Pressable, View } from 'react-native'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 
 interface CaptureTileProps {
   icon: IconName
@@ -92,14 +92,7 @@ const line = { minHeight: sizes.row, flexDirection: 'row', alignItems: 'center',
 
 const useStyles = themedStyles(colors => ({
   tile: { flex: 1, alignItems: 'center', gap: space.sm, paddingVertical: space.md },
-  well: {
-    width: 56,
-    height: 56,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.pill,
-    backgroundColor: colors.fillSecondary,
-  },
+  well: { ...square(56), borderRadius: radii.pill, backgroundColor: colors.fillSecondary },
   pressed: { opacity: 0.72 },
   row: { ...line, paddingHorizontal: space.xl },
   withControl: { flexDirection: 'row', alignItems: 'center', paddingRight: space.xl },

@@ -7,7 +7,16 @@ import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
+import {
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  square,
+  themedStyles,
+  useColors,
+  useElevation,
+} from '@/ui/theme/theme'
 
 interface TypingPopoverProps {
   icon: IconName
@@ -140,14 +149,7 @@ const useStyles = themedStyles(colors => ({
     paddingVertical: space.sm,
   },
   pressed: { backgroundColor: colors.pressed },
-  mark: {
-    width: 28,
-    height: 28,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.control,
-    backgroundColor: colors.fillSecondary,
-  },
+  mark: { ...square(28), borderRadius: radii.control, backgroundColor: colors.fillSecondary },
   tag: {
     paddingHorizontal: space.md,
     paddingVertical: space.xxs,

@@ -18,7 +18,7 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { disc, RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 
 export interface ProjectLook {
   /** As it is stored; null for the usual one. */
@@ -185,23 +185,12 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.fillSecondary,
   },
   chosenPill: { borderColor: colors.ink },
-  ring: {
-    width: 32,
-    height: 32,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 16,
-    borderWidth: 2,
-    borderColor: 'transparent',
-  },
-  dot: { width: 24, height: 24, alignItems: 'center', justifyContent: 'center', borderRadius: 12 },
+  ring: { ...disc(32), borderWidth: 2, borderColor: 'transparent' },
+  dot: disc(24),
   icons: { flexDirection: 'row', flexWrap: 'wrap', rowGap: space.md, marginHorizontal: -space.sm },
   place: { width: `${100 / 6}%`, alignItems: 'center' },
   cell: {
-    width: sizes.row,
-    height: sizes.row,
-    alignItems: 'center',
-    justifyContent: 'center',
+    ...square(sizes.row),
     borderRadius: radii.card,
     borderWidth: 1.5,
     borderColor: 'transparent',

@@ -13,7 +13,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { disc, RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useHubRowMenu } from './useHubRowMenu'
 
 export interface HubRowProps {
@@ -91,12 +91,5 @@ const useStyles = themedStyles(colors => ({
   line: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
   name: { flexShrink: 1 },
   dot: { width: 8, height: 8, borderRadius: 4 },
-  more: {
-    width: MORE,
-    height: MORE,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: MORE / 2,
-    backgroundColor: colors.fillSecondary,
-  },
+  more: { ...disc(MORE), backgroundColor: colors.fillSecondary },
 }))

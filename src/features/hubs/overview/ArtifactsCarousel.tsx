@@ -6,7 +6,7 @@ import { timeOf } from '@/tarn/tools/payload'
 import type { PressState } from '@/ui/choices/RowButton'
 import { List } from '@/ui/lists/List'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { panel, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
 import type { HubArtifact } from './artifacts'
 import { SectionHeader } from './rows'
@@ -82,17 +82,7 @@ function Card({ artifact: { title, source, updatedAt }, now, onPress }: CardProp
 }
 
 const useStyles = themedStyles(colors => ({
-  card: {
-    width: 158,
-    minHeight: 82,
-    gap: space.md,
-    padding: space.lg,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
-  },
+  card: { width: 158, minHeight: 82, gap: space.md, padding: space.lg, ...panel(colors, radii.cardGroup) },
   lit: { backgroundColor: colors.fillHover },
   head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: space.sm },
   pill: {

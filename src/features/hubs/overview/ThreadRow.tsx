@@ -6,7 +6,16 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  square,
+  tabularNums,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
 import { ProjectStatusIcon } from '../ProjectStatusIcon'
 import type { HubArtifact } from './artifacts'
@@ -167,13 +176,7 @@ const useStyles = themedStyles(colors => ({
   words: { flex: 1, minWidth: 0, gap: space.xxs, pointerEvents: 'box-none' },
   line: { flexDirection: 'row', alignItems: 'center', minHeight: 22, pointerEvents: 'box-none' },
   title: { flexShrink: 1, pointerEvents: 'none' },
-  pin: {
-    width: PIN,
-    height: PIN,
-    marginVertical: (22 - PIN) / 2,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
+  pin: { ...square(PIN), marginVertical: (22 - PIN) / 2 },
   end: { flexGrow: 1, alignItems: 'flex-end', paddingLeft: space.md, pointerEvents: 'none' },
   dot: { width: 8, height: 8, borderRadius: radii.pill, backgroundColor: colors.accent },
   attached: { flexDirection: 'row', paddingBottom: space.md, pointerEvents: 'box-none' },

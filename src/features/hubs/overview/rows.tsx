@@ -9,7 +9,16 @@ import { Icon } from '@/ui/icons/Icon'
 import { Skeleton, SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  square,
+  tabularNums,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
 import { pullOpener } from './openPull'
 import type { ThreadWithPull } from './sections'
@@ -136,15 +145,7 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
   },
   grow: { flex: 1, minWidth: 0 },
-  box: {
-    width: 32,
-    height: 32,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.row,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.fillSecondary,
-  },
+  box: { ...square(32), borderRadius: radii.row, ...RADIUS_CURVE, backgroundColor: colors.fillSecondary },
   cards: { flexDirection: 'row', gap: space.md, overflow: 'hidden', marginRight: -sizes.screenPadding },
   card: { width: 148, height: 88, gap: space.md, justifyContent: 'center', paddingVertical: space.md },
 }))

@@ -14,7 +14,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { SearchField } from '@/ui/search/SearchField'
 import { AppText } from '@/ui/text/AppText'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
-import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { navigateToTab } from '../tabs/navigateToTab'
 import type { DrawerWays } from './useDrawerWays'
 
@@ -190,13 +190,7 @@ const useStyles = themedStyles(colors => ({
   computerName: { flexShrink: 1 },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: radii.pill, backgroundColor: colors.inkHint },
   online: { backgroundColor: colors.success },
-  close: {
-    width: sizes.touch - space.sm,
-    height: sizes.touch - space.sm,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.pill,
-  },
+  close: { ...square(sizes.touch - space.sm), borderRadius: radii.pill },
   newChat: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -215,12 +209,6 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.pill,
     backgroundColor: colors.surface,
   },
-  round: {
-    width: sizes.touch - 4,
-    height: sizes.touch - 4,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.pill,
-  },
+  round: { ...square(sizes.touch - 4), borderRadius: radii.pill },
   selected: { backgroundColor: colors.fillActive },
 }))

@@ -9,7 +9,7 @@ import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { PRESSED } from '@/ui/pressed'
 import { resolveProjectColor } from '@/ui/projects/projectAppearance'
 import { AppText } from '@/ui/text/AppText'
-import { sizes, themedStyles, useColors, useScheme } from '@/ui/theme/theme'
+import { sizes, square, themedStyles, useColors, useScheme } from '@/ui/theme/theme'
 import { type DrawerProject, projectIcon } from './drawerData'
 import { useRowStyles } from './rowParts'
 
@@ -87,5 +87,5 @@ const useStyles = themedStyles(() => ({
   line: { flexDirection: 'row', alignItems: 'center' },
   main: { flex: 1, minWidth: 0 },
   name: { flexShrink: 1 },
-  add: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
+  add: square(sizes.touch),
 }))

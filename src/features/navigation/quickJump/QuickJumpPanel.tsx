@@ -19,11 +19,13 @@ import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { plainTiming, useReduceMotion } from '@/ui/theme/motion'
 import {
+  disc,
   motion,
   RADIUS_CURVE,
   radii,
   sizes,
   space,
+  square,
   tabularNums,
   themedStyles,
   useColors,
@@ -287,18 +289,11 @@ const useStyles = themedStyles(colors => ({
   },
   highlighted: { backgroundColor: colors.fillActive },
   empty: { justifyContent: 'center' },
-  leading: { width: 22, height: 22, alignItems: 'center', justifyContent: 'center' },
+  leading: square(22),
   words: { flex: 1, minWidth: 0 },
   status: { minWidth: 28, alignItems: 'flex-end' },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2, backgroundColor: colors.accent },
-  disc: {
-    width: 20,
-    height: 20,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 10,
-    backgroundColor: colors.ink,
-  },
+  disc: { ...disc(20), backgroundColor: colors.ink },
   divider: {
     height: 1,
     marginVertical: (QUICK_JUMP_DIVIDER_HEIGHT - 1) / 2,

@@ -7,7 +7,7 @@ import { useOwnFocus } from '@/platform/ownFocus'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/motion'
-import { RADIUS_CURVE, sizes, themedStyles, useElevation } from '@/ui/theme/theme'
+import { RADIUS_CURVE, sizes, square, themedStyles, useElevation } from '@/ui/theme/theme'
 import type { NeedsYou } from '../whoWaits'
 import { IconWithDot, useSpokenDot } from './BarIcon'
 import { BAR, BAR_MARGIN, type BarGeometry, menuHeight, PAD, smoothstep } from './barGeometry'
@@ -182,6 +182,6 @@ const useStyles = themedStyles(colors => ({
     gap: 12,
   },
   pressed: { backgroundColor: colors.fillSecondary },
-  icon: { width: 24, height: 24, alignItems: 'center', justifyContent: 'center' },
+  icon: square(24),
   label: { flex: 1 },
 }))

@@ -27,6 +27,7 @@ import type { Spoken } from '@/ui/spokenValue'
 import { useReduceMotion } from '@/ui/theme/motion'
 import {
   RADIUS_CURVE,
+  square,
   themedStyles,
   motion as times,
   useColors,
@@ -379,12 +380,5 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.fillSecondary,
   },
   slots: { position: 'absolute', top: 0, height: BAR },
-  slot: {
-    position: 'absolute',
-    top: (BAR - SLOT) / 2,
-    width: SLOT,
-    height: SLOT,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
+  slot: { position: 'absolute', top: (BAR - SLOT) / 2, ...square(SLOT) },
 }))

@@ -15,7 +15,7 @@ import { PRESSED } from '@/ui/pressed'
 import { pickForOpening } from '@/ui/projects/projectPick'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import { disc, panel, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 import { toggleState } from '@/ui/toggleState'
 
 interface LauncherProps {
@@ -190,20 +190,9 @@ const useStyles = themedStyles(colors => ({
     minHeight: 52,
     paddingLeft: space.xl,
     paddingRight: space.md,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.sheet,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
+    ...panel(colors, radii.sheet),
   },
   // The capsule shows the focus.
   field: { flex: 1, minWidth: 0, outlineWidth: 0, ...typography.ui, color: colors.ink },
-  send: {
-    width: BUTTON,
-    height: BUTTON,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: BUTTON / 2,
-    backgroundColor: colors.ink,
-  },
+  send: { ...disc(BUTTON), backgroundColor: colors.ink },
 }))

@@ -9,7 +9,7 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { radii, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
+import { disc, radii, space, square, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 
 interface OfflineWakeSheetProps {
   open: boolean
@@ -135,8 +135,8 @@ function Companion({ connected, removed, reconnecting }: Moment) {
 }
 
 const useStyles = themedStyles(colors => ({
-  emblem: { width: 64, height: 64, alignItems: 'center', justifyContent: 'center', borderRadius: 32 },
-  frame: { width: 72, height: 72, alignItems: 'center', justifyContent: 'center' },
+  emblem: disc(64),
+  frame: square(72),
   snore: {
     position: 'absolute',
     top: 0,
@@ -145,15 +145,5 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.pill,
     backgroundColor: colors.fillSecondary,
   },
-  check: {
-    position: 'absolute',
-    right: 0,
-    bottom: 0,
-    width: 22,
-    height: 22,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 11,
-    backgroundColor: colors.success,
-  },
+  check: { position: 'absolute', right: 0, bottom: 0, ...disc(22), backgroundColor: colors.success },
 }))

@@ -16,7 +16,7 @@ import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { Text } from '@/ui/text/Text'
-import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { disc, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
 
 interface RecentChatsProps {
@@ -145,13 +145,5 @@ const useStyles = themedStyles(colors => ({
   words: { flex: 1, minWidth: 0, gap: space.xxs },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2, backgroundColor: colors.accent },
   done: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
-  watch: {
-    width: 36,
-    height: 36,
-    alignItems: 'center',
-    justifyContent: 'center',
-    marginRight: space.lg,
-    borderRadius: 18,
-    backgroundColor: colors.fillSecondary,
-  },
+  watch: { ...disc(36), marginRight: space.lg, backgroundColor: colors.fillSecondary },
 }))

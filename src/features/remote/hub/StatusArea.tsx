@@ -11,7 +11,7 @@ import { type AnchorRect, measureAnchor } from '@/ui/menus/AnchoredPopover'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { type ControlWords, type Reachable, reachWords } from './hubWords'
 
 interface StatusAreaProps extends Reachable {
@@ -167,15 +167,7 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
   },
   lit: { backgroundColor: colors.fillHover },
-  icon: {
-    width: 44,
-    height: 44,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.card,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.fillSecondary,
-  },
+  icon: { ...square(44), borderRadius: radii.card, ...RADIUS_CURVE, backgroundColor: colors.fillSecondary },
   dot: {
     position: 'absolute',
     right: -2,

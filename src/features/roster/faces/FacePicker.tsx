@@ -6,7 +6,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { mix } from '@/ui/theme/color'
-import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { disc, RADIUS_CURVE, radii, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { TarnbotAvatar } from '../TarnbotAvatar'
 
 const PICKER_FACES = new Set([
@@ -100,25 +100,14 @@ const useStyles = themedStyles(colors => ({
   disabled: { opacity: 0.4 },
   row: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: space.xs },
   cell: {
-    width: 58,
-    height: 58,
-    alignItems: 'center',
-    justifyContent: 'center',
+    ...square(58),
     borderWidth: 1.5,
     borderColor: 'transparent',
     borderRadius: radii.cardGroup,
     ...RADIUS_CURVE,
   },
   chosen: { borderColor: colors.muted, backgroundColor: colors.selection },
-  ring: {
-    width: 38,
-    height: 38,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderWidth: 2,
-    borderColor: 'transparent',
-    borderRadius: 19,
-  },
+  ring: { ...disc(38), borderWidth: 2, borderColor: 'transparent' },
   chosenRing: { borderColor: colors.muted },
-  dot: { width: 28, height: 28, alignItems: 'center', justifyContent: 'center', borderRadius: 14 },
+  dot: disc(28),
 }))

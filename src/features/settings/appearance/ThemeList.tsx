@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
-import { setTheme, THEMES, type Theme, themedStyles, useTheme } from '@/ui/theme/theme'
+import { disc, setTheme, THEMES, type Theme, themedStyles, useTheme } from '@/ui/theme/theme'
 import { usePending } from './usePending'
 
 export function ThemeList() {
@@ -42,15 +42,11 @@ function Swatch({ theme: { palettes } }: { theme: Theme }) {
 
 const useStyles = themedStyles(colors => ({
   swatch: {
-    width: 24,
-    height: 24,
+    ...disc(24),
     flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'center',
     overflow: 'hidden',
     borderWidth: 1,
     borderColor: colors.hairline,
-    borderRadius: 12,
   },
   half: { width: 12, height: 24 },
   accent: { position: 'absolute', width: 10, height: 10, borderRadius: 5 },

@@ -5,7 +5,7 @@ import { Chip } from '@/ui/choices/Chip'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
-import { RADIUS_CURVE, radii, space, themedStyles, typography } from '@/ui/theme/theme'
+import { panel, space, themedStyles, typography } from '@/ui/theme/theme'
 import { ReportNotice } from './ReportNotice'
 
 export type Category = 'bug' | 'session' | 'ui' | 'performance' | 'idea' | 'other'
@@ -87,14 +87,5 @@ export function ComposeStep(props: ComposeStepProps) {
 const useStyles = themedStyles(colors => ({
   part: { gap: space.md },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md },
-  field: {
-    ...typography.ui,
-    minHeight: 132,
-    padding: space.lg,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
-  },
+  field: { ...typography.ui, minHeight: 132, padding: space.lg, ...panel(colors) },
 }))

@@ -4,7 +4,7 @@ import { useT } from '@/i18n'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { sizes, space, tabularNums, useColors, withAlpha } from '@/ui/theme/theme'
+import { disc, sizes, space, tabularNums, useColors, withAlpha } from '@/ui/theme/theme'
 
 const CIRCLE = 48
 /** Enough of an id to find the report by. */
@@ -16,17 +16,7 @@ export function SubmittedStep({ id, onDone }: { id?: string; onDone: () => void 
   return (
     <>
       <View aria-live="polite" style={{ alignItems: 'center', gap: space.md, paddingVertical: space.xl }}>
-        <View
-          style={{
-            width: CIRCLE,
-            height: CIRCLE,
-            alignItems: 'center',
-            justifyContent: 'center',
-            marginBottom: space.md,
-            borderRadius: CIRCLE / 2,
-            backgroundColor: withAlpha(success, 0.14),
-          }}
-        >
+        <View style={{ ...disc(CIRCLE), marginBottom: space.md, backgroundColor: withAlpha(success, 0.14) }}>
           <Icon name="check" size={sizes.iconLg} color={success} />
         </View>
         <AppText variant="heading" tone="ink">

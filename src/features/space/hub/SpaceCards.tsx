@@ -19,10 +19,12 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { AppText } from '@/ui/text/AppText'
 import {
+  panel,
   RADIUS_CURVE,
   radii,
   sizes,
   space,
+  square,
   tabularNums,
   themedStyles,
   useColors,
@@ -221,14 +223,7 @@ const lit = (styles: ReturnType<typeof useStyles>, { pressed, hovered }: PressSt
 const MENU = 36
 
 const useStyles = themedStyles(colors => ({
-  card: {
-    overflow: 'hidden',
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
-  },
+  card: { overflow: 'hidden', ...panel(colors, radii.cardGroup) },
   row: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -238,15 +233,7 @@ const useStyles = themedStyles(colors => ({
     paddingVertical: space.md,
   },
   lit: { backgroundColor: colors.fillHover },
-  icon: {
-    width: 40,
-    height: 40,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.card,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.fillSecondary,
-  },
+  icon: { ...square(40), borderRadius: radii.card, ...RADIUS_CURVE, backgroundColor: colors.fillSecondary },
   stage: { height: STAGE_HEIGHT, backgroundColor: colors.fillSecondary },
   picture: { width: '100%', height: '100%' },
   chip: {
@@ -276,11 +263,5 @@ const useStyles = themedStyles(colors => ({
     pointerEvents: 'box-none',
   },
   buttonBelow: { top: STAGE_HEIGHT },
-  menu: {
-    width: MENU,
-    height: MENU,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radii.pill,
-  },
+  menu: { ...square(MENU), borderRadius: radii.pill },
 }))

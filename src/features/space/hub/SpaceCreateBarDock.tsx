@@ -7,6 +7,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import {
+  disc,
   RADIUS_CURVE,
   radii,
   sizes,
@@ -90,13 +91,7 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
     backgroundColor: colors.popoverSolid,
   },
-  button: {
-    width: BUTTON,
-    height: BUTTON,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: BUTTON / 2,
-  },
+  button: disc(BUTTON),
   send: { backgroundColor: colors.ink },
   // The bar is its box.
   field: {

@@ -14,7 +14,7 @@ import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { FoldedText } from '@/ui/text/FoldedText'
-import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { panel, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
 
 interface DraftsReviewSheetProps {
@@ -154,13 +154,5 @@ function Change({ label, tone, texts }: ChangeProps) {
 
 const useStyles = themedStyles(colors => ({
   choices: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: space.md },
-  card: {
-    gap: space.lg,
-    padding: space.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
-  },
+  card: { gap: space.lg, padding: space.xl, ...panel(colors, radii.cardGroup) },
 }))

@@ -8,8 +8,9 @@ import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import {
+  disc,
   inMiddle,
-  RADIUS_CURVE,
+  panel,
   radii,
   space,
   themedStyles,
@@ -77,11 +78,7 @@ const useStyles = themedStyles(colors => ({
     minHeight: 48,
     paddingLeft: space.xl,
     paddingRight: space.sm,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.sheet,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
+    ...panel(colors, radii.sheet),
   },
   // The bar is its box.
   input: {
@@ -92,12 +89,6 @@ const useStyles = themedStyles(colors => ({
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
-  send: {
-    width: BUTTON,
-    height: BUTTON,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: BUTTON / 2,
-  },
+  send: disc(BUTTON),
   ready: { backgroundColor: colors.ink },
 }))

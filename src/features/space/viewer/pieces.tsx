@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { panel, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 export function InfoCard({ children }: { children: ReactNode }) {
   return <View style={useStyles().card}>{children}</View>
@@ -57,15 +57,7 @@ export function Counts({ counts }: { counts: readonly (readonly [number, string]
 }
 
 const useStyles = themedStyles(colors => ({
-  card: {
-    gap: space.lg,
-    padding: space.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
-  },
+  card: { gap: space.lg, padding: space.xl, ...panel(colors, radii.cardGroup) },
   box: { gap: space.xxs, padding: space.lg, borderRadius: radii.card, backgroundColor: colors.fillSecondary },
   counts: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md },
   count: {

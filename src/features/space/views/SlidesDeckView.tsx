@@ -12,10 +12,11 @@ import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import {
   inMiddle,
-  RADIUS_CURVE,
+  panel,
   radii,
   sizes,
   space,
+  square,
   tabularNums,
   themedStyles,
   useColors,
@@ -201,26 +202,12 @@ function Arrow({ icon, label, disabled, onPress }: ArrowProps) {
   )
 }
 
-const ARROW = {
-  width: sizes.touch,
-  height: sizes.touch,
-  alignItems: 'center',
-  justifyContent: 'center',
-} as const
+const ARROW = square(sizes.touch)
 
 const useStyles = themedStyles(colors => ({
   nothing: { flexGrow: 1, justifyContent: 'center', padding: space.xxl },
   page: { ...inMiddle(widths.chat), padding: sizes.screenPadding },
-  card: {
-    gap: space.lg,
-    minHeight: 220,
-    padding: space.xxl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.composer,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
-  },
+  card: { gap: space.lg, minHeight: 220, padding: space.xxl, ...panel(colors, radii.composer) },
   own: { gap: space.xs, padding: space.lg, borderRadius: radii.card, backgroundColor: colors.fillSecondary },
   notes: {
     gap: space.xs,

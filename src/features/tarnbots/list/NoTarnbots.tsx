@@ -11,7 +11,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { Skeleton, SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { panel, RADIUS_CURVE, radii, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { TEMPLATE_GOALS } from '../templateGoals'
 import { ROW_FIGURE_SIZE } from './DirectoryRow'
 
@@ -105,17 +105,10 @@ const useStyles = themedStyles(colors => ({
     alignItems: 'center',
     gap: space.lg,
     padding: space.lg,
-    borderRadius: radii.cardGroup,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
+    ...panel(colors, radii.cardGroup),
   },
   icon: {
-    width: 40,
-    height: 40,
-    alignItems: 'center',
-    justifyContent: 'center',
+    ...square(40),
     borderRadius: radii.control,
     backgroundColor: colors.fillSecondary,
     ...RADIUS_CURVE,

@@ -30,7 +30,7 @@ import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/Setti
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
-import { space, typography, useColors } from '@/ui/theme/theme'
+import { disc, space, typography, useColors } from '@/ui/theme/theme'
 import { alertFailure } from '../texts'
 
 const MOST_MEMBERS = 12
@@ -158,16 +158,7 @@ export function NewRoomScreen() {
           {members.length > 0 ? (
             <TarnbotGroupAvatar members={members} size={PREVIEW} cutout={colors.sheet} />
           ) : (
-            <View
-              style={{
-                width: PREVIEW,
-                height: PREVIEW,
-                borderRadius: PREVIEW / 2,
-                alignItems: 'center',
-                justifyContent: 'center',
-                backgroundColor: colors.fillSecondary,
-              }}
-            >
+            <View style={{ ...disc(PREVIEW), backgroundColor: colors.fillSecondary }}>
               <Icon name="people" size={32} color={colors.inkHint} />
             </View>
           )}

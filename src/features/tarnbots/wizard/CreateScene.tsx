@@ -3,7 +3,7 @@ import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { panel, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { SceneWords } from './SceneWords'
 import type { Creation } from './useCreation'
 
@@ -66,15 +66,7 @@ export function CreateScene({ creation, name, onStart, onBack }: CreateSceneProp
 }
 
 const useStyles = themedStyles(colors => ({
-  card: {
-    alignSelf: 'stretch',
-    padding: space.xl,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    ...RADIUS_CURVE,
-  },
+  card: { alignSelf: 'stretch', padding: space.xl, ...panel(colors, radii.cardGroup) },
   running: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
   actions: { flexDirection: 'row', alignSelf: 'stretch', gap: space.lg },
   wide: { flex: 1 },

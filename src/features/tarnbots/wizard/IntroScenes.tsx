@@ -6,7 +6,7 @@ import { useT } from '@/i18n'
 import { DEFAULT_FACE, tarnbotInk } from '@/tarn/tarnbots/faces'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, space, themedStyles, useColors, VIEWER_COLORS } from '@/ui/theme/theme'
+import { disc, panel, radii, space, themedStyles, useColors, VIEWER_COLORS } from '@/ui/theme/theme'
 import { SceneWords } from './SceneWords'
 import type { Wishes } from './wishes'
 import { TEAM_EXAMPLES, WORK_REVEAL_MS, WORK_ROWS } from './wizardSteps'
@@ -130,14 +130,7 @@ export function TeamScene() {
 }
 
 const useStyles = themedStyles(colors => ({
-  card: {
-    alignSelf: 'stretch',
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
-  },
+  card: { alignSelf: 'stretch', ...panel(colors, radii.cardGroup) },
   preview: { padding: space.xl, gap: space.xl },
   line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   chip: {
@@ -150,7 +143,7 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.pill,
     backgroundColor: colors.fillSecondary,
   },
-  send: { width: 34, height: 34, borderRadius: 17, alignItems: 'center', justifyContent: 'center' },
+  send: disc(34),
   workRow: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -159,14 +152,7 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.xl,
   },
   divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
-  mark: {
-    width: 22,
-    height: 22,
-    borderRadius: 11,
-    borderWidth: 1.5,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
+  mark: { ...disc(22), borderWidth: 1.5 },
   grid: { flexDirection: 'row', flexWrap: 'wrap', gap: space.lg, alignSelf: 'stretch' },
   example: { alignSelf: 'auto', flexBasis: '40%', flexGrow: 1, gap: space.md, padding: space.xl },
 }))

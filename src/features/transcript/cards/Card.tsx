@@ -3,8 +3,7 @@ import type { ReactNode } from 'react'
 import { Pressable, View } from 'react-native'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { panel } from './panel'
+import { panel, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 interface CardProps {
   children: ReactNode

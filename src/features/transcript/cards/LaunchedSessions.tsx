@@ -15,6 +15,7 @@ import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import {
   type Palette,
+  panel,
   radii,
   sizes,
   space,
@@ -23,7 +24,6 @@ import {
   useColors,
   withAlpha,
 } from '@/ui/theme/theme'
-import { panel } from './panel'
 
 interface Status {
   label: TextKey | InEachLanguage

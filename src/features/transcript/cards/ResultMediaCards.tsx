@@ -15,8 +15,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
-import { panel } from './panel'
+import { disc, panel, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 
 const FIRST_RATIO: Record<MediaEntry['kind'], number> = { image: 1, video: 16 / 9 }
 
@@ -203,14 +202,7 @@ const useStyles = themedStyles(colors => ({
   layer: { ...StyleSheet.absoluteFill, backgroundColor: colors.fillSecondary, opacity: 0.8 },
   label: { ...typography.secondary, color: colors.inkSecondary },
   failed: { flexDirection: 'row', alignItems: 'center', gap: space.md, minHeight: 30 },
-  play: {
-    width: 52,
-    height: 52,
-    borderRadius: 26,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: 'rgba(0, 0, 0, 0.6)',
-  },
+  play: { ...disc(52), backgroundColor: 'rgba(0, 0, 0, 0.6)' },
   name: { maxWidth: '80%', marginTop: space.md },
   badge: {
     position: 'absolute',

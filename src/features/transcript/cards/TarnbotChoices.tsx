@@ -9,9 +9,8 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
-import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { disc, panel, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useAboutThisChat } from '../useAboutThisChat'
-import { panel } from './panel'
 
 /** Sends a text into the Tarnbot's chat. Null in every other chat. */
 export const TarnbotChoose = createContext<((text: string) => Promise<void>) | null>(null)
@@ -102,14 +101,6 @@ const useStyles = themedStyles(colors => ({
   },
   pressed: { backgroundColor: colors.fillHover },
   passedOver: { opacity: 0.45 },
-  ring: {
-    width: RING,
-    height: RING,
-    borderRadius: RING / 2,
-    borderWidth: 1.5,
-    borderColor: colors.inkHint,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
+  ring: { ...disc(RING), borderWidth: 1.5, borderColor: colors.inkHint },
   tick: { borderColor: colors.success, backgroundColor: colors.success },
 }))

@@ -14,9 +14,8 @@ import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { panel, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { attachmentTiles } from './attachmentTiles'
-import { panel } from './panel'
 
 export interface UserAttachmentGridProps {
   /** On the computer. */

@@ -12,7 +12,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 
 const places = messagesFrom({
   worktree: { en: 'Worktree', zh: '工作树' },
@@ -143,10 +143,7 @@ const MARK = 36
 
 const useStyles = themedStyles(colors => ({
   mark: {
-    width: MARK,
-    height: MARK,
-    alignItems: 'center',
-    justifyContent: 'center',
+    ...square(MARK),
     borderRadius: radii.control,
     ...RADIUS_CURVE,
     backgroundColor: colors.fillSecondary,

@@ -3,7 +3,7 @@ import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { sizes, themedStyles, useColors } from '@/ui/theme/theme'
+import { disc, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 import { useCopied } from '@/ui/useCopied'
 
 const COPIED_MS = 1500
@@ -30,12 +30,6 @@ export function CopyIconButton({ text }: { text: string }) {
 }
 
 const useStyles = themedStyles(colors => ({
-  small: {
-    width: 28,
-    height: 28,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 14,
-  },
+  small: disc(28),
   pressed: { backgroundColor: colors.fillHover },
 }))

@@ -8,7 +8,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
+import { disc, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 
 export interface SessionErrorSheetProps {
   /** The error as the computer told it. */
@@ -100,11 +100,7 @@ const useStyles = themedStyles(colors => ({
     paddingBottom: space.xl,
   },
   badge: {
-    width: BADGE,
-    height: BADGE,
-    borderRadius: BADGE / 2,
-    alignItems: 'center',
-    justifyContent: 'center',
+    ...disc(BADGE),
     borderWidth: 1,
     borderColor: withAlpha(colors.accent, 0.24),
     backgroundColor: withAlpha(colors.accent, 0.1),
