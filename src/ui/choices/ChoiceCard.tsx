@@ -3,7 +3,7 @@ import { Fragment, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { useRowsInSight } from '@/ui/lists/Rows'
-import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { panel, radii, space, themedStyles } from '@/ui/theme/theme'
 
 export interface ChoiceCardProps {
   children?: ReactNode
@@ -35,14 +35,7 @@ export function ChoiceCard({ children, inset = space.xl, radio = false, label, t
 const ROOM = { paddingHorizontal: space.xl } as const
 
 const useStyles = themedStyles(colors => ({
-  card: {
-    overflow: 'hidden',
-    borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
-  },
+  card: { overflow: 'hidden', ...panel(colors, radii.cardGroup), borderWidth: StyleSheet.hairlineWidth },
   divider: {
     height: StyleSheet.hairlineWidth,
     marginRight: space.xl,

@@ -9,7 +9,16 @@ import { haptics } from '@/ui/haptics'
 import { CameByItself } from '@/ui/navigation/fromHere'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
-import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  type Palette,
+  panel,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import {
   cameByItself,
   type Dialog,
@@ -185,14 +194,7 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.control,
     ...RADIUS_CURVE,
   },
-  card: {
-    overflow: 'hidden',
-    borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
-  },
+  card: { overflow: 'hidden', ...panel(colors), borderWidth: StyleSheet.hairlineWidth },
   row: { minHeight: sizes.row, alignItems: 'center', justifyContent: 'center', paddingHorizontal: space.lg },
   divided: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.hairline },
 }))

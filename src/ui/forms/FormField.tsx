@@ -4,7 +4,7 @@ import { StyleSheet, type TextInputProps, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { useTypedText } from '@/ui/text/useTypedText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
+import { panel, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
 
 type Passed =
   | 'editable'
@@ -92,12 +92,9 @@ const useStyles = themedStyles(colors => ({
     ...typography.reply,
     height: sizes.row,
     paddingHorizontal: space.xl,
+    ...panel(colors, radii.cardGroup),
     borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
     color: colors.ink,
-    ...RADIUS_CURVE,
   },
   grows: { height: undefined, paddingVertical: space.lg },
   wrong: { borderColor: colors.danger },

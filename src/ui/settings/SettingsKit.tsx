@@ -6,7 +6,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { panel, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 export function SettingsHeading({ children, first = false }: { children: string; first?: boolean }) {
   return (
@@ -139,11 +139,8 @@ const useStyles = themedStyles(colors => ({
     gap: space.md,
     minHeight: sizes.touch + 4,
     marginTop: space.xxl,
+    ...panel(colors, radii.cardGroup),
     borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
   },
   primary: { backgroundColor: colors.ink, borderColor: colors.ink },
 }))

@@ -11,7 +11,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { panel, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { ExternalTasks } from './useExternalTasks'
 
 export function ImportBanner({ count, onPress }: { count: number; onPress: () => void }) {
@@ -145,11 +145,8 @@ const useStyles = themedStyles(colors => ({
   banner: {
     overflow: 'hidden',
     marginBottom: space.xl,
+    ...panel(colors, radii.cardGroup),
     borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
   },
   offer: { flexDirection: 'row', gap: space.lg, padding: space.xl },
   texts: { flex: 1, minWidth: 0, gap: 2 },

@@ -7,7 +7,7 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { panel, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 interface NoTasksProps {
   onBrowse: () => void
@@ -81,10 +81,7 @@ const useStyles = themedStyles(colors => ({
     gap: space.md,
     minHeight: 92,
     padding: space.lg,
+    ...panel(colors, radii.cardGroup),
     borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
   },
 }))

@@ -5,7 +5,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { Skeleton, SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
+import { panel, RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { SCHEDULED_TASK_TEMPLATES, type TaskTemplate } from '../templates'
 
 export function Templates({ onChoose }: { onChoose: (template: TaskTemplate) => void }) {
@@ -74,11 +74,8 @@ const useStyles = themedStyles(colors => ({
     width: HALF,
     gap: space.xs,
     padding: space.lg + 2,
+    ...panel(colors, radii.cardGroup),
     borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
   },
   icon: {
     ...square(32),

@@ -15,7 +15,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { AppText } from '@/ui/text/AppText'
 import { FoldedText } from '@/ui/text/FoldedText'
-import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { panel, radii, space, themedStyles } from '@/ui/theme/theme'
 import { useMinute } from '@/ui/time/useMinute'
 import { statusWords, usageWords } from './taskWords'
 
@@ -153,11 +153,8 @@ const useStyles = themedStyles(colors => ({
   card: {
     gap: space.xs,
     padding: space.xl,
+    ...panel(colors, radii.cardGroup),
     borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
   },
   head: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
   texts: { flex: 1, minWidth: 0, gap: 2 },

@@ -6,7 +6,7 @@ import { haptics } from '@/ui/haptics'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { panel, radii, space, themedStyles } from '@/ui/theme/theme'
 import { useCopied } from '@/ui/useCopied'
 
 const COPIED_MS = 60_000
@@ -48,12 +48,5 @@ export function TextSheet({ open, onClose, title, text }: TextSheetProps) {
 }
 
 const useStyles = themedStyles(colors => ({
-  card: {
-    padding: space.xl,
-    borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.hairline,
-    borderRadius: radii.cardGroup,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
-  },
+  card: { padding: space.xl, ...panel(colors, radii.cardGroup), borderWidth: StyleSheet.hairlineWidth },
 }))

@@ -10,7 +10,7 @@ import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import {
   type Palette,
-  RADIUS_CURVE,
+  panel,
   radii,
   sizes,
   space,
@@ -140,11 +140,8 @@ const useStyles = themedStyles(colors => ({
     marginHorizontal: sizes.screenPadding,
     paddingVertical: space.md,
     paddingHorizontal: space.lg,
+    ...panel(colors),
     borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
   },
   texts: { flex: 1, gap: 2 },
   line: { flexDirection: 'row', alignItems: 'center', gap: space.md },
