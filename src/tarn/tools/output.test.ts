@@ -42,3 +42,14 @@ test('of a long output the end is kept', () => {
   expect(output.startsWith('…\n')).toBe(true)
   expect(output.endsWith('x\nx\nend')).toBe(true)
 })
+
+test('colours take no room from what was printed', () => {
+  const coloured = (words: number) => {
+    const said = 'a '.repeat(words).trim()
+    return [said, outputOf({ data: { output: said.replaceAll('a', '\x1b[38;2;250;120;0ma\x1b[0m') } }).output]
+  }
+  const [short, shown] = coloured(1900)
+  expect(shown).toBe(short)
+  const [long = '', end] = coloured(2100)
+  expect(end).toBe(`…\n${long.slice(-3998)}`)
+})

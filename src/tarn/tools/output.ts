@@ -153,8 +153,13 @@ const TERMINAL_CODES = new RegExp(
 export const asPrinted = (text: string): string => text.replace(TERMINAL_CODES, '')
 
 function keepEnd(text: string): string {
-  // A line end may shrink by half, and a coloured word by more.
-  const enough = text.trimEnd().slice(-4 * OUTPUT_LENGTH - 2)
-  const end = asPrinted(enough).replace(/\r\n/g, '\n')
+  const whole = text.trimEnd()
+  let read = OUTPUT_LENGTH
+  let end: string
+  // Megabytes of it may be hardly more than colours. What is cut into at its start is never shown.
+  do {
+    read *= 4
+    end = asPrinted(whole.slice(-read)).replace(/\r\n/g, '\n')
+  } while (read < whole.length && end.length < 2 * OUTPUT_LENGTH)
   return end.length > OUTPUT_LENGTH ? `…\n${end.slice(2 - OUTPUT_LENGTH)}` : end
 }
