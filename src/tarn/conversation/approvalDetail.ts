@@ -3,15 +3,12 @@ import { withoutEnds } from '@/i18n/visibleText'
 import { clip, type PayloadRecord } from '../tools/payload'
 import { quotedWord } from '../tools/shell/wrappers'
 import { parseJsonRecord } from '../tools/toolInput'
-import type { AskedFor } from './types'
+import type { AskedFor, PromptQuestion } from './types'
 
 const CONTENT_LENGTH = 400
 const COMMAND_MARK = '$ '
 
-interface ApprovalPrompt {
-  prompt: string
-  /** Only when it says more than `prompt`. */
-  wholePrompt?: string
+type ApprovalPrompt = Pick<PromptQuestion, 'prompt' | 'wholePrompt' | 'isCut'> & {
   asked: readonly AskedFor[]
 }
 
@@ -28,7 +25,13 @@ export function approvalPrompt(
   const told = isWhole ? everyArgument(call, asked) : call ? detail : detail.trim() ? prompt : ''
   const unnamed = paths.filter(path => !told.includes(path))
   const whole = [told, unnamed.join('\n')].filter(Boolean).join('\n\n')
-  return { prompt, asked, ...(whole && whole !== prompt && { wholePrompt: whole }) }
+  const isCut = call ? call.isCut : detail.trimEnd().endsWith('…')
+  return {
+    prompt,
+    ...(whole && whole !== prompt && { wholePrompt: whole }),
+    ...(isCut && { isCut }),
+    asked,
+  }
 }
 
 interface DescribedCall {

@@ -126,14 +126,14 @@ function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const tool = textOf(payload.toolName)
   const server = textOf(payload.toolServerName)
   const reason = textOf(payload.reason)
-  const { prompt, wholePrompt, asked } = approvalPrompt(kind, detail, filePaths)
+  const approved = approvalPrompt(kind, detail, filePaths)
 
   const language = getLanguage()
   const words = resolveApprovalCardWords(
     {
       requestKind: kind,
       editedFileCount: filePaths.length,
-      ...(kind === 'file-read' && { readPaths: asked.map(({ text }) => text) }),
+      ...(kind === 'file-read' && { readPaths: approved.asked.map(({ text }) => text) }),
       ...(kind === 'tool' && { mcp: { connectorName: server ?? tool, server, tool } }),
     },
     (key, values) => approvalMessage(language, key, values),
@@ -150,9 +150,7 @@ function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
       {
         id: APPROVAL_QUESTION_ID,
         header: words.identity ?? '',
-        prompt,
-        ...(wholePrompt && { wholePrompt }),
-        asked,
+        ...approved,
         multiSelect: false,
         allowCustom: false,
         options,

@@ -504,6 +504,8 @@ export interface PromptQuestion {
    * `prompt` already says it all.
    */
   wholePrompt?: string
+  /** The computer sent only the beginning of what would be approved. */
+  isCut?: true
   /** Of an approval: what would happen, for its card. */
   asked?: readonly AskedFor[]
   multiSelect: boolean

@@ -150,7 +150,7 @@ function Target({ approval, rows, title, reason, isReasonCut }: TargetProps) {
   const { target, command, detail, moreLines, moreCharacters } = approval
   // Some characters are wider than any count of them.
   const { isCut, watch } = useCutText(target, rows + SPARE_ROWS, false)
-  const hasDetails = isCut || (detail !== '' && detail !== target) || isReasonCut
+  const hasDetails = isCut || approval.isCut || (detail !== '' && detail !== target) || isReasonCut
   return (
     <View style={command ? styles.code : styles.plain}>
       {target !== '' && (
@@ -170,7 +170,7 @@ function Target({ approval, rows, title, reason, isReasonCut }: TargetProps) {
         >
           <AppText variant="captionMedium" tone="inkSecondary">
             {say('composer.mcpToolCallApproval.showDetails')}
-            {isCut
+            {isCut || approval.isCut
               ? ` · ${say('approvalRequestCard.detailTruncated')}`
               : moreLines > 0
                 ? ` · ${t('{n} more lines', { n: moreLines })}`
@@ -206,7 +206,8 @@ interface DetailsProps {
 
 function DetailsSheet({ approval, title, reason, open, onClose }: DetailsProps) {
   const styles = useStyles()
-  const { identity, detail, command } = approval
+  const { identity, detail, isCut, command } = approval
+  const say = useApprovalWords()
   return (
     <BottomSheet
       open={open}
@@ -227,6 +228,7 @@ function DetailsSheet({ approval, title, reason, open, onClose }: DetailsProps) 
             {detail}
           </AppText>
         </View>
+        {isCut && <AppText variant="secondary">{say('approvalRequestCard.detailTruncated')}</AppText>}
         {reason && (
           <AppText variant="secondary" tone="inkSecondary" selectable>
             {reason}

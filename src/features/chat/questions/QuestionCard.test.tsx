@@ -162,6 +162,18 @@ test('a reason that goes on after its place can be read in whole, however few ch
   expect(host.textContent).toContain('Show details')
 })
 
+test('where the computer sent only the start of a command, the card says so, and so do its details', async () => {
+  const [question] = approval('rm -r a && cp …').questions
+  await show({ requestId: 'approval:1', questions: [{ ...question!, isCut: true }] })
+  expect(host.textContent).toContain('Only the start is shown.')
+  const more = [...host.querySelectorAll<HTMLElement>('[role=button]')].find(each =>
+    each.textContent?.startsWith('Show details'),
+  )
+  await act(async () => more?.click())
+  const details = document.querySelector('[data-testid=approval-details]')
+  expect(details?.textContent).toMatch(/^.*Only the start is shown./s)
+})
+
 test('questions are answered one by one and sent together', async () => {
   answerQuestion.mockResolvedValue()
   const asked = { requestId: 'r', questions: [question('First'), question('Second')] }

@@ -85,7 +85,12 @@ test.each<[what: object, filePaths: string[] | undefined, target: string]>([
 )
 
 test('what the computer cut short is read only as far as that is certain', () => {
-  expect(command('Bash: {"command":"rm -r a && cp \\…').target).toBe('rm -r a && cp …')
+  expect(command('Bash: {"command":"rm -r a && cp \\…')).toMatchObject({
+    target: 'rm -r a && cp …',
+    isCut: true,
+  })
+  expect([command('rm -r a && cp …').isCut, command('ls').isCut]).toEqual([true, false])
+  expect(called({ file_path: 'a.ts', new_string: 'Loading…' }, 'file-change').isCut).toBe(false)
   const open = 'Bash: {"command":"npm test","description":"and so o…'
   expect(command(open).target).toBe(open)
   expect(asked({ requestKind: 'file-read', detail: `${FOLDER}/a.ts\n\n/../../../.ssh/key` })).toMatchObject({

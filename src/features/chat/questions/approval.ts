@@ -22,6 +22,8 @@ export interface Approval {
   reason?: string
   /** Everything that is approved. */
   detail: string
+  /** The computer itself sent no more than the start of it. */
+  isCut: boolean
   command: boolean
   canAllowForChat: boolean
   /** Where it happens: the terminal, a connector. */
@@ -53,6 +55,7 @@ export function approvalOf(prompt: QuestionPrompt, folder = '', room = NARROW_CA
     moreLines: linesLeft > 0 ? linesLeft + Number(moreCharacters > 0) : 0,
     ...(reason && { reason }),
     detail: inWrittenOrder(visibleText(detail, { asCommand: true })),
+    isCut: question.isCut === true,
     command: asked.some(({ is }) => is === 'command' || is === 'argument'),
     canAllowForChat: question.options.some(({ id }) => id === 'acceptForSession'),
     identity,
