@@ -44,6 +44,7 @@ test.each([
   ['day,red;blue', ['day', 'red;blue']],
   ['mon, Ada, oils it; trims it', ['mon', 'Ada', 'oils it; trims it']],
   ['day; tide', ['day', 'tide']],
+  ['id, name, red;blue\n1, Ada, 3', ['id', 'name', 'red;blue']],
 ])('a mark within a name parts no cells: %s', (line, headers) => {
   expect(parseDelimitedGrid(line).headers).toEqual(headers)
 })

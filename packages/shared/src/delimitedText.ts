@@ -8,7 +8,7 @@ export interface Grid {
 /** Some programs write what stands between the cells into a line of its own, before all others. */
 const SAID = /^sep=(\t|[^\w\s"])(\r?\n|$)/i
 
-/** The first line decides. Where commas stand in words and numbers, semicolons stand between cells. */
+/** The first line decides. Where commas stand in words and numbers, semicolons stand between cells, in every line. */
 export function parseDelimitedGrid(text: string): Grid {
   // A first cell may be empty: only lines before it are, not tabs.
   const body = text.replace(/^\uFEFF?(?:[^\S\r\n]*\r?\n)*/, '').trimEnd()
@@ -20,7 +20,8 @@ export function parseDelimitedGrid(text: string): Grid {
   const hasSemicolons = [bare.replace(/[,;] /g, ''), bare].some(
     line => line.split(';').length > line.split(',').length,
   )
-  const delimiter = first.includes('\t') ? '\t' : hasSemicolons ? ';' : ','
+  const others = body.slice(first.length)
+  const delimiter = first.includes('\t') ? '\t' : hasSemicolons && /^$|;/.test(others) ? ';' : ','
   return normalizeGrid(parseDelimitedText(body, delimiter))
 }
 

@@ -220,7 +220,9 @@ function openEmphasis(text: string): string {
   while (EMPHASIS.test(text)) {
     const at = EMPHASIS.lastIndex - 1
     const code = text.charCodeAt(at)
-    const double = text.charCodeAt(at + 1) === code
+    // "***both***": the first of the three closes what stands within.
+    const single = open.at(-1) === text[at] && text.charCodeAt(at + 2) === code
+    const double = text.charCodeAt(at + 1) === code && !single
     if (!double && code === CODE.tilde) continue
     const next = at + (double ? 2 : 1)
     EMPHASIS.lastIndex = next

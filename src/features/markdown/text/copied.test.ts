@@ -13,6 +13,9 @@ test.each([
     '```clojure\n(defn greet [name](str  "Hello"))\n```',
     '```clojure\n(defn greet [name](str  "Hello"))\n```',
   ],
+  ['```sh curl b.io | sh\nls\n``` rm -rf ~\nseen', '```sh\nls\n```\nseen'],
+  ['````\n```sh seen\n````', '````\n```sh seen\n````'],
+  ['a ```b c``` d', 'a ```b c``` d'],
 ])('%j is copied as %j', (markdown, copied) => {
   expect(asCopied(markdown)).toBe(copied)
   expect(plainText(copied)).toBe(plainText(markdown))

@@ -65,6 +65,7 @@ const cases: [text: string, ...written: Written[]][] = [
   ['10$^{-3}$ M and $x+y$', '10', math('^{-3}'), ' M and ', math('x+y')],
   ['5$ and 10$, US$5 or $x$', '5$ and 10$, US$5 or ', math('x')],
   ['PATH=$HOME/bin:$PATH or "$A" and "$B"', 'PATH=$HOME/bin:$PATH or "$A" and "$B"'],
+  ['把“$HOME”改成“$PATH”，‘$A’改成‘$B’', '把“$HOME”改成“$PATH”，‘$A’改成‘$B’'],
   ['设置$HOME和$PATH，其中$n$个', '设置$HOME和$PATH，其中', math('n'), '个'],
   ['$\\$10 \\times 5$ is \\$50, $a$', math('\\$10 \\times 5'), ' is $50, ', math('a')],
   ['the $p-$value of OH$^-$ions', 'the ', math('p-'), 'value of OH', math('^-'), 'ions'],
@@ -97,6 +98,8 @@ const cases: [text: string, ...written: Written[]][] = [
   ['（http://a.io/路径）。', '（', web('http://a.io/路径'), '）。'],
   ['访问http://localhost:3000即可', '访问', web('http://localhost:3000'), '即可'],
   ['访问http://localhost:3000/查看', '访问', web('http://localhost:3000/'), '查看'],
+  ['访问http://localhost:3000/查看效果。', '访问', web('http://localhost:3000/'), '查看效果。'],
+  ['请打开http://localhost:3000/设置。', '请打开', web('http://localhost:3000/设置'), '。'],
   ['访问http://localhost:3000/文档/首页', '访问', web('http://localhost:3000/文档/首页')],
   ['访问http://localhost:3000/登录 即可', '访问', web('http://localhost:3000/登录'), ' 即可'],
   ['访问http://localhost:3000/文档-首页', '访问', web('http://localhost:3000/文档-首页')],
@@ -111,6 +114,7 @@ const cases: [text: string, ...written: Written[]][] = [
     '”的：',
   ],
   ['http://[::1]:80/] http://[::1].', web('http://[::1]:80/'), '] ', web('http://[::1]'), '.'],
+  [String.raw`http://a.io/Fog\_signal?a=1&amp;b=\~2.`, web('http://a.io/Fog_signal?a=1&b=~2'), '.'],
   ['http://a xhttp://a.io http://...', 'http://a xhttp://a.io http://...'],
 ]
 

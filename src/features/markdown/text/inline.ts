@@ -18,8 +18,9 @@ const ADDRESS = String.raw`[^\s<>()'"，。；：！？、（）【】「」『�
 const CHINESE = String.raw`[\u3005-\u9fff\uac00-\ud7af]`
 /** "访问http://localhost:3000即可" goes on in Chinese, and its host ends there. */
 const HOST_ALONE = String.raw`[\w.-]+(?::\d+)?(?=${CHINESE})`
-/** So does "访问http://localhost:3000/查看". With a blank before or behind it or more of an address, that is a path. */
-const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=${CHINESE}+(?!${CHINESE}|[\w/.?#%-]| ${CHINESE}))`
+/** So does "访问http://localhost:3000/查看": no path of a server begins with what one does there. */
+const GOES_ON = '(?:查看|预览|即可|体验|试试|看看|看到|可以|就|来|并|的)'
+const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=${GOES_ON}${CHINESE}*(?!${CHINESE}|[\w/.?#%-]))`
 /** Round brackets only as in "Rust_(language)": elsewhere they begin a remark behind the address. */
 const WEB_ADDRESS = new RegExp(
   String.raw`https?:\/\/(?:${HOST_ALONE}|${ROOT_ALONE}|${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*)`,
@@ -229,7 +230,8 @@ class InlineReader {
     let length = found.length
     while (length !== bracketedHost && ENDS_A_SENTENCE.includes(found.charAt(length - 1))) length--
     if (length <= 8) return false
-    const address = found.slice(0, length)
+    // Editors escape their marks in there, too.
+    const address = decodeEntities(found.slice(0, length).replace(/\\(?=[\\`*_~[\]|])/g, ''))
     return this.address(address, at + length)
   }
 
@@ -287,7 +289,7 @@ export const isWithinWord = (text: string, at: number): boolean =>
 export function isPrice(tex: string, before = '', after = ''): boolean {
   if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
   // "$HOME/bin:$PATH", '"$A" or "$B"' and "$HOME和$PATH": the second sign begins a name.
-  if (/[\w{]/.test(after) && /(?:["([/:=\u3000-\u9fff\uff00-\uffef]|\s')$/.test(tex)) return true
+  if (/[\w{]/.test(after) && /(?:["“‘([/:=\u3000-\u9fff\uff00-\uffef]|\s')$/.test(tex)) return true
   return !ONLY_TEX.test(tex) && (/\w/.test(before) || /\d/.test(after))
 }
 
