@@ -86,9 +86,10 @@ function chatRows(
   const found: RecentChat[] = []
   for (const chat of chats) {
     const place = places.get(chat.projectId)
-    if (!place || seen.has(chat.id) || !(place.matches || matches(chat.title))) continue
+    if (!place || seen.has(chat.id)) continue
+    // What comes after it, as from a search, may be older: it was found by a name that it had.
     seen.add(chat.id)
-    found.push(recentChat(chat, place.name))
+    if (place.matches || matches(chat.title)) found.push(recentChat(chat, place.name))
   }
   return found
 }

@@ -1,7 +1,8 @@
 // The drawer's list: the places, then projects, pinned things and chats, or what a search has found.
 import { type Href, router } from 'expo-router'
 import { useEffect, useState } from 'react'
-import { View } from 'react-native'
+import { ActivityIndicator, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { OnceTold } from '@/features/connection/OnceTold'
 import { useConnectionSource } from '@/features/connection/useConnection'
 import { useLastCatalog } from '@/features/models/catalog/useModelCatalog'
@@ -50,7 +51,7 @@ export function DrawerList(props: DrawerListProps) {
   const t = useT()
   const colors = useColors()
   const [folding, setFolding] = useState(UNFOLDED)
-  const rows = useDrawerRows(query, folding, spacePages)
+  const { rows, search } = useDrawerRows(query, folding, spacePages)
   const { isMuted } = useProjectNotificationPrefs()
   const catalog = useLastCatalog()
   const isUnread = useIsUnread()
@@ -157,7 +158,11 @@ export function DrawerList(props: DrawerListProps) {
       ListHeaderComponent={query ? undefined : <PlaceRows path={path} ways={ways} />}
       ListEmptyComponent={
         <View style={{ paddingHorizontal: space.md, paddingVertical: space.xl }}>
-          {query ? (
+          {query && search.loading ? (
+            <ActivityIndicator color={colors.inkSecondary} />
+          ) : query && search.error !== null ? (
+            <Missing reason={search.error} onRetry={search.refresh} />
+          ) : query ? (
             <AppText variant="secondary" tone="inkSecondary">
               {t('Nothing matches.')}
             </AppText>

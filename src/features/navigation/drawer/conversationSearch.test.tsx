@@ -8,45 +8,68 @@ import type { Project } from '@/tarn/adapter/records'
 import { REMOTE_SEARCH_DELAY, useChatSearch, useThreadFullTextSearch } from './conversationSearch'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+vi.mock('expo-router', () => ({ useFocusEffect: () => {} }))
 
-const command = vi.fn(async () => ({ hits: [{ threadId: 'said' }] }))
-const workspace = { listSessions: async () => ({ sessions: [{ id: 'titled' }], hasMore: false }) }
 const projects = [{ id: 'lamp' }] as Project[]
+const ids = (some: readonly { id: string }[] | null) => some?.map(({ id }) => id).join() ?? '?'
 
-function Found() {
-  const titled = useChatSearch('fog', projects).map(({ id }) => id)
-  return [...titled, ...useThreadFullTextSearch('fog').map(({ threadId }) => threadId)].join()
+function Found({ query }: { query: string }) {
+  const titled = useChatSearch(query, projects)
+  const { data, loading } = useThreadFullTextSearch(query)
+  return `${ids(titled)} ${ids(data?.map(({ threadId: id }) => ({ id })) ?? null)}${loading ? '…' : ''}`
 }
 
-test('the phone knows all titles while the computer is away, which alone knows what was said', async () => {
+test('titles are known without the computer and follow the lists; what was said is asked when typing pauses', async () => {
   vi.useFakeTimers()
-  let phone = { connected: false, command }
-  let tell = () => {}
-  const connection = {
-    subscribe(listener: () => void) {
-      tell = listener
-      return () => {}
-    },
-    value: () => phone,
+  const asked: { query: string; answer: (reply: object) => void }[] = []
+  const command = vi.fn((_: string, { query }: { query: string }) => {
+    return new Promise(answer => asked.push({ query, answer }))
+  })
+  let connection: object = { connected: false, command, era: {}, pairing: {}, lostAt: null }
+  let titles = ['fog horn', 'fog lamp']
+  const listSessions = async (_: string, query: string) => ({
+    sessions: titles.filter(title => title.includes(query)).map(id => ({ id })),
+  })
+  let workspace = { listSessions, sessions: [] }
+  const listeners = new Set<() => void>()
+  const subscribe = (listener: () => void) => {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
   }
+  const tell = () => act(async () => listeners.forEach(listener => void listener()))
   const page = document.createElement('div')
   const root = createRoot(page)
-  const settle = () => act(() => vi.advanceTimersByTimeAsync(REMOTE_SEARCH_DELAY))
-  await act(async () =>
-    root.render(
-      <ConnectionContext value={connection as never}>
-        <WorkspaceContext value={{ subscribe: () => () => {}, value: () => workspace } as never}>
-          <Found />
-        </WorkspaceContext>
-      </ConnectionContext>,
-    ),
-  )
-  await settle()
-  expect([page.textContent, command.mock.calls.length]).toEqual(['titled', 0])
-  phone = { connected: true, command }
-  await act(async () => tell())
-  await settle()
-  expect(page.textContent).toBe('titled,said')
+  const type = (query: string) =>
+    act(async () =>
+      root.render(
+        <ConnectionContext value={{ subscribe, value: () => connection } as never}>
+          <WorkspaceContext value={{ subscribe, value: () => workspace } as never}>
+            <Found query={query} />
+          </WorkspaceContext>
+        </ConnectionContext>,
+      ),
+    )
+  const pause = () => act(() => vi.advanceTimersByTimeAsync(REMOTE_SEARCH_DELAY))
+
+  await type('fog')
+  expect(page.textContent).toBe('? ?…')
+  await pause()
+  expect(page.textContent).toBe('fog horn,fog lamp ?…')
+  titles = ['fog lamp', 'horn']
+  workspace = { ...workspace, sessions: [] }
+  await tell()
+  expect([page.textContent, asked.length]).toEqual(['fog lamp ?…', 0])
+
+  connection = { ...connection, connected: true }
+  await tell()
+  await type('fo')
+  await type('f')
+  await pause()
+  expect(asked.map(({ query }) => query)).toEqual(['fog', 'f'])
+  await act(async () => asked[0]?.answer({ hits: [{ threadId: 'late' }] }))
+  expect(page.textContent).toBe('fog lamp ?…')
+  await act(async () => asked[1]?.answer({ hits: [] }))
+  expect(page.textContent).toBe('fog lamp ')
   await act(async () => root.unmount())
   vi.useRealTimers()
 })

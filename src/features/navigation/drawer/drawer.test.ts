@@ -1,7 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { recentConversations } from '@/features/sessions/recentConversations'
 import type { SessionSummary, Tarnbot } from '@/tarn/adapter/records'
-import { debounceSearch, type ThreadSearchHit } from './conversationSearch'
+import type { ThreadSearchHit } from './conversationSearch'
 import { buildDrawerPinnedItems, buildProjectDrawerGroups, type DrawerProject } from './drawerData'
 import { browseRows, type Folding, toggled, UNFOLDED } from './drawerRows'
 import { searchResults } from './searchResults'
@@ -122,8 +122,12 @@ test('a search shows each chat once, with what was said in it, and as the user l
   }
   const results = searchResults({
     query: 'fog',
-    sessions: [chat('fog horn', 9), chat('listed', 1)],
-    found: [chat('fog horn', 2, { title: 'stale fog' }), chat('old fog', 3)],
+    sessions: [chat('fog horn', 9), chat('listed', 1), chat('renamed', 1)],
+    found: [
+      chat('fog horn', 2, { title: 'stale fog' }),
+      chat('old fog', 3),
+      chat('renamed', 1, { title: 'fog' }),
+    ],
     hits: [
       hit('listed'),
       hit('fog horn'),
@@ -154,28 +158,3 @@ test.each([
   ['/tarnbot-room/crew', 'room:crew'],
   ['/settings', undefined],
 ])('%s is marked at %s', (path, key) => expect(rowKeyOf(path)).toBe(key))
-
-beforeEach(() => vi.useFakeTimers())
-afterEach(() => vi.useRealTimers())
-
-test('the computer is asked when typing pauses, and only the answer to the latest words counts', async () => {
-  const answers = new Map<string, (result: string) => void>()
-  const search = vi.fn((query: string) => new Promise<string>(resolve => answers.set(query, resolve)))
-  const deliver = vi.fn()
-  const { update, cancel } = debounceSearch(search, deliver)
-  update('f')
-  vi.advanceTimersByTime(249)
-  update('fo')
-  vi.advanceTimersByTime(250)
-  expect(search.mock.calls).toEqual([['fo']])
-  update('fog')
-  update('fo')
-  answers.get('fo')?.('first')
-  await vi.advanceTimersByTimeAsync(0)
-  expect(deliver.mock.calls).toEqual([['fo', 'first']])
-  vi.advanceTimersByTime(250)
-  cancel()
-  answers.get('fo')?.('late')
-  await vi.advanceTimersByTimeAsync(1000)
-  expect(deliver).toHaveBeenCalledTimes(1)
-})

@@ -1,4 +1,5 @@
 // Reads what the drawer lists: the workspace's own lists, or what a search finds.
+import type { Reading } from '@/features/connection/reading'
 import { usePinnedProjectIds } from '@/features/projects/projectPreferences'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { noProject } from '@/features/sessions/chatPlace'
@@ -18,17 +19,19 @@ export function useDrawerRows(
   query: string,
   folding: Folding,
   spacePages: readonly DrawerPage[],
-): DrawerRow[] {
+): { rows: DrawerRow[]; search: Reading<unknown> } {
   const { sessions, projects, routeProjects, tarnbots, edited } = useWorkspace()
   const { pinnedIds } = usePinnedProjectIds()
   const { rooms } = useTarnbotRoster()
   const places = [...routeProjects.filter(({ container }) => container), ...projects, STARTING]
   const found = useChatSearch(query, places)
-  const hits = useThreadFullTextSearch(query)
+  const said = useThreadFullTextSearch(query)
+  const search = { ...said, loading: said.loading || found === null }
   const lists = { projects: places, tarnbots, rooms }
   if (query) {
-    const results = searchResults({ ...lists, query, sessions, found, hits, edited })
-    return resultRows(results, hits.length >= MOST_HITS)
+    const hits = said.data ?? []
+    const results = searchResults({ ...lists, query, sessions, found: found ?? [], hits, edited })
+    return { rows: resultRows(results, hits.length >= MOST_HITS), search }
   }
 
   const recents = recentConversations({ ...lists, chats: sessions, limit: MOST_RECENTS })
@@ -40,5 +43,5 @@ export function useDrawerRows(
     spacePages,
     pinnedProjectIds: pinnedIds,
   })
-  return browseRows({ groups: projectGroups, pinned, recents: standaloneRows }, folding)
+  return { rows: browseRows({ groups: projectGroups, pinned, recents: standaloneRows }, folding), search }
 }
