@@ -93,7 +93,6 @@ const isUnread =
 interface RosterQuery {
   query: string
   showHidden: boolean
-  /** With these, when the list doesn't have them. */
   archived: readonly Tarnbot[]
 }
 
@@ -103,17 +102,18 @@ export function useRosterSections(
   { query, showHidden, archived }: RosterQuery,
 ): RosterSection[] {
   const [{ leadId, folders, folderByConversation, hiddenKeys }] = useTarnbotPrefs()
-  return useMemo(() => {
-    const ids = new Set(tarnbots.map(({ id }) => id))
-    return rosterSections({
-      tarnbots: [...tarnbots, ...archived.filter(({ id }) => !ids.has(id))],
-      rooms,
-      leadId,
-      folders,
-      folderByConversation,
-      hiddenKeys,
-      showHidden,
-      query,
-    })
-  }, [tarnbots, archived, rooms, leadId, folders, folderByConversation, hiddenKeys, showHidden, query])
+  return useMemo(
+    () =>
+      rosterSections({
+        tarnbots: [...tarnbots, ...archived],
+        rooms,
+        leadId,
+        folders,
+        folderByConversation,
+        hiddenKeys,
+        showHidden,
+        query,
+      }),
+    [tarnbots, archived, rooms, leadId, folders, folderByConversation, hiddenKeys, showHidden, query],
+  )
 }

@@ -5,7 +5,7 @@ import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { OnceTold } from '@/features/connection/OnceTold'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
-import { useRemote } from '@/features/connection/useRemote'
+import { useAnswer, useQuestion } from '@/features/connection/useRemote'
 import { useTarnbotPrefs } from '@/features/roster/preferences'
 import { useRosterSections, useTarnbotRooms, useTarnbotRoster } from '@/features/roster/roster'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
@@ -18,7 +18,6 @@ import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import Animated, { useAnimatedStyle, useSharedValue } from '@/platform/motion'
-import type { Tarnbot } from '@/tarn/adapter/records'
 import { roomStanding } from '@/tarn/adapter/standing'
 import { type TarnbotFolder, withCollapsed } from '@/tarn/tarnbots/preferences'
 import type { RosterEntry, RosterSection } from '@/tarn/tarnbots/roster'
@@ -66,8 +65,12 @@ export function TarnbotsScreen() {
   const [search, setSearch] = useState<string | null>(null)
   const [showHidden, setShowHidden] = useState(false)
   const [showArchived, setShowArchived] = useState(false)
-  const archives = useRemote('tarnbot.archived', showArchived ? {} : null)
-  const archived = archives.data?.tarnbots ?? NO_TARNBOTS
+  const listed = tarnbots.map(({ id }) => id).join()
+  const { data } = useAnswer(useQuestion('tarnbot.archived', showArchived ? {} : null), listed)
+  const archived = useMemo(() => {
+    const known = new Set(tarnbots.map(({ id }) => id))
+    return data?.tarnbots.filter(({ id }) => !known.has(id)) ?? []
+  }, [data, tarnbots])
   const [folderMode, setFolderMode] = useState<FolderSheetMode | null>(null)
   const [entryMenu, setEntryMenu] = useState<Menu<RosterEntry>>({ open: false, about: null })
   const [folderMenu, setFolderMenu] = useState<Menu<TarnbotFolder>>({ open: false, about: null })
@@ -75,13 +78,11 @@ export function TarnbotsScreen() {
   const query = search ?? ''
   const isSearching = query.trim() !== ''
   const sections = useRosterSections(tarnbots, rooms, { query, showHidden, archived })
-  const archivedIds = useMemo(() => new Set(archived.map(({ id }) => id)), [archived])
   const unreadTarnbots = useUnreadTarnbots(tarnbots)
-  const actions = useRowActions({
-    openFolders: setFolderMode,
-    onUnarchived: archives.refresh,
-  })
+  const actions = useRowActions(setFolderMode)
 
+  const isArchived = (entry: RosterEntry) =>
+    entry.kind === 'tarnbot' && archived.some(({ id }) => id === entry.tarnbot.id)
   const isCollapsed = ({ folderId }: RosterSection) =>
     folderId !== undefined && !isSearching && collapsedFolderIds.includes(folderId)
   const rows = sections.flatMap((section): Row[] => [
@@ -213,7 +214,7 @@ export function TarnbotsScreen() {
               <EntryRow
                 entry={item.entry}
                 isLead={item.entry.kind === 'tarnbot' && item.entry.tarnbot.id === leadId}
-                isArchived={item.entry.kind === 'tarnbot' && archivedIds.has(item.entry.tarnbot.id)}
+                isArchived={isArchived(item.entry)}
                 isUnread={
                   item.entry.kind === 'room'
                     ? unreadRooms.has(item.entry.room.id)
@@ -230,11 +231,7 @@ export function TarnbotsScreen() {
         open={entryMenu.open}
         onClose={() => setEntryMenu(now => ({ ...now, open: false }))}
         title={entryMenu.about ? nameOf(entryMenu.about) : ''}
-        sections={
-          entryMenu.about
-            ? [actions.ofEntry(entryMenu.about, isArchivedEntry(entryMenu.about, archivedIds))]
-            : []
-        }
+        sections={entryMenu.about ? [actions.ofEntry(entryMenu.about, isArchived(entryMenu.about))] : []}
       />
       <ChoiceSheet
         open={folderMenu.open}
@@ -248,12 +245,8 @@ export function TarnbotsScreen() {
 }
 
 const NO_ROWS: Row[] = []
-const NO_TARNBOTS: readonly Tarnbot[] = []
 
 const nameOf = (entry: RosterEntry) => (entry.kind === 'room' ? entry.room : entry.tarnbot).name
-
-const isArchivedEntry = (entry: RosterEntry, archivedIds: ReadonlySet<string>) =>
-  entry.kind === 'tarnbot' && archivedIds.has(entry.tarnbot.id)
 
 function NewMenu({ onNewGroup }: { onNewGroup: () => void }) {
   const t = useT()

@@ -15,13 +15,7 @@ import type { ChoiceItem } from '@/ui/menus/choices'
 import { alertFailure } from '../texts'
 import type { FolderSheetMode } from './TarnbotFolderSheet'
 
-interface RowActions {
-  openFolders: (mode: FolderSheetMode) => void
-  /** One that was archived is back in the list. */
-  onUnarchived: () => Promise<void>
-}
-
-export function useRowActions({ openFolders, onUnarchived }: RowActions) {
+export function useRowActions(openFolders: (mode: FolderSheetMode) => void) {
   const t = useT()
   const { command, refresh } = useConnection()
   const hasTools = useTarnbotTools()
@@ -33,7 +27,7 @@ export function useRowActions({ openFolders, onUnarchived }: RowActions) {
     } catch (failure) {
       return alertFailure(failure)
     }
-    await Promise.all([refresh(), isArchived && onUnarchived()])
+    await refresh()
   }
 
   return {
