@@ -14,6 +14,7 @@ import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { PendingLine } from '@/features/transcript/rows/PendingLine'
 import { useT } from '@/i18n'
 import { DONE } from '@/i18n/words'
+import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
 import { NEW_TODO } from '@/tarn/outgoing/drafts'
 import { todoDetail } from '@/tarn/words/todos'
 import { CardRow } from '@/ui/choices/CardRow'
@@ -268,7 +269,7 @@ function OnTheirWay() {
               </AppText>
             </View>
             <OutboxCancel value={cancel}>
-              <PendingLine id={id} state={state} />
+              <PendingLine id={outboxTurnId(id)} state={state} />
             </OutboxCancel>
           </View>
         ))}
