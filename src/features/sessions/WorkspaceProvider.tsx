@@ -9,11 +9,12 @@ import { WorkspaceContext } from './useWorkspace'
 import type { WorkspaceFacilities } from './workspaceCore'
 import { WorkspaceStore } from './workspaceStore'
 
-const { clock, app, adapters } = thisPhone
+const { clock, app, newId, adapters } = thisPhone
 
 const ofThisPhone: WorkspaceFacilities = {
   clock,
   app,
+  newId,
   outgoing,
   turnCache,
   scroll: { isListScrolling, onScrollIdle },

@@ -89,12 +89,12 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       const { requestId } = asked
       const hide = conversations.answering(id, requestId)
       const answer = { requestId, reply, seen: wordingOf(asked) }
-      await core.command('session.answerQuestion', { conversationId: id, ...answer })
+      await core.sendCommand('session.answerQuestion', { conversationId: id, ...answer })
       hide()
     },
 
     async keepQuestionOpen(id, requestId) {
-      await core.command('session.keepQuestionOpen', { conversationId: id, requestId })
+      await core.sendCommand('session.keepQuestionOpen', { conversationId: id, requestId })
     },
 
     async recoverUsage(id, { token }: UsageLimit, enabled) {
@@ -102,7 +102,7 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       recovering.add(id)
       try {
         if (enabled === undefined) await core.command('session.resumeUsage', { conversationId: id, token })
-        else await core.command('session.resumeUsageAtReset', { conversationId: id, token, enabled })
+        else await core.sendCommand('session.resumeUsageAtReset', { conversationId: id, token, enabled })
       } finally {
         recovering.delete(id)
         refreshConversation(core, id)
@@ -155,7 +155,7 @@ async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
   }
   settling.get(id)?.()
   settling.delete(id)
-  await core.command('session.cancel', { conversationId: id })
+  await core.sendCommand('session.cancel', { conversationId: id })
   if (!(await isStillBusy())) return
   const settle = async () => {
     const isBusy = await isStillBusy()

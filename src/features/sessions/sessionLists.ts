@@ -81,7 +81,7 @@ export class SessionLists {
       this.core.command('models.list', { projectId, ...(conversationId && { conversationId }) }),
     configureSession: async (conversationId, changes) => {
       if (this.isChosenForStart(conversationId, changes)) return
-      await this.core.command('session.configure', { conversationId, ...changes })
+      await this.core.sendCommand('session.configure', { conversationId, ...changes })
     },
     rememberSession: session => {
       if (this.lists.sessions.some(({ id }) => id === session.id) || this.remembered.has(session.id)) return
@@ -201,7 +201,7 @@ export class SessionLists {
     const { beginning, connection } = this.core
     const { conversationId: id } = params
     const isAtWork = connection.value().catalog.sessions.some(row => row.id === id && row.busy)
-    if (isAtWork || (await beginning.get(id)) !== false) await this.core.command(name, params)
+    if (isAtWork || (await beginning.get(id)) !== false) await this.core.sendCommand(name, params)
   }
 
   private async rename({ id, title: shownTitle }: SessionSummary, title: string): Promise<void> {

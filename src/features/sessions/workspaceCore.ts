@@ -4,6 +4,7 @@ import type { Watch } from '@/tarn/adapter/watch'
 import type { Clock, Stop } from '@/tarn/clock'
 import type { TurnWindow } from '@/tarn/conversation/paging'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
+import { type CommandIds, createCommandIds } from '@/tarn/outgoing/commandIds'
 import type { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { Pairing } from '@/tarn/pairing/records'
 import type { TurnCache } from '@/tarn/turns/turnCache'
@@ -18,6 +19,7 @@ export interface WorkspaceFacilities {
   readonly scroll: ScrollActivity
   readonly turnCache: TurnCache
   readonly outgoing: Outgoing
+  newId(): string
   openWatch(pairing: Pairing, conversationId: string, window: TurnWindow): Promise<Watch>
 }
 
@@ -40,6 +42,7 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
   readonly settling = new Map<string, Stop>()
   private readonly timers = new Set<Stop>()
   private readonly phone: WorkspaceFacilities
+  private readonly ids: CommandIds
 
   constructor(
     connection: ConnectionSource,
@@ -51,6 +54,7 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
     this.app = phone.app
     this.outgoing = phone.outgoing
     this.connection = connection
+    this.ids = createCommandIds(phone.newId, () => phone.clock.now())
     const cache = phone.turnCache.of(connection.value().computer?.id ?? '')
     this.keeping = new TurnKeeping(cache, phone.clock, phone.scroll)
     this.conversations = new Conversations(id => this.keeping.read(id), loadOlder)
@@ -63,6 +67,20 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
 
   command<Name extends CommandName>(name: Name, params: ParamsOf<Name>, id?: string): Promise<ReplyOf<Name>> {
     return this.connection.value().command(name, params, id)
+  }
+
+  /** For everything that changes something: a repetition soon after a failure carries the same id. */
+  async sendCommand<Name extends CommandName>(name: Name, params: ParamsOf<Name>): Promise<ReplyOf<Name>> {
+    const key = JSON.stringify([name, params])
+    const id = this.ids.take(key)
+    let succeeded = false
+    try {
+      const reply = await this.connection.value().command(name, params, id)
+      succeeded = true
+      return reply
+    } finally {
+      this.ids.settle(key, id, succeeded)
+    }
   }
 
   openWatch(conversationId: string, window: TurnWindow): Promise<Watch> {

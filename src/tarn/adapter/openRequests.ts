@@ -86,9 +86,6 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
       },
     },
   ],
-  // What is answered, or gone, is so once.
-  ['session.answerQuestion', {}],
-  ['session.delete', {}],
   // A turn is taken up once, in whichever windows that is asked for.
   ['session.resumeUsage', {}],
   ['session.retry', {}],

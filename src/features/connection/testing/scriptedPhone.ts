@@ -73,6 +73,7 @@ export class ScriptedPhone {
     this.workspace = new WorkspaceStore(this.connection, {
       clock,
       app,
+      newId: () => `command-${++ids}`,
       turnCache: new TurnCache(this.store),
       scroll: { isListScrolling: () => false, onScrollIdle: () => () => {} },
       openWatch: (_, conversationId, window) => computer.adapter.openWatch(conversationId, window),

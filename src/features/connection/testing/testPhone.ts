@@ -123,10 +123,11 @@ export class TestPhone {
     }
   }
 
-  private workspaceFacilities({ clock, app, adapters }: ConnectionFacilities): WorkspaceFacilities {
+  private workspaceFacilities({ clock, app, newId, adapters }: ConnectionFacilities): WorkspaceFacilities {
     return {
       clock,
       app,
+      newId,
       outgoing: this.outgoing,
       turnCache: new TurnCache(this.run.store(this.store)),
       scroll: { isListScrolling: () => false, onScrollIdle: () => () => {} },
