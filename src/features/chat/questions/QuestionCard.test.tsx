@@ -12,6 +12,7 @@ import type { ReadableProps } from '@/ui/consent/Readable'
 import { STILL_MS } from '@/ui/consent/useStoodStill'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
+import type { CardRoom } from './cardRoom'
 import { askedIn, useAnswersToNobody } from './keptAnswers'
 import { QuestionCard } from './QuestionCard'
 import { NEWS_MS } from './useAnswer'
@@ -42,6 +43,12 @@ const resize = () =>
   act(async () => {
     for (const tell of parts) tell()
   })
+
+const room: Partial<CardRoom> = {}
+vi.mock('./cardRoom', async importOriginal => {
+  const { useCardRoom } = await importOriginal<typeof import('./cardRoom')>()
+  return { useCardRoom: () => ({ ...useCardRoom(), ...room }) }
+})
 
 const answerQuestion = vi.fn<(...given: unknown[]) => Promise<void>>()
 const keepQuestionOpen = vi.fn(async () => {})
@@ -204,6 +211,18 @@ function Elsewhere({ asked }: { asked: QuestionPrompt | null }) {
   useAnswersToNobody('chat', asked, 'draft')
   return null
 }
+
+test('a field stays the same one when the keyboard rises or the phone is turned', async () => {
+  const prompt = { requestId: 'q', questions: [{ ...question('a'), options: [] }] }
+  room.isFlat = false
+  await show(prompt)
+  const field = named('Type your answer')
+  room.isFlat = true
+  await show(prompt)
+  expect(field).toBeDefined()
+  expect(named('Type your answer')).toBe(field)
+  delete room.isFlat
+})
 
 test('what was answered so far is there again after a look elsewhere, and is said when nobody asks any more', async () => {
   const asked = { requestId: 'kept', questions: [question('First'), question('Second')] }

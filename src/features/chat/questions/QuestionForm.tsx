@@ -169,28 +169,20 @@ export function QuestionForm(props: QuestionFormProps) {
       // Nobody is led past the question before he has touched it.
       onResize={() => touched.current && showOwnWords(card)}
     >
-      {isFlat ? (
-        <View style={styles.beside}>
-          <View style={styles.half}>
-            {heading}
-            {text}
-            {footer}
-          </View>
-          <View style={styles.half}>
-            {stepper}
-            {choices}
-          </View>
+      {!isFlat && heading}
+      {/* The same views either way: a field that is built anew, as its keyboard rises or the phone is turned, loses both. */}
+      <View style={isFlat ? styles.beside : [styles.content, { maxHeight: bodyHeight }]}>
+        <View style={isFlat && styles.half}>
+          {isFlat && heading}
+          {text}
+          {isFlat && footer}
         </View>
-      ) : (
-        <>
-          {heading}
-          <View style={[styles.content, { maxHeight: bodyHeight }]}>
-            {text}
-            {choices}
-          </View>
-          {footer}
-        </>
-      )}
+        <View style={isFlat ? styles.half : styles.rest}>
+          {stepper}
+          {choices}
+        </View>
+      </View>
+      {!isFlat && footer}
     </PromptCard>
   )
 }
@@ -307,6 +299,7 @@ function OwnWords({ value, disabled, onChange }: OwnWordsProps) {
 const useStyles = themedStyles(colors => ({
   beside: { flexDirection: 'row', gap: space.xxl },
   half: { flex: 1, gap: space.md },
+  rest: { flexShrink: 1 },
   content: { gap: space.md },
   options: { gap: space.xxs },
   underOption: { marginTop: space.sm, marginLeft: OPTION_LABEL_INSET },
