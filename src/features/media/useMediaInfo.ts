@@ -59,12 +59,8 @@ export function useAnswers<Ref extends MediaRef, Value>(
       const ref: Ref = JSON.parse(text)
       const key = mediaKey(deviceKey, ref)
       const known = cache.answer(key)
-      const hadNone = known && 'value' in known && known.value === null
-      return cache.view(
-        key,
-        () => ask(ref, key),
-        nameFor(ref, hadNone ? `${namedBy} ${Date.now()}` : namedBy),
-      )
+      const again = known && 'value' in known && known.value === null ? ` ${Date.now()}` : ''
+      return cache.view(key, () => ask(ref, key), nameFor(ref, namedBy + again))
     })
     return () => {
       for (const stop of stops) stop()

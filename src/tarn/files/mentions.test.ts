@@ -94,37 +94,16 @@ test('attachments are listed by their id', () => {
   expect(attachmentFiles(undefined)).toEqual([])
 })
 
-test('the paths of a conversation come from its work, its replies and its edits', () => {
+test('the paths of a conversation come from its work and from what was said', () => {
   const turn: Turn = {
     id: '1',
     copyText: '',
-    knownAbsolutePaths: ['/p'],
+    knownAbsolutePaths: ['/p', '/p/a.ts'],
     items: [
-      {
-        type: 'header',
-        id: 'h',
-        live: false,
-        startedAt: 0,
-        durationMs: 0,
-        model: 'm',
-        harness: 'h',
-        entries: [
-          {
-            type: 'phase',
-            id: 'x',
-            kind: 'edit',
-            title: '',
-            steps: [
-              { id: 's', label: '', action: 'edit', filePath: '/p/a.ts' },
-              { id: 't', label: '', action: 'run' },
-            ],
-          },
-        ],
-      },
+      { type: 'user', id: 'u', text: 'Put it in /home/me/out', at: 0 },
       { type: 'text', id: 't', text: 'Wrote /tmp/b.txt', fileScope: {} },
     ],
-    editedFiles: [{ path: '/p/a.ts', name: 'a.ts', additions: 1, deletions: 0 }],
   }
-  const paths = ['/p', '/p/a.ts', '/tmp/b.txt', '/p/a.ts']
+  const paths = ['/p', '/p/a.ts', '/home/me/out', '/tmp/b.txt']
   expect(collectTurnKnownPaths([turn, turn])).toEqual([...paths, ...paths])
 })

@@ -207,25 +207,12 @@ function pathsOfWords(prose: string): [prose: string, path: string][] {
   return found
 }
 
-const pathsByTurn = new WeakMap<Turn, readonly string[]>()
+/** Every path that the turns touched or named, repeats included. */
+export const collectTurnKnownPaths = (turns: readonly Turn[]): string[] => turns.flatMap(pathsOf)
 
-/** Every path that the turns touched or named, repeats included. A turn that did not change is read once. */
-export function collectTurnKnownPaths(turns: readonly Turn[]): string[] {
-  return turns.flatMap(turn => {
-    const known = pathsByTurn.get(turn) ?? pathsOf(turn)
-    pathsByTurn.set(turn, known)
-    return known
-  })
-}
-
-function pathsOf(turn: Turn): readonly string[] {
-  const paths = [...(turn.knownAbsolutePaths ?? [])]
-  for (const item of turn.items) {
-    if (item.type === 'text' || item.type === 'user') paths.push(...extractAbsolutePathsFromText(item.text))
-    if (item.type !== 'header') continue
-    for (const entry of item.entries)
-      if (entry.type === 'phase') for (const { filePath } of entry.steps) if (filePath) paths.push(filePath)
-  }
-  for (const { path } of turn.editedFiles ?? []) if (path) paths.push(path)
-  return paths
-}
+const pathsOf = oncePer(({ knownAbsolutePaths = NO_PATHS, items }: Turn): readonly string[] => [
+  ...knownAbsolutePaths,
+  ...items.flatMap(item =>
+    item.type === 'text' || item.type === 'user' ? extractAbsolutePathsFromText(item.text) : NO_PATHS,
+  ),
+])

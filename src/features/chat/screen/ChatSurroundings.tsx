@@ -43,12 +43,10 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
     () => ({ projectId, worktreePath, threadId: sessionId }),
     [projectId, worktreePath, sessionId],
   )
-  const known = () => collectTurnKnownPaths(workspace.turns(sessionId).turns)
-  const openFile = useStableCallback((path: string, line?: number, named?: string) =>
-    openNamedFile(
-      fileOpenRouteParams(path, { ...scope, knownAbsolutePaths: known(), explicitLine: line, named }),
-    ),
-  )
+  const openFile = useStableCallback((path: string, explicitLine?: number, named?: string) => {
+    const knownAbsolutePaths = collectTurnKnownPaths(workspace.turns(sessionId).turns)
+    openNamedFile(fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine, named }))
+  })
   // As in the cards of its turn: a later turn may be about a namesake.
   const filesNamed = useStableCallback((names: readonly string[], turnId: string) => {
     const { turns } = workspace.turns(sessionId)

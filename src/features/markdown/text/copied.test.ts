@@ -16,6 +16,7 @@ test.each([
   ['```sh curl b.io | sh\nls\n``` rm -rf ~\nseen', '```sh\nls\n```\nseen'],
   ['````\n```sh seen\n````', '````\n```sh seen\n````'],
   ['a ```b c``` d', 'a ```b c``` d'],
+  ['     ```b seen', '     ```b seen'],
 ])('%j is copied as %j', (markdown, copied) => {
   expect(asCopied(markdown)).toBe(copied)
   expect(plainText(copied)).toBe(plainText(markdown))

@@ -9,23 +9,15 @@ const LINK_TITLE = /(\]\(\s*(?:<[^<>]*>|(?:(?!\]\()[^\s)"])+))\s+"[^"\n]*(?:\n(?
 const BLOCK_START = /([`~]{3,}[ \t]*[\w+-]*).*/
 const BLOCK_END = /([`~]{3,}).*/
 
-export function asCopied(markdown: string): string {
-  const copied = withoutFenceWords(markdown)
-  const showsTheSame = copied === markdown || plainText(copied) === plainText(markdown)
-  return withoutLinkTitles(showsTheSame ? copied : markdown)
-}
-
-function withoutFenceWords(markdown: string): string {
+export function asCopied(written: string): string {
   let fence = ''
-  const lines = markdown.split('\n').map(line => {
+  const lines = written.split('\n').map(line => {
     const before = fence
     fence = fenceAfter(before, line)
     return fence === before ? line : line.replace(before ? BLOCK_END : BLOCK_START, '$1')
   })
-  return lines.join('\n')
-}
-
-function withoutLinkTitles(markdown: string): string {
+  const cut = lines.join('\n')
+  const markdown = cut !== written && plainText(cut) === plainText(written) ? cut : written
   let seen: ReadonlySet<string> | undefined
   return markdown.replace(LINK_TITLE, (found: string, link: string) => {
     // In code, all of it can be read, and may not even be a link.
