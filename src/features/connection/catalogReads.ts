@@ -58,8 +58,11 @@ export class CatalogReads {
     const isOpen = () => link.currentState === 'open'
     const isOver = () => connection.pairing.current !== pairing || connection.value().removed
     try {
-      const { tarnbots } = connection.value().catalog
-      const newest = await connection.value().command('workspace.list', { tarnbots })
+      const { catalog, selection, command } = connection.value()
+      const newest = await command('workspace.list', {
+        tarnbots: catalog.tarnbots,
+        hiddenProjectIds: selection?.hiddenProjectIds,
+      })
       if (isOver()) return
       const fresh = this.withOlder(newest, adapter)
       const linkOpen = isOpen()
@@ -125,6 +128,7 @@ function mergedCatalog(held: Catalog, fresh: Catalog): Catalog {
     projects: sameItems(held.projects, fresh.projects),
     tarnbots: sameItems(held.tarnbots, fresh.tarnbots),
     sessions: sameItems(held.sessions, fresh.sessions),
+    ...(held.open && structuralEqual(held.open, fresh.open) && { open: held.open }),
     ...(fresh.hubChats && { hubChats: sameItems(held.hubChats ?? [], fresh.hubChats) }),
   }
   return structuralEqual(held, merged) ? held : merged

@@ -202,6 +202,8 @@ function operationsOf(connection: Connection): ConnectionOperations {
         // The choice then holds until the app ends.
       }
       connection.update({ selection })
+      // Others take the place of the newest chats that are hidden now.
+      void reads.readAnew()
     },
     rememberName(text) {
       const name = text.trim()

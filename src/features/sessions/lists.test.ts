@@ -140,6 +140,16 @@ test('an older chat, which no list of the computer names, can be removed and ren
 const ago = { updatedAt: '2020-01-01T00:00:00.000Z' }
 const newer = Array.from({ length: 60 }, (_, place) => chat(`newer-${place}`))
 
+test('a project that is hidden takes no other one’s chats along, however many new ones it has', async () => {
+  projects.push(sampleProject({ id: 'harbour' }))
+  await reports(...newer, chat('boats', { ...ago, projectId: 'harbour' }))
+  expect(row('boats')).toBeUndefined()
+  await phone.connection.value().select(now => withProjectShown(now, 'shop', false))
+  await phone.clock.advance(150)
+  expect(now().sessions.map(({ id }) => id)).toEqual(['boats'])
+  projects.pop()
+})
+
 test('an old chat that was opened stays listed as it is at the computer', async () => {
   await reports(...newer, chat('old', ago))
   expect(row('old')).toBeUndefined()

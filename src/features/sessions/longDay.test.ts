@@ -28,7 +28,7 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
   const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
   // Git answers in its own time, not in the test's.
   const listsOf = ({ now }: TestPhone) =>
-    JSON.parse(JSON.stringify(now.catalog, (key, value) => (key === 'branch' ? undefined : value)))
+    JSON.parse(JSON.stringify(now.catalog, (key, value) => (/^(branch|open)$/.test(key) ? undefined : value)))
   const phone = await pairedPhone()
   const scope = currentPairingScope()
   const workspace = () => phone.workspace.value()

@@ -128,6 +128,7 @@ export class SessionLists {
       ),
       allTarnbots,
       sessions: sameItems(before.sessions, this.sessionsOf(catalog, shown)),
+      open: catalog.open,
       hubWishes: sameItems(before.hubWishes, (shown.hubChats ?? []).filter(isWaiting)),
       edited: this.edited,
     }

@@ -1,5 +1,5 @@
 // The workspace of the paired computer as screens read it: its lists, its conversations, and what can be done.
-import { createContext, use, useState, useSyncExternalStore } from 'react'
+import { createContext, use, useMemo, useState, useSyncExternalStore } from 'react'
 import type { PlainMessage } from '@/tarn/adapter/conversations'
 import type {
   HubWish,
@@ -31,6 +31,8 @@ export interface WorkspaceLists {
   allTarnbots: Tarnbot[]
   /** New chats that still wait to be sent come first. */
   sessions: SessionSummary[]
+  /** The chat on screen as the computer has it, also where no list does. */
+  open?: SessionSummary
   hubWishes: HubWish[]
   /**
    * A row of a session page as the lists show it; null for one that was deleted or archived. Another function after
@@ -165,12 +167,18 @@ export function useInWorkspace<Value>(select: (workspace: WorkspaceValue) => Val
   return useSyncExternalStore(subscribe, read, read)
 }
 
-/** The row of an open chat. One that was archived meanwhile is in no list any more, and keeps the row that it had. */
+/** The row of an open chat, in whichever list it is or isn't. One that was removed meanwhile keeps the row that it had. */
 export function useOpenChat(chatId?: string | null): SessionSummary | undefined {
   const listed = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === chatId))
-  const [last, keep] = useState(listed)
-  if (listed && listed !== last) keep(listed)
-  return listed ?? (last?.id === chatId ? last : undefined)
+  const open = useInWorkspace(workspace => workspace.open)
+  const edited = useInWorkspace(workspace => workspace.edited)
+  const row = useMemo(
+    () => listed ?? (open && open.id === chatId ? edited(open) : null),
+    [listed, open, edited, chatId],
+  )
+  const [last, keep] = useState(row)
+  if (row && row !== last) keep(row)
+  return row ?? (last && last.id === chatId ? last : undefined)
 }
 
 /** Null outside the provider. */

@@ -1,5 +1,5 @@
 // The lists that the phone opens with: the computer's projects, Tarnbots and newest chats.
-import type { DesktopProject } from '../live/records'
+import type { DesktopProject, Thread } from '../live/records'
 import { placesOf } from '../projects/chatHome'
 import { ifRead, isUnread } from '../unread'
 import type { Computer } from './computer'
@@ -12,8 +12,16 @@ const ORDER_FRESH_MS = 20_000
 /** The computer tells the order of pins only with all of its chats: on a phone's data plan, some 2 kB a second will do. */
 const ORDER_MS_PER_CHAT = 500
 
-/** `earlier` are the Tarnbots as the phone shows them. */
-export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[] = []): Promise<Catalog> {
+interface Shown {
+  /** As the phone shows them. */
+  tarnbots?: readonly Tarnbot[]
+  hiddenProjectIds?: readonly string[]
+}
+
+export async function readCatalog(
+  computer: Computer,
+  { tarnbots: earlier = [], hiddenProjectIds = [] }: Shown = {},
+): Promise<Catalog> {
   const { live, models, places, phone } = computer
   await live.whenShellReady()
   // Neither keeps this list waiting: the next one shows what they bring.
@@ -29,15 +37,20 @@ export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[
   const shownIds = new Set([...own, ...containers].map(({ id }) => id))
   const shown = newestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
   const used = new Set(shown.map(thread => thread.projectId))
-  const older = shown
-    .slice(NEWEST_CHATS)
-    .filter(
-      thread =>
-        live.pinnedThreadIds.has(thread.id) ||
-        thread.id === computer.openThreadId ||
-        wishOf(thread) ||
-        isBusy(thread, now),
-    )
+  const isHidden = ({ projectId }: Thread) => hiddenProjectIds.includes(projectId)
+  const newest = new Set([
+    ...shown.slice(0, NEWEST_CHATS),
+    ...shown.filter(thread => !isHidden(thread)).slice(0, NEWEST_CHATS),
+  ])
+  const open = live.threads.get(computer.openThreadId ?? '')
+  const sessions = shown.filter(
+    thread =>
+      newest.has(thread) ||
+      live.pinnedThreadIds.has(thread.id) ||
+      thread === open ||
+      wishOf(thread) ||
+      isBusy(thread, now),
+  )
 
   return {
     projects: [
@@ -52,7 +65,8 @@ export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[
     ...(isUnread(tarnbots) && { tarnbotsUnread: tarnbots.unreadBecause }),
     tarnbotTools: true,
     tarnbotFiles: true,
-    sessions: [...shown.slice(0, NEWEST_CHATS), ...older].map(thread => sessionRow(computer, thread)),
+    sessions: sessions.map(thread => sessionRow(computer, thread)),
+    ...(open && { open: sessionRow(computer, open) }),
     hubChats: computer.hubChats(),
     push: false,
   }

@@ -74,6 +74,7 @@ export const catalogShape = record<Catalog>({
   tarnbotTools: optional(flag),
   tarnbotFiles: optional(flag),
   sessions: list(session),
+  open: optional(session),
   hubChats: optional(list(hubChat)),
   push: optional(flag),
 })

@@ -11,7 +11,7 @@ import type { Computer } from './computer'
 import { olderTurns, readConversation } from './conversations'
 import type { Method, Methods } from './featureModule'
 import { methodIn } from './featureModule'
-import type { SeenChat, Tarnbot } from './records'
+import type { SeenChat } from './records'
 import {
   deliveryOf,
   type Edit,
@@ -35,8 +35,7 @@ interface InConversation {
 
 const CORE = {
   // ---- Lists
-  'workspace.list': (computer: Computer, { tarnbots }: { tarnbots?: readonly Tarnbot[] }) =>
-    readCatalog(computer, tarnbots),
+  'workspace.list': readCatalog,
   'sessions.list': (computer: Computer, query: SessionQuery) => sessionPage(computer, query),
   'sessions.search': (computer: Computer, search: { query?: string; limit?: number }) =>
     searchSessions(computer, search),

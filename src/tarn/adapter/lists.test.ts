@@ -51,6 +51,14 @@ test('the newest sixty chats are listed, and older ones that are pinned or wait 
   expect((await catalog()).sessions.at(-1)?.id).toBe('chat-69')
 })
 
+test('the chat on screen is told whether or not a list has it', async () => {
+  const [chat] = chats(1, () => ({ title: 'Old', archivedAt: '2026-01-09T00:00:00.000Z' }))
+  const snapshot = { projects: [shop], threads: [chat] }
+  computer.link.push('orchestration.subscribeShell', { kind: 'snapshot', snapshot })
+  await computer.adapter.openWatch('chat-0')
+  expect(await catalog()).toMatchObject({ sessions: [], open: { id: 'chat-0', title: 'Old' } })
+})
+
 test('a model is called as the account of its chat calls it', async () => {
   const listOf = (instanceId: string, slug: string, name: string): [string, InstanceModels] => {
     const models = [{ slug, name }]

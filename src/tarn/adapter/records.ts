@@ -12,6 +12,8 @@ export interface Catalog {
   tarnbotFiles?: boolean
   /** The newest chats, then older ones that are pinned or wait for the user. Others come by page and by search. */
   sessions: SessionSummary[]
+  /** The chat on screen, which may be in no list: archived, or an agent's own. */
+  open?: SessionSummary
   /** The hubs' own chats, and those of their workers that wait for the user. */
   hubChats?: HubChat[]
   push?: boolean

@@ -28,7 +28,6 @@ import { type OrUnread, orUnread } from '../unread'
 import { lookThenAct } from './asSeen'
 import { Branches } from './branches'
 import { branchesOf } from './branchLists'
-import { NEWEST_CHATS } from './catalog'
 import { lookFor } from './commandLooks'
 import type { Computer, DispatchOptions, PhoneFacilities } from './computer'
 import { coreMethod } from './coreMethods'
@@ -168,7 +167,7 @@ export class TarnAdapter implements Computer {
       timeBuild(() => buildConversation(thread, now)),
     )
     this.watches.set(watch, conversationId)
-    if (threadId !== this.openThreadId && this.live.threads.size > NEWEST_CHATS) this.listNews.tell()
+    if (threadId !== this.openThreadId) this.listNews.tell()
     this.openThreadId = threadId
     watch.onClose(() => this.watches.delete(watch))
     return watch
