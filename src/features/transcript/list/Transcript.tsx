@@ -63,14 +63,16 @@ export function Transcript({ turns, ...props }: TranscriptProps) {
   if (shown.length === 0) return null
   // Kept turns show before the computer tells that others stand above them. The first of a whole chat has a stamp.
   const isCut = deleted.size === 0 && shown[0]?.stampAt === undefined
+  // Behind a turn that is hidden nothing can be tried again: the computer still has it.
+  const isWhole = shown.at(-1)?.id === turns.at(-1)?.id
   // Another conversation begins anew: nothing of one may reach the other.
-  return <OpenTranscript key={props.sessionId} {...props} turns={shown} isCut={isCut} />
+  return <OpenTranscript key={props.sessionId} {...props} turns={shown} isCut={isCut} isWhole={isWhole} />
 }
 
 /** Above the first turn, below the header. */
 const HEAD_ROOM = 36
 
-function OpenTranscript(props: TranscriptProps & { isCut: boolean }) {
+function OpenTranscript(props: TranscriptProps & { isCut: boolean; isWhole: boolean }) {
   const { ref, sessionId, turns, agent, busy = false, extraTopPadding, onRetry } = props
   const { hasOlder = false, isCut, loadOlder } = props
   const older = useOlderPages(hasOlder, loadOlder)
@@ -94,7 +96,7 @@ function OpenTranscript(props: TranscriptProps & { isCut: boolean }) {
       if (sessionId) rememberSessionScroll(sessionId, { ...left, tailSig: tailSignature(turns) })
     },
   })
-  const isTail = range.end === turns.length
+  const isTail = props.isWhole && range.end === turns.length
   // Only what is drawn: turns are built when they are looked into.
   const { turns: drawn, overlays } = prepareTurnsForDisplay(
     turns.slice(range.start, range.end),

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
+import type { ReactNode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Turn } from '@/tarn/conversation/types'
+import { deleteLocalMessage } from '../menus/deletedMessages'
 import { leave, read } from '../testing/reader'
 import { Transcript } from './Transcript'
 
@@ -9,9 +11,10 @@ const list = vi.hoisted(() => ({ standsAtBottom: false }))
 vi.mock('@/platform/chatScroll', () => ({
   keepsWords: false,
   whenLaidOut: () => () => {},
-  ChatScrollView(props: typeof list) {
+  ChatRow: ({ children }: { children: ReactNode }) => children,
+  ChatScrollView(props: typeof list & { children: ReactNode }) {
     list.standsAtBottom = props.standsAtBottom
-    return null
+    return props.children
   },
 }))
 afterEach(leave)
@@ -23,4 +26,16 @@ test('kept turns stand at the bottom from the start, unless they are a whole cha
   expect(list.standsAtBottom).toBe(true)
   await read(<Transcript turns={[{ ...turn, stampAt: 1 }]} />)
   expect(list.standsAtBottom).toBe(false)
+})
+
+test('what stands before a turn that is hidden is not offered to be tried again', async () => {
+  const failed: Turn = { ...turn, items: [{ type: 'notice', id: 'n', text: 'No luck', error: true }] }
+  const show = (...turns: Turn[]) =>
+    read(<Transcript sessionId="chat" turns={turns} onRetry={async () => {}} />)
+  const offered = () => document.body.textContent?.includes('Retry')
+  deleteLocalMessage('chat', 'q2')
+  await show(failed)
+  expect(offered()).toBe(true)
+  await show(failed, { ...turn, id: 'q2', items: [{ type: 'user', id: 'q2', text: 'Again', at: 2 }] })
+  expect(offered()).toBe(false)
 })
