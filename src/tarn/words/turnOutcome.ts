@@ -106,7 +106,8 @@ export function retryLabel(state: OutcomeState): string {
 
 /** When work can go on after a usage limit. */
 export function limitText(resetsAt: number | null | undefined, now: number): string {
-  if (resetsAt == null || !Number.isFinite(resetsAt) || resetsAt <= now) return t('Try again later.')
+  if (resetsAt == null || !Number.isFinite(resetsAt)) return t('Try again later.')
+  if (resetsAt <= now) return t('Tarn can continue now.')
   const [day, time] = dayStamp(resetsAt, now)
   if (day === t('Today')) return t('Tarn can continue at {time}.', { time: formatClockTime(resetsAt) })
   return t('Tarn can continue {day} at {time}.', { day, time })
