@@ -1,6 +1,7 @@
 // What a coordinating agent did in a turn: the chats that it started, and what its monitor noticed about them.
 import { StyleSheet, View } from 'react-native'
 import { TranscriptThreadChip, useOpenThread } from '@/features/markdown/threads/TranscriptThreadChip'
+import { useModelName } from '@/features/models/useModelName'
 import { messagesFrom, useLanguage, useT } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
 import type { CreatedThread, ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinator'
@@ -63,12 +64,13 @@ export function TarnThreadCreationCard({ creation }: { creation: ThreadCreation 
 }
 
 function ThreadMeta({ thread, logoSize }: { thread: CreatedThread; logoSize: number }) {
+  const model = useModelName(thread)
   const place = places(useLanguage(), thread.environment === 'worktree' ? 'worktree' : 'local')
   return (
     <View style={layout.meta}>
       <ProviderLogo harness={harnessOf(thread.provider)} size={logoSize} />
       <AppText variant="caption" tone="inkSecondary" numberOfLines={1} style={{ flexShrink: 1 }}>
-        {`${thread.model} · ${place}`}
+        {`${model} · ${place}`}
       </AppText>
     </View>
   )
