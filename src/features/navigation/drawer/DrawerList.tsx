@@ -71,7 +71,7 @@ export function DrawerList(props: DrawerListProps) {
     },
   )
   const holdChat = useStableCallback((row: RecentConversation) => {
-    if (row.kind !== 'chat' || !row.chat.modelName) return
+    if (row.kind !== 'chat') return
     haptics.present()
     onChatMenu(row)
   })
