@@ -32,6 +32,8 @@ test('steering, an interruption, a failed start and a fork get no grace', () => 
     dispatchGraceExpiryAt(chat(happened, { ...ended('completed', 5), ...fields }), START + 101_000)
   expect(graceOf([user(100, 'Hello')])).not.toBeNull()
   expect(graceOf([user(100, 'Hello', { startsNewTurn: false })])).toBeNull()
+  // Its phone's clock was an hour ahead.
+  expect(graceOf([user(3700, 'Hello')])).toBeNull()
   expect(graceOf([user(100, 'Hello')], ended('interrupted', 5))).toBeNull()
   expect(graceOf([user(100, 'Hello'), did(101, 'provider.turn.start.failed')])).toBeNull()
   expect(graceOf([user(100, 'Hello')], { createdAt: time(101) })).toBeNull()

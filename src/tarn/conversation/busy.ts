@@ -41,7 +41,9 @@ export function dispatchGraceExpiryAt(thread: Thread, now: number = Date.now()):
   if (failures.some(({ kind, at }) => kind === 'provider.turn.start.failed' && at >= sentAt)) return null
   if (sentAt <= requestTime(latestTurn)) return null
   const expiry = sentAt + DISPATCH_GRACE_MS
-  return now < expiry ? expiry : null
+  // A time far ahead is that of a clock that was wrong.
+  const isAhead = sentAt > now + DISPATCH_GRACE_MS
+  return now < expiry && !isAhead ? expiry : null
 }
 
 export function isSessionRunningTurn(session: ThreadSession | null | undefined): boolean {
