@@ -23,13 +23,10 @@ export function FilterChips({ filter, folders, hasTrash, onChoose, onNewFolder }
   const t = useT()
   const styles = useStyles()
   const { ink } = useColors()
-  const chips: { label: string; to: LibraryFilter }[] = [
+  const chips: { label: string; count?: number; to: LibraryFilter }[] = [
     { label: t('All files'), to: { kind: 'all' } },
     { label: t('Favorites'), to: { kind: 'favorites' } },
-    ...folders.map(({ id, title, count }) => ({
-      label: `${title} ${count}`,
-      to: { kind: 'folder', id } as const,
-    })),
+    ...folders.map(({ id, title, count }) => ({ label: title, count, to: { kind: 'folder', id } as const })),
     ...(hasTrash ? [{ label: t('Trash'), to: { kind: 'trash' } as const }] : []),
   ]
   return (
@@ -41,26 +38,29 @@ export function FilterChips({ filter, folders, hasTrash, onChoose, onNewFolder }
       contentContainerStyle={styles.chips}
     >
       <Rows>
-        {chips.map(({ label, to }) => {
+        {chips.map(({ label, count, to }) => {
           const isChosen = filterKey(to) === filterKey(filter)
+          const tone = isChosen ? 'paper' : 'ink'
+          const weight = isChosen && { fontWeight: '500' as const }
           return (
             <Pressable
               key={filterKey(to)}
               role="button"
+              aria-label={count === undefined ? label : `${label} ${count}`}
               aria-selected={isChosen}
               aria-pressed={isChosen}
               hitSlop={space.xs}
               onPress={() => onChoose(to)}
               style={({ pressed }) => [styles.chip, isChosen && styles.chosen, pressed && PRESSED]}
             >
-              <AppText
-                variant="secondary"
-                tone={isChosen ? 'paper' : 'ink'}
-                numberOfLines={1}
-                style={[tabularNums, isChosen && { fontWeight: '500' }]}
-              >
+              <AppText variant="secondary" tone={tone} numberOfLines={1} style={[{ flexShrink: 1 }, weight]}>
                 {label}
               </AppText>
+              {count !== undefined && (
+                <AppText variant="secondary" tone={tone} style={[tabularNums, weight]}>
+                  {count}
+                </AppText>
+              )}
             </Pressable>
           )
         })}
@@ -86,7 +86,10 @@ const useStyles = themedStyles(colors => ({
   chip: {
     height: HEIGHT,
     maxWidth: 220,
+    flexDirection: 'row',
+    alignItems: 'center',
     justifyContent: 'center',
+    gap: space.xs,
     paddingHorizontal: space.xl,
     borderWidth: 1,
     borderColor: colors.hairline,
