@@ -225,7 +225,7 @@ function SheetHeader({ title, header, headerLeft, headerRight }: HeaderProps) {
           variant="heading"
           tone="ink"
           style={styles.title}
-          numberOfLines={1}
+          numberOfLines={2}
           accessibilityRole="header"
         >
           {title}
