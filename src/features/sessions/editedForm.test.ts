@@ -55,6 +55,18 @@ test('saving sends what was touched and nothing else, and lets go of it once the
   expect(form.snapshot()).toMatchObject({ touched: { goal: 'Light' }, isSaving: false })
 })
 
+test('what was sent and shows before its answer is nobody else’s word', async () => {
+  const { form, sent, answer } = openForm()
+  form.touch({ name: 'Lamps' })
+  void form.save()
+  form.learn({ ...KNOWN, name: 'Lamps' })
+  form.touch({ name: 'Harbour' })
+  expect(form.overtaken()).toEqual([])
+  void form.save()
+  await answer(true)
+  expect(sent).toEqual([{ name: 'Lamps' }, { name: 'Harbour' }])
+})
+
 test('whoever pauses between two words goes on behind his blank, until the name is another one', async () => {
   const { form, answer } = openForm()
   const blank = () => form.snapshot().blanks?.name

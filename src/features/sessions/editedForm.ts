@@ -42,6 +42,7 @@ export class EditedForm<Form extends object> {
   /** What the computer has, as far as it is known. */
   private known: Partial<Form> = {}
   private now: FormState<Form>
+  private sent: Partial<Form> = {}
   /** All that was typed since the form was opened, also what has arrived. */
   private typed: Partial<Form> = {}
   /** As they were kept last, here or by another window. */
@@ -72,7 +73,12 @@ export class EditedForm<Form extends object> {
   learn(known: Partial<Form>): void {
     // While a save runs, the computer has other values than those that are known.
     this.known = known
-    if (!this.now.isSaving) this.change(unlessKnown(this.edits, known))
+    // What is being sent may show before its answer: what was changed again meanwhile began from there.
+    const edits = arrived(
+      this.edits,
+      without({ touched: this.sent, from: {} }, field => known[field] !== this.sent[field]).touched,
+    )
+    this.change(this.now.isSaving ? edits : unlessKnown(edits, known))
   }
 
   readonly touch = (fields: Partial<Form>): void => {
@@ -122,7 +128,9 @@ export class EditedForm<Form extends object> {
     const waiting = new Set([...this.earlier, ...this.overtaken()])
     const { touched: sent } = without(this.edits, field => waiting.has(field))
     if (fieldsOf(sent).length === 0) return
+    this.sent = sent
     const isTaken = await this.needs.send(sent, this.known)
+    this.sent = {}
     if (isTaken) this.known = { ...this.known, ...sent }
     const isDone = (field: keyof Form) => isTaken || !this.isTyped(field)
     const left = without(
