@@ -9,8 +9,8 @@ export const LISTS = ''
 interface Telling {
   /** Any of them may serve again. */
   readonly connections: ReadonlySet<number>
-  /** How often the link had been interrupted by then. */
-  readonly interruptions: number
+  /** How often the link had been interrupted when it was current last. */
+  interruptions: number
   /** Something has changed since, and the computer didn't say what. */
   readonly lacks: boolean
 }
@@ -22,8 +22,6 @@ export class Told {
   /** When that began to serve, or to go on. */
   servesSince = 0
   private interruptions = 0
-  /** All that the connection has ever told holds, also from before the last interruption. */
-  private isCaughtUp = true
   private readonly clock: Pick<Clock, 'now'>
 
   constructor(clock: Pick<Clock, 'now'> = systemClock) {
@@ -41,8 +39,7 @@ export class Told {
 
   private telling(subject: string): Telling | undefined {
     const telling = this.tellings.get(subject)
-    const isOfThisConnection = this.isCaughtUp && telling?.connections.has(this.connection)
-    return isOfThisConnection || telling?.interruptions === this.interruptions ? telling : undefined
+    return telling?.interruptions === this.interruptions ? telling : undefined
   }
 
   /** `isOver` is asked when the subject is told no more. */
@@ -64,7 +61,6 @@ export class Told {
   /** The link is lost, or silent. */
   interrupt(): void {
     this.interruptions++
-    this.isCaughtUp = false
   }
 
   /** Another connection serves. */
@@ -72,7 +68,6 @@ export class Told {
     this.interrupt()
     this.connection = connection
     this.servesSince = this.clock.now()
-    this.isCaughtUp = true
   }
 
   /**
@@ -81,14 +76,14 @@ export class Told {
    */
   async goOnOver(connection: number, hearRest: () => Promise<unknown>): Promise<boolean> {
     this.serveOver(connection)
-    this.isCaughtUp = false
     const isSame = this.mark()
     const isHeard = await hearRest().then(
       () => true,
       () => false,
     )
     if (!isHeard || !isSame()) return false
-    this.isCaughtUp = true
+    for (const telling of this.tellings.values())
+      if (telling.connections.has(connection)) telling.interruptions = this.interruptions
     this.news.tell()
     return true
   }
