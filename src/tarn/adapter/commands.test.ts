@@ -221,6 +221,15 @@ describe('a message', () => {
     expect(computer.commands).toEqual([])
   })
 
+  test('has its chat told whole again once it was replaced: no read takes words back that more has followed', async () => {
+    open({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' })] })
+    const following = () => computer.link.following('orchestration.subscribeThread')
+    const before = following()
+    await say('session.editAndResend', { messageId: 'q', text: 'Stay' })
+    expect(following()).toHaveLength(1)
+    expect(before).not.toContain(following()[0])
+  })
+
   test('is not replaced when it or its chat has gone while the edit was on its way', async () => {
     open({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' })] })
     computer.link.answer('orchestration.dispatchCommand', () => {

@@ -239,14 +239,17 @@ export async function editAndResend(
     const items = turns.flatMap(turn => turn.items)
     return items.findLast(isSaidByUser)?.id === messageId
   }
-  const edit = () =>
-    takeUp(computer, threadId, commandId, isLastSaid, settings => ({
+  const edit = async () => {
+    const done = await takeUp(computer, threadId, commandId, isLastSaid, settings => ({
       type: 'thread.message.edit-and-resend',
       threadId,
       messageId,
       text: words,
       ...settings,
     }))
+    computer.live.followAnew(threadId)
+    return done
+  }
   return untilSet(computer.phone.clock, edit, isDone).catch(async failure => {
     if (deliveryAfter(failure) !== 'refused') throw failure
     const now = await earlierAttempt(computer, threadId, messageId).catch(() => ({ hasMessage: true }))

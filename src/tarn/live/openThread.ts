@@ -20,7 +20,8 @@ const FIRST_ANSWER_MS = 10_000
 /** Lets a burst of events that all ask for a fresh read cost a single one. */
 const REFETCH_MS = 250
 const REFETCH_AGAIN_MS = 600
-/** While a long chat comes over a slow network, nothing else does: it is read anew at most a fifth of the time. */
+/** While a long chat comes over a slow network, nothing else does: then it is read anew at most a fifth of the time. */
+const SLOW_MS = 2000
 const RESTS_FOR_EACH_READ = 4
 const LONGEST_REST_MS = 120_000
 
@@ -55,7 +56,6 @@ export class OpenThread {
   private isAnswered = false
   private readonly untilAnswered: Waits
   private stopRefetch: Stop | null = null
-  private reads = 0
   private askedAt = 0
   /** How long it took to come the last time. */
   private tookMs = 0
@@ -101,8 +101,13 @@ export class OpenThread {
 
   /** There is news of the thread: it may have begun only now, after the phone had asked for it in vain. */
   revive(): void {
-    if (!this.isEnded) return
+    if (this.isEnded) this.followAnew()
+  }
+
+  /** For when words are gone: a read that is older than what was said since takes none back. */
+  followAnew(): void {
     this.stopStream()
+    this.told.end(this.id)
     this.stopStream = this.subscribe()
   }
 
@@ -130,8 +135,7 @@ export class OpenThread {
 
   /** The record once it is current; null when the computer has no such thread. */
   async readNow(): Promise<Thread | null> {
-    // The last reading may have failed.
-    if (this.told.lacks(this.id) && this.reads === 0) this.refetchNow(0)
+    if (this.told.lacks(this.id)) this.refetch(0)
     await this.told.until(this.id, () => this.closed || this.isEnded)
     if (this.told.has(this.id)) return this.thread
     if (this.closed) throw disposed()
@@ -140,20 +144,16 @@ export class OpenThread {
 
   /** Reads the thread anew once that costs others little. Until then, the lists tell what it is called and runs with. */
   refetchWhenCheap(): void {
-    const restMs = this.told.has(LISTS) ? RESTS_FOR_EACH_READ * this.tookMs : 0
-    this.refetch(Math.max(REFETCH_MS, Math.min(restMs, LONGEST_REST_MS)))
+    // One pending read serves everyone who asks.
+    if (this.stopRefetch) return
+    const isSlow = this.tookMs > SLOW_MS && this.told.has(LISTS)
+    this.refetch(isSlow ? Math.min(RESTS_FOR_EACH_READ * this.tookMs, LONGEST_REST_MS) : REFETCH_MS)
   }
 
-  private refetchNow(delay = REFETCH_MS): void {
-    this.stopRefetch?.()
-    this.stopRefetch = null
-    this.refetch(delay)
-  }
-
-  /** One pending read serves everyone who asks. */
-  private refetch(delay: number, tryAgain = true): void {
+  private refetch(delay = REFETCH_MS, tryAgain = true): void {
     if (this.closed) return
-    this.stopRefetch ??= this.clock.after(delay, () => {
+    this.stopRefetch?.()
+    this.stopRefetch = this.clock.after(delay, () => {
       this.stopRefetch = null
       this.readAnew().catch(() => tryAgain && this.refetch(REFETCH_AGAIN_MS, false))
     })
@@ -162,8 +162,7 @@ export class OpenThread {
   private async readAnew(): Promise<Thread | null> {
     const tellsRest = this.told.ask(this.id)
     const askedAt = this.clock.now()
-    this.reads++
-    const detail = await this.fetch().finally(() => this.reads--)
+    const detail = await this.fetch()
     this.noteTime(askedAt)
     if (!detail) return null
     this.fold(detail)
@@ -202,7 +201,9 @@ export class OpenThread {
     this.applyBatch(batch)
     if (batch.needsRefetch) {
       this.told.miss(this.id)
-      if (batch.asksUser) this.refetchNow()
+      // Whatever happens may also take back what the user is asked.
+      if (batch.asksUser || this.thread?.hasPendingApprovals || this.thread?.hasPendingUserInput)
+        this.refetch()
       else this.refetchWhenCheap()
     }
     if (this.thread !== before) this.tell()
@@ -229,6 +230,8 @@ export class OpenThread {
     this.noteTime(this.askedAt)
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
     this.sequence = this.sessionSequence = this.headerSequence = detail.snapshotSequence
+    this.stopRefetch?.()
+    this.stopRefetch = null
     this.noteAnswer()
     this.told.tell(this.id)
   }

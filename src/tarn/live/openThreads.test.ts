@@ -246,6 +246,27 @@ describe('a long thread over a slow network', () => {
     await clock.advance(250)
     expect(link.asked(READ)).toBe(1)
   })
+
+  test('is read anew at once when its work ends while the user is asked something', async () => {
+    threads.watch('thread', told)
+    await clock.advance(SLOW_MS)
+    pushSnapshot(detail({ hasPendingApprovals: true }))
+    current.tell(LISTS)
+    push(sessionSet({ status: 'interrupted' }))
+    await clock.advance(250)
+    expect(link.asked(READ)).toBe(1)
+  })
+
+  test('is not read anew for what a new snapshot tells', async () => {
+    threads.watch('thread', told)
+    await clock.advance(SLOW_MS)
+    pushSnapshot(detail())
+    current.tell(LISTS)
+    push(sessionSet({ status: 'ready' }))
+    pushSnapshot(detail())
+    await clock.advance(10 * SLOW_MS)
+    expect(link.asked(READ)).toBe(0)
+  })
 })
 
 describe('an open thread', () => {

@@ -48,6 +48,10 @@ export class OpenThreads {
     }
   }
 
+  followAnew(threadId: string): void {
+    this.open.get(threadId)?.followAnew()
+  }
+
   /** What the lists tell now, where they told something else before. */
   takeListed(newsOf: (threadId: string) => Thread | undefined): void {
     for (const [id, entry] of this.open) {

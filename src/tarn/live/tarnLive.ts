@@ -302,6 +302,11 @@ export class TarnLive {
     return inTime(this.clock, limitMs, this.openThreads.threadNow(threadId), unreachable)
   }
 
+  /** Something that was said in it has been replaced. */
+  followAnew(threadId: string): void {
+    this.openThreads.followAnew(threadId)
+  }
+
   /** Keeps the thread current, and tells after each change of what `cached` gives. */
   watch(threadId: string, listener: () => void): Stop {
     return this.openThreads.watch(threadId, listener)
