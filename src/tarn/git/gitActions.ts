@@ -150,7 +150,7 @@ export async function runGitAction(
           () => false,
         ))
       if (hasRemote) await expectPush(computer, { cwd, projectId }, request.seen)
-      else expectAsSeen(request.seen.branch, (await statusOf(computer, cwd, JUST_BEFORE)).branch ?? '')
+      else await expectBranch(computer, cwd, request.seen)
       if (isNew) {
         const wanted = { branch, ...(hasRemote && { publish: true }) }
         await git('git.createBranch', 'checkout', wanted, async () => {
@@ -177,9 +177,9 @@ const summarised = record({ summary: or(text, '') })
 const statusOf = (computer: Computer, cwd: string, options?: AskOptions): Promise<GitStatus> =>
   computer.ask('git.status', { cwd }, gitStatus, options)
 
-async function expectBranch(computer: Computer, cwd: string, { branch, ahead }: SeenBranch): Promise<void> {
+async function expectBranch(computer: Computer, cwd: string, { branch }: SeenBranch): Promise<void> {
   const status = await statusOf(computer, cwd, JUST_BEFORE)
-  expectAsSeen([branch, ahead], [status.branch ?? '', status.aheadCount])
+  expectAsSeen(branch, status.branch ?? '')
 }
 
 async function expectPush(

@@ -239,6 +239,14 @@ test('a commit is asked for with what stood there when the sheet opened, or was 
   expect(await asked()).toEqual(['a1'])
 })
 
+test('a push takes what its button says by now, from the branch that stood there when the sheet opened', async () => {
+  await act(async () => root.render(<Committing />))
+  await act(async () => root.render(<Committing branch="storm" ahead={2} />))
+  await act(async () => void commit.sync())
+  expect(running.at(-1)!.action).toMatchObject({ action: 'sync', seen: { branch: 'lamps', ahead: 2 } })
+  await act(async () => running.at(-1)!.fail(new Error('changed')))
+})
+
 test.each([
   ['was refused, also when an agent commits the files', new Error('hook'), 1],
   ['never left the phone, also when an agent commits the files', unreachable(), 1],

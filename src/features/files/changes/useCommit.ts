@@ -45,7 +45,9 @@ export interface CommitNeeds {
 export function useCommit({ open, draftScope, git, staged, changed, read, onChanged }: CommitNeeds) {
   const { data: status, run } = git
   const { since, showNews } = useNewsSince(open, onChanged)
-  const seen = useAsShown(status, since)
+  const branch = useAsShown(status?.branch ?? null, since)
+  // How far it is from its remote, the buttons say themselves, as it is now.
+  const seen = status && branch !== null && { ...status, branch }
   const files = useAsShown(staged, since) ?? staged
   const [busy, setBusy] = useState<CommitWork | null>(null)
   // A message belongs to one branch of one folder.
