@@ -203,6 +203,26 @@ test('what is decided can be read where it is decided, whatever the window', asy
   await inSmallWindows(phone, 'Which colour should the lamp have?', 'Continue')
 })
 
+test('a question is answered in one’s own words over a keyboard that takes half of a tablet', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await phone.say('Ask me about the paint')
+  await page.getByRole('radio', { name: 'Other' }).click()
+  const field = page.getByRole('textbox', { name: 'Type your answer' })
+  await field.click()
+  await page.setViewportSize({ width: 1024, height: 400 })
+  await page.waitForTimeout(500)
+  await expect(field).toBeFocused()
+  await page.keyboard.type('When the ferry comes')
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await expect(field).toHaveValue('When the ferry comes')
+  await expect(field).toBeFocused()
+})
+
 onPhones('on a turned phone, neither its camera nor a note covers anything', async ({ phone, desktop }) => {
   const [width, sides] = [852, 59]
   const turned = new HostedPhone(phone.device.platform, desktop, { width, height: 393, sides })

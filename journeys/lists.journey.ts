@@ -1,0 +1,49 @@
+// What lists leave out, and what they tell of things that are still on their way.
+import { everywhere } from './everywhere'
+import { enterTunnel } from './rights'
+
+everywhere('a chat that no list has is called by its name, and has its menu', async ({ phone }) => {
+  await phone.wasPaired()
+  await phone.open('/settings/workspace')
+  await phone.tap('Lighthouse')
+  await phone.open('/projects')
+  await phone.sees('Logbook')
+  await phone.seesNoMore('Lighthouse')
+  for (const [chat, title] of [
+    ['thread-old', 'An old idea'],
+    ['thread-welcome', 'Why does the lamp flicker?'],
+  ] as const) {
+    await phone.open(`/project/project-lighthouse/session/${chat}`)
+    await phone.sees(title)
+    await phone.tap('Chat options')
+    await phone.tap('Rename')
+    await phone.sees('Rename chat')
+    await phone.tap('Cancel')
+  }
+})
+
+everywhere('a to-do that waits for the computer is taken back', async ({ phone, desktop }) => {
+  await phone.wasPaired()
+  await phone.open('/tasks')
+  await phone.sees('To do')
+  await enterTunnel(phone, desktop)
+  await phone.fill('New to-do', 'Wind the clock')
+  await phone.tap('Add')
+  await phone.sees('Waiting for your computer')
+  await phone.tap('Cancel this message')
+  await phone.seesNoMore('Waiting for your computer')
+})
+
+everywhere('what was said in chats can’t be searched without the computer', async ({ phone, desktop }) => {
+  await phone.wasPaired()
+  await phone.open('/')
+  await phone.sees('Needs your approval')
+  await enterTunnel(phone, desktop)
+  await phone.openDrawer()
+  await phone.tap('Search')
+  await phone.fill('Search conversations', 'omelette')
+  await phone.sees(/^This isn't saved on this phone yet/)
+  await phone.seesNoMore('Nothing matches.')
+  await desktop.behave('GET /ws/negotiate')
+  await phone.sees('Three eggs and an onion')
+})
