@@ -1,7 +1,15 @@
 // The workspace's lists: the computer's own, with what the user changed a moment ago already in place, and with
 // new chats that still wait to be started.
 import { ChangedSince } from '@/tarn/adapter/asSeen'
-import type { Catalog, HubChat, HubWish, SessionSummary } from '@/tarn/adapter/records'
+import type {
+  Catalog,
+  HubChat,
+  HubWish,
+  SessionSummary,
+  Tarnbot,
+  TarnbotChanges,
+} from '@/tarn/adapter/records'
+import { Choices } from '@/tarn/chosen'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { ParamsOf } from '@/tarn/methods/vocabulary'
@@ -10,7 +18,7 @@ import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { selectedWorkspace } from '@/tarn/pairing/selection'
 import { heldList, sameItems } from '@/tarn/sameItems'
 import { startRow } from './startRow'
-import { TarnbotEdits } from './tarnbotEdits'
+import { type ChosenOfTarnbot, chosenOf } from './tarnbotEdits'
 import type { SessionOperations, WorkspaceLists } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
@@ -18,15 +26,11 @@ export const SESSION_PAGE = 30
 
 const isWaiting = (chat: HubChat): chat is HubWish => chat.waiting !== undefined
 
-/**
- * Shows until the computer reports another value than the one from before it, names the chat in its lists again, or has
- * told all of them anew.
- */
-interface Edit<Value> {
-  value: Value
-  from: Value
-  /** What the computer had taken is `old` once the link was lost, and `unlisted` while no list has its chat. */
-  state: 'asked' | 'done' | 'old' | 'unlisted'
+/** Archived and deleted chats have no row as long as the computer may not have told of it yet. */
+interface ChosenOfChat {
+  title: string
+  pinned: boolean | undefined
+  removed: true
 }
 
 type ChatChange = `session.${'rename' | 'pin' | 'archive' | 'delete'}`
@@ -43,10 +47,7 @@ const NO_LISTS: WorkspaceLists = {
 }
 
 export class SessionLists {
-  private readonly titles = new Map<string, Edit<string>>()
-  private readonly pins = new Map<string, Edit<boolean>>()
-  /** Deleted and archived chats: they have no row as long as the computer may not have told of it yet. */
-  private readonly removed = new Map<string, Edit<null>>()
+  private readonly chosen = new Choices<ChosenOfChat>(() => this.showChosen())
   /**
    * Chats that weren't deleted for what was written there since. The user was told, also where a row, as one that was
    * searched for, still is the old one.
@@ -56,15 +57,14 @@ export class SessionLists {
   private readonly remembered = new Set<string>()
   /** The first messages whose chats the lists show. */
   private starting: readonly OutgoingMessage[] = []
-  private edited: WorkspaceLists['edited'] = row => this.withEdits(row)
-  private readonly tarnbotEdits: TarnbotEdits
+  private edited: WorkspaceLists['edited'] = row => this.withChosen(row)
+  private readonly chosenOfTarnbots = new Choices<ChosenOfTarnbot>(() => this.rebuild())
   private readonly listeners = new Listeners()
   private lists = NO_LISTS
   private readonly core: WorkspaceCore
 
   constructor(core: WorkspaceCore) {
     this.core = core
-    this.tarnbotEdits = new TarnbotEdits(core, () => this.rebuild())
     this.rebuild()
   }
 
@@ -72,9 +72,8 @@ export class SessionLists {
     listSessions: async (projectId, query, offset, more = {}) => {
       const wanted = { projectId, query, offset, limit: SESSION_PAGE, ...more }
       const page = await this.core.command('sessions.list', wanted)
-      const back = page.sessions.filter(({ id }) => this.removed.get(id)?.state === 'unlisted')
-      for (const { id } of back) this.removed.delete(id)
-      if (back.length > 0) this.showEdits()
+      const { catalog, catalogIsCurrent } = this.core.connection.value()
+      if (this.chosen.hear([...page.sessions, ...catalog.sessions], catalogIsCurrent)) this.showChosen()
       return page
     },
     listModels: (projectId, conversationId) =>
@@ -93,7 +92,7 @@ export class SessionLists {
     pinSession: (conversationId, pinned) => this.pin(conversationId, pinned),
     deleteSession: session => this.delete(session),
     archiveSession: id => this.archive(id),
-    editTarnbot: (tarnbot, changes) => this.tarnbotEdits.edit(tarnbot, changes),
+    editTarnbot: (tarnbot, changes) => this.editTarnbot(tarnbot, changes),
   }
 
   subscribe(listener: () => void): Stop {
@@ -107,16 +106,20 @@ export class SessionLists {
 
   /** The user has archived or deleted it: the computer may tell of it a moment longer. */
   isRemoved(id: string): boolean {
-    return this.removed.has(id)
+    return this.chosen.over({ id }).removed === true
   }
 
   /** After a change of the computer's lists, of what is hidden, of the chats that begin or of an edit. */
   rebuild(): void {
     const { catalog, catalogIsCurrent, selection } = this.core.connection.value()
-    this.tarnbotEdits.forgetOld(catalogIsCurrent)
+    this.chosen.hear(catalog.sessions, catalogIsCurrent)
+    this.chosenOfTarnbots.hear(catalog.tarnbots, catalogIsCurrent)
     const shown = selectedWorkspace(catalog, selection)
     const before = this.lists
-    const allTarnbots = sameItems(before.allTarnbots, catalog.tarnbots.map(this.tarnbotEdits.edited))
+    const allTarnbots = sameItems(
+      before.allTarnbots,
+      catalog.tarnbots.map(row => this.chosenOfTarnbots.over(row)),
+    )
     const shownTarnbots = new Set(shown.tarnbots.map(({ id }) => id))
     const lists = {
       projects: heldList(before.projects, shown.projects.filter(isProject)),
@@ -150,7 +153,6 @@ export class SessionLists {
   }
 
   private sessionsOf(catalog: Catalog, shown: Catalog): SessionSummary[] {
-    this.forgetEdits(catalog)
     const shownIds = new Set(shown.sessions.map(({ id }) => id))
     const remembered = catalog.sessions.filter(({ id }) => this.remembered.has(id) && !shownIds.has(id))
     this.starting = this.startingNow()
@@ -158,40 +160,13 @@ export class SessionLists {
       ({ conversationId: id }) => !shownIds.has(id) && !this.remembered.has(id),
     )
     return [...starting.map(startRow), ...shown.sessions, ...remembered].flatMap(
-      row => this.withEdits(row) ?? [],
+      row => this.withChosen(row) ?? [],
     )
   }
 
-  /** What the computer has answered is over: should it report the old value again, somebody meant it. */
-  private forgetEdits({ sessions }: Catalog): void {
-    const listed = new Map(sessions.map(row => [row.id, row]))
-    for (const [id, edit] of this.removed)
-      if (this.isOver(edit, listed.has(id) ? null : undefined)) this.removed.delete(id)
-    for (const [id, edit] of this.titles) if (this.isOver(edit, listed.get(id)?.title)) this.titles.delete(id)
-    for (const [id, edit] of this.pins) {
-      const row = listed.get(id)
-      if (this.isOver(edit, row && (row.pinned ?? false))) this.pins.delete(id)
-    }
-  }
-
-  private isOver<Value>(edit: Edit<Value>, reported: Value | undefined): boolean {
-    const { catalogIsCurrent } = this.core.connection.value()
-    if (reported === undefined) {
-      if (edit.state !== 'asked') edit.state = 'unlisted'
-      return false
-    }
-    if (edit.state === 'done' && !catalogIsCurrent) edit.state = 'old'
-    return edit.from !== reported || edit.state === 'unlisted' || (edit.state === 'old' && catalogIsCurrent)
-  }
-
-  private withEdits(row: SessionSummary): SessionSummary | null {
-    if (this.removed.has(row.id)) return null
-    const title = this.titles.get(row.id)
-    const pin = this.pins.get(row.id)
-    const isRenamed = title !== undefined && title.from === row.title
-    const isRepinned = pin !== undefined && pin.from === (row.pinned ?? false)
-    if (!isRenamed && !isRepinned) return row
-    return { ...row, ...(isRenamed && { title: title.value }), ...(isRepinned && { pinned: pin.value }) }
+  private withChosen(row: SessionSummary): SessionSummary | null {
+    const shown = this.chosen.over(row)
+    return shown.removed ? null : shown
   }
 
   /** A copy of a large project takes minutes, and nothing can be done to its chat before it is there. */
@@ -199,35 +174,25 @@ export class SessionLists {
     name: Name,
     params: ParamsOf<Name> & { conversationId: string },
   ): Promise<void> {
-    const { beginning, connection } = this.core
     const { conversationId: id } = params
-    const isAtWork = connection.value().catalog.sessions.some(row => row.id === id && row.busy)
-    if (isAtWork || (await beginning.get(id)) !== false) await this.core.sendCommand(name, params)
+    if (this.listed(id)?.busy || (await this.core.beginning.get(id)) !== false)
+      await this.core.sendCommand(name, params)
   }
 
-  private async rename({ id, title: shownTitle }: SessionSummary, title: string): Promise<void> {
+  private async rename(row: SessionSummary, title: string): Promise<void> {
+    const { id } = row
     if (this.isChosenForStart(id, { title })) return
-    const reported = () => this.core.connection.value().catalog.sessions.find(row => row.id === id)?.title
-    const from = reported() ?? this.titles.get(id)?.from ?? shownTitle
+    const reported = () => this.listed(id)?.title
+    const before = reported()
     await this.change('session.rename', { conversationId: id, title })
     // What the computer has reported since is newer.
-    if ((reported() ?? from) === from) this.titles.set(id, { value: title, from, state: 'done' })
-    this.showEdits()
+    if (reported() === before) await this.chosen.choose(this.listed(id) ?? row, { title }, Promise.resolve())
     this.core.connection.value().refresh()
   }
 
   private async pin(id: string, pinned: boolean): Promise<void> {
-    const edit: Edit<boolean> = { value: pinned, from: !pinned, state: 'asked' }
-    this.pins.set(id, edit)
-    this.showEdits()
-    try {
-      await this.change('session.pin', { conversationId: id, pinned })
-      edit.state = 'done'
-    } catch (failure) {
-      if (this.pins.get(id) === edit) this.pins.delete(id)
-      this.showEdits()
-      throw failure
-    }
+    const asking = this.change('session.pin', { conversationId: id, pinned })
+    await this.chosen.choose(this.listed(id) ?? { id }, { pinned: pinned || undefined }, asking)
     this.core.connection.value().refresh()
   }
 
@@ -235,7 +200,7 @@ export class SessionLists {
   private isChosenForStart(id: string, change: StartChoice): boolean {
     const { begins } = this.beginningOf(id)
     if (begins) this.core.outgoing.outbox.choose(begins.id, change)
-    return begins !== undefined && !this.core.connection.value().catalog.sessions.some(row => row.id === id)
+    return begins !== undefined && !this.listed(id)
   }
 
   /** The first message of a chat that the computer may not have. */
@@ -248,7 +213,7 @@ export class SessionLists {
     const { begins, neverLeft } = this.beginningOf(id)
     // No archive has it, and its agent would set to work: its words go back to where new chats are written.
     if (begins && neverLeft) this.core.outgoing.outbox.cancelOutgoing(begins.id)
-    else await this.remove(id, () => this.change('session.archive', { conversationId: id }))
+    else await this.remove(id, this.change('session.archive', { conversationId: id }))
   }
 
   private async delete(row: SessionSummary): Promise<void> {
@@ -261,38 +226,40 @@ export class SessionLists {
     const { saidAt } = row
     // 0 where nobody had written yet.
     const seen = saidAt === undefined ? {} : { saidAt: Math.max(saidAt, this.shownAnew.get(id) ?? 0) }
-    const work = () => this.change('session.delete', { conversationId: id, seen })
     try {
-      await outgoing.whileDeleting([id], () => this.remove(id, work))
+      await outgoing.whileDeleting([id], () =>
+        this.remove(id, this.change('session.delete', { conversationId: id, seen })),
+      )
     } catch (failure) {
       if (failure instanceof ChangedSince) {
         await connection.value().refresh()
-        const now = connection.value().catalog.sessions.find(each => each.id === id)
-        this.shownAnew.set(id, now?.saidAt ?? 0)
+        this.shownAnew.set(id, this.listed(id)?.saidAt ?? 0)
       }
       throw failure
     }
   }
 
-  private async remove(id: string, tell: () => Promise<void>): Promise<void> {
-    const edit: Edit<null> = { value: null, from: null, state: 'asked' }
-    this.removed.set(id, edit)
-    this.showEdits()
-    try {
-      await tell()
-      edit.state = 'done'
-      this.rebuild()
-    } catch (failure) {
-      this.removed.delete(id)
-      this.showEdits()
-      throw failure
-    }
+  private async remove(id: string, asking: Promise<void>): Promise<void> {
+    await this.chosen.choose({ id }, { removed: true }, asking)
+    this.core.connection.value().refresh()
+  }
+
+  /** As the computer tells it. */
+  private listed(id: string): SessionSummary | undefined {
+    return this.core.connection.value().catalog.sessions.find(row => row.id === id)
+  }
+
+  private async editTarnbot(tarnbot: Tarnbot, changes: TarnbotChanges): Promise<void> {
+    const { id } = tarnbot
+    const shown = this.lists.allTarnbots.find(row => row.id === id) ?? tarnbot
+    const asking = this.core.command('tarnbot.update', { tarnbotId: id, ...changes })
+    await this.chosenOfTarnbots.choose(shown, chosenOf(shown, changes), asking)
     this.core.connection.value().refresh()
   }
 
   /** Rows of a page are in none of the lists: it takes another function to have them drawn again. */
-  private showEdits(): void {
-    this.edited = row => this.withEdits(row)
+  private showChosen(): void {
+    this.edited = row => this.withChosen(row)
     this.rebuild()
   }
 }

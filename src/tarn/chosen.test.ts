@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { Choices } from './chosen'
+
+const lamp = (name = 'lamp') => ({ id: 'one', name })
+const names = () => new Choices<{ name: string }>(() => {})
+const never = new Promise(() => {})
+
+test.each([
+  // Once the computer has told a choice, whatever comes after that is newer.
+  { state: 'asked', told: 'lamp', current: 'tower', old: 'tower' },
+  { state: 'asked', told: 'tower', current: 'tower', old: 'tower', isOver: true },
+  { state: 'asked', told: 'desk', current: 'tower', old: 'tower' },
+  { state: 'answered', told: 'lamp', current: 'tower', old: 'tower' },
+  { state: 'answered', told: 'tower', current: 'tower', old: 'tower', isOver: true },
+  { state: 'answered', told: 'desk', current: 'desk', old: 'desk', isOver: true },
+  { state: 'old', told: 'lamp', current: 'lamp', old: 'tower', isOver: true },
+  { state: 'old', told: 'desk', current: 'desk', old: 'desk', isOver: true },
+])('a tower that was a lamp, $state, while the computer tells of a $told', async each => {
+  for (const isCurrent of [true, false]) {
+    const choices = names()
+    const choosing = choices.choose(
+      lamp(),
+      { name: 'tower' },
+      each.state === 'asked' ? never : Promise.resolve(),
+    )
+    if (each.state !== 'asked') await choosing
+    if (each.state === 'old') choices.hear([], true)
+    choices.hear([lamp(each.told)], isCurrent)
+    expect(choices.over(lamp(each.told)).name).toBe(isCurrent ? each.current : each.old)
+    if (isCurrent) expect(choices.over(lamp()).name).toBe(each.isOver ? 'lamp' : 'tower')
+  }
+})
+
+test('a choice builds on the one before it, and gives it back when it fails', async () => {
+  const choices = names()
+  await choices.choose(lamp(), { name: 'tower' }, Promise.resolve())
+  const second = Promise.withResolvers()
+  const choosing = choices.choose(lamp(), { name: 'castle' }, second.promise)
+  expect(choices.over(lamp()).name).toBe('castle')
+  second.reject(new Error('No'))
+  await expect(choosing).rejects.toThrow('No')
+  expect(choices.over(lamp()).name).toBe('tower')
+
+  const third = choices.choose(lamp(), { name: 'castle' }, Promise.resolve())
+  choices.hear([lamp('tower')], true)
+  await third
+  expect(choices.over(lamp('tower')).name).toBe('castle')
+})
