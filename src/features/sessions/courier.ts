@@ -58,15 +58,15 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
         : roomUploads(command, roomId, outgoing)
     },
     cancelUpload: ({ id }) => core.command('attachment.cancel', { attachmentId: id }),
-    send(message, retry, isNext) {
-      const { id, conversationId, text, attachments, appMention, start, steer } = message
+    send(message, isNext) {
+      const { id, again, conversationId, text, attachments, appMention, start, steer } = message
       if (conversationId === NEW_TODO) return addTodo(connection.value().command, message, isNext)
       if (start) names.set(conversationId, startTitle(message))
-      const mayLeave = () => isNext().then(() => expectWanted(core, message, retry))
+      const mayLeave = () => isNext().then(() => expectWanted(core, message))
       showOwnCopies(connection.value().deviceKey, attachments, outgoing.files)
       const roomId = roomOf(conversationId)
       if (roomId !== null) return sayInRoom(connection.value().command, roomId, message, mayLeave)
-      const options = { messageId: id, ...(appMention && { appMention }), ...(retry && { retry }) }
+      const options = { messageId: id, ...(appMention && { appMention }), ...(again && { retry: true }) }
       if (!start) {
         const joined = { ...options, ...(steer && { dispatchMode: 'steer' as const }) }
         const mayCome = () => mayLeave().then(() => expectNotArchived(core, message))
@@ -134,14 +134,14 @@ async function expectNotArchived(core: WorkspaceCore, { id, conversationId, crea
 }
 
 /** Whoever has told agents to rest since wants none to begin, unless he has written on there. */
-async function expectWanted(core: WorkspaceCore, message: OutgoingMessage, retry: boolean) {
-  const { id, conversationId, createdAt } = message
+async function expectWanted(core: WorkspaceCore, message: OutgoingMessage) {
+  const { id, again, conversationId, createdAt } = message
   const written = core.outgoing.outbox.messages.of(conversationId).map(each => each.createdAt)
   const reason = await whyAtRest(core, message, Math.max(createdAt, ...written))
   if (!reason) return
   const asked = { conversationId, messageId: id }
   // Of a message in a group chat nobody can tell.
-  if (retry && (roomOf(conversationId) || (await core.command('conversation.isThere', asked)))) return
+  if (again && (roomOf(conversationId) || (await core.command('conversation.isThere', asked)))) return
   throw new OwnFailure(reason)
 }
 

@@ -12,9 +12,9 @@ export interface Courier {
   cancelUpload(ref: UploadedRef): Promise<unknown>
   /**
    * Shows the message at once, and lets it go to the computer when `mayLeave` resolves; where that rejects, it stays
-   * here. Resolves once the computer has it. With `retry` an earlier attempt may have brought it there.
+   * here. Resolves once the computer has it.
    */
-  send(message: OutgoingMessage, retry: boolean, mayLeave: () => Promise<void>): Promise<unknown>
+  send(message: OutgoingMessage, mayLeave: () => Promise<void>): Promise<unknown>
   /** Whether the phone already sees it in its conversation. */
   hasArrived(message: OutgoingMessage): boolean
   /** Whether the computer has a message that was taken back. A chat that was only made for it is there no longer then. */

@@ -134,7 +134,7 @@ export class Outbox {
     const safe = attachments.every(isSafe)
       ? message
       : this.messages.replace(message, { attachments: await this.keepAll(attachments) })
-    if (safe && courier) await this.deliver(safe, false, courier, notSent)
+    if (safe && courier) await this.deliver(safe, courier, notSent)
   }
 
   /** It was written in this window, and has waited for nothing. */
@@ -234,13 +234,12 @@ export class Outbox {
         ...(state === 'unsure' && { again: true }),
       })
       const refused = (failure: unknown) => courier.onRefused(failure, conversationId)
-      if (sending) this.deliver(sending, state === 'unsure', courier).catch(refused)
+      if (sending) this.deliver(sending, courier).catch(refused)
     }
   }
 
   private async deliver(
     message: OutgoingMessage,
-    retry: boolean,
     courier: Courier,
     notSent?: (message: OutgoingMessage) => void,
   ): Promise<void> {
@@ -265,17 +264,17 @@ export class Outbox {
         const [next] = this.messages.of(conversationId)
         if (next !== this.messages.newest(leaving)) throw new NotItsTurn()
       }
-      await courier.send(sending, retry, mayLeave)
+      await courier.send(sending, mayLeave)
       // Another window may have taken it over meanwhile.
       this.forget(this.messages.find(sending.id, owner) ?? sending)
     } catch (failure) {
       if (!sending) return
       if (failure instanceof NotItsTurn)
-        this.messages.replace(sending, { state: retry ? 'unsure' : 'waiting' })
+        this.messages.replace(sending, { state: sending.again ? 'unsure' : 'waiting' })
       else {
         // What comes back is joined with its draft, which must be what the disk has made of it.
         if (deliveryAfter(failure) === 'refused') await this.kept()
-        this.failed(sending, retry, failure, notSent)
+        this.failed(sending, failure, notSent)
       }
     } finally {
       this.delivering.delete(message.id)
@@ -304,7 +303,6 @@ export class Outbox {
 
   private failed(
     message: OutgoingMessage,
-    retry: boolean,
     failure: unknown,
     notSent?: (message: OutgoingMessage) => void,
   ): void {
@@ -317,7 +315,7 @@ export class Outbox {
     } else {
       // A new chat is made in several steps, and some of them may be done.
       const mayBeThere = delivery === 'unsure' || message.start !== undefined
-      const mayHaveArrived = retry || (mayBeThere && message.state === 'sending')
+      const mayHaveArrived = message.again || (mayBeThere && message.state === 'sending')
       this.pauses.begin(message.id, () => this.work())
       this.messages.replace(message, { state: mayHaveArrived ? 'unsure' : 'waiting' })
     }

@@ -15,7 +15,7 @@ export interface OutgoingMessage {
   createdAt: number
   /** "uploading": its files go first, and it can still be taken back. "unsure": it may or may not have arrived. */
   state: 'waiting' | 'uploading' | 'sending' | 'unsure'
-  /** It is sent again after it was "unsure". */
+  /** It is sent again after it was "unsure": an earlier attempt may have brought it there. */
   again?: true
   /** The window of a browser that sends it. */
   window?: string

@@ -92,9 +92,9 @@ export class OutgoingPhone {
       cancel: async () => {},
     }),
     cancelUpload: async () => {},
-    send: async (message, retry, mayLeave) => {
+    send: async (message, mayLeave) => {
       await mayLeave()
-      this.sent.push(message.text + (retry ? '?' : ''))
+      this.sent.push(message.text + (message.again ? '?' : ''))
       await this.answer(message)
     },
     hasArrived: ({ id }) => this.arrived.has(id),
