@@ -156,7 +156,7 @@ async function filesAt(
 }
 
 /** The computer's own no. Without its answer nobody knows. */
-const ifRefused =
+export const ifRefused =
   <Instead>(instead: Instead) =>
   (failure: unknown): Instead => {
     if (deliveryAfter(failure) !== 'refused') throw failure

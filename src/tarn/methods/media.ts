@@ -7,7 +7,7 @@ import { grantFor } from '../adapter/grantFor'
 import { fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
 import { callsAnotherHost } from '../files/paths'
-import { deliveryAfter, MISSING, TarnRpcError } from '../link/failures'
+import { MISSING, TarnRpcError } from '../link/failures'
 import {
   attachmentAddress,
   computerOrigin,
@@ -15,7 +15,7 @@ import {
   isPictureAddress,
   type UriSource,
 } from '../media/computerAddresses'
-import { fileMeant, pathOutside, projectFolderOf } from './filesMeant'
+import { fileMeant, ifRefused, pathOutside, projectFolderOf } from './filesMeant'
 import { libraryItem } from './library'
 
 interface MediaQuestion {
@@ -81,7 +81,8 @@ export async function localFileQuery(computer: Computer, ref: MediaRef): Promise
   const cwd = await projectFolderOf(computer, meant)
   if (callsAnotherHost(path, cwd)) return unloadable()
   const outside = pathOutside(computer, meant, cwd)
-  const grant = outside === null ? undefined : await grantFor(computer, outside).catch(ifRefused)
+  // The computer then says itself whether it hands out the file.
+  const grant = outside === null ? undefined : await grantFor(computer, outside).catch(ifRefused(undefined))
   return query({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
 }
 
@@ -93,9 +94,4 @@ function query(fields: Record<string, string | undefined>): string {
   return Object.entries(fields)
     .flatMap(([name, value]) => (value ? `${name}=${addressPart(value)}` : []))
     .join('&')
-}
-
-/** The computer then says itself whether it hands out the file. Without its answer, the address would stay without one. */
-function ifRefused(failure: unknown): undefined {
-  if (deliveryAfter(failure) !== 'refused') throw failure
 }
