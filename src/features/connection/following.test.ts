@@ -3,6 +3,7 @@ import { TarnRpcError } from '@/tarn/link/failures'
 import { settle } from '@/tarn/testing/manualClock'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import type { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
+import { ask } from '@/ui/dialogs/dialogQueue'
 import type { Connection } from './connection'
 import { ScriptedPhone } from './testing/scriptedPhone'
 
@@ -111,9 +112,11 @@ describe('what the link says', () => {
     connection.value().rememberName('Studio')
     const { era } = connection.value()
     const late = connection.value().refresh()
+    const answer = ask({ title: 'Delete “Lamp”?', confirm: 'Delete' })
     computer.link.become('unauthorized')
     await computer.clock.advance(0)
     await late
+    expect(await answer).toBe(false)
     expect(connection.value()).toMatchObject({ removed: true, connected: false, error: null })
     expect(connection.value().computer?.name).toBe('desk')
     expect(connection.value().catalog.sessions).toEqual([])

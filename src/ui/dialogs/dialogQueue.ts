@@ -81,9 +81,9 @@ export function dismissActiveDialog(id?: number): void {
   leave(id, dialog => dialog.onDismiss())
 }
 
-/** For a page that gives way: its questions are about what stood there. What only tells something stays. */
+/** For a page that gives way: its questions are about what stood there. What came by itself stays. */
 export function leaveQuestions(): void {
-  const asked = queue.filter(isQuestion)
+  const asked = queue.filter(dialog => !cameByItself(dialog))
   change(queue.filter(dialog => !asked.includes(dialog)))
   for (const dialog of asked) dialog.onDismiss()
 }
