@@ -19,30 +19,31 @@ test.each([
   for (const isCurrent of [true, false]) {
     const choices = names()
     const choosing = choices.choose(
+      'one',
       lamp(),
       { name: 'tower' },
       each.state === 'asked' ? never : Promise.resolve(),
     )
     if (each.state !== 'asked') await choosing
-    if (each.state === 'old') choices.hear([], true)
-    choices.hear([lamp(each.told)], isCurrent)
-    expect(choices.over(lamp(each.told)).name).toBe(isCurrent ? each.current : each.old)
-    if (isCurrent) expect(choices.over(lamp()).name).toBe(each.isOver ? 'lamp' : 'tower')
+    if (each.state === 'old') choices.hearList([], true)
+    choices.hearList([lamp(each.told)], isCurrent)
+    expect(choices.over('one', lamp(each.told)).name).toBe(isCurrent ? each.current : each.old)
+    if (isCurrent) expect(choices.over('one', lamp()).name).toBe(each.isOver ? 'lamp' : 'tower')
   }
 })
 
 test('a choice builds on the one before it, and gives it back when it fails', async () => {
   const choices = names()
-  await choices.choose(lamp(), { name: 'tower' }, Promise.resolve())
+  await choices.choose('one', lamp(), { name: 'tower' }, Promise.resolve())
   const second = Promise.withResolvers()
-  const choosing = choices.choose(lamp(), { name: 'castle' }, second.promise)
-  expect(choices.over(lamp()).name).toBe('castle')
+  const choosing = choices.choose('one', lamp(), { name: 'castle' }, second.promise)
+  expect(choices.over('one', lamp()).name).toBe('castle')
   second.reject(new Error('No'))
   await expect(choosing).rejects.toThrow('No')
-  expect(choices.over(lamp()).name).toBe('tower')
+  expect(choices.over('one', lamp()).name).toBe('tower')
 
-  const third = choices.choose(lamp(), { name: 'castle' }, Promise.resolve())
-  choices.hear([lamp('tower')], true)
+  const third = choices.choose('one', lamp(), { name: 'castle' }, Promise.resolve())
+  choices.hearList([lamp('tower')], true)
   await third
-  expect(choices.over(lamp('tower')).name).toBe('castle')
+  expect(choices.over('one', lamp('tower')).name).toBe('castle')
 })

@@ -73,7 +73,7 @@ export class SessionLists {
       const wanted = { projectId, query, offset, limit: SESSION_PAGE, ...more }
       const page = await this.core.command('sessions.list', wanted)
       const { catalog, catalogIsCurrent } = this.core.connection.value()
-      if (this.chosen.hear([...page.sessions, ...catalog.sessions], catalogIsCurrent)) this.showChosen()
+      if (this.chosen.hearList([...page.sessions, ...catalog.sessions], catalogIsCurrent)) this.showChosen()
       return page
     },
     listModels: (projectId, conversationId) =>
@@ -106,19 +106,19 @@ export class SessionLists {
 
   /** The user has archived or deleted it: the computer may tell of it a moment longer. */
   isRemoved(id: string): boolean {
-    return this.chosen.over({ id }).removed === true
+    return this.chosen.over(id, {}).removed === true
   }
 
   /** After a change of the computer's lists, of what is hidden, of the chats that begin or of an edit. */
   rebuild(): void {
     const { catalog, catalogIsCurrent, selection } = this.core.connection.value()
-    this.chosen.hear(catalog.sessions, catalogIsCurrent)
-    this.chosenOfTarnbots.hear(catalog.tarnbots, catalogIsCurrent)
+    this.chosen.hearList(catalog.sessions, catalogIsCurrent)
+    this.chosenOfTarnbots.hearList(catalog.tarnbots, catalogIsCurrent)
     const shown = selectedWorkspace(catalog, selection)
     const before = this.lists
     const allTarnbots = sameItems(
       before.allTarnbots,
-      catalog.tarnbots.map(row => this.chosenOfTarnbots.over(row)),
+      catalog.tarnbots.map(row => this.chosenOfTarnbots.over(row.id, row)),
     )
     const shownTarnbots = new Set(shown.tarnbots.map(({ id }) => id))
     const lists = {
@@ -165,7 +165,7 @@ export class SessionLists {
   }
 
   private withChosen(row: SessionSummary): SessionSummary | null {
-    const shown = this.chosen.over(row)
+    const shown = this.chosen.over(row.id, row)
     return shown.removed ? null : shown
   }
 
@@ -186,13 +186,14 @@ export class SessionLists {
     const before = reported()
     await this.change('session.rename', { conversationId: id, title })
     // What the computer has reported since is newer.
-    if (reported() === before) await this.chosen.choose(this.listed(id) ?? row, { title }, Promise.resolve())
+    if (reported() === before)
+      await this.chosen.choose(id, this.listed(id) ?? row, { title }, Promise.resolve())
     this.core.connection.value().refresh()
   }
 
   private async pin(id: string, pinned: boolean): Promise<void> {
     const asking = this.change('session.pin', { conversationId: id, pinned })
-    await this.chosen.choose(this.listed(id) ?? { id }, { pinned: pinned || undefined }, asking)
+    await this.chosen.choose(id, this.listed(id) ?? {}, { pinned: pinned || undefined }, asking)
     this.core.connection.value().refresh()
   }
 
@@ -240,7 +241,7 @@ export class SessionLists {
   }
 
   private async remove(id: string, asking: Promise<void>): Promise<void> {
-    await this.chosen.choose({ id }, { removed: true }, asking)
+    await this.chosen.choose(id, {}, { removed: true }, asking)
     this.core.connection.value().refresh()
   }
 
@@ -253,7 +254,7 @@ export class SessionLists {
     const { id } = tarnbot
     const shown = this.lists.allTarnbots.find(row => row.id === id) ?? tarnbot
     const asking = this.core.command('tarnbot.update', { tarnbotId: id, ...changes })
-    await this.chosenOfTarnbots.choose(shown, chosenOf(shown, changes), asking)
+    await this.chosenOfTarnbots.choose(id, shown, chosenOf(shown, changes), asking)
     this.core.connection.value().refresh()
   }
 

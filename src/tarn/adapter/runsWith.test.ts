@@ -118,6 +118,15 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
+      'less here while lists that are older are still coming',
+      async () => {
+        open()
+        await choose(asks)
+        told()
+      },
+      'approval-required',
+    ],
+    [
       'less at the computer while the phone is away',
       async () => {
         away()

@@ -8,6 +8,7 @@
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { harnessOf, type RuntimeMode, rightsOf, runtimeModeOf } from '../agentProviders'
+import { Choices, type Chosen } from '../chosen'
 import type { Stop } from '../clock'
 import type { Remembered } from '../computerMemory'
 import type { AskOptions, Done } from '../link/ask'
@@ -34,25 +35,6 @@ export interface ChatSettings {
   plansFirst: boolean
 }
 
-type Field = keyof RunSettings
-
-/** Holds until the computer says something else than before it. */
-interface Choice {
-  field: Field
-  value: unknown
-  /** What the computer said before; undefined where it had said nothing. */
-  from: unknown
-  /** It allows no more than the chat was allowed here, or has it plan first. */
-  isLess: boolean
-  /**
-   * "asked" until the computer has answered. After that it is the computer's word, for as long as the lists aren't told
-   * anew: this says so. Where they are still coming they may be older than the answer: for more they count all the same.
-   */
-  taken: 'asked' | (() => boolean)
-  /** The computer has told it too: whatever it tells after that is somebody's newer word. */
-  isTold: boolean
-}
-
 const careful = record({
   runtimeMode: optional(oneOf('approval-required', 'auto')),
   interactionMode: optional(oneOf('plan')),
@@ -65,9 +47,6 @@ const fewer = (one: string, other: string | undefined) =>
   other !== undefined && rightsOf(other) < rightsOf(one) ? other : one
 const isNoMore = (mode: string, allowed = 'auto') =>
   mode !== 'full-access' && rightsOf(mode) <= rightsOf(allowed)
-
-/** Without a word to the computer. */
-const isAsBefore = ({ value, from }: Choice) => structuralEqual(value, from)
 
 /** Where nobody can tell which word is newer. */
 export const lessOf = (
@@ -94,14 +73,14 @@ export class ChosenHere extends OwnFailure {
 }
 
 export class RunsWith {
-  private choices: ReadonlyMap<string, readonly Choice[]> = new Map()
+  private readonly chosen = new Choices<RunSettings>(() => this.listeners.tell())
   private readonly underWay = new Map<string, Promise<unknown>>()
   /** Of the conversations that were shown: a Tarnbot's stands for another thread. */
   private readonly threadIds = new Map<string, string>()
   private readonly seen = new Map<string, { of: RunSettings; named: string; settings: ChatSettings }>()
   private readonly listeners = new Listeners()
   private readonly stops: readonly Stop[]
-  private isBrought = () => false
+  private isSameLink = () => false
   private readonly memory: Pick<Remembered, 'read' | 'keep'>
   private readonly computer: Computer
 
@@ -109,10 +88,12 @@ export class RunsWith {
     this.memory = memory
     this.computer = computer
     this.stops = [
-      computer.live.onThreadTold(thread => this.noteTold(thread)),
+      computer.live.onThreadTold(thread => {
+        this.chosen.hear(id => (id === thread.id ? toldOf(thread) : undefined))
+        if (!computer.live.isTold) this.listeners.tell()
+      }),
       computer.live.onShell(() => {
-        this.forgetOverruled()
-        this.bringKept()
+        if (computer.live.isTold) this.hearLists()
         this.listeners.tell()
       }),
     ]
@@ -183,54 +164,18 @@ export class RunsWith {
 
   // ---- Sending
 
+  /** Three layers: what the computer tells, less that it may not know yet, and what was chosen last. */
   over(chat: Thread): RunSettings {
-    const told = toldOf(chat)
-    const chosen = (this.choices.get(chat.id) ?? []).filter(choice => this.holds(choice, told))
-    const less = this.keptOf(chat.id)
-    const settings = {
-      ...told,
-      runtimeMode: fewer(told.runtimeMode, less.runtimeMode),
-      interactionMode: less.interactionMode ?? told.interactionMode,
-      ...Object.fromEntries(chosen.map(({ field, value }) => [field, value])),
-    }
+    const settings = this.chosen.over(chat.id, lessOf(toldOf(chat), this.keptOf(chat.id)))
     return {
       ...settings,
       modelSelection: this.computer.choices.resolveManagedModelSelection(settings.modelSelection),
     }
   }
 
-  private noteTold(thread: Thread): void {
-    const told = toldOf(thread)
-    const { isTold } = this.computer.live
-    // The lists that are still coming may be older than a choice for less.
-    for (const choice of this.choices.get(thread.id) ?? [])
-      if (isTold || !choice.isLess) choice.isTold ||= structuralEqual(told[choice.field], choice.value)
-    if (!isTold) this.listeners.tell()
-  }
-
   overStart(threadId: string, start: RunSettings): RunSettings {
     const chat = this.computer.live.newest(threadId)
     return chat ? lessOf(start, this.over(chat)) : start
-  }
-
-  /** Should the computer tell the old value again later, somebody means it. */
-  private forgetOverruled(): void {
-    for (const [threadId, choices] of this.choices) {
-      const chat = this.computer.live.newest(threadId)
-      const held = choices.filter(
-        choice => choice.taken === 'asked' || !chat || this.holds(choice, toldOf(chat)),
-      )
-      if (held.length < choices.length) this.change(threadId, held)
-    }
-  }
-
-  private holds({ field, from, taken, isTold }: Choice, told: RunSettings): boolean {
-    if (isTold) return false
-    if (taken === 'asked') return true
-    const { live } = this.computer
-    // Told anew since, the old value is somebody's newer word.
-    const isToldAnew = live.isTold && !taken()
-    return !isToldAnew && structuralEqual(from, told[field])
   }
 
   isChoosing(threadId: string): boolean {
@@ -247,35 +192,33 @@ export class RunsWith {
     const chat = this.computer.live.newest(threadId)
     const told = chat && toldOf(chat)
     const allowed = [told, chat && this.over(chat)].map(settings => settings?.runtimeMode)
-    const open = steps.map(({ sets }) =>
-      (Object.keys(sets) as Field[]).map((field): Choice => {
-        const value = sets[field]
-        const isLess =
-          field === 'runtimeMode' ? allowed.some(mode => isNoMore(String(value), mode)) : value === 'plan'
-        return { field, value, from: told?.[field], isLess, taken: 'asked', isTold: false }
-      }),
-    )
-    const choices = open.flat()
-    for (const choice of choices) this.keepNewest(threadId, choice)
-    this.show(threadId, choices)
+    const isLess = (field: string, value: unknown) =>
+      field === 'runtimeMode' ? allowed.some(mode => isNoMore(String(value), mode)) : value === 'plan'
+    const isAsTold = (field: string, value: unknown) =>
+      structuralEqual(value, told && Reflect.get(told, field))
+    for (const [field, value] of steps.flatMap(({ sets }) => Object.entries(sets)))
+      if (isLess(field, value)) this.keepLess(threadId, field, value)
+      // More than the computer tells needs its word. Until then less counts.
+      else if (!told || isAsTold(field, value)) this.forgetLess(threadId, field)
+    const open = steps.map(({ sets }) => this.chosen.add(threadId, told ?? {}, sets))
     const before = this.underWay.get(threadId)
     const asking = (async () => {
       await before
       try {
         for (const { tell } of steps) {
           await tell()
-          this.take(threadId, open.shift() ?? [])
+          this.take(open.shift() ?? [])
         }
         return {}
       } catch (failure) {
         const left = open.flat()
-        const held = this.choices.get(threadId) ?? []
-        this.drop(threadId, left)
-        // The user has chosen otherwise since, and hears what becomes of that.
-        if (!left.some(choice => held.includes(choice))) return {}
+        const isOverruled = !left.some(choice => this.chosen.isNewest(choice))
+        this.chosen.refused(left)
+        // The user hears what becomes of the newer choice.
+        if (isOverruled) return {}
         if (deliveryAfter(failure) === 'refused') throw failure
-        if (left.some(({ isLess }) => isLess)) throw new ChosenHere()
-        if (!left.every(isAsBefore)) throw failure
+        if (left.some(choice => this.isKept(choice))) throw new ChosenHere()
+        if (!left.every(({ field, value }) => isAsTold(field, value))) throw failure
         return {}
       }
     })()
@@ -287,42 +230,12 @@ export class RunsWith {
     return asking
   }
 
-  private show(threadId: string, choices: readonly Choice[]): void {
-    const fields = choices.map(({ field }) => field)
-    const others = (this.choices.get(threadId) ?? []).filter(({ field }) => !fields.includes(field))
-    this.change(threadId, [...others, ...choices])
-  }
-
-  /** The computer has answered. A newer choice of the same field stays. */
-  private take(threadId: string, choices: readonly Choice[]): void {
-    const { isTold, told } = this.computer.live
-    const isSameLink = told.mark()
-    const held = this.choices.get(threadId) ?? []
-    for (const choice of choices) if (held.includes(choice)) this.forgetLess(threadId, choice.field)
-    this.change(
-      threadId,
-      held.map(choice =>
-        choices.includes(choice)
-          ? { ...choice, taken: choice.isLess || isTold ? isSameLink : () => false }
-          : choice,
-      ),
-    )
-  }
-
-  private drop(threadId: string, choices: readonly Choice[]): void {
-    const held = this.choices.get(threadId) ?? []
-    this.change(
-      threadId,
-      held.filter(choice => !choices.includes(choice)),
-    )
-  }
-
-  private change(threadId: string, choices: readonly Choice[]): void {
-    const all = new Map(this.choices)
-    if (choices.length > 0) all.set(threadId, choices)
-    else all.delete(threadId)
-    this.choices = all
-    this.listeners.tell()
+  private take(choices: readonly Chosen[]): void {
+    // Lists that are still coming may be older than this answer: less is kept until they tell it.
+    const isKnown = (choice: Chosen) => this.computer.live.isTold || !this.isKept(choice)
+    for (const choice of choices)
+      if (this.chosen.isNewest(choice) && isKnown(choice)) this.forgetLess(choice.id, choice.field)
+    this.chosen.answered(choices)
   }
 
   // ---- Less, until the computer knows
@@ -337,15 +250,16 @@ export class RunsWith {
     return (Object.hasOwn(all, threadId) && all[threadId]) || {}
   }
 
-  private keepNewest(threadId: string, choice: Choice): void {
-    const { field, value, from, isLess } = choice
-    const own = { ...this.keptOf(threadId), [field]: value }
-    if (isLess) this.memory.keep(KEPT_AS, { ...this.kept(), [threadId]: own })
-    // More than the computer tells needs its word. Until then less counts.
-    else if (from === undefined || isAsBefore(choice)) this.forgetLess(threadId, field)
+  private isKept({ id, field, value }: Chosen): boolean {
+    return Reflect.get(this.keptOf(id), field) === value
   }
 
-  private forgetLess(threadId: string, field: Field): void {
+  private keepLess(threadId: string, field: string, value: unknown): void {
+    const own = { ...this.keptOf(threadId), [field]: value }
+    this.memory.keep(KEPT_AS, { ...this.kept(), [threadId]: own })
+  }
+
+  private forgetLess(threadId: string, field: string): void {
     const all = this.kept()
     if (!Object.hasOwn(all, threadId)) return
     const { [threadId]: own, ...others } = all
@@ -353,12 +267,16 @@ export class RunsWith {
     this.memory.keep(KEPT_AS, Object.keys(left).length > 0 ? { ...others, [threadId]: left } : others)
   }
 
-  /** Once over each link, as soon as the computer has told what its chats run with. */
-  private bringKept(): void {
+  private hearLists(): void {
     const { live } = this.computer
-    if (!live.isTold) return
-    const isNewLink = !this.isBrought()
-    this.isBrought = live.told.mark()
+    const isNewLink = !this.isSameLink()
+    this.isSameLink = live.told.mark()
+    if (isNewLink) this.chosen.age()
+    this.chosen.hear(id => {
+      const chat = live.newest(id)
+      return chat && toldOf(chat)
+    })
+    // What was chosen for less is brought to the computer once over each link.
     for (const [threadId, less] of Object.entries(this.kept())) {
       const chat = live.threads.get(threadId)
       // Its copy of the project may still be made, or it is on its way.
