@@ -53,15 +53,13 @@ export class OpenThread {
   /** The newest event that set the session, and how new the snapshot is that all other header fields are from. */
   private sessionSequence = 0
   private headerSequence = 0
-  private isAnswered = false
   private readonly untilAnswered: Waits
   private stopRefetch: Stop | null = null
   private askedAt = 0
   /** How long it took to come the last time. */
   private tookMs = 0
-  private closed = false
-  /** The computer ended the stream: the link asks again, but ever more rarely, and one day no more. */
-  private isEnded = false
+  /** "ended" by the computer: the link asks again, but ever more rarely, and one day no more. */
+  private stream: 'open' | 'ended' | 'closed' = 'open'
   private stopStream: Stop
   private readonly id: string
   private readonly link: LiveLink
@@ -81,7 +79,7 @@ export class OpenThread {
   }
 
   private subscribe(): Stop {
-    this.isEnded = false
+    this.stream = 'open'
     this.askedAt = this.clock.now()
     return follow(
       this.link,
@@ -90,10 +88,10 @@ export class OpenThread {
       threadItem,
       items => this.receive(items),
       () => {
-        this.isEnded = true
+        this.stream = 'ended'
         this.askedAt = this.clock.now()
         // When it ends before it said anything, whoever waits may as well ask directly.
-        this.noteAnswer()
+        this.untilAnswered.endAll()
         this.told.end(this.id)
       },
     )
@@ -101,7 +99,7 @@ export class OpenThread {
 
   /** There is news of the thread: it may have begun only now, after the phone had asked for it in vain. */
   revive(): void {
-    if (this.isEnded) this.followAnew()
+    if (this.stream === 'ended') this.followAnew()
   }
 
   /** For when words are gone: a read that is older than what was said since takes none back. */
@@ -121,24 +119,19 @@ export class OpenThread {
 
   /** The record once there is one; null when the computer has no such thread. */
   async read(): Promise<Thread | null> {
-    if (!this.isAnswered) await this.untilAnswered.wait(FIRST_ANSWER_MS)
+    const mayCome = () => !this.thread && this.stream === 'open'
+    if (mayCome()) await this.untilAnswered.wait(FIRST_ANSWER_MS)
     // Over a slow network it may be on its way: asked for again, it would come twice, and hold up everything else.
-    while (!this.isAnswered && this.link.isSilent) await this.untilAnswered.wait(FIRST_ANSWER_MS)
-    if (this.thread) return this.thread
-    const detail = await this.fetch()
-    if (detail && !this.thread) {
-      this.thread = detail.thread
-      this.sequence = this.headerSequence = detail.snapshotSequence
-    }
-    return this.thread
+    while (mayCome() && this.link.isSilent) await this.untilAnswered.wait(FIRST_ANSWER_MS)
+    return this.thread ?? this.readAnew()
   }
 
   /** The record once it is current; null when the computer has no such thread. */
   async readNow(): Promise<Thread | null> {
     if (this.told.lacks(this.id)) this.refetch(0)
-    await this.told.until(this.id, () => this.closed || this.isEnded)
+    await this.told.until(this.id, () => this.stream !== 'open')
     if (this.told.has(this.id)) return this.thread
-    if (this.closed) throw disposed()
+    if (this.stream === 'closed') throw disposed()
     return this.readAnew()
   }
 
@@ -151,7 +144,7 @@ export class OpenThread {
   }
 
   private refetch(delay = REFETCH_MS, tryAgain = true): void {
-    if (this.closed) return
+    if (this.stream === 'closed') return
     this.stopRefetch?.()
     this.stopRefetch = this.clock.after(delay, () => {
       this.stopRefetch = null
@@ -171,22 +164,16 @@ export class OpenThread {
     return this.thread ?? detail.thread
   }
 
-  /** Whoever waits for the first answer goes on. */
-  private noteAnswer(): void {
-    this.isAnswered = true
-    this.untilAnswered.endAll()
-  }
-
   close(): void {
-    this.closed = true
+    this.stream = 'closed'
     this.stopStream()
     this.stopRefetch?.()
-    this.noteAnswer()
+    this.untilAnswered.endAll()
     this.told.end(this.id)
   }
 
   private receive(items: readonly ThreadItem[]): void {
-    this.isEnded = false
+    this.stream = 'open'
     const before = this.thread
     const batch = new Batch(this.clock.now())
     for (const item of items) {
@@ -232,7 +219,7 @@ export class OpenThread {
     this.sequence = this.sessionSequence = this.headerSequence = detail.snapshotSequence
     this.stopRefetch?.()
     this.stopRefetch = null
-    this.noteAnswer()
+    this.untilAnswered.endAll()
     this.told.tell(this.id)
   }
 
@@ -267,7 +254,7 @@ export class OpenThread {
     const sequence = fresh.snapshotSequence
     // Of two reads at a time the later one may be answered first. An answer without a sequence can't tell.
     const isOvertaken = sequence > 0 && sequence < this.headerSequence
-    if (this.closed || (held && isOvertaken)) return
+    if (this.stream === 'closed' || (held && isOvertaken)) return
     this.headerSequence = Math.max(this.headerSequence, sequence)
     if (held && sequence < this.sequence) {
       this.thread = { ...held, ...this.headerOf(fresh) }
@@ -275,7 +262,7 @@ export class OpenThread {
       this.thread = mergeSnapshot(held, fresh.thread)
       this.sequence = Math.max(this.sequence, sequence)
     }
-    this.noteAnswer()
+    this.untilAnswered.endAll()
     if (this.thread !== held) this.tell()
   }
 
