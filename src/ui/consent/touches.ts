@@ -80,12 +80,13 @@ export function beginAnswers(): void {
   answerableAt = performance.now()
 }
 
-function isHeard(at: number): boolean {
+/** Takes note of a touch, or key, and says whether it came late enough. What only writes answers no question. */
+function isInTime(at: number, answers = true): boolean {
   const pause = at - touchedAt
   if (pause >= UNASKED_STILL_MS) unasked = null
   else if (unasked === 'new') unasked = pause >= SEEN_MS ? 'tried' : 'busy'
   else if (unasked === 'tried') unasked = pause >= PACE_MS ? 'heard' : 'busy'
-  return unasked === null || unasked === 'heard'
+  return (unasked === null || unasked === 'heard') && (!answers || at >= answerableAt)
 }
 
 /** One too many of these loses nothing, and whoever taps on means them all. */
@@ -100,7 +101,7 @@ const isUrgent = (button: Pressable | null) =>
 
 function isMeant(tap: Tap, whatLiesAt: WhatLiesAt): boolean {
   const { pressed } = tap
-  if (tap.at < answerableAt || !isHeard(tap.at)) return isHarmless(pressed) || isUrgent(pressed)
+  if (!isInTime(tap.at)) return isHarmless(pressed) || isUrgent(pressed)
 
   const { x, y, at, pressed: before } = lastTap
   const pause = tap.at - at
@@ -120,7 +121,7 @@ export const touchWatch: TouchWatch = {
     return !kept
   },
   mayPressByKey(at, writes) {
-    const may = isHeard(at) && (writes || at >= answerableAt)
+    const may = isInTime(at, !writes)
     // Whoever goes on writing touches nothing else.
     if (!may || !writes) noteTouch(false, at)
     return may
