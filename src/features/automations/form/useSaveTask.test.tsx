@@ -129,10 +129,12 @@ test('a task gets other rights with the order that stood there when its form ope
   await save({ worktreeMode: 'worktree' })
   await save({ worktreeMode: 'worktree' })
   expect(sent.map(({ seen }) => seen?.prompt)).toEqual(['Light the lamp', 'Sell the lamp'])
-  await show({ ...changed, prompt: 'Burn the lamp' })
-  // What the user writes himself takes the place of whatever is there.
-  await save({ worktreeMode: 'worktree', prompt: 'Clean the lamp' })
-  expect(sent.at(-1)?.seen?.prompt).toBe('Burn the lamp')
+  const now = { prompt: 'Burn the lamp', modelSelection: { provider: 'codex', model: 'newest' } }
+  await show({ ...changed, ...now })
+  // What the user writes or chooses himself takes the place of whatever is there.
+  const model = { harness: 'codex', model: 'older', modelSettings: {}, name: 'Older' }
+  await save({ worktreeMode: 'worktree', prompt: 'Clean the lamp', model })
+  expect(sent.at(-1)?.seen).toMatchObject(now)
 })
 
 test.each([

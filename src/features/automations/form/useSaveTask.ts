@@ -73,7 +73,7 @@ export function useSaveTask(
   const { busy, run } = useOneAtATime()
   const fromPage = useFromPage()
   const [refusals, setRefusals] = useState(0)
-  const read = useAsShown(task ?? null, String(refusals))
+  const shown = useAsShown(task ?? null, String(refusals))
 
   const save = async () => {
     const touched = () => draft.snapshot().edits.touched
@@ -84,12 +84,20 @@ export function useSaveTask(
     const made = draft.request?.made
     let known = made ? formFromTask(made, '') : fresh
     let saved: AutomationTask | null = null
-    const own = new Set<string>()
+    const setByUser = new Set<string>()
 
+    /** The form follows its task, whose order may be out of sight while its rights are set. */
+    const withSeen = (input: TaskSaveInput): TaskSaveInput => {
+      if (!input.id || !task) return input
+      for (const name of Object.keys(input)) setByUser.add(name === 'model' ? 'modelSelection' : name)
+      const now = saved ?? task
+      if (!shown || !('runtimeMode' in input || 'worktreeMode' in input)) return { ...input, seen: now }
+      const own = Object.entries(now).filter(([name]) => setByUser.has(name))
+      return { ...input, seen: { ...shown, ...Object.fromEntries(own) } }
+    }
     const send = async (input: TaskSaveInput, isNewest: () => boolean, requestId?: string) => {
-      for (const name of Object.keys(input)) own.add(name === 'model' ? 'modelSelection' : name)
       const isWanted = () => isNewest() && (draft.isOpen || saved !== null)
-      saved = await command('automations.save', { ...input, isWanted }, requestId)
+      saved = await command('automations.save', { ...withSeen(input), isWanted }, requestId)
       known = formFromTask(saved, '')
       if (draft.request) draft.keepRequest({ ...draft.request, made: saved })
     }
@@ -103,15 +111,6 @@ export function useSaveTask(
         if (delivery === 'refused' || (delivery === 'not sent' && !isRepeated)) draft.keepRequest(null)
         throw failure
       }
-    }
-    /** The form follows its task, whose order may be out of sight while its rights are set. */
-    const withSeen = (input: TaskSaveInput): TaskSaveInput => {
-      if (!input.id || !task) return input
-      const now = saved ?? task
-      const givesRights = 'runtimeMode' in input || 'worktreeMode' in input
-      if (!read || !givesRights) return { ...input, seen: now }
-      const ofUser = Object.entries(now).filter(([name]) => name in input || own.has(name))
-      return { ...input, seen: { ...read, ...Object.fromEntries(ofUser) } }
     }
     /** A new task may be there already: what was changed back to how its form began is a change of it, too. */
     const shownWith = (touched: Partial<TaskForm>): TaskForm => {
@@ -133,7 +132,7 @@ export function useSaveTask(
           if (deliveryAfter(failure) !== 'refused') throw failure
         })
       const input = changesOf(shownWith(touched), known)
-      if (input?.id) await send(withSeen(input), isNewest)
+      if (input?.id) await send(input, isNewest)
       else if (input) await make({ requestId: randomUuid(), input }, isNewest)
       draft.arrive(touched)
       return true
