@@ -27,8 +27,8 @@ const LONGEST_WRITE_MS = 5000
 /** So soon after he has written, its writer looks where a message goes. */
 const JUST_WRITTEN_MS = 5000
 
-/** Takes something away from where it lies, and gives it; false when it isn't there any more. */
-export type Taking = () => Written | false
+/** Takes something away from where it lies, and gives it; null when it isn't there any more. */
+export type Taking = () => Written | null
 
 interface OutgoingFacilities {
   readonly windows: Windows
@@ -258,11 +258,11 @@ export class Outbox {
       // Taken back, or the phone was paired with another computer, while the files travelled.
       if (!sending) return
       if (owner !== currentPairingScope()) throw dropped()
-      const leaving = sending
+      const held = sending
       const mayLeave = async () => {
         await this.kept()
         const [next] = this.messages.of(conversationId)
-        if (next !== this.messages.newest(leaving)) throw new NotItsTurn()
+        if (next !== this.messages.newest(held)) throw new NotItsTurn()
       }
       await courier.send(sending, mayLeave)
       // Another window may have taken it over meanwhile.
@@ -374,9 +374,9 @@ export class Outbox {
   }
 
   /** Takes it out of here as it was written, with all that was chosen for it. */
-  recall(held: OutgoingMessage, isRefused = false): Written | false {
-    const message = this.messages.newest(held)
-    if (!this.messages.remove(message)) return false
+  recall(held: OutgoingMessage, isRefused = false): Written | null {
+    const message = this.messages.remove(held)
+    if (!message) return null
     const { state, start, again } = message
     const mayBeThere = again || state === 'unsure' || state === 'sending'
     // Of a new chat that was refused some steps may be done.

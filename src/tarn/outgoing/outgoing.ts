@@ -72,7 +72,7 @@ export class Outgoing {
       const roomId = roomOf(conversationId)
       const place = roomId === null ? conversationId : roomQueueId(roomId)
       const { messages } = this.queue
-      const queued = messages.of(place).map(message => () => messages.remove(message) && message)
+      const queued = messages.of(place).map(message => () => messages.remove(message))
       return [...queued, ...besideDraft(drafts, fingerprint, place)]
     }
     this.outbox = new Outbox({ ...shared, restOf })
@@ -115,7 +115,7 @@ export class Outgoing {
       }
     }
     for (const message of queue.messages.all().filter(isStranded))
-      isGiven = give(message, () => queue.messages.remove(message) && message) || isGiven
+      isGiven = give(message, () => queue.messages.remove(message)) || isGiven
     return isGiven
   }
 

@@ -1,5 +1,5 @@
-// A list of messages that outlives the app, each a record of its own. Each belongs to the pairing it was written under: those of another
-// computer stay where they are, unseen and unsent, until the phone is paired with it again.
+// A list of messages that outlives the app, each a record of its own. Each belongs to the pairing it was written under:
+// those of another computer stay where they are, unseen and unsent, until the phone is paired with it again.
 import type { AppMention } from '../appChatReference'
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
@@ -108,14 +108,14 @@ export class StoredMessages<Message extends StoredMessage> {
   }
 
   /**
-   * False, and nothing is removed, when this one was changed or removed meanwhile. What is written together with it
-   * holds only if no other window was quicker.
+   * Gives what it removed, or null as `replace` does. What is written together with it holds only if no other window was
+   * quicker.
    */
-  remove(held: Message): boolean {
+  remove(held: Message): Message | null {
     const message = this.newest(held)
-    if (!this.list.includes(message)) return false
+    if (!this.list.includes(message)) return null
     this.claimed(message, () => this.change(this.list.filter(each => each !== message)))
-    return true
+    return message
   }
 
   newest(held: Message): Message {
