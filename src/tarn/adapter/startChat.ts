@@ -71,7 +71,7 @@ export async function startSession(
     await computer.dispatch(chat, threadId, { once: true })
   }
   /** What was chosen when it left; null where an earlier attempt has brought it there. */
-  let left: RunSettings | null = null
+  let sentWith: RunSettings | null = null
   if (!earlier?.hasMessage) {
     const files = await uploadAll(computer, threadId, request.attachments)
     const message = userMessage(messageId, text, files, request.appMention)
@@ -82,7 +82,7 @@ export async function startSession(
     // Should the user choose otherwise while it waits for the link, it is made anew.
     const isWanted = () => structuralEqual(settingsOfTurn(), settings)
     const turn = { type: 'thread.turn.start', threadId, message, ...settings } as const
-    left = settingsNow()
+    sentWith = settingsNow()
     await computer.dispatch(turn, commandId, { once: true, isWanted })
   }
   if (retry && !earlier && !(await earlierAttempt(computer, threadId, messageId))) throw new ChatGone()
@@ -91,7 +91,7 @@ export async function startSession(
   const { title: called, modelAt, accessAt } = chosenNow()
   const now = settingsNow()
   const isNews = (field: keyof RunSettings) =>
-    left ? !structuralEqual(left[field], now[field]) : field === 'modelSelection' ? modelAt : accessAt
+    sentWith ? !structuralEqual(sentWith[field], now[field]) : field === 'modelSelection' ? modelAt : accessAt
   const news = Object.fromEntries(Object.entries(now).filter(([field]) => isNews(field as keyof RunSettings)))
   const steps = [
     called && called !== title && computer.dispatch({ type: 'thread.meta.update', threadId, title: called }),

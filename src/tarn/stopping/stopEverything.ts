@@ -77,12 +77,12 @@ export function stopEverything(
       tellLeft({ control: !isAnswered, chats: ids.length || Number(isAnswered) })
       return ids
     }
-    const told = new Set<string>()
+    const interrupted = new Set<string>()
     /** Once for each turn: what waited in the same chat begins as soon as the one before it is stopped. */
     const interrupt = async (threadId: string) => {
       const turn = turnOf(live.threads.get(threadId) ?? { id: threadId })
-      if (told.has(turn)) return
-      told.add(turn)
+      if (interrupted.has(turn)) return
+      interrupted.add(turn)
       const command = { type: 'thread.turn.interrupt', threadId, requestedBy: 'user' } as const
       const hadEnded = (failure: unknown) =>
         deliveryAfter(failure) === 'refused' && !look().includes(threadId)
