@@ -35,3 +35,16 @@ test('what an earlier version kept is there after the update, in its order, and 
     expect(earlierStore.keys()).toEqual(['tarn.mobile.catalog'])
   }
 })
+
+test('what was chosen for a waiting chat since it was written holds after the update', async () => {
+  const phone = new OutgoingPhone()
+  phone.online = false
+  const choice = { harness: 'claude', model: 'opus', runtimeMode: 'full-access' }
+  const start = { projectId: null, choice }
+  await phone.outgoing.outbox.submitMessage({ conversationId: 'new', id: 'first', text: 'begin', start })
+  phone.texts.set('tarn.mobile.start.first', JSON.stringify({ runtimeMode: 'supervised', title: 'Lamp' }))
+  phone.open()
+  const [message] = phone.outgoing.outbox.messages.own()
+  expect(message?.start?.choice).toMatchObject({ ...choice, runtimeMode: 'supervised', title: 'Lamp' })
+  expect([...phone.texts.keys()].filter(key => key.includes('.start.'))).toEqual([])
+})

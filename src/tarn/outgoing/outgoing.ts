@@ -4,7 +4,7 @@ import { TarnRpcError } from '../link/failures'
 import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
 import type { KeyValueStore, WordStore } from '../stores'
 import { besideDraft, isBesideDraft, takeQuote } from './besideDrafts'
-import { carryOver } from './carryOver'
+import { carryOver, joinChoices } from './carryOver'
 import type { Courier } from './courier'
 import { Drafts, draftKey } from './drafts'
 import { leaveGoneChats } from './goneChats'
@@ -57,6 +57,9 @@ export class Outgoing {
     const files = new LastingFiles(kept)
     this.store = new WholeStore(store, makeRoom)
     if (earlierStore) carryOver(earlierStore, this.store)
+    joinChoices(this.store)
+    // A browser finds them later.
+    this.store.onOther(changed => joinChoices(this.store, changed.keys()))
     this.files = files
     this.drafts = new Drafts(this.store, clock)
     this.uploads = new Uploads(clock)
