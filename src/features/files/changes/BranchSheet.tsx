@@ -42,7 +42,8 @@ export function BranchSheet({ open, onClose, folder, git, status, onSwitched }: 
   if (open ? !isListed && data && !loading : isListed) setListed(open)
   const { busy, run } = useOneAtATime()
   const { since, showNews } = useNewsSince(open, onSwitched)
-  const seen = useAsShown(status, since) ?? status
+  // How far it is from its remote, the page says, as it is now.
+  const seen = { ...status, branch: useAsShown(status.branch, since) ?? status.branch }
   const [newName, setNewName, takeSent] = useKeptText(
     `branch:${folder.projectId}:${folder.worktreePath ?? ''}`,
   )
