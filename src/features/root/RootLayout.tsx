@@ -70,17 +70,18 @@ function Arrival() {
  * home, whichever page the user was on; only who is just pairing the phone anew stays where he waits.
  */
 function Shell() {
-  const { deviceKey, removed, working, giveUpPairing } = useConnection()
+  const { deviceKey, restoring, removed, working, giveUpPairing } = useConnection()
   const workspace = removed ? `${deviceKey} removed` : deviceKey
-  const [begun, setBegun] = useState(workspace)
+  /** Null until it is known whether there is a pairing: whose that is has been here before. */
+  const [begun, setBegun] = useState(restoring ? null : workspace)
   const path = usePathname()
   const isPairing = path === '/pair'
   const mayStay = path === '/' || (isPairing && removed && working)
   useEffect(() => {
-    if (workspace === begun) return
-    if (mayStay) setBegun(workspace)
+    if (restoring || workspace === begun) return
+    if (begun === null || mayStay) setBegun(workspace)
     else router.dismissTo('/')
-  }, [workspace, begun, mayStay])
+  }, [restoring, workspace, begun, mayStay])
   // Whoever leaves the page that waits for a pairing has given it up.
   useEffect(() => {
     if (isPairing) return giveUpPairing
@@ -88,7 +89,7 @@ function Shell() {
   return (
     <WorkspaceProvider key={workspace}>
       <WorkspaceGate>
-        <LeadsHome value={workspace !== begun && !mayStay}>
+        <LeadsHome value={begun !== null && workspace !== begun && !mayStay}>
           <LinkedWorkspace />
         </LeadsHome>
       </WorkspaceGate>
