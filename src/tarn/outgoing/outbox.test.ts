@@ -272,6 +272,19 @@ test('what is chosen for a new chat goes along, also while it leaves, and comes 
   expect(kept('.next')).toMatchObject({ harbour: { ...choice, runtimeMode: 'supervised', once: true } })
 })
 
+test('a chat that shows its first message still hears what was chosen for it since', async () => {
+  phone.answer = () => Promise.reject(dropped())
+  const start = { projectId: null, choice: { runtimeMode: 'full-access' } }
+  await say('begin', { id: 'first', start })
+  await phone.goOnline(false)
+  outbox().choose('first', { runtimeMode: 'supervised' })
+  phone.arrived.add('first')
+  const told: unknown[] = []
+  phone.answer = async message => told.push(message.start?.choice.runtimeMode)
+  await phone.goOnline(true)
+  expect([told, waiting()]).toEqual([['supervised'], []])
+})
+
 test('words that come back do no more than was allowed since where they go, and what held there for all new chats holds', async () => {
   phone.online = false
   const choice = { harness: 'claude', model: 'opus', runtimeMode: 'full-access' }

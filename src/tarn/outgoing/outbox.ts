@@ -214,14 +214,15 @@ export class Outbox {
     if (online) for (const message of this.recalled.own()) void this.settle(message, courier)
     const held = new Set<string>()
     for (const message of this.messages.own()) {
-      const { id, conversationId, state } = message
+      const { id, conversationId, state, start } = message
       if (held.has(conversationId) || this.wasRecalled(message)) continue
       if (this.others.isElsewhere(message, online)) {
         held.add(conversationId)
         continue
       }
       const isLeaving = state === 'sending' || state === 'uploading'
-      if (state !== 'sending' && courier.hasArrived(message)) {
+      // What was chosen since for a chat that it began may not be there.
+      if (state !== 'sending' && !start && courier.hasArrived(message)) {
         this.forget(message)
         continue
       }
