@@ -21,7 +21,10 @@ test('the printed address opens the app paired, and it stays so', async ({ phone
 test('a new address pairs in the page in which an old one was refused', async ({ phone, page, desktop }) => {
   await phone.open('/pair#token=used-up')
   await expect(page.getByText(USED_OR_EXPIRED)).toBeVisible()
+  await desktop.misbehave(REDEMPTION, { kind: 'late', ms: 60_000 })
   await page.goto(await desktop.newPairingLink())
+  await phone.sees('Connecting…')
+  await desktop.behave()
   await phone.seesWorkspace()
   await expect(page).toHaveURL(`${desktop.origin}/`)
 })

@@ -19,7 +19,7 @@ export function PairRoute() {
   const t = useT()
   const styles = useStyles()
   const { accent } = useColors()
-  const { redeemIncomingPairing, pairingError } = useConnection()
+  const { redeemIncomingPairing, pairingError, working } = useConnection()
   /** How it ended, other than with a new pairing: that leads home from wherever it began. */
   const [end, setEnd] = useState<{ failure: string | null } | null>(null)
   const fromRoute = pairingLinkFromParams(useAddressParams())
@@ -45,7 +45,7 @@ export function PairRoute() {
     <View style={styles.page}>
       <Stack.Screen options={{ title: t('Pair this phone') }} />
       <TarnMark size={MARK} />
-      {end?.failure ? (
+      {end?.failure && !working ? (
         <AppText tone="danger" accessibilityRole="alert" style={styles.failure}>
           {tMaybe(pairingError ?? end.failure)}
         </AppText>
