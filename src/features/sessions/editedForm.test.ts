@@ -65,6 +65,9 @@ test('what was sent and shows before its answer is nobody else’s word', async 
   void form.save()
   await answer(true)
   expect(sent).toEqual([{ name: 'Lamps' }, { name: 'Harbour' }])
+  await answer(false)
+  form.learn({ ...KNOWN, name: 'Lamps' })
+  expect(form.overtaken()).toEqual([])
 })
 
 test('whoever pauses between two words goes on behind his blank, until the name is another one', async () => {

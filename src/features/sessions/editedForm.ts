@@ -73,12 +73,7 @@ export class EditedForm<Form extends object> {
   learn(known: Partial<Form>): void {
     // While a save runs, the computer has other values than those that are known.
     this.known = known
-    // What is being sent may show before its answer: what was changed again meanwhile began from there.
-    const edits = arrived(
-      this.edits,
-      without({ touched: this.sent, from: {} }, field => known[field] !== this.sent[field]).touched,
-    )
-    this.change(this.now.isSaving ? edits : unlessKnown(edits, known))
+    if (!this.now.isSaving) this.change(unlessKnown(this.edits, known))
   }
 
   readonly touch = (fields: Partial<Form>): void => {
@@ -93,7 +88,9 @@ export class EditedForm<Form extends object> {
 
   /** What was typed over something that has become another one at the computer since. The user chooses. */
   overtaken(): (keyof Form)[] {
-    return overtaken(this.edits, this.known)
+    const { edits, known, sent } = this
+    // What is being sent may show before its answer.
+    return overtaken(edits, known).filter(field => !(field in sent) || known[field] !== sent[field])
   }
 
   /** The user has chosen: his own, or what the computer has. */
