@@ -141,7 +141,7 @@ test.each<[Partial<GitStatusSummary>, string | undefined, string | null, boolean
 test('another branch takes the place of the one that stood there when the sheet opened, and of no other', async () => {
   const host = document.createElement('div')
   const sheet = createRoot(host)
-  const show = (branch: string) =>
+  const show = (branch: string, ahead: number) =>
     act(async () =>
       sheet.render(
         <BranchSheet
@@ -149,7 +149,7 @@ test('another branch takes the place of the one that stood there when the sheet 
           onClose={() => {}}
           folder={{ projectId: 'here' }}
           git={{ run }}
-          status={{ ...level, branch }}
+          status={{ ...level, branch, ahead }}
           onSwitched={reload}
         />,
       ),
@@ -159,11 +159,13 @@ test('another branch takes the place of the one that stood there when the sheet 
     await act(async () => running.at(-1)!.fail(new Error('changed')))
     return running.at(-1)!.action
   }
-  await show('lamps')
+  await show('lamps', 0)
   // The list stays while it is read anew.
   isReading = true
-  await show('storm')
-  expect(await choose()).toMatchObject({ action: 'checkout', branch: 'quiet', seen: { branch: 'lamps' } })
+  await show('storm', 2)
+  // What is published with a new one, the page says by now.
+  const seen = { branch: 'lamps', ahead: 2 }
+  expect(await choose()).toMatchObject({ action: 'checkout', branch: 'quiet', seen })
   expect(await choose()).toMatchObject({ seen: { branch: 'storm' } })
   await act(async () => sheet.unmount())
 })
