@@ -259,15 +259,14 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   await phone.open('/tarnbots')
   await page.getByRole('button', { name: 'Conversation filters' }).click()
   await page.getByText('Show archived').click()
-  await page.getByRole('button', { name: /^Moth, / }).click()
+  await expect(page.getByRole('button', { name: /^Moth, / })).toBeVisible()
+  // As long as those are shown, another one that is archived stays in sight, too.
+  const miso = page.getByRole('button', { name: /^Miso, / })
+  await miso.click({ delay: 800 })
+  await page.getByText('Archive assistant').click()
+  await miso.click({ delay: 800 })
   await page.getByText('Unarchive').click()
-  // As long as archived ones are shown, one that is archived stays in sight.
-  const row = page.getByRole('button', { name: /^Moth, / })
-  await expect(async () => {
-    await row.click({ delay: 800 })
-    await page.getByText('Archive assistant').click({ timeout: 2000 })
-  }).toPass()
-  await row.click()
+  await page.getByRole('button', { name: /^Moth, / }).click()
   await page.getByText('Unarchive').click()
   await page.getByRole('button', { name: 'Conversation filters' }).click()
   await page.getByText('Show archived').click()
