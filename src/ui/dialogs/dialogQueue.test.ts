@@ -60,14 +60,11 @@ test('what stands there to be read is not told again', () => {
   expect(getActiveDialog()).toBeNull()
 })
 
-test('a page that gives way takes its questions along, and nothing that came by itself', async () => {
+test('a page that gives way takes its questions along, and nothing that is told', async () => {
   const answer = ask({ title: 'Delete this chat?', confirm: 'Delete' })
   reportFailure('Could not stop', new Error('EPIPE 32'))
-  void ask({ title: 'Pair?', confirm: 'Pair', unasked: true })
   leaveQuestions()
   expect([await answer, getActiveDialog()?.title]).toEqual([false, 'Could not stop'])
-  dismissActiveDialog()
-  expect(getActiveDialog()?.title).toBe('Pair?')
 })
 
 test('an action may ask the next question, and a failing one leaves the queue whole', () => {

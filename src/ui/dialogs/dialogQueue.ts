@@ -81,9 +81,9 @@ export function dismissActiveDialog(id?: number): void {
   leave(id, dialog => dialog.onDismiss())
 }
 
-/** For a page that gives way: its questions are about what stood there. What came by itself stays. */
-export function leaveQuestions(): void {
-  const asked = queue.filter(dialog => !cameByItself(dialog))
+/** For a page that gives way: questions are about what stood there. What only tells something stays. */
+export function leaveQuestions(areLeft: (dialog: Dialog) => boolean = isQuestion): void {
+  const asked = queue.filter(areLeft)
   change(queue.filter(dialog => !asked.includes(dialog)))
   for (const dialog of asked) dialog.onDismiss()
 }
