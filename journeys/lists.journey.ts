@@ -26,7 +26,9 @@ everywhere('a to-do that waits for the computer is taken back', async ({ phone, 
   await phone.wasPaired()
   await phone.open('/tasks')
   await phone.sees('To do')
-  await enterTunnel(phone, desktop)
+  // A page of its own tells of a lost link only after a while.
+  await desktop.misbehave('GET /ws/negotiate', { kind: 'unheard' }, 10_000)
+  await desktop.dropEveryLink()
   await phone.fill('New to-do', 'Wind the clock')
   await phone.tap('Add')
   await phone.sees('Waiting for your computer')
