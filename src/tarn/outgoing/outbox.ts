@@ -378,8 +378,10 @@ export class Outbox {
   recall(held: OutgoingMessage, isRefused = false): Written | null {
     const message = this.messages.remove(held)
     if (!message) return null
-    const { state, start, again } = message
-    const mayBeThere = again || state === 'unsure' || state === 'sending'
+    const { state, start, again, window } = message
+    // How far another window has come with it is heard late.
+    const isElsewhere = window !== undefined && window !== this.phone.windows.own
+    const mayBeThere = again || isElsewhere || state === 'unsure' || state === 'sending'
     // Of a new chat that was refused some steps may be done.
     if (mayBeThere && (start || !isRefused)) this.recalled.add(message)
     return { ...message, ...meaningsOf(message) }
