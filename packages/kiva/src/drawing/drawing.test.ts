@@ -46,6 +46,7 @@ describe('widths', () => {
     ['x', 12, 8, 5],
     ['中文', 16, 0, 32],
     ['🙂', 16, 0, 16],
+    ['✅①→℃', 16, 0, 64],
     ['e\u0301\t\n', 16, 0, 8.896],
   ])('measures %j at %d with bits %d', (text, size, bits, width) => {
     expect(fallbackMeasurer.width(text, size, bits)).toBeCloseTo(width, 6)

@@ -55,11 +55,12 @@ function isZeroWidth(unit: number): boolean {
   )
 }
 
+/** Signs, too: phones draw most of them as wide as a Chinese letter, and many as pictures. */
 function isWide(unit: number): boolean {
   return (
     unit >= 0x1100 &&
     (unit <= 0x115f ||
-      (unit >= 0x2e80 && unit <= 0xa4cf) ||
+      (unit >= 0x2100 && unit <= 0xa4cf) ||
       (unit >= 0xac00 && unit <= 0xd7a3) ||
       (unit >= 0xd800 && unit <= 0xdbff) ||
       (unit >= 0xf900 && unit <= 0xfaff) ||
