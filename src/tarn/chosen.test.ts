@@ -47,3 +47,11 @@ test('a choice builds on the one before it, and gives it back when it fails', as
   await third
   expect(choices.over('one', lamp('tower')).name).toBe('castle')
 })
+
+test('what was chosen and chosen back covers nothing that is chosen at the computer later', async () => {
+  const choices = names()
+  for (const name of ['tower', 'lamp']) await choices.choose('one', lamp(), { name }, Promise.resolve())
+  choices.hearList([lamp()], true)
+  choices.hearList([lamp('tower')], true)
+  expect(choices.over('one', lamp('tower')).name).toBe('tower')
+})

@@ -5,19 +5,22 @@ export interface Chosen {
   readonly id: string
   readonly field: string
   readonly value: unknown
-  /** What showed before: the computer's own word, or an earlier choice. */
-  readonly from: unknown
+  /** What the computer may still tell from before it: its own word, and earlier choices. */
+  readonly before: readonly unknown[]
   /** The computer has taken what is "answered". Once that is "old", the computer's next word counts, also an unchanged one. */
   state: 'asked' | 'answered' | 'old'
 }
 
-/** Once the computer has answered, its next word counts, whichever it is. */
-const holds = ({ value, from, state }: Chosen, told: unknown) =>
-  state === 'asked' ? !structuralEqual(value, told) : structuralEqual(from, told)
+/** Until the computer tells it, or has answered and tells anything else that is new. */
+function holds({ value, before, state }: Chosen, told: unknown): boolean {
+  const isTold = structuralEqual(value, told)
+  const isOld = before.some(each => structuralEqual(each, told))
+  return state === 'asked' ? isOld || !isTold : isOld && !isTold
+}
 
 /** For things that the computer tells by their ids. `Fields` can be chosen. */
 export class Choices<Fields extends object> {
-  /** Each lies over those before it. */
+  /** The newest of a field counts; those before it do where it is refused. */
   private all: readonly Chosen[] = []
   private readonly changed: () => void
 
@@ -28,7 +31,7 @@ export class Choices<Fields extends object> {
   over<Told extends Partial<Fields>>(id: string, told: Told): Told & Partial<Fields> {
     let shown = told
     for (const choice of this.all)
-      if (choice.id === id && holds(choice, Reflect.get(shown, choice.field)))
+      if (choice.id === id && this.isNewest(choice) && holds(choice, Reflect.get(told, choice.field)))
         shown = { ...shown, [choice.field]: choice.value }
     return shown
   }
@@ -37,18 +40,14 @@ export class Choices<Fields extends object> {
 
   /** `told` gives what is told now. Gives whether that ends a choice. */
   hear(told: (id: string) => object | undefined): boolean {
-    const shown = new Map<string, object>()
-    const held = this.all.filter(choice => {
-      const { id, field, value, state } = choice
-      const now = shown.get(id) ?? told(id)
-      if (!now) return true
-      if (state === 'old' || !holds(choice, Reflect.get(now, field))) return false
-      shown.set(id, { ...now, [field]: value })
-      return true
+    const stands = (choice: Chosen, now: object) =>
+      choice.state !== 'old' && holds(choice, Reflect.get(now, choice.field))
+    const before = this.all
+    this.all = before.filter(choice => {
+      const now = told(choice.id)
+      return !now || (stands(choice, now) && stands(this.newest(choice)!, now))
     })
-    const isSame = held.length === this.all.length
-    this.all = held
-    return !isSame
+    return this.all.length < before.length
   }
 
   /** A list that is told again and again. What it names no more is told anew when it comes back. */
@@ -82,9 +81,10 @@ export class Choices<Fields extends object> {
   }
 
   add(id: string, told: Partial<Fields>, fields: Partial<Fields>): Chosen[] {
-    const shown = this.over(id, told)
     const choices = Object.entries(fields).map(([field, value]): Chosen => {
-      return { id, field, value, from: Reflect.get(shown, field), state: 'asked' }
+      const earlier = this.newest({ id, field })
+      const before = [Reflect.get(told, field), ...(earlier ? [...earlier.before, earlier.value] : [])]
+      return { id, field, value, before, state: 'asked' }
     })
     this.all = [...this.all, ...choices]
     this.changed()
@@ -104,7 +104,10 @@ export class Choices<Fields extends object> {
 
   /** The user hasn't chosen otherwise since. */
   isNewest(choice: Chosen): boolean {
-    const later = this.all.slice(this.all.indexOf(choice) + 1)
-    return !later.some(({ id, field }) => id === choice.id && field === choice.field)
+    return (this.newest(choice) ?? choice) === choice
+  }
+
+  private newest({ id, field }: Pick<Chosen, 'id' | 'field'>): Chosen | undefined {
+    return this.all.findLast(choice => choice.id === id && choice.field === field)
   }
 }

@@ -108,6 +108,16 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
+      'less here and more again, of which the computer tells only how it ends, then less there',
+      async () => {
+        await choose(asks)
+        await choose(full)
+        atComputer({ runtimeMode: 'full-access' })
+        atComputer({ runtimeMode: 'approval-required' })
+      },
+      'approval-required',
+    ],
+    [
       'more here while the lists are still coming, then less at the computer',
       async () => {
         atComputer({ runtimeMode: 'approval-required' })
