@@ -373,6 +373,19 @@ test('a message waits for what is being chosen, and for its own chat alone', asy
   expect(computer.commands.at(-1)).toMatchObject({ message: { messageId: 'n' }, runtimeMode: 'auto' })
 })
 
+test('less that is chosen without a computer shows also where it has taken more and not told that yet', async () => {
+  atComputer({ runtimeMode: 'approval-required' })
+  open()
+  await choose(full)
+  away()
+  await choose(asks)
+  expect(shown()?.runtimeMode).toBe('supervised')
+  atComputer({ runtimeMode: 'full-access' })
+  open()
+  told()
+  expect(shown()?.runtimeMode).toBe('supervised')
+})
+
 test('planning first is undone in a tunnel', async () => {
   away()
   await choose({ interactionMode: 'plan' })

@@ -2,9 +2,9 @@
 // plans first. Whatever shows, sends or changes that asks here. The newest word counts, whoever said it:
 // - what the computer tells of the chat now;
 // - over it what was chosen on this phone, until the computer has taken or refused it, or tells something newer;
-// - a choice for less (fewer rights, planning first) also where the computer can't be reached, and when the app ends:
-//   every message carries it, and it is brought to the computer as soon as there is a way. Nobody can tell whether more
-//   was allowed there before it or after it: less counts.
+// - over both a choice for less (fewer rights, planning first) that the computer may not know, also once the app has
+//   ended: every message carries it, and it is brought there as soon as there is a way. Nobody can tell whether more was
+//   allowed there before it or after it: less counts.
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { harnessOf, type RuntimeMode, rightsOf, runtimeModeOf } from '../agentProviders'
@@ -164,9 +164,8 @@ export class RunsWith {
 
   // ---- Sending
 
-  /** Three layers: what the computer tells, less that it may not know yet, and what was chosen last. */
   over(chat: Thread): RunSettings {
-    const settings = this.chosen.over(chat.id, lessOf(toldOf(chat), this.keptOf(chat.id)))
+    const settings = lessOf(this.chosen.over(chat.id, toldOf(chat)), this.keptOf(chat.id))
     return {
       ...settings,
       modelSelection: this.computer.choices.resolveManagedModelSelection(settings.modelSelection),
@@ -199,19 +198,17 @@ export class RunsWith {
     for (const [field, value] of steps.flatMap(({ sets }) => Object.entries(sets)))
       if (isLess(field, value)) this.keepLess(threadId, field, value)
       // More than the computer tells needs its word. Until then less counts.
-      else if (!told || isAsTold(field, value)) this.forgetLess(threadId, field)
-    const open = steps.map(({ sets }) => this.chosen.add(threadId, told ?? {}, sets))
-    const before = this.underWay.get(threadId)
-    const asking = (async () => {
-      await before
+      else if (!told || isAsTold(field, value)) this.keepLess(threadId, field, null)
+    const choices = steps.flatMap(({ sets }) => this.chosen.add(threadId, told ?? {}, sets))
+    return this.inTurn(threadId, async () => {
       try {
-        for (const { tell } of steps) {
+        for (const [place, { tell }] of steps.entries()) {
           await tell()
-          this.take(open.shift() ?? [])
+          this.take(choices[place]!)
         }
         return {}
       } catch (failure) {
-        const left = open.flat()
+        const left = choices.filter(({ state }) => state === 'asked')
         const isOverruled = !left.some(choice => this.chosen.isNewest(choice))
         this.chosen.refused(left)
         // The user hears what becomes of the newer choice.
@@ -221,21 +218,24 @@ export class RunsWith {
         if (!left.every(({ field, value }) => isAsTold(field, value))) throw failure
         return {}
       }
-    })()
-    const quiet = asking.catch(() => {})
-    this.underWay.set(threadId, quiet)
-    void quiet.then(() => {
-      if (this.underWay.get(threadId) === quiet) this.underWay.delete(threadId)
     })
+  }
+
+  private inTurn(threadId: string, ask: () => Promise<Done>): Promise<Done> {
+    const asking = Promise.resolve(this.underWay.get(threadId)).then(ask)
+    const end = () => {
+      if (this.underWay.get(threadId) === ended) this.underWay.delete(threadId)
+    }
+    const ended = asking.then(end, end)
+    this.underWay.set(threadId, ended)
     return asking
   }
 
-  private take(choices: readonly Chosen[]): void {
+  private take(choice: Chosen): void {
     // Lists that are still coming may be older than this answer: less is kept until they tell it.
-    const isKnown = (choice: Chosen) => this.computer.live.isTold || !this.isKept(choice)
-    for (const choice of choices)
-      if (this.chosen.isNewest(choice) && isKnown(choice)) this.forgetLess(choice.id, choice.field)
-    this.chosen.answered(choices)
+    const isKnown = this.computer.live.isTold || !this.isKept(choice)
+    if (isKnown && this.chosen.isNewest(choice)) this.keepLess(choice.id, choice.field, null)
+    this.chosen.answered([choice])
   }
 
   // ---- Less, until the computer knows
@@ -254,17 +254,11 @@ export class RunsWith {
     return Reflect.get(this.keptOf(id), field) === value
   }
 
+  /** Null forgets it. */
   private keepLess(threadId: string, field: string, value: unknown): void {
-    const own = { ...this.keptOf(threadId), [field]: value }
-    this.memory.keep(KEPT_AS, { ...this.kept(), [threadId]: own })
-  }
-
-  private forgetLess(threadId: string, field: string): void {
-    const all = this.kept()
-    if (!Object.hasOwn(all, threadId)) return
-    const { [threadId]: own, ...others } = all
-    const left = Object.fromEntries(Object.entries(own ?? {}).filter(([name]) => name !== field))
-    this.memory.keep(KEPT_AS, Object.keys(left).length > 0 ? { ...others, [threadId]: left } : others)
+    const { [threadId]: own, ...others } = this.kept()
+    const less = Object.entries({ ...own, [field]: value }).filter(([, kept]) => kept !== null)
+    this.memory.keep(KEPT_AS, { ...others, ...(less.length > 0 && { [threadId]: Object.fromEntries(less) }) })
   }
 
   private hearLists(): void {
@@ -281,38 +275,31 @@ export class RunsWith {
       const chat = live.threads.get(threadId)
       // Its copy of the project may still be made, or it is on its way.
       if (!chat || this.underWay.has(threadId)) continue
-      const [told, over] = [toldOf(chat), this.over(chat)]
-      const isKnown = (field: keyof Careful) => told[field] === over[field]
-      for (const field of ['runtimeMode', 'interactionMode'] as const)
-        if (isKnown(field)) this.forgetLess(threadId, field)
-      const left = Object.entries(less).filter(([field]) => !isKnown(field as keyof Careful))
-      // What fails stays kept: every message carries it, and the next link tries again.
-      if (isNewLink && left.length > 0)
-        this.choose(threadId, stepsTo(this.computer, threadId, Object.fromEntries(left))).catch(() => {})
+      const [known, over] = [this.chosen.over(threadId, toldOf(chat)), this.over(chat)]
+      for (const [field, value] of Object.entries(less))
+        if (Reflect.get(known, field) === Reflect.get(over, field)) this.keepLess(threadId, field, null)
+        // What fails stays kept: every message carries it, and the next link tries again.
+        else if (isNewLink)
+          this.choose(threadId, stepsTo(this.computer, threadId, { [field]: value })).catch(() => {})
     }
   }
 }
 
-export function stepsTo(
+const COMMANDS = {
+  modelSelection: 'thread.meta.update',
+  runtimeMode: 'thread.runtime-mode.set',
+  interactionMode: 'thread.interaction-mode.set',
+} as const
+
+export const stepsTo = (
   computer: Computer,
   threadId: string,
-  { modelSelection, runtimeMode, interactionMode }: Partial<RunSettings>,
-): SettingStep[] {
-  const step = (sets: Partial<RunSettings>, command: DesktopCommand): SettingStep => {
-    return { sets, tell: () => computer.dispatch(command) }
-  }
-  return [
-    ...(modelSelection
-      ? [step({ modelSelection }, { type: 'thread.meta.update', threadId, modelSelection })]
-      : []),
-    ...(runtimeMode
-      ? [step({ runtimeMode }, { type: 'thread.runtime-mode.set', threadId, runtimeMode })]
-      : []),
-    ...(interactionMode
-      ? [step({ interactionMode }, { type: 'thread.interaction-mode.set', threadId, interactionMode })]
-      : []),
-  ]
-}
+  settings: Partial<RunSettings>,
+): SettingStep[] =>
+  Object.entries(settings).map(([field, value]) => {
+    const command = { type: COMMANDS[field as keyof RunSettings], threadId, [field]: value }
+    return { sets: { [field]: value }, tell: () => computer.dispatch(command as DesktopCommand) }
+  })
 
 const toldOf = ({ modelSelection, runtimeMode, interactionMode }: Thread): RunSettings => ({
   modelSelection,
