@@ -2,10 +2,11 @@
 import { useSyncExternalStore } from 'react'
 import { Platform } from 'react-native'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
+import { createListeners } from '../listeners'
 
 let active = readActive()
 let following = false
-const listeners = new Set<() => void>()
+const listeners = createListeners()
 
 function readActive(): boolean {
   try {
@@ -26,13 +27,10 @@ export function onAppActiveChange(listener: () => void): () => void {
     onAppStateChange(state => {
       if ((state === 'active') === active) return
       active = state === 'active'
-      for (const notify of [...listeners]) notify()
+      listeners.notify()
     })
   }
-  listeners.add(listener)
-  return () => {
-    listeners.delete(listener)
-  }
+  return listeners.subscribe(listener)
 }
 
 /** A browser hides a page also when another takes its place, which would wait until this one is drawn anew for it. */

@@ -1,5 +1,6 @@
 // One slow flip-flop drives every idle animation, and stops when nobody can see any of them.
 import { createContext, useContext, useSyncExternalStore } from 'react'
+import { createListeners } from '../listeners'
 import { useAppActive } from './appActive'
 
 const PERIOD_MS = 300
@@ -8,22 +9,13 @@ const PERIOD_MS = 300
 export const AnimationsPaused = createContext(false)
 
 let phase = false
-let timer: ReturnType<typeof setInterval> | undefined
-const listeners = new Set<() => void>()
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener)
-  timer ??= setInterval(() => {
+const listeners = createListeners(() => {
+  const timer = setInterval(() => {
     phase = !phase
-    for (const notify of [...listeners]) notify()
+    listeners.notify()
   }, PERIOD_MS)
-  return () => {
-    listeners.delete(listener)
-    if (listeners.size > 0) return
-    clearInterval(timer)
-    timer = undefined
-  }
-}
+  return () => clearInterval(timer)
+})
 
 const standStill = () => () => {}
 
@@ -33,7 +25,7 @@ export function useFrameToggle(animates: boolean): boolean {
   const visible = useAppActive()
   const runs = animates && visible && !paused
   return useSyncExternalStore(
-    runs ? subscribe : standStill,
+    runs ? listeners.subscribe : standStill,
     () => runs && phase,
     () => false,
   )

@@ -2,13 +2,13 @@
 // they are made anew when it is another minute, and when the app comes back from wherever it was.
 import { useSyncExternalStore } from 'react'
 import { onAppActiveChange } from '../activity/appActive'
+import { createListeners } from '../listeners'
 import { computerNow } from './computerClock'
 
 const MINUTE = 60_000
 
+const readers = createListeners(startTicking)
 let minute = Number.NaN
-const readers = new Set<() => void>()
-let stop = () => {}
 
 /** Stays the same for a minute: who reads it twice is told one time. */
 function thisMinute(): number {
@@ -19,14 +19,11 @@ function thisMinute(): number {
 
 /** Ends with the clock's minute, as days do. */
 function startTicking(): () => void {
-  const tellAll = () => {
-    for (const tell of [...readers]) tell()
-  }
   let timer: ReturnType<typeof setTimeout>
   const wait = () => {
     timer = setTimeout(
       () => {
-        tellAll()
+        readers.notify()
         wait()
       },
       MINUTE - (computerNow() % MINUTE),
@@ -34,25 +31,16 @@ function startTicking(): () => void {
   }
   wait()
   // A phone's timers stand still while it sleeps.
-  const stopWatching = onAppActiveChange(tellAll)
+  const stopWatching = onAppActiveChange(readers.notify)
   return () => {
     clearTimeout(timer)
     stopWatching()
   }
 }
 
-function subscribe(tell: () => void): () => void {
-  if (readers.size === 0) stop = startTicking()
-  readers.add(tell)
-  return () => {
-    readers.delete(tell)
-    if (readers.size === 0) stop()
-  }
-}
-
 /** What time it is on the computer, which dates all that is shown. */
 export function useMinute(): number {
-  return useSyncExternalStore(subscribe, thisMinute, thisMinute)
+  return useSyncExternalStore(readers.subscribe, thisMinute, thisMinute)
 }
 
 /** The phone's date and time, such as "Sat Dec 26 2026 07:45": it begins with what says nothing but the day. */
@@ -60,5 +48,5 @@ export const clockText = () => new Date().toString().slice(0, DAY_LENGTH + ' 07:
 export const DAY_LENGTH = 'Sat Dec 26 2026'.length
 
 export function useClockText(): string {
-  return useSyncExternalStore(subscribe, clockText, clockText)
+  return useSyncExternalStore(readers.subscribe, clockText, clockText)
 }
