@@ -85,8 +85,6 @@ function NoTask({
 
 const READ_AT_ONCE = 8
 
-type Shown = 'prompt' | 'memory'
-
 interface TaskPageProps {
   task: AutomationTask
   runs: readonly AutomationRun[]
@@ -102,13 +100,13 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
   const targets = useTaskTargetsNow()
   const target = targets.find(each => each.id === task.projectId)
   const { memory, usage } = useTaskReadings(id, task.iterationCount)
-  const [shown, setShown] = useState<{ open: boolean; text: Shown }>({ open: false, text: 'prompt' })
+  const [shown, setShown] = useState<'prompt' | 'memory' | null>(null)
   const openRun = useStableCallback(useOpenRun(task, targets))
   const turn = useTaskSwitch()
 
-  const show = (text: Shown) => {
+  const show = (text: typeof shown) => {
     haptics.selection()
-    setShown({ open: true, text })
+    setShown(text)
   }
   const hide = useStableCallback(async ({ id: runId }: AutomationRun) => {
     const question = {
@@ -199,10 +197,10 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
         />
       </SettingsPage>
       <TextSheet
-        open={shown.open}
-        onClose={() => setShown({ ...shown, open: false })}
-        title={shown.text === 'memory' ? pageWords(language, 'memory') : t('Instructions')}
-        text={shown.text === 'memory' ? memory : prompt}
+        open={shown !== null}
+        onClose={() => setShown(null)}
+        title={shown === 'memory' ? pageWords(language, 'memory') : t('Instructions')}
+        text={shown === 'memory' ? memory : prompt}
       />
     </>
   )

@@ -63,15 +63,12 @@ export function SpaceHubScreen() {
   const [view, setView] = useState(EVERYTHING)
   const [searching, setSearching] = useState(false)
   const [creating, setCreating] = useState(false)
-  const [menu, setMenu] = useState<{ open: boolean; item: SpaceItemSummary | null }>({
-    open: false,
-    item: null,
-  })
+  /** What the open menu is about. */
+  const [menu, setMenu] = useState<SpaceItemSummary | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: its headings are in the language of the day
   const { rows, folder, isEmpty } = useMemo(() => spaceRows(state, view), [state, view, language])
 
   const open = useStableCallback((item: SpaceItemSummary) => openSpaceItem(item, state.items ?? []))
-  const openMenu = useStableCallback((item: SpaceItemSummary) => setMenu({ open: true, item }))
   const openFolder = useStableCallback(({ key }: SpaceFolder) => {
     haptics.selection()
     setView(before => ({ ...before, folderKey: key }))
@@ -192,7 +189,7 @@ export function SpaceHubScreen() {
               item={row.item}
               timeLabel={ageOf(row.item.updatedAt, now)}
               onPress={open}
-              onMenu={openMenu}
+              onMenu={setMenu}
             />
           )
         }
@@ -209,10 +206,10 @@ export function SpaceHubScreen() {
         ]}
       />
       <ChoiceSheet
-        open={menu.open}
-        onClose={() => setMenu(now => ({ ...now, open: false }))}
-        title={menu.item?.title ?? ''}
-        sections={menu.item ? sectionsFor(menu.item, actions, t) : []}
+        open={menu !== null}
+        onClose={() => setMenu(null)}
+        title={menu?.title ?? ''}
+        sections={menu ? sectionsFor(menu, actions, t) : []}
       />
     </SessionScreen>
   )

@@ -45,12 +45,6 @@ import { useRowActions } from './useRowActions'
 
 type Row = { key: string; section: RosterSection } | { key: string; entry: RosterEntry }
 
-/** What a menu is about stays known while its sheet leaves. */
-interface Menu<About> {
-  open: boolean
-  about: About | null
-}
-
 export function TarnbotsScreen() {
   const t = useT()
   useDrawerSwipe()
@@ -72,8 +66,9 @@ export function TarnbotsScreen() {
     return data?.tarnbots.filter(({ id }) => !known.has(id)) ?? []
   }, [data, tarnbots])
   const [folderMode, setFolderMode] = useState<FolderSheetMode | null>(null)
-  const [entryMenu, setEntryMenu] = useState<Menu<RosterEntry>>({ open: false, about: null })
-  const [folderMenu, setFolderMenu] = useState<Menu<TarnbotFolder>>({ open: false, about: null })
+  /** What an open menu is about. */
+  const [entryMenu, setEntryMenu] = useState<RosterEntry | null>(null)
+  const [folderMenu, setFolderMenu] = useState<TarnbotFolder | null>(null)
 
   const query = search ?? ''
   const isSearching = query.trim() !== ''
@@ -98,7 +93,7 @@ export function TarnbotsScreen() {
 
   const openMenu = useStableCallback((about: RosterEntry) => {
     haptics.present()
-    setEntryMenu({ open: true, about })
+    setEntryMenu(about)
   })
   const header = (section: RosterSection) => {
     const folder = folders.find(({ id }) => id === section.folderId)
@@ -111,7 +106,7 @@ export function TarnbotsScreen() {
             collapsed: isCollapsed(section),
             onMenu() {
               haptics.selection()
-              setFolderMenu({ open: true, about: folder })
+              setFolderMenu(folder)
             },
             ...(!isSearching && {
               onToggle() {
@@ -228,16 +223,16 @@ export function TarnbotsScreen() {
         />
       </KeyboardAvoid>
       <ChoiceSheet
-        open={entryMenu.open}
-        onClose={() => setEntryMenu(now => ({ ...now, open: false }))}
-        title={entryMenu.about ? nameOf(entryMenu.about) : ''}
-        sections={entryMenu.about ? [actions.ofEntry(entryMenu.about, isArchived(entryMenu.about))] : []}
+        open={entryMenu !== null}
+        onClose={() => setEntryMenu(null)}
+        title={entryMenu ? nameOf(entryMenu) : ''}
+        sections={entryMenu ? [actions.ofEntry(entryMenu, isArchived(entryMenu))] : []}
       />
       <ChoiceSheet
-        open={folderMenu.open}
-        onClose={() => setFolderMenu(now => ({ ...now, open: false }))}
-        title={folderMenu.about?.name ?? ''}
-        sections={folderMenu.about ? [actions.ofFolder(folderMenu.about)] : []}
+        open={folderMenu !== null}
+        onClose={() => setFolderMenu(null)}
+        title={folderMenu?.name ?? ''}
+        sections={folderMenu ? [actions.ofFolder(folderMenu)] : []}
       />
       <TarnbotFolderSheet mode={folderMode} onClose={() => setFolderMode(null)} />
     </SessionScreen>
