@@ -1,29 +1,21 @@
 // What files go out as over HTTP.
 import path from 'node:path'
+import { fileTypeOf } from '@tarn/shared/fileTypes'
 
-const types: ReadonlyMap<string, string> = new Map([
-  ['.png', 'image/png'],
-  ['.jpg', 'image/jpeg'],
-  ['.jpeg', 'image/jpeg'],
-  ['.gif', 'image/gif'],
-  ['.webp', 'image/webp'],
-  ['.svg', 'image/svg+xml'],
-  ['.mp4', 'video/mp4'],
-  ['.webm', 'video/webm'],
-  ['.mp3', 'audio/mpeg'],
-  ['.wav', 'audio/wav'],
-  ['.html', 'text/html; charset=utf-8'],
-  ['.htm', 'text/html; charset=utf-8'],
-  ['.css', 'text/css; charset=utf-8'],
-  ['.js', 'text/javascript; charset=utf-8'],
-  ['.mjs', 'text/javascript; charset=utf-8'],
-  ['.md', 'text/markdown; charset=utf-8'],
-  ['.csv', 'text/csv; charset=utf-8'],
-  ['.json', 'application/json'],
-  ['.pdf', 'application/pdf'],
-  ['.wasm', 'application/wasm'],
+/** What only web pages ask for. */
+const OF_PAGES: ReadonlyMap<string, string> = new Map([
+  ['css', 'text/css'],
+  ['js', 'text/javascript'],
+  ['mjs', 'text/javascript'],
+  ['map', 'application/json'],
+  ['ico', 'image/x-icon'],
+  ['ttf', 'font/ttf'],
+  ['woff2', 'font/woff2'],
+  ['wasm', 'application/wasm'],
 ])
 
 export function mimeTypeOf(file: string): string {
-  return types.get(path.extname(file).toLowerCase()) ?? 'application/octet-stream'
+  const end = path.extname(file).slice(1).toLowerCase()
+  const type = OF_PAGES.get(end) ?? fileTypeOf(end)?.mimeType ?? 'application/octet-stream'
+  return type.startsWith('text/') ? `${type}; charset=utf-8` : type
 }

@@ -5,21 +5,7 @@ import path from 'node:path'
 import { pipeline } from 'node:stream'
 import { createGzip } from 'node:zlib'
 import { headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
-
-const kinds: ReadonlyMap<string, string> = new Map([
-  ['.html', 'text/html; charset=utf-8'],
-  ['.js', 'text/javascript; charset=utf-8'],
-  ['.css', 'text/css; charset=utf-8'],
-  ['.json', 'application/json'],
-  ['.map', 'application/json'],
-  ['.svg', 'image/svg+xml'],
-  ['.png', 'image/png'],
-  ['.jpg', 'image/jpeg'],
-  ['.ico', 'image/x-icon'],
-  ['.ttf', 'font/ttf'],
-  ['.woff2', 'font/woff2'],
-  ['.wasm', 'application/wasm'],
-])
+import { mimeTypeOf } from '../machine/mimeTypes.ts'
 
 /** Where scripts of a page that an agent wrote may come from, too. */
 const OF_TEXTS = ` 'unsafe-eval' blob: ${LIBRARIES.join(' ')}`
@@ -38,7 +24,7 @@ export function webApp(folder: string) {
     }
     // Built files carry their content's mark in their name; the first page must always be fresh.
     const isBuilt = asked !== null && url.pathname.startsWith('/_expo/static/')
-    const kind = kinds.get(path.extname(file)) ?? 'application/octet-stream'
+    const kind = mimeTypeOf(file)
     // Within one computer the way is shorter than the packing.
     const isNear = request.socket.remoteAddress === '127.0.0.1'
     const takesZip = /\bgzip\b/.test(String(request.headers['accept-encoding']))
