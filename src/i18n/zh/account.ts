@@ -55,8 +55,6 @@ export const zh_account: Readonly<Record<string, string>> = {
   'Unknown device': '未知设备',
   'Usage details': '用量详情',
   Remove: '移除',
-  'Remove {name}': '移除 {name}',
-  'Remove {name}?': '要移除 {name} 吗？',
   'It is signed out at once and has to pair again to use Tarn.':
     '它会立即退出登录，需要重新配对才能使用 Tarn。',
   'Could not remove the device': '无法移除设备',

@@ -15,7 +15,6 @@ export const zh_browsing: Readonly<Record<string, string>> = {
   "Your computer can't send this kind of file to the phone.": '电脑无法把这类文件发送到手机。',
   "Downloads the file to this phone and opens it with the system's viewer or another app.":
     '把文件下载到这部手机，并用系统查看器或其他应用打开。',
-  "Couldn't open the file": '无法打开文件',
   "This page's address names no file.": '链接里没有指定文件。',
 
   'This document can’t be opened on the phone.': '无法在手机上打开这个文档。',
@@ -30,8 +29,6 @@ export const zh_browsing: Readonly<Record<string, string>> = {
 
   'Browse files': '浏览文件',
   'Search files': '搜索文件',
-  'Clear search': '清除搜索',
-  'Close search': '关闭搜索',
   'File names': '文件名',
   'In files': '文件内容',
   'Searching…': '正在搜索…',
@@ -45,7 +42,6 @@ export const zh_browsing: Readonly<Record<string, string>> = {
   Favorites: '收藏',
   Trash: '回收站',
   'New folder': '新建文件夹',
-  Create: '新建',
   'Rename folder': '重命名文件夹',
   'Delete folder': '删除文件夹',
   'Rename file': '重命名文件',

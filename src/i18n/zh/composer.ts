@@ -80,7 +80,6 @@ export const zh_composer: Readonly<Record<string, string>> = {
   'Transcribing…': '正在转写…',
   "Didn't catch any speech. Try again.": '没有听到说话声，请重试。',
   'Reconnect to your computer to transcribe voice.': '请先重新连接电脑，再转写语音。',
-  'Please sign in to Tarn on your computer first.': '请先在电脑上登录 Tarn。',
   'That recording is too long. Try a shorter clip.': '录音太长了，请录短一点。',
   "Couldn't transcribe that recording.": '无法转写这段录音。',
   "Use your keyboard's dictation button to speak into this field.": '请用键盘上的听写按钮在这里语音输入。',

@@ -5,7 +5,6 @@ export const zh_drawer: Readonly<Record<string, string>> = {
   'Earlier this week': '本周早些时候',
   Earlier: '更早',
 
-  Tarn: 'Tarn',
   '{name}, {state}': '{name}，{state}',
   'Search conversations': '搜索对话',
   Results: '搜索结果',

@@ -37,9 +37,7 @@ export const zh_files: Readonly<Record<string, string>> = {
   'Pull requests need the GitHub CLI signed in on your computer.':
     '创建拉取请求需要电脑上已登录的 GitHub CLI。',
   'Git could not do that.': 'Git 操作失败。',
-  'This file can only be opened in another app.': '这个文件只能用其他应用打开。',
   'The rest of this file is too long to show here.': '文件其余部分过长，无法在此显示。',
-  "Couldn't open this file": '无法打开这个文件',
   'Show preview': '显示预览',
   'Show source': '显示源码',
   'Open in…': '打开方式…',

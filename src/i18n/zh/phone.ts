@@ -63,7 +63,6 @@ export const zh_phone: Readonly<Record<string, string>> = {
   Models: '模型',
   'Sign out': '退出登录',
   'Search settings': '搜索设置',
-  'Nothing matches.': '没有匹配的内容。',
   'Your conversations will show up here.': '你的对话会显示在这里。',
   'Sign out?': '要退出登录吗？',
   'This phone signs out of the computer. Use a new code to sign in again.':

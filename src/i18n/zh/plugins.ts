@@ -20,7 +20,6 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   Installed: '已安装',
   'Not now': '暂不',
   Dismissed: '已忽略',
-  Undo: '撤销',
   'Continue after sign-in': '登录后继续',
   'Continuing…': '正在继续…',
   Resumed: '已继续',

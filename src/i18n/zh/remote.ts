@@ -35,7 +35,6 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'Take over first to type': '先接管才能输入',
   'Another page came while you typed. Look at it, then go on.': '输入时页面已经变了，请先看一眼再继续。',
   'Take over first to paste': '先接管才能粘贴',
-  'Take over first to click': '先接管才能点击',
   'Could not send text to your computer.': '无法把文字发送到你的电脑。',
   'Clipboard is empty': '剪贴板是空的',
   'This browser lends its clipboard only to pages with a secure address.':

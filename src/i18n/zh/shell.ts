@@ -16,7 +16,6 @@ export const zh_shell: Readonly<Record<string, string>> = {
   Tarnbots: 'Tarnbot',
   'Waiting for you': '需要你处理',
   'There is nothing at this address.': '找不到这个页面。',
-  "This page isn't built yet.": '这个页面还没有做好。',
   'About this connection': '关于这个连接',
   'Change computer': '更换电脑',
   'Pair a new computer': '配对新电脑',

@@ -29,8 +29,6 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   Drop: '水滴',
   'Its own colour': '原本的颜色',
   Purple: '紫色',
-  Blue: '蓝色',
-  Green: '绿色',
   Amber: '琥珀色',
 
   // What a new one begins as. The agent reads the instructions as they stand here.
@@ -100,7 +98,6 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'Show hidden assistants': '显示已隐藏的助手',
   'Show archived': '显示已归档',
   'Search assistants or groups…': '搜索助手或群聊…',
-  'No matching assistants': '没有匹配的助手',
   'No messages yet': '还没有消息',
   'New Tarnbot': '新建 Tarnbot',
   'New group chat': '新建群聊',
@@ -115,8 +112,6 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'Move down': '下移',
   'Hide assistant': '隐藏助手',
   'Show assistant': '显示助手',
-  'Pin as primary assistant': '设为主助手',
-  'Unpin primary assistant': '取消主助手',
   'Archive assistant': '归档助手',
   Unarchive: '取消归档',
   'Edit assistant': '编辑助手',

@@ -1,5 +1,4 @@
-// The Chinese table: one file for each area, merged in this order. A later row wins over an earlier one, so
-// that a key reads the same on every screen; the shared rows win over all.
+// The Chinese table: one file for each area. A text that several areas say stands in one of them.
 //
 // The app's own terms: chat, session and thread are 对话, an agent is 智能体, a Tarnbot is a Tarnbot or 助手,
 // the pairing code is 配对码. "Projects" are the computer's folders, 文件夹; coordinated ones are 项目.
