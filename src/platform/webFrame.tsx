@@ -2,7 +2,7 @@
 // keeps nothing, and can neither leave for another site nor open another app.
 import { INNER_GUARD, PAGE_GUARD, pageAround } from '@tarn/shared/pagesOfOthers'
 import { type ReactNode, useMemo, useState } from 'react'
-import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native'
+import { StyleSheet } from 'react-native'
 import { WebView } from 'react-native-webview'
 
 /** The whole page as text, or where on the computer it is. */
@@ -15,7 +15,6 @@ export interface WebFrameProps {
   title: string
   /** Whether the page may run its scripts. Default false. */
   scripts?: boolean
-  style?: StyleProp<ViewStyle>
   /** Stands in a browser in the page's place while the user types into a field of the app. */
   whileTyping?: ReactNode
   /** Each time that a page is there whole. */
@@ -29,7 +28,7 @@ const BAD_GATEWAY = 502
 /** So often it begins anew: it may be the page's own fault. */
 const MOST_ENDS = 5
 
-export function WebFrame({ page, title, scripts = false, style, onLoad, onError }: WebFrameProps) {
+export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebFrameProps) {
   const source = useMemo(
     () => (page && 'html' in page && scripts ? { html: pageAround(page.html, title) } : page),
     [page, title, scripts],
@@ -65,7 +64,7 @@ export function WebFrame({ page, title, scripts = false, style, onLoad, onError 
       onLoadEnd={onLoad}
       onError={onError}
       onHttpError={({ nativeEvent }) => nativeEvent.statusCode >= BAD_GATEWAY && onError?.()}
-      style={[styles.page, style]}
+      style={styles.page}
     />
   )
 }

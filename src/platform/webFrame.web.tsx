@@ -11,15 +11,7 @@ const BAD_GATEWAY = 502
 
 export type { WebFrameProps, WebPage } from './webFrame'
 
-export function WebFrame({
-  page,
-  title,
-  scripts = false,
-  style,
-  whileTyping,
-  onLoad,
-  onError,
-}: WebFrameProps) {
+export function WebFrame({ page, title, scripts = false, whileTyping, onLoad, onError }: WebFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const [shown, setShown] = useState({ page, round: 0 })
   // Another page begins in a frame of its own; the same one, given again, is not loaded anew.
@@ -67,7 +59,7 @@ export function WebFrame({
   // No rule of a browser keeps it from that: as long as the user types, there is no page.
   const isTyping = useIsTyping()
   return (
-    <View style={[{ flex: 1, backgroundColor: '#ffffff' }, style]}>
+    <View style={{ flex: 1, backgroundColor: '#ffffff' }}>
       {isTyping ? (
         whileTyping
       ) : (

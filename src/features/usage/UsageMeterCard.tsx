@@ -33,12 +33,11 @@ interface UsageMeterCardProps {
   meters: readonly UsageMeter[]
   lines?: readonly CardLine[]
   note?: string | null
-  testID?: string
 }
 
-export function UsageMeterCard({ meters, lines = [], note, testID }: UsageMeterCardProps) {
+export function UsageMeterCard({ meters, lines = [], note }: UsageMeterCardProps) {
   return (
-    <ChoiceCard testID={testID}>
+    <ChoiceCard>
       {meters.map(meter => (
         <MeterRow key={meter.id} meter={meter} />
       ))}

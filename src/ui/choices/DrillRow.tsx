@@ -8,10 +8,9 @@ interface DrillRowProps {
   value?: string
   disabled?: boolean
   onPress: () => void
-  testID?: string
 }
 
-export function DrillRow({ label, value, disabled, onPress, testID }: DrillRowProps) {
+export function DrillRow({ label, value, disabled, onPress }: DrillRowProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   return (
@@ -20,7 +19,6 @@ export function DrillRow({ label, value, disabled, onPress, testID }: DrillRowPr
       aria-label={value ? `${label}: ${value}` : label}
       disabled={disabled}
       onPress={onPress}
-      testID={testID}
       style={styles.row}
     >
       <AppText tone="ink" numberOfLines={1} style={styles.label}>
