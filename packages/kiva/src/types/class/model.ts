@@ -1,6 +1,7 @@
 // A class diagram, as its text describes it. All maps keep the order of the text, which the drawing follows.
 import { KivaError } from '../../contract/error.ts'
 import { sanitizeUrl } from '../../drawing/links.ts'
+import { DescribedModel } from '../../reading/describedModel.ts'
 import { decodeEntities } from '../../reading/entities.ts'
 import { sharedTexts } from '../../reading/sharedTexts.ts'
 import { shortDeclarations } from '../../svg/style.ts'
@@ -88,12 +89,9 @@ export function splitClassName(written: string): { name: string; type: string } 
 /** A path of namespaces gives each of its parts the whole path as its id. Together they may have this many letters. */
 const MOST_ID_LETTERS = 4_000_000
 
-export class ClassDiagramModel {
+export class ClassDiagramModel extends DescribedModel {
   readonly type = 'class'
   direction = 'TB'
-  title?: string
-  accTitle?: string
-  accDescr?: string
   readonly classes = new Map<string, ClassRecord>()
   readonly relations: RelationRecord[] = []
   readonly notes = new Map<string, NoteRecord>()
@@ -256,16 +254,6 @@ export class ClassDiagramModel {
   /** Nothing is called here, but the class looks as if it could be clicked. */
   setClickEvent(names: string): void {
     this.setCssClass(names, 'clickable')
-  }
-
-  // ---- The diagram
-
-  setAccTitle(text: string): void {
-    this.accTitle = text.trimStart()
-  }
-
-  setAccDescription(text: string): void {
-    this.accDescr = text.replace(/\n\s+/g, '\n')
   }
 
   // ---- Namespaces

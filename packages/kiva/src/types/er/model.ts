@@ -1,4 +1,5 @@
 // An entity relationship diagram, as its text describes it. All maps keep the order of the text.
+import { DescribedModel } from '../../reading/describedModel.ts'
 import { sharedTexts } from '../../reading/sharedTexts.ts'
 import { shortDeclarations } from '../../svg/style.ts'
 import type { Cardinality, RelationType } from './lexEr.ts'
@@ -51,13 +52,10 @@ export interface ErSubgraph {
 /** A name, or the direction that a group has of its own. */
 export type SubgraphMember = string | { dir: string }
 
-export class ErModel {
+export class ErModel extends DescribedModel {
   private readonly shared = sharedTexts()
   readonly type = 'er'
   direction = 'TB'
-  title?: string
-  accTitle?: string
-  accDescr?: string
   readonly entities = new Map<string, ErEntity>()
   readonly relationships: ErRelationship[] = []
   readonly classes = new Map<string, ErStyleClass>()
@@ -157,13 +155,5 @@ export class ErModel {
     this.subgraphs.push(group)
     this.subgraphLookup.set(id, group)
     return id
-  }
-
-  setAccTitle(text: string): void {
-    this.accTitle = text.trimStart()
-  }
-
-  setAccDescription(text: string): void {
-    this.accDescr = text.replace(/\n\s+/g, '\n')
   }
 }

@@ -1,8 +1,8 @@
 // A flow diagram as its text describes it: what flowcharts, swimlanes and agent flows have in common. The parser fills
 // it statement by statement; drawing only reads it.
-import type { AccessibleTexts } from '../../contract/definition.ts'
 import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
 import { decodeAndSanitizeUrl } from '../../drawing/links.ts'
+import { DescribedModel } from '../../reading/describedModel.ts'
 import { type LabelType, normalizeLabelType } from '../../reading/labelType.ts'
 
 export interface LabelText {
@@ -102,12 +102,9 @@ export function stripDoubleQuotes(text: string): string {
     : trimmed
 }
 
-export abstract class FlowModel implements AccessibleTexts {
+export abstract class FlowModel extends DescribedModel {
   abstract readonly type: string
-  title?: string
   direction?: string
-  accTitle?: string
-  accDescr?: string
   readonly nodes = new Map<string, FlowNode>()
   /** By their place here they are named by `linkStyle`. */
   readonly edges: FlowEdge[] = []
@@ -125,6 +122,7 @@ export abstract class FlowModel implements AccessibleTexts {
   private subCount = 0
 
   constructor(options: FlowOptions) {
+    super()
     this.options = options
   }
 
@@ -276,14 +274,6 @@ export abstract class FlowModel implements AccessibleTexts {
     else if (text.includes('^')) this.direction = 'BT'
     else if (text.includes('>')) this.direction = 'LR'
     else this.direction = text.includes('v') || text === 'TD' ? 'TB' : text
-  }
-
-  setAccTitle(text: string): void {
-    this.accTitle = text.trimStart()
-  }
-
-  setAccDescription(text: string): void {
-    this.accDescr = text.replace(/\n\s+/g, '\n')
   }
 
   /** Returns the subgraph's id. One text for id and title is a title alone when it holds blanks. */

@@ -1,6 +1,6 @@
 // Four quadrants, two axes and the points between them, as a text describes them.
-import type { AccessibleTexts } from '../../contract/definition.ts'
 import { KivaError } from '../../contract/error.ts'
+import { DescribedModel } from '../../reading/describedModel.ts'
 
 export interface QuadrantText {
   text: string
@@ -26,11 +26,8 @@ export interface QuadrantPoint extends PointStyle {
 
 const trimmed = ({ text, type }: QuadrantText): QuadrantText => ({ text: text.trim(), type })
 
-export class QuadrantModel implements AccessibleTexts {
+export class QuadrantModel extends DescribedModel {
   readonly type = 'quadrantChart'
-  title?: string
-  accTitle?: string
-  accDescr?: string
   /** The first is at the top right, the others follow against the clock. */
   quadrants: [QuadrantText?, QuadrantText?, QuadrantText?, QuadrantText?] = [
     undefined,
@@ -46,19 +43,12 @@ export class QuadrantModel implements AccessibleTexts {
   classes = new Map<string, PointStyle>()
 
   constructor(title?: string) {
+    super()
     if (title !== undefined) this.title = title
   }
 
   setDiagramTitle(title: string): void {
     this.title = title
-  }
-
-  setAccTitle(text: string): void {
-    this.accTitle = text.trimStart()
-  }
-
-  setAccDescription(text: string): void {
-    this.accDescr = text.replace(/\n\s+/g, '\n')
   }
 
   setQuadrant1Text(text: QuadrantText): void {

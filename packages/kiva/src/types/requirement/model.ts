@@ -1,5 +1,6 @@
 // A requirement diagram, as its text describes it. Maps keep the order of the text, which the drawing follows.
 import { KivaError } from '../../contract/error.ts'
+import { DescribedModel } from '../../reading/describedModel.ts'
 
 interface StyledRecord {
   name: string
@@ -39,12 +40,9 @@ export interface RequirementStyleClass {
 /** For declarations that reach requirements, and for classes that they carry. */
 const MOST_COPIES = 1_000_000
 
-export class RequirementModel {
+export class RequirementModel extends DescribedModel {
   readonly type = 'requirement'
   direction = 'TB'
-  title?: string
-  accTitle?: string
-  accDescr?: string
   readonly requirements = new Map<string, RequirementRecord>()
   readonly elements = new Map<string, ElementRecord>()
   readonly relations: RelationshipRecord[] = []
@@ -168,16 +166,6 @@ export class RequirementModel {
     if (this.styleCopies + declarations.length > MOST_COPIES) throw tooManyStyles()
     this.styleCopies += declarations.length
     for (const declaration of declarations) target.push(declaration)
-  }
-
-  // ---- The diagram
-
-  setAccTitle(text: string): void {
-    this.accTitle = text.trimStart()
-  }
-
-  setAccDescription(text: string): void {
-    this.accDescr = text.replace(/\n\s+/g, '\n')
   }
 }
 

@@ -1,4 +1,5 @@
 // A state diagram, as its text describes it: the tree of its statements, and what its top level says.
+import { DescribedModel } from '../../reading/describedModel.ts'
 import { type StateGraph, stateToGraph } from './stateGraph.ts'
 import {
   docDirection,
@@ -42,11 +43,8 @@ export interface StateLink {
   tooltip: string
 }
 
-export class StateDiagramModel {
+export class StateDiagramModel extends DescribedModel {
   readonly type = 'state'
-  title?: string
-  accTitle?: string
-  accDescr?: string
   rootDoc: StateDocument = []
   /** What composite states hold isn't in these tables, but in the tree and in the graph. */
   states = new Map<string, StateRecord>()
@@ -194,13 +192,5 @@ export class StateDiagramModel {
 
   trimColon(text: string): string {
     return text.replace(/^:/, '').trim()
-  }
-
-  setAccTitle(text: string): void {
-    this.accTitle = text.trimStart()
-  }
-
-  setAccDescription(text: string): void {
-    this.accDescr = text.replace(/\n\s+/g, '\n')
   }
 }

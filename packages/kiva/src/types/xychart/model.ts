@@ -1,5 +1,5 @@
 // A chart of lines and bars as its text describes it.
-import type { AccessibleTexts } from '../../contract/definition.ts'
+import { DescribedModel } from '../../reading/describedModel.ts'
 
 export type XAxis =
   | { type: 'band'; title: string; categories: string[] }
@@ -26,11 +26,8 @@ export interface XyPoint {
 /** Thousands of plots over thousands of categories would fill the memory with pairs that have no value. */
 const MOST_PAIRS = 20_000
 
-export class XyChartModel implements AccessibleTexts {
+export class XyChartModel extends DescribedModel {
   readonly type = 'xychart'
-  title?: string
-  accTitle?: string
-  accDescr?: string
   orientation?: 'vertical' | 'horizontal'
   xAxis: XAxis = { type: 'band', title: '', categories: [] }
   yAxis: YAxis = { type: 'linear', title: '', min: Infinity, max: -Infinity }
@@ -39,19 +36,12 @@ export class XyChartModel implements AccessibleTexts {
   plots: XyPlot[] = []
 
   constructor(title?: string) {
+    super()
     if (title !== undefined) this.title = title
   }
 
   setDiagramTitle(title: string): void {
     this.title = title
-  }
-
-  setAccTitle(text: string): void {
-    this.accTitle = text.trimStart()
-  }
-
-  setAccDescription(text: string): void {
-    this.accDescr = text.replace(/\n\s+/g, '\n')
   }
 
   /** `word` as written: only small letters make a chart lie down. */
