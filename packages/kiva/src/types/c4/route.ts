@@ -1,23 +1,16 @@
 // How a relation runs, and the path that is drawn for it.
 import { rimOf } from '../../shapes/entry.ts'
 import { path } from '../../shapes/outlines.ts'
+import type { EdgeEnds } from '../../svg/edgePath.ts'
 import { markerLength } from '../../svg/edges.ts'
 import { type Axis, type C4Box, middleOf } from './boxes.ts'
 import { PERSON_HEAD } from './measureC4.ts'
 import { c4OutlineHit, polylineHitsBox } from './outline.ts'
 
-export interface C4Route {
+/** Both ends stand on the outlines. */
+export interface C4Route extends Omit<EdgeEnds, 'd'> {
   /** Writes its path, which ends where its arrows begin. Many routes are only tried. */
   d: () => string
-  /** Both ends, on the outlines, and where an arrow there points. */
-  sx: number
-  sy: number
-  sdx: number
-  sdy: number
-  ex: number
-  ey: number
-  edx: number
-  edy: number
   /** The stretch that the label stands at, and the direction in which it is pushed off. */
   x0: number
   y0: number
