@@ -1,15 +1,16 @@
 // Compares two programs on the engine that runs this file. Only ratios are printed: milliseconds of one
 // machine say nothing about another.
+import { report } from './report'
 
 const ROUNDS = 7
 const ROUND_MS = 60
 
-export interface Limit {
+interface Limit {
   /** The subject may take at most this many times as long as the baseline. */
   atMost?: number
 }
 
-export function compare(name: string, baseline: () => void, subject: () => void, limit: Limit = {}): number {
+export function compare(name: string, baseline: () => void, subject: () => void, limit: Limit = {}): void {
   baseline()
   subject()
   const ratios: number[] = []
@@ -17,12 +18,7 @@ export function compare(name: string, baseline: () => void, subject: () => void,
     const base = timePerCall(baseline)
     ratios.push(timePerCall(subject) / base)
   }
-  ratios.sort((a, b) => a - b)
-  const ratio = ratios[ROUNDS >> 1] ?? Number.NaN
-  const verdict = limit.atMost === undefined ? '' : ratio <= limit.atMost ? ' ok' : ' TOO SLOW'
-  const bound = limit.atMost === undefined ? '' : ` (at most ${limit.atMost})`
-  console.log(`${name}: ${ratio < 0.1 ? ratio.toFixed(3) : ratio.toFixed(2)}${bound}${verdict}`)
-  return ratio
+  report(name, ratios, limit.atMost)
 }
 
 function timePerCall(run: () => void): number {
