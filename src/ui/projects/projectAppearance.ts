@@ -176,11 +176,6 @@ export function resolveProjectIconName(value: Stored, fallback: IconName = 'laye
   return ICONS_BY_STORED_NAME.get((value ?? '').trim().toLowerCase()) ?? fallback
 }
 
-/** As the drawer shows it: a project without an icon is a folder. */
-export function resolveDrawerIconName(value: Stored, fallback: IconName = 'folder'): IconName {
-  return resolveProjectIconName(value, fallback)
-}
-
 export function resolveProjectColor(value: Stored, scheme: Scheme): string | undefined
 export function resolveProjectColor(value: Stored, scheme: Scheme, fallback: string): string
 export function resolveProjectColor(value: Stored, scheme: Scheme, fallback?: string): string | undefined {

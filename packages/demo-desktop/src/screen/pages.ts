@@ -42,7 +42,7 @@ interface Made {
 type Maker = (host: PageHost, address: URL | null) => Made
 
 const grey = { colour: '#5b6976' }
-const heading = (text: string, y = 32) => words(text, 48, y, { size: 34, weight: 600 })
+const heading = (text: string) => words(text, 48, 32, { size: 34, weight: 600 })
 
 function ferries(host: PageHost, address: URL | null): Made {
   const wanted = address?.searchParams.get('to')?.trim().toLowerCase() ?? ''

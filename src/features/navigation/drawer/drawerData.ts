@@ -8,7 +8,7 @@ import {
 import type { Project, Tarnbot } from '@/tarn/adapter/records'
 import { type Standing, tarnbotStanding } from '@/tarn/adapter/standing'
 import type { IconName } from '@/ui/icons/Icon'
-import { resolveDrawerIconName } from '@/ui/projects/projectAppearance'
+import { resolveProjectIconName } from '@/ui/projects/projectAppearance'
 
 /** A project may have a look of its own beside its colour. */
 export interface DrawerProject extends Project {
@@ -18,7 +18,7 @@ export interface DrawerProject extends Project {
 }
 
 export function projectIcon({ coordinatorIcon, mascot }: DrawerProject): IconName {
-  return resolveDrawerIconName(coordinatorIcon || mascot)
+  return resolveProjectIconName(coordinatorIcon || mascot, 'folder')
 }
 
 /** A page of the computer's space. */

@@ -287,7 +287,7 @@ function hubRows({ hubs = [], scheme = 'light' }: QuickJumpInput): Row[] {
       title: hub.name,
       status: hubStanding(hub),
       at: hub.updatedAt,
-      icon: resolveProjectIconName(hub.coordinatorIcon, 'layers'),
+      icon: resolveProjectIconName(hub.coordinatorIcon),
       accentColor: resolveProjectColor(hub.coordinatorColor, scheme),
       href: { pathname: '/hub-chat/[hubId]', params: { hubId: hub.id } },
     }))

@@ -44,8 +44,8 @@ export interface UsecaseTokens {
 
 export type TokenSet = ReadonlySet<TokenName>
 
-const upTo = (last: TokenName, first: TokenName = 'USECASE') =>
-  NAMES.slice(NAMES.indexOf(first), NAMES.indexOf(last) + 1)
+/** All but the end of the text. */
+const upTo = (last: TokenName) => NAMES.slice(1, NAMES.indexOf(last) + 1)
 
 export const WORDS: TokenSet = new Set(upTo('IDENTIFIER'))
 /** An unquoted label is a run of these. */
