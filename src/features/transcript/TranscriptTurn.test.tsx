@@ -52,6 +52,21 @@ test('what can be done with the newest answer stands once, under its last words'
   expect(button('Copy response')).toBeUndefined()
 })
 
+test('that a reply was stopped is said where its line of work stood', async () => {
+  const live: TurnItem = { type: 'header', id: 'h', live: true }
+  const stopped: TurnItem = { type: 'notice', id: 'n', text: 'You stopped after 4s' }
+  const roomAbove = () => {
+    const rooms = document.querySelectorAll<HTMLElement>('div[style^="height"]')
+    return [...rooms].reduce((sum, { style }) => sum + Number.parseFloat(style.height), 0)
+  }
+  await draw([said(), stopped, reply('1', 'Words')])
+  const read = roomAbove()
+  leave()
+  await draw([said(), live, reply('1', 'Words')])
+  await draw([said(), stopped, reply('1', 'Words')])
+  expect(roomAbove()).toBe(read)
+})
+
 test('a message that was never taken up can be sent again, at the end of the chat once others followed', async () => {
   const unread: TurnItem = { type: 'notice', id: 'n', text: 'Stopped before', unread: true }
   const actions = chatActions()

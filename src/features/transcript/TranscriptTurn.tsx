@@ -77,7 +77,8 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
         {items.map((item, i) => {
           if (isTakenByMessage(item, items[i + 1])) return null
           const before = items[i - 1]
-          const above = spaceAbove(item, before) + (item === firstText ? lineLeft : 0)
+          const isLineLeft = item === firstText && before?.type !== 'notice'
+          const above = spaceAbove(item, before) + (isLineLeft ? lineLeft : 0)
           return (
             <ItemPlace key={item.id} id={item.id} above={above}>
               <RowBoundary style={line}>
@@ -119,7 +120,7 @@ function FilesOfTurn({ id, children }: React.PropsWithChildren<{ id: string }>) 
 
 /**
  * A turn without steps has no line of work once it is over. The line's place stays, or the words below it would jump
- * under the eyes of who reads them.
+ * under the eyes of who reads them. That it was stopped is said there.
  */
 function useLineLeft(items: readonly TurnItem[]): number {
   const [isLeft, setLeft] = useState(false)
