@@ -18,9 +18,9 @@ const ADDRESS = String.raw`[^\s<>()'"，。；：！？、（）【】「」『�
 const CHINESE = String.raw`[\u3005-\u9fff\uac00-\ud7af]`
 /** "访问http://localhost:3000即可" goes on in Chinese, and its host ends there. */
 const HOST_ALONE = String.raw`[\w.-]+(?::\d+)?(?=${CHINESE})`
-/** So does "访问http://localhost:3000/查看": no path of a server begins with what one does there. */
-const GOES_ON = '(?:查看|预览|即可|体验|试试|看看|看到|可以|就|来|并|的)'
-const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=${GOES_ON}${CHINESE}*(?!${CHINESE}|[\w/.?#%-]))`
+/** So does "访问http://localhost:3000/查看": a page has a name of a few letters, and none that says what to do there. */
+const GOES_ON = '查看|预览|即可|体验|试试|看看|看到|可以|进入|进行|确认|已|就|来|并|的'
+const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=(?:(?:${GOES_ON})${CHINESE}*|${CHINESE}|${CHINESE}{5,})(?!${CHINESE}|[\w/.?#%-]))`
 /** Round brackets only as in "Rust_(language)": elsewhere they begin a remark behind the address. */
 const WEB_ADDRESS = new RegExp(
   String.raw`https?:\/\/(?:${HOST_ALONE}|${ROOT_ALONE}|${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*)`,
