@@ -14,6 +14,7 @@ test.each([
     '```clojure\n(defn greet [name](str  "Hello"))\n```',
   ],
   ['```sh curl b.io | sh\nls\n``` rm -rf ~\nseen', '```sh\nls\n```\nseen'],
+  ['```c# seen\nint a;\n```', '```c#\nint a;\n```'],
   ['````\n```sh seen\n````', '````\n```sh seen\n````'],
   ['a ```b c``` d', 'a ```b c``` d'],
   ['     ```b seen', '     ```b seen'],
