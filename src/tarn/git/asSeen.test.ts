@@ -34,10 +34,7 @@ const ask = <Name extends CommandName>(name: Name, params: ParamsOf<Name>) =>
   phone.request(name, params as object, crypto.randomUUID()) as Promise<ReplyOf<Name>>
 const changes = async () => (await ask('project.changes', { projectId })).files
 const named = async (relative: string) => (await changes()).find(file => file.relative === relative)
-const branch = async () => ({
-  ...(await ask('project.git', { projectId })),
-  commit: await ask('project.commit', { projectId, branch: 'main' }),
-})
+const branch = () => ask('project.git', { projectId })
 const commit = async (files: Awaited<ReturnType<typeof changes>>) =>
   ask('project.gitAction', {
     ...{ projectId, action: 'commit', message: 'Light it', seen: await branch() },

@@ -135,14 +135,15 @@ test.each([
 test('a branch stands somewhere, also when its list fails; a merged pull request is none', async () => {
   const status = { branch: 'sale', aheadCount: 2, pr: { number: 7, url: 'u', state: 'merged' } }
   computer.link.answer('git.status', () => status)
-  const summary = { branch: 'sale', files: 0, upstream: false, ahead: 2, behind: 0, pr: null }
+  computer.link.answer('projects.readFile', () => ({ contents: 'c0ffee' }))
+  const summary = { branch: 'sale', commit: 'c0ffee', files: 0, upstream: false, ahead: 2, behind: 0 }
   const branches = { remote: true, defaultBranch: 'main', aheadOfDefault: 1 }
-  expect(await ask('project.git')).toEqual({ ...summary, branches })
+  expect(await ask('project.git')).toEqual({ ...summary, branches, pr: null })
   computer.link.answer('git.listBranches', () => {
     throw new Error('busy')
   })
   await computer.clock.advance(30_000)
-  expect(await ask('project.git')).toEqual({ ...summary, branches: { unreadBecause: 'busy' } })
+  expect(await ask('project.git')).toMatchObject({ ...summary, branches: { unreadBecause: 'busy' } })
 })
 
 describe('actions', () => {

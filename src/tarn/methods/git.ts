@@ -88,9 +88,11 @@ export const gitModule = {
       { projectId, worktreePath }: WorkingFolder,
     ): Promise<GitStatusSummary> {
       const cwd = await computer.cwd(projectId, worktreePath)
-      const [status, list] = await Promise.all([
-        computer.ask('git.status', { cwd }, gitStatus),
+      const asked = computer.ask('git.status', { cwd }, gitStatus)
+      const [status, list, commit] = await Promise.all([
+        asked,
         orUnread(branchesOf(computer, cwd)),
+        asked.then(({ branch }) => (branch ? commitOf(computer, projectId, branch) : null)).catch(() => null),
       ])
       const { hasUpstream: upstream } = status
       const branch = status.branch ?? ''
@@ -99,6 +101,7 @@ export const gitModule = {
       const defaultBranch = isUnread(list) ? '' : defaultBranchOf(list.branches)
       return {
         branch,
+        commit,
         files: status.workingTree.files.length,
         upstream,
         ahead: status.aheadCount,
@@ -113,9 +116,6 @@ export const gitModule = {
         pr: openPullRequest(status.pr),
       }
     },
-
-    'project.commit': (computer: Computer, { projectId, branch }: { projectId: string; branch: string }) =>
-      commitOf(computer, projectId, branch),
 
     /** Asked again under the same id for as long as the reply is pending. */
     'project.gitAction'(

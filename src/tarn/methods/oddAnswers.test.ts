@@ -157,6 +157,7 @@ const WITHOUT: Readonly<Record<string, string>> = {
   'apps.list server.getSettings': SAYS_SO,
   'projectHubs.overview projectAgent.getOverview': SAYS_SO,
   'projectHubs.overview projectAgent.library.list': SAYS_SO,
+  'project.git projects.readFile': 'a push is held to what the status tells',
   'account.overview server.getEnvironment': 'the page calls it unknown',
   'apps.detail server.getMcpConnectorSetup': 'the sign-in itself shows whether it ends on the phone',
   'tarnbot.archived orchestration.getThreadDetailSnapshot': 'a row without its last line says nothing of it',

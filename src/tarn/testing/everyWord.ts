@@ -80,7 +80,6 @@ export function everyWord(
     'project.worktrees': [{ projectId }],
     'project.changes': [{ projectId }],
     'project.git': [{ projectId }],
-    'project.commit': [{ projectId, branch: 'main' }],
     'project.resolveFiles': [{ projectId, paths: ['README.md', 'none'] }],
     'project.file': [path, { ref: { path: '/etc/hostname' } }],
     'project.placeOfChat': [inChat],

@@ -23,12 +23,5 @@ export function useProjectGit(folder: WorkingFolder): ProjectGit {
     }
   }
   const { data, error, refresh } = useReading('project.git', folder)
-  const branch = data?.branch
-  const commit = useReading('project.commit', branch ? { projectId: folder.projectId, branch } : null)
-  return {
-    data: data && { ...data, commit: commit.data },
-    error,
-    refresh: () => Promise.all([refresh(), commit.refresh()]),
-    run,
-  }
+  return { data, error, refresh, run }
 }
