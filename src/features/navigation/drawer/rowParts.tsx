@@ -20,7 +20,6 @@ export const useRowStyles = themedStyles(colors => ({
   nested: { paddingLeft: space.md + space.xl },
   active: { backgroundColor: colors.fillActive },
   name: { flex: 1, minWidth: 0 },
-  emphasised: { fontWeight: '500' },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: radii.pill, backgroundColor: colors.accent },
   /** As tall as a name, so that it stands beside it where more lines follow. */
   mark: {
