@@ -16,7 +16,7 @@ export interface LibraryPhoto {
 }
 
 /** A photo in its full size. */
-export interface OriginalPhoto {
+interface OriginalPhoto {
   uri: string
   width: number
   height: number

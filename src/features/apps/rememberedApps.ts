@@ -75,7 +75,7 @@ export function isDisconnected({ apps, connectors }: Listings, app: AppMention):
 }
 
 /** What the computer could not list this time is as it was: a busy service takes no connected app away. */
-export function withKnown(fresh: AppsListing, known: AppsListing | undefined): AppsListing {
+function withKnown(fresh: AppsListing, known: AppsListing | undefined): AppsListing {
   const lost = fresh.notices.filter(({ reason }) => reason === 'unavailable')
   if (!known || lost.length === 0) return fresh
   const agents = new Set(lost.map(({ provider }) => provider))

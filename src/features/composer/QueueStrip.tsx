@@ -9,7 +9,7 @@ import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-export interface QueueStripProps {
+interface QueueStripProps {
   queued: readonly QueuedMessage[]
   /** Null while nothing can join the running turn. */
   onSendNow: ((id: string) => void) | null

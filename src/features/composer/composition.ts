@@ -31,11 +31,7 @@ import {
   withMention,
 } from './mentions/mentions'
 
-export type HandOver = (
-  text: string,
-  attachments: readonly Attachment[],
-  ...appMention: [AppMention?]
-) => unknown
+type HandOver = (text: string, attachments: readonly Attachment[], ...appMention: [AppMention?]) => unknown
 
 /**
  * What the screen around the composer lends it. The functions are those of one chat: a message that had to wait for

@@ -11,7 +11,7 @@ import { useComposerOverlay } from './seams/composerOverlay'
 import { useWritten } from './useComposition'
 import type { FieldFocus } from './useFieldFocus'
 
-export interface CompositionWork {
+interface CompositionWork {
   composition: Composition
   host: ComposerHost
   active: boolean

@@ -126,7 +126,7 @@ function Shown({ name, prompt }: { name: string; prompt: QuestionPrompt | null }
 }
 
 /** Cards of the composer keep their distance from the screen's edge themselves. */
-export function InDock({ children }: { children: ReactNode }) {
+function InDock({ children }: { children: ReactNode }) {
   return (
     <ComposerSeamsProvider inboxKey={CHAT}>
       <View style={{ marginHorizontal: -space.lg }}>{children}</View>

@@ -1,7 +1,7 @@
 // Holds slow work back while a chat opens: a latch that the transcript opens once its first rows are drawn.
 import { createContext } from 'react'
 
-export interface TransitionGate {
+interface TransitionGate {
   isSettled(): boolean
   /** Calls back once it is settled, at once when it is. Answers how to take that back. */
   onSettled(callback: () => void): () => void

@@ -6,7 +6,7 @@ import { list, read, text } from '@/tarn/shapes/shapes'
 
 export type NotificationCategoryId = 'agentInput' | 'agentFinished' | 'tarnbotMessages'
 
-export interface NotificationCategory {
+interface NotificationCategory {
   readonly id: NotificationCategoryId
   /** In the language of the moment. */
   readonly label: string

@@ -3,7 +3,7 @@ import { useConnected } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import type { WorktreeRow } from '@/tarn/words/git'
 
-export interface ProjectWorktrees {
+interface ProjectWorktrees {
   worktrees: readonly WorktreeRow[]
   /** They are known, or the computer could not tell. */
   loaded: boolean

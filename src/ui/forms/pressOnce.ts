@@ -1,7 +1,7 @@
 // Lets a button act as soon as it is touched, without acting again when the finger leaves it.
 export const PRESS_WINDOW_MS = 1500
 
-export interface PressGuard {
+interface PressGuard {
   pressIn(act: () => void): void
   press(act: () => void): void
 }

@@ -23,7 +23,7 @@ export interface Surroundings {
   lines: readonly { points: readonly number[]; ends: Ends }[]
 }
 
-export interface Sought {
+interface Sought {
   ends: Ends
   /** Where it may leave its start and enter its end. */
   doors: readonly [from: readonly Door[], to: readonly Door[]]

@@ -8,7 +8,7 @@ export interface ZoomLabels {
 
 export type BarActions = Record<'zoomIn' | 'zoomOut' | 'reset', () => void>
 
-export interface BarState {
+interface BarState {
   isZoomable: boolean
   canZoomIn: boolean
   isZoomed: boolean

@@ -1,7 +1,7 @@
 // Finds the YAML block at the top of a text: "---", its lines, "---".
 import { isSpaceChar } from './characters.ts'
 
-export interface FrontMatter {
+interface FrontMatter {
   /** What stands before each of its markers. */
   indent: string
   body: string

@@ -14,7 +14,7 @@ export interface TokenList<Kind extends string> {
   error?: string
 }
 
-export interface CursorOptions<Kind extends string> {
+interface CursorOptions<Kind extends string> {
   /** What messages call a token that was found. Its kind when absent. */
   nameOf?: (kind: Kind, text: string) => string
   /** The place in `source` of a token's start, for lexers that changed the text before they read it. */

@@ -39,7 +39,7 @@ export function crossedGroups(
   return crossed
 }
 
-export interface GroupLook {
+interface GroupLook {
   id: string
   title: LabelBlock
   style: SplitStyle
@@ -70,7 +70,7 @@ export function createGroupWriter(
   }
 }
 
-export interface WrittenGroup {
+interface WrittenGroup {
   cluster: string
   title: string
 }

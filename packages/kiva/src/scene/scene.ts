@@ -93,7 +93,7 @@ interface Flow {
 }
 
 /** That of the nearest group with a direction of its own, else that of the diagram. */
-export function directionAt({ nodes, direction }: Flow, index: number): Direction {
+function directionAt({ nodes, direction }: Flow, index: number): Direction {
   let at = nodes[index]!.box.parent
   for (let steps = 0; at >= 0 && steps < MOST_PARENTS; steps++) {
     const { dir, parent } = nodes[at]!.box
@@ -106,7 +106,7 @@ export function directionAt({ nodes, direction }: Flow, index: number): Directio
 /** Whether links leave a node at its left and right sides. */
 export const flowsSideways = (flow: Flow, index: number) => isSideways(directionAt(flow, index))
 
-export interface PlacedTitle {
+interface PlacedTitle {
   svg: string
   /** Of the whole drawing. */
   width: number

@@ -1,7 +1,7 @@
 // Diagrams of nodes, groups and links by chance, and what must hold of their layouts.
 import { type LayoutLink, type LayoutNode, newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
 
-export interface RandomDiagram {
+interface RandomDiagram {
   nodes: LayoutNode[]
   links: LayoutLink[]
 }

@@ -149,7 +149,7 @@ export function layoutWrappedLabel(
 /** Among letters of very different widths, halves find the place sooner. */
 const MOST_GUESSES = 3
 
-export interface FittedText {
+interface FittedText {
   text: string
   size: number
   width: number

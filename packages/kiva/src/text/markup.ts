@@ -43,7 +43,7 @@ export interface Formula {
 }
 
 /** HTML's styles go on from one line of a label into the next; markdown's emphasis doesn't. */
-export interface MarkupState {
+interface MarkupState {
   style: number
   shifts: number[]
 }

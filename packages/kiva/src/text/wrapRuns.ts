@@ -29,7 +29,7 @@ export function canBreak(text: string): boolean {
   return BREAKABLE.test(text)
 }
 
-export const widthOfIcon = (size: number) => 1.25 * size
+const widthOfIcon = (size: number) => 1.25 * size
 
 /** Sets the width of each run; gives their sum. */
 export function measureRuns(runs: readonly LabelRun[], measurer: TextMeasurer, size: number): number {

@@ -24,7 +24,7 @@ import { RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } fr
 import { OlderUnsearched } from '../OlderUnsearched'
 import { type ChatFiles, collectChatFiles, fileDetails } from './chatFiles'
 
-export interface ChatFilesSheetProps {
+interface ChatFilesSheetProps {
   open: boolean
   onClose: () => void
   sessionId: string

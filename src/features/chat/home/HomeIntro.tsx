@@ -9,7 +9,7 @@ import { HomeMiddle } from './HomeMiddle'
 import { type NeedsYouCard, needsYou } from './needsYou'
 import type { NewChatPlace } from './workspaceCues'
 
-export interface HomeIntroProps extends NewChatPlace {
+interface HomeIntroProps extends NewChatPlace {
   onPickProject: () => void
 }
 

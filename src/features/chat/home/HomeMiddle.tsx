@@ -16,7 +16,7 @@ import { NeedsYouDeck } from './NeedsYouDeck'
 import type { NeedsYouCard } from './needsYou'
 import { homeGreetingHeadline, homeWorkspaceCues, type NewChatPlace } from './workspaceCues'
 
-export interface HomeMiddleProps extends NewChatPlace {
+interface HomeMiddleProps extends NewChatPlace {
   cards: readonly NeedsYouCard[]
   /** Empty for a project that this phone doesn't show. */
   colorOf: (projectId: string) => string

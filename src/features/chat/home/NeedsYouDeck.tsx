@@ -12,7 +12,7 @@ import { inMiddle, space } from '@/ui/theme/theme'
 import type { NeedsYouCard } from './needsYou'
 import { CoveredCard, WaitingCard } from './WaitingCard'
 
-export interface NeedsYouDeckProps {
+interface NeedsYouDeckProps {
   cards: readonly NeedsYouCard[]
   colorOf: (projectId: string) => string
 }

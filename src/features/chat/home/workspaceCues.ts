@@ -2,7 +2,7 @@
 import type { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
 
-export interface WorkspaceCues {
+interface WorkspaceCues {
   projectName: string
   projectColor: string
   /** The working copy. */

@@ -15,7 +15,7 @@ import { ChatFilesSheet } from '../files/ChatFilesSheet'
 import { RecapSheet } from '../recap/RecapSheet'
 import { GuestShareSheet } from '../share/GuestShareSheet'
 
-export interface ChatMenuProps {
+interface ChatMenuProps {
   project: Project
   sessionId: string
   /** Missing until the workspace lists the chat. */

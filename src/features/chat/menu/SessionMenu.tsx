@@ -6,7 +6,7 @@ import type { Project } from '@/tarn/adapter/records'
 import { ChatMenu } from './ChatMenu'
 import { useChangedFiles } from './useChangedFiles'
 
-export interface SessionMenuProps {
+interface SessionMenuProps {
   project: Project
   sessionId: string
   harness?: string

@@ -26,7 +26,7 @@ import { isWaiting, otherWorkingSessions } from './otherWorkingSessions'
 
 export { otherWorkingSessions }
 
-export interface WorkingSessionsPillProps {
+interface WorkingSessionsPillProps {
   sessions: readonly SessionSummary[]
   /** Those shown on this phone. */
   projects: readonly Project[]

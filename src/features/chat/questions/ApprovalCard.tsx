@@ -21,7 +21,7 @@ import type { CardRoom } from './cardRoom'
 import { PromptCard, PromptHeading } from './PromptCard'
 import { useAnswer } from './useAnswer'
 
-export interface ApprovalCardProps {
+interface ApprovalCardProps {
   conversationId: string
   prompt: QuestionPrompt
   approval: Approval

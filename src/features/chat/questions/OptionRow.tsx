@@ -6,7 +6,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { disc, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-export interface OptionRowProps {
+interface OptionRowProps {
   option: PromptOption
   /** Several may be chosen. */
   several: boolean

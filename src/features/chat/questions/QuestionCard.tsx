@@ -11,7 +11,7 @@ import { askedIn } from './keptAnswers'
 import { QuestionForm } from './QuestionForm'
 import { Stepper } from './Stepper'
 
-export interface QuestionCardProps {
+interface QuestionCardProps {
   conversationId: string
   prompt: ShownQuestion
   /** Where the card stands, unless it is in that conversation. */

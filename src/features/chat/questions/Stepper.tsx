@@ -5,7 +5,7 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, square, tabularNums, themedStyles } from '@/ui/theme/theme'
 
-export interface StepperProps {
+interface StepperProps {
   /** From 0. */
   index: number
   total: number

@@ -23,7 +23,7 @@ let refusals = 0
 const refused = createListeners()
 const readRefusals = () => refusals
 
-export interface AnswersSoFar {
+interface AnswersSoFar {
   step: number
   answers: Answers
 }

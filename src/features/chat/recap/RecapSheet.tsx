@@ -16,7 +16,7 @@ import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/
 import { useStableCallback } from '@/ui/useStableCallback'
 import { recapMaterial, recapText, resolveRecapCwd } from './recap'
 
-export interface RecapSheetProps {
+interface RecapSheetProps {
   open: boolean
   onClose: () => void
   sessionId: string
@@ -98,7 +98,7 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
   return { recap: { state: 'failed', reason: whyMissing } as const, ask: () => setHasBegun(true) }
 }
 
-export interface RecapViewProps {
+interface RecapViewProps {
   title?: string
   recap: Recap
   onRetry: () => void

@@ -25,7 +25,7 @@ import { leftOf, placeOfOccurrence, topOf } from '../search/occurrencePlace'
 import { SEARCH_BAR_ROOM, useInChatSearch } from '../search/useInChatSearch'
 import { ChatSurroundings } from './ChatSurroundings'
 
-export interface SessionTranscriptProps {
+interface SessionTranscriptProps {
   sessionId: string
   projectId: string
   worktreePath?: string

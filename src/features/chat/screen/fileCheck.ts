@@ -8,7 +8,7 @@ const MOST_PLACES = 500
 const MISSING_MS = 1000
 
 /** Paths in the order asked, absolute or from the chat's folder; null where there is no such file. */
-export type ResolveFiles = (paths: readonly string[]) => Promise<readonly (string | null)[]>
+type ResolveFiles = (paths: readonly string[]) => Promise<readonly (string | null)[]>
 
 type Known = Map<string, { found: string | null; at: number }>
 const places = new Map<string, Known>()

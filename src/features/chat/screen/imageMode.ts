@@ -2,7 +2,7 @@
 import { getLanguage, t } from '@/i18n'
 
 export const IMAGE_RATIOS = ['auto', '1:1', '3:4', '4:3', '16:9', '9:16'] as const
-export type ImageRatio = (typeof IMAGE_RATIOS)[number]
+type ImageRatio = (typeof IMAGE_RATIOS)[number]
 
 export interface ImageMode {
   ratio: ImageRatio

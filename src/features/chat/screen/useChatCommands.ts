@@ -8,7 +8,7 @@ import type { ChatModel } from './chatModel'
 import { type ChatPlace, projectIdOf } from './chatPlaces'
 import { useAgentCommands } from './useAgentCommands'
 
-export interface ChatCommandsOptions {
+interface ChatCommandsOptions {
   place: ChatPlace
   model: ChatModel
   focused: boolean

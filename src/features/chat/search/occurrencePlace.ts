@@ -30,7 +30,7 @@ export function occurrenceOf(match: InChatMatch, matches: readonly InChatMatch[]
 }
 
 /** The smallest box around an occurrence, and how many letters of its text stand before it. */
-export interface OccurrencePlace {
+interface OccurrencePlace {
   box: DrawnNode
   before: number
 }

@@ -11,7 +11,7 @@ import { useOneAtATime } from '@/ui/useOneAtATime'
 import { GuestShareView } from './GuestShareView'
 import { followGuestShare, type GuestShare } from './guestShare'
 
-export interface GuestShareSheetProps {
+interface GuestShareSheetProps {
   open: boolean
   onClose: () => void
   sessionId: string

@@ -25,7 +25,7 @@ import {
 } from '@/ui/theme/theme'
 import type { GuestShare } from './guestShare'
 
-export interface GuestShareViewProps {
+interface GuestShareViewProps {
   share: GuestShare | null
   /** The link is being made or taken back. */
   busy: boolean

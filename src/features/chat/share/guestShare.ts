@@ -15,7 +15,7 @@ export interface GuestShare {
   waiting: GuestMessage[]
 }
 
-export function readGuestShare(record: ShareRecord): GuestShare {
+function readGuestShare(record: ShareRecord): GuestShare {
   return {
     id: record.id,
     inviteUrl: textOf(record.inviteUrl) ?? null,

@@ -156,7 +156,7 @@ export async function cameraAllowed(): Promise<boolean> {
   return false
 }
 
-export interface RecoveredPick {
+interface RecoveredPick {
   attachments: Attachment[]
   /** Something was being picked, and it did not come. */
   lost: boolean

@@ -13,7 +13,7 @@ const QUALITY = 0.85
 const SMALL_BYTES = 1_572_864
 const READABLE = new Set(['image/png', 'image/jpeg', 'image/gif', 'image/webp'])
 
-export interface PictureOptions {
+interface PictureOptions {
   id?: string
   /** Keeps the full-size picture beside its copy, in case the user wants to send it. Default true. */
   keepOriginal?: boolean

@@ -11,7 +11,7 @@ import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { formatElapsedSeconds } from './recording'
 
-export interface VoiceDictationBarProps {
+interface VoiceDictationBarProps {
   /** Of the paired computer. */
   origin: string | null
   /** Asks to be closed. */

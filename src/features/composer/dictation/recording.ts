@@ -19,7 +19,7 @@ export function pickSupportedAudioMime(supports = platformSupports): string | un
   })
 }
 
-export type MicrophonePermission = 'unsupported' | 'prompt' | 'granted' | 'denied'
+type MicrophonePermission = 'unsupported' | 'prompt' | 'granted' | 'denied'
 
 export async function queryMicrophonePermission(mayRecord = true): Promise<MicrophonePermission> {
   const canCapture = typeof MediaRecorder !== 'undefined' && globalThis.navigator?.mediaDevices?.getUserMedia

@@ -32,7 +32,7 @@ const CATEGORIES: Record<MentionCategory, { heading: Word; icon: IconName }> = {
   file: { heading: { en: 'Project files', zh: '项目文件' }, icon: 'file' },
 }
 
-export interface MentionPopoverProps {
+interface MentionPopoverProps {
   open: boolean
   query: string
   candidates: readonly MentionCandidate[]

@@ -24,7 +24,7 @@ import { plainTiming, resolveMotionDuration, useReduceMotion } from '@/ui/theme/
 import { motion, RADIUS_CURVE, radii, space, themedStyles, useElevation } from '@/ui/theme/theme'
 import { toggleState } from '@/ui/toggleState'
 
-export interface QuickPhotoPickerProps {
+interface QuickPhotoPickerProps {
   open: boolean
   /** Where the composer stands in the window. */
   composer: AnchorRect | null
@@ -46,7 +46,7 @@ const LEAVE_MS = 120
 const PICK_MS = 90
 
 /** Above the composer and as wide as its photos, but never wider than it nor under the status bar. */
-export function stripPlace(composer: AnchorRect, photos: number, windowWidth: number, safeTop: number) {
+function stripPlace(composer: AnchorRect, photos: number, windowWidth: number, safeTop: number) {
   return {
     left: composer.x,
     top: Math.max(composer.y - TILE - GAP, safeTop + space.md),

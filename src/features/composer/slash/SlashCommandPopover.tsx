@@ -7,7 +7,7 @@ import { space } from '@/ui/theme/theme'
 import { TypingPopover, TypingRow } from '../surface/TypingPopover'
 import { filterSlashCommands, type SlashCommand } from './slashCommands'
 
-export interface SlashCommandPopoverProps {
+interface SlashCommandPopoverProps {
   open: boolean
   query: string
   commands: readonly SlashCommand[]

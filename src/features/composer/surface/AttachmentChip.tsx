@@ -12,7 +12,7 @@ import { RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } fr
 import { isImage } from '../attaching/limits'
 import { UploadRing } from '../controls/UploadRing'
 
-export interface AttachmentChipProps {
+interface AttachmentChipProps {
   attachment: Attachment
   state?: UploadState
   onRemove: () => void

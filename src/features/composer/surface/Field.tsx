@@ -10,7 +10,7 @@ import type { Composition } from '../composition'
 import { useWritten, useWrittenNow } from '../useComposition'
 import { fieldHeights } from './measures'
 
-export interface FieldProps {
+interface FieldProps {
   composition: Composition
   input: RefObject<InputHandle | null>
   placeholder: string

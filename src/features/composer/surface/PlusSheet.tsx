@@ -37,7 +37,7 @@ export interface PlusSheetOptions {
   onSkills?: () => void
 }
 
-export interface PlusSheetProps {
+interface PlusSheetProps {
   open: boolean
   onClose: () => void
   options?: PlusSheetOptions

@@ -31,7 +31,7 @@ export function CaptureTile({ icon, label, onPress }: CaptureTileProps) {
   )
 }
 
-export interface SheetRowProps {
+interface SheetRowProps {
   icon?: IconName
   /** In place of the icon. */
   leading?: ReactElement

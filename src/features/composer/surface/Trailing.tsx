@@ -14,7 +14,7 @@ import { useWritten } from '../useComposition'
 import { trailingAction } from './measures'
 import { PermissionButton, type PermissionIndicator } from './PermissionButton'
 
-export interface TrailingProps {
+interface TrailingProps {
   composition: Composition
   expanded: boolean
   busy: boolean

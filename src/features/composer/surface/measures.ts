@@ -14,7 +14,7 @@ export function fieldHeights(fontScale: number, twoLines = false): { min: number
 /** Between the surface's bottom edge and its buttons. */
 export const BUTTON_MARGIN = { rest: (sizes.composerRest - sizes.touch) / 2, expanded: 4 }
 
-export type TrailingAction = 'send' | 'stop' | 'rest'
+type TrailingAction = 'send' | 'stop' | 'rest'
 
 export function trailingAction({
   canSend,

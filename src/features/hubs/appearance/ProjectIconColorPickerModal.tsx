@@ -27,7 +27,7 @@ export interface ProjectLook {
   color: string | null
 }
 
-export interface ProjectIconColorPickerModalProps extends ProjectLook {
+interface ProjectIconColorPickerModalProps extends ProjectLook {
   open: boolean
   onSelect: (look: ProjectLook) => void
   onClose: () => void

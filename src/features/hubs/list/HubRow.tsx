@@ -16,7 +16,7 @@ import { AppText } from '@/ui/text/AppText'
 import { disc, RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useHubRowMenu } from './useHubRowMenu'
 
-export interface HubRowProps {
+interface HubRowProps {
   hub: Hub
   pinned: boolean
   mode: ProjectNotificationMode

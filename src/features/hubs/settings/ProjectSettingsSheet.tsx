@@ -31,7 +31,7 @@ const TABS = [
 ] as const satisfies readonly { id: string; label: TextKey }[]
 type Tab = (typeof TABS)[number]['id']
 
-export interface ProjectSettingsSheetProps {
+interface ProjectSettingsSheetProps {
   open: boolean
   /** From `settingsData`. */
   data: ProjectSettingsData | null

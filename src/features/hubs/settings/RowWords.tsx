@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
 
-export interface RowWordsProps {
+interface RowWordsProps {
   title: string
   hint?: string
   /** For names and paths, which may be long. */

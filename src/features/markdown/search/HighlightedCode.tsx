@@ -8,7 +8,7 @@ import { Found, SearchHighlightContext } from './searchHighlight'
 
 type Lines = readonly (readonly ColorRun[])[]
 
-export interface HighlightedCodeProps {
+interface HighlightedCodeProps {
   text: string
   /** The text in its colours; null while it is drawn plain. */
   lines: Lines | null

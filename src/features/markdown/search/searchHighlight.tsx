@@ -27,7 +27,7 @@ export function useIsFound(): boolean {
   return item !== null && item.turnId === search?.activeTurnId && item.itemId === search.activeItemId
 }
 
-export interface SearchPiece {
+interface SearchPiece {
   text: string
   matched: boolean
 }
@@ -49,7 +49,7 @@ export function splitSearchMatches(text: string, query: string): SearchPiece[] {
   return pieces
 }
 
-export interface HighlightedTextProps {
+interface HighlightedTextProps {
   text: string
   matchStyle?: StyleProp<TextStyle>
   activeStyle?: StyleProp<TextStyle>

@@ -12,7 +12,7 @@ import { textColor } from '@/ui/text/textColor'
 import { radii, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
 import { openSessionById } from './openSession'
 
-export interface ThreadTitle {
+interface ThreadTitle {
   title: string
   projectId?: string
 }
@@ -35,7 +35,7 @@ export function useOpenThread() {
   }
 }
 
-export interface TranscriptThreadChipProps {
+interface TranscriptThreadChipProps {
   threadId: string
   /** Shown in place of the chat's title. */
   label?: string

@@ -2,7 +2,7 @@
 import { createContext, useMemo } from 'react'
 import type { FileScope } from '@/tarn/conversation/types'
 
-export type OpenMemberFile = (memberId: string, path: string, line?: number) => void
+type OpenMemberFile = (memberId: string, path: string, line?: number) => void
 
 /** Lent by the room. */
 export const MemberFileOpener = createContext<OpenMemberFile>(() => {})

@@ -2,7 +2,7 @@
 import { escapeRegExp } from '@/tarn/escapeRegExp'
 import { AFTER_MENTION } from '@/tarn/tarnbots/mentions'
 
-export interface TextPiece {
+interface TextPiece {
   text: string
   isMention: boolean
 }

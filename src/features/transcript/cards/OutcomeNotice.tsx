@@ -12,7 +12,7 @@ import { useTranscriptActions } from '../transcriptActions'
 import { useAboutThisChat } from '../useAboutThisChat'
 import { NoticeRow } from './NoticeRow'
 
-export interface OutcomeNoticeProps {
+interface OutcomeNoticeProps {
   item: Omit<OutcomeItem, 'type' | 'state'> & { state: OutcomeState }
   onError?: InspectError
 }

@@ -23,7 +23,7 @@ export function displayRatio(ratio: number): number {
   return Number.isFinite(ratio) && ratio > 0 ? Math.min(Math.max(ratio, 0.5), 2.5) : 1
 }
 
-export interface ResultMediaCardsProps {
+interface ResultMediaCardsProps {
   media: readonly MediaEntry[]
   /** Where an edit of an image is asked for; none in a Tarnbot's chat. */
   conversationId?: string

@@ -5,7 +5,7 @@ import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { BubbleLink, UserBubble } from '../rows/UserBubble'
 
-export interface StarterPromptBubbleProps {
+interface StarterPromptBubbleProps {
   shortLabel: string
   fullPrompt: string
   onLongPress: () => void

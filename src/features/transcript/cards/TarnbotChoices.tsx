@@ -34,7 +34,7 @@ export function useTarnbotChoose(): ((text: string) => Promise<boolean>) | null 
   }
 }
 
-export interface TarnbotChoicesProps {
+interface TarnbotChoicesProps {
   options: readonly string[]
   chosen?: string
 }

@@ -32,7 +32,7 @@ export type TurnOverlay = { stopped: StoppedOverlay } | { error: ErrorOverlay }
 
 export type RetryTurn = (turnId: string | null | undefined, how: HowToRetry) => Promise<void>
 
-export interface TurnOutcomeOverlayProps {
+interface TurnOutcomeOverlayProps {
   overlay?: TurnOverlay
   onError: InspectError
   onRetry?: RetryTurn

@@ -17,7 +17,7 @@ import { AppText } from '@/ui/text/AppText'
 import { panel, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { attachmentTiles } from './attachmentTiles'
 
-export interface UserAttachmentGridProps {
+interface UserAttachmentGridProps {
   /** On the computer. */
   files?: readonly FileEntry[]
   /** Of a message that is still on its way. */

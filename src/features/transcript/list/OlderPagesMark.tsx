@@ -5,7 +5,7 @@ import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { OlderPages } from './useOlderPages'
 
-export interface OlderPagesMarkProps {
+interface OlderPagesMarkProps {
   state: OlderPages
   /** Where the room above the first turn begins. */
   top: number

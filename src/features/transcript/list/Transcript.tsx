@@ -40,7 +40,7 @@ export interface TranscriptHandle {
   scrollToItem: (turnIndex: number, itemId: string, down: (item: ComponentRef<typeof View>) => number) => void
 }
 
-export interface TranscriptProps {
+interface TranscriptProps {
   ref?: Ref<TranscriptHandle>
   /** Without it nothing is remembered. */
   sessionId?: string

@@ -30,7 +30,7 @@ export interface Anchor {
 }
 
 /** A line of a turn that may not be drawn yet: how far down it stands is asked on arrival. */
-export interface TurnLine extends TurnPlace {
+interface TurnLine extends TurnPlace {
   down: () => number
 }
 
@@ -95,7 +95,7 @@ function weightOf(item: TurnItem): number {
 
 // ---- The first turns
 
-export function lastUserTurn(turns: readonly Turn[]): number {
+function lastUserTurn(turns: readonly Turn[]): number {
   return turns.findLastIndex(({ items }) => items.some(isSaidByUser))
 }
 

@@ -9,7 +9,7 @@ import { errorOutcomeSentence, interruptedText, retryLabel, stoppedText } from '
 import type { TurnOverlay } from '../cards/TurnOutcomeOverlay'
 import { wholeTurn } from './longTurns'
 
-export interface PreparedTurns {
+interface PreparedTurns {
   /** The given list itself when there was nothing to take out. */
   turns: readonly Turn[]
   /** What stands under a turn, by the turn's id. */

@@ -15,7 +15,7 @@ export const AT_END_DISTANCE = 48
 /** As far as this the reader has to go before the list lets go of its end. */
 export const JUMP_SHOW_DISTANCE = 140
 
-export interface Scrolled {
+interface Scrolled {
   distanceFromEnd: number
   byPerson: boolean
   movedUp: boolean

@@ -5,7 +5,7 @@ import type { Destination, DrawnTurns, Side } from './openWindow'
 const STEP_MS = 16
 
 /** Indices of turns; `end` is the first that isn't in it. */
-export interface TurnRange {
+interface TurnRange {
   start: number
   end: number
 }

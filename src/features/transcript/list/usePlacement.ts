@@ -20,7 +20,7 @@ import { type AnyTurn, useDrawnTurns } from './useDrawnTurns'
 /** Below the last turn, above what the frame keeps free. */
 const END_ROOM = 32
 
-export interface PlacementInput extends Circumstances {
+interface PlacementInput extends Circumstances {
   /** Oldest first. */
   turns: readonly AnyTurn[]
   /** Where the list opens, and whether nothing has to be found for that. */

@@ -17,7 +17,7 @@ import { afterMenu } from './afterMenu'
 import { deleteLocalMessage } from './deletedMessages'
 import { forkBoundaryMessageId, isOnComputer, retryTarget } from './messageRules'
 
-export interface ReplyMenuProps {
+interface ReplyMenuProps {
   itemId: string
   text: string
   turn: Turn

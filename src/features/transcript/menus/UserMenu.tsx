@@ -21,7 +21,7 @@ import { afterMenu } from './afterMenu'
 import { deleteLocalMessage } from './deletedMessages'
 import { isOnComputer } from './messageRules'
 
-export interface UserMenuProps {
+interface UserMenuProps {
   item: UserItem
   /** Its turn still works or writes. */
   turnLive: boolean

@@ -8,7 +8,7 @@ import type { Attachment } from '@/tarn/outgoing/attachments'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
 
-export interface PendingLineProps {
+interface PendingLineProps {
   id: string
   state: Pending
   /** What goes with the message. */

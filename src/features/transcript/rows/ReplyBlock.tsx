@@ -16,7 +16,7 @@ import { hasOpened, TranscriptOpened, TurnStanding } from '../contexts'
 import { ReplyMenu } from '../menus/ReplyMenu'
 import { StepSheet } from '../sheets/StepSheet'
 
-export interface ReplyBlockProps {
+interface ReplyBlockProps {
   itemId: string
   text: string
   streaming?: boolean

@@ -19,7 +19,7 @@ import { UserMenu } from '../menus/UserMenu'
 import { PendingLine } from './PendingLine'
 import { BubbleLink, UserBubble } from './UserBubble'
 
-export interface UserMessageProps {
+interface UserMessageProps {
   item: UserItem
   /** The files that came with it. */
   files?: readonly FileEntry[]

@@ -9,7 +9,7 @@ import { CopyIconButton } from './CopyIconButton'
 
 const DETENTS: SheetDetents = [0.6, 0.92]
 
-export interface MessageSheetProps {
+interface MessageSheetProps {
   open: boolean
   sender: string
   body: string

@@ -10,7 +10,7 @@ import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { disc, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 
-export interface SessionErrorSheetProps {
+interface SessionErrorSheetProps {
   /** The error as the computer told it. */
   message: string
   isPresented: boolean

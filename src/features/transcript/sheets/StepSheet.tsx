@@ -31,7 +31,7 @@ import {
 
 const DETENTS: SheetDetents = [0.55, 0.92]
 
-export interface StepSheetProps {
+interface StepSheetProps {
   open: boolean
   onClose: () => void
   /** Where the step has no better one. */

@@ -4,7 +4,7 @@ import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
 
-export interface StepSheetHeaderProps {
+interface StepSheetHeaderProps {
   title: string
   status?: string
   failed?: boolean

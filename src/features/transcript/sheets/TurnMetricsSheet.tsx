@@ -23,7 +23,7 @@ const words = messagesFrom({
   finished: { en: 'Finished', zh: '完成时间' },
 })
 
-export interface TurnMetricsSheetProps extends TurnContextWindow {
+interface TurnMetricsSheetProps extends TurnContextWindow {
   isPresented: boolean
   onDismiss: () => void
   metrics: TurnMetrics

@@ -130,7 +130,7 @@ function isMissing(step: WorkStep): boolean {
 export type DiffLineKind = 'meta' | 'add' | 'del' | 'context'
 
 /** Neighbouring lines of one kind, to be drawn as one text. */
-export interface DiffRun {
+interface DiffRun {
   kind: DiffLineKind
   text: string
 }

@@ -7,7 +7,7 @@ import { formatMetricCount } from '@/tarn/words/metrics'
 
 const say = messagesFrom({ tokens: { en: '{count} tokens', zh: '{count} 个 token' } })
 
-export interface ContextMeter {
+interface ContextMeter {
   usedPercent: number
   subtitle?: string
 }

@@ -23,7 +23,7 @@ import { StepSheetHeader } from '../sheets/StepSheetHeader'
 import { resolveStepSheetTitle, stepStatusLabel } from '../sheets/stepDetails'
 import { ChangedLines } from './ChangedLines'
 
-export interface RunSheetProps {
+interface RunSheetProps {
   open: boolean
   title: string
   steps: readonly WorkStep[]

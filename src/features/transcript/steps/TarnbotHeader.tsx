@@ -12,7 +12,7 @@ import { FOLD_LINE_HEIGHT } from './FoldLine'
 
 export type TranscriptAgent = Pick<Tarnbot, 'name' | 'mascot' | 'color'>
 
-export interface TarnbotHeaderProps {
+interface TarnbotHeaderProps {
   item: HeaderItem
   agent: TranscriptAgent
 }

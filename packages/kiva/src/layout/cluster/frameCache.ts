@@ -2,7 +2,7 @@
 import { layoutLayered } from '../layered/layoutLayered.ts'
 import type { LayeredResult, LayoutEdge, LayoutOptions, LayoutVertex } from '../layered/records.ts'
 
-export interface LaidOut {
+interface LaidOut {
   size: LayeredResult
   vertices: readonly LayoutVertex[]
   edges: readonly LayoutEdge[]

@@ -7,7 +7,7 @@ import { entrySide, isSideways, oppositeSide } from './geometry.ts'
 import type { LayoutLink } from './records.ts'
 
 /** Its items come first among the vertices, and its edges among the edges, both in the frame's order. */
-export interface FrameGraph {
+interface FrameGraph {
   vertices: LayoutVertex[]
   edges: LayoutEdge[]
   /** The edge that leads to each port of the frame, -1 for a port beside the flow. */

@@ -25,7 +25,7 @@ export interface AgentflowDiagnostic {
   position?: SourceSpan
 }
 
-export interface AgentflowOptions extends FlowOptions {
+interface AgentflowOptions extends FlowOptions {
   /** The text that the parser got, and how many lines stood before it. */
   source: string
   lineOffset: number

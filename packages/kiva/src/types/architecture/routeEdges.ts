@@ -87,7 +87,7 @@ const movedTo = (port: ArchitecturePort, route: Route, at: number) => ({
 })
 
 /** An icon, and the name below it, which may be wider. */
-export function standingsOf({ x, top, w, h, isJunction, label }: PlacedNode, iconSize: number): Area[] {
+function standingsOf({ x, top, w, h, isJunction, label }: PlacedNode, iconSize: number): Area[] {
   const half = iconSize / 2
   if (isJunction) return [[x - 1, top + half - 1, x + 1, top + half + 1]]
   const icon: Area = [x - half, top, x + half, top + iconSize]

@@ -37,7 +37,7 @@ const LEAST_MISSING = 0.001
 /** So much of a line beside its label nobody misses, once gaps have grown. */
 const HARDLY_MISSING = 4
 
-export interface ArrangedBlocks {
+interface ArrangedBlocks {
   routed: readonly RoutedEdge[]
   extents: Extents
 }

@@ -3,7 +3,7 @@ import { shapeInset } from '../../shapes/shapes.ts'
 import { arrowAxis, SHAFT_INSET } from './blockArrow.ts'
 import type { BlockItem } from './items.ts'
 
-export type PlacedBlock = Pick<BlockItem, 'kind' | 'shape' | 'mask' | 'x' | 'y' | 'bw' | 'bh'>
+type PlacedBlock = Pick<BlockItem, 'kind' | 'shape' | 'mask' | 'x' | 'y' | 'bw' | 'bh'>
 
 const isRound = ({ shape }: PlacedBlock) => shape === 'circle' || shape === 'dbl-circ'
 

@@ -9,7 +9,7 @@ import { type BlockRoute, type JoinedEdge, routeBlockEdge } from './routeEdges.t
 import { holdWay, type Sketch } from './sketch.ts'
 
 /** Blocks between which a line has too little room. */
-export interface Squeeze {
+interface Squeeze {
   first: BlockItem
   second: BlockItem
   upright: boolean

@@ -29,7 +29,7 @@ const CROWDED = 1300
 export const fewestSharing = (relations: number) => Math.min(MANY_SPACED_BOXES, CROWDED / relations)
 
 /** For a drawing that has to fit into `width`. */
-export interface CompactForm {
+interface CompactForm {
   width: number
   columnGap: number
 }

@@ -20,7 +20,7 @@ const TITLE_ROOM = 4
 /** Of a boundary's head, below its texts. */
 const BELOW_TITLE = 20
 
-export interface TitlePlace {
+interface TitlePlace {
   /** How far from a boundary's left side its texts begin. */
   x: number
   isCrossed: boolean
@@ -28,7 +28,7 @@ export interface TitlePlace {
 }
 
 /** Left, centred or right, where the fewest relations run. */
-export function placeBoundaryTitle(
+function placeBoundaryTitle(
   { x, y, w, head, headW }: C4BoundaryBox,
   relations: readonly RoutedRelation[],
 ): TitlePlace {
@@ -180,7 +180,7 @@ function spotsBesideLoop(x: number, y: number, h: number) {
 }
 
 /** Off its stretch, as far as the route asks for. */
-export function pushOf({ nx, ny, lean }: C4Route, w: number, h: number): readonly [number, number] {
+function pushOf({ nx, ny, lean }: C4Route, w: number, h: number): readonly [number, number] {
   const reach = (Math.abs(nx) * w) / 2 + (Math.abs(ny) * h) / 2 + GAP
   const distance = lean ? Math.max(0, Math.min(lean, reach - LEAN_OVERLAP)) : reach
   return [nx * distance, ny * distance]

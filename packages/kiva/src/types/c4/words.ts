@@ -65,8 +65,8 @@ const UPDATES = {
 } as const
 
 type ValueOf<Table> = Table[keyof Table]
-export type HeaderToken = ValueOf<typeof HEADERS>
-export type ElementToken = ValueOf<typeof ELEMENTS>
+type HeaderToken = ValueOf<typeof HEADERS>
+type ElementToken = ValueOf<typeof ELEMENTS>
 export type MacroToken =
   ElementToken | ValueOf<typeof BOUNDARIES> | ValueOf<typeof RELATIONS> | ValueOf<typeof UPDATES>
 

@@ -86,7 +86,7 @@ export function measureSmallText(written: string, fonts: ClassFonts): SmallText 
   return { text, width: text ? measurer.width(text, smallSize, 0) : 0, height: smallLineHeight }
 }
 
-export interface MeasureRules {
+interface MeasureRules {
   fonts: ClassFonts
   /** Shows no compartments at classes that have no members. */
   hidesEmpty: boolean

@@ -39,7 +39,7 @@ export interface ClassRecord {
   linkTarget?: string
 }
 
-export interface RelationRecord {
+interface RelationRecord {
   /** Of a class, or of an interface where the end is a lollipop. */
   id1: string
   id2: string
@@ -50,7 +50,7 @@ export interface RelationRecord {
   title?: string
 }
 
-export interface NoteRecord {
+interface NoteRecord {
   id: string
   /** As written, generic type included. */
   class?: string
@@ -72,7 +72,7 @@ export interface NamespaceRecord {
 }
 
 /** The free end of a lollipop. */
-export interface InterfaceRecord {
+interface InterfaceRecord {
   id: string
   label: string
   classId: string

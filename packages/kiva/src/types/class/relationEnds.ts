@@ -216,7 +216,7 @@ function placeCardinality(
 }
 
 /** A line's route, which it keeps within, and its path, which takes longer to find. */
-export interface RoutedLine {
+interface RoutedLine {
   route: readonly number[]
   pathOf(): string
 }

@@ -4,7 +4,7 @@ import { path } from '../../shapes/outlines.ts'
 /** A start, and for each cubic segment two control points and an end: x and y in turn. */
 export type Boundary = readonly number[]
 
-export interface BoundaryShape {
+interface BoundaryShape {
   vertical: boolean
   /** How far apart in the row of chance the points and their controls are taken. */
   pointStep: number

@@ -40,7 +40,7 @@ interface DrawnTransition {
   curve: Curve
 }
 
-export interface PlacedTransitions {
+interface PlacedTransitions {
   drawn: DrawnTransition[]
   labels: TransitionLabel[]
   /** So many labels only found places where they cover others, or arrows. */

@@ -27,7 +27,7 @@ export interface ErGraphEdge {
   pattern: 'solid' | 'dashed'
 }
 
-export interface ErGraph {
+interface ErGraph {
   nodes: ErGraphNode[]
   edges: ErGraphEdge[]
 }

@@ -19,12 +19,12 @@ export interface LoopRoom {
 }
 
 /** What its other relationships need of the sides at which they end. */
-export interface EndRoom {
+interface EndRoom {
   w: number
   h: number
 }
 
-export interface AttributeRow {
+interface AttributeRow {
   /** Type, name, keys and comment. */
   cells: readonly [LabelBlock, LabelBlock, LabelBlock, LabelBlock]
   height: number
@@ -59,7 +59,7 @@ export const LOOP_ROOM = LOOP_DEPTH + 4
 export const rowLineHeight = (size: number) => Math.round(1.5 * size)
 
 /** Lays out the text of a cell. Tables say the same few words again and again, so each is measured once. */
-export type CellLabels = (
+type CellLabels = (
   text: string,
   markdown: boolean,
   size: number,

@@ -11,7 +11,7 @@ export interface ErAttribute {
   comment: string
 }
 
-export interface ErEntity {
+interface ErEntity {
   id: string
   label: string
   /** Shown in place of the label, empty for none. */
@@ -23,7 +23,7 @@ export interface ErEntity {
   cssStyles: readonly string[]
 }
 
-export interface ErRelationship {
+interface ErRelationship {
   /** Ids of entities, or of groups. */
   entityA: string
   entityB: string
@@ -32,14 +32,14 @@ export interface ErRelationship {
   relSpec: { cardA: Cardinality; relType: RelationType; cardB: Cardinality }
 }
 
-export interface ErStyleClass {
+interface ErStyleClass {
   id: string
   styles: string[]
   /** Those among them that have a colour for text. */
   textStyles: string[]
 }
 
-export interface ErSubgraph {
+interface ErSubgraph {
   id: string
   nodes: string[]
   title: string

@@ -92,7 +92,7 @@ export function writeArrow(
 }
 
 /** A note or a specification. */
-export interface SideBox {
+interface SideBox {
   kind: 'note' | 'specification'
   frame: string
   heading: string

@@ -64,7 +64,7 @@ export function assetShapeName({ img, icon, form, type }: FlowNode): string {
 }
 
 /** What a diagram type makes of its groups and vertices. */
-export interface GraphRules {
+interface GraphRules {
   groupShape: string
   shapeOf(vertex: FlowNode): string
   /** Groups that don't show are left out. The outermost come first. */

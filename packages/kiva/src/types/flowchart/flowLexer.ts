@@ -87,7 +87,7 @@ export type FlowToken =
   | 'EOF'
 
 /** The text of a link stands between two parts of it; what ends it depends on its strokes. */
-export type EdgeMode = 'normalEdge' | 'thickEdge' | 'dottedEdge'
+type EdgeMode = 'normalEdge' | 'thickEdge' | 'dottedEdge'
 type Mode =
   | 'default'
   | 'string'

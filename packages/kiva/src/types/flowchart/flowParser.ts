@@ -109,7 +109,7 @@ export interface ShapeData {
 }
 
 /** How errors list what would have fitted. */
-export interface ExpectedTokens {
+interface ExpectedTokens {
   header: string
   afterDirection: string
   statement: string

@@ -17,7 +17,7 @@ import { sectionGround } from './writeSections.ts'
 const LABEL_GAP = 8
 const MIN_BAR = 2
 
-export interface TaskBar {
+interface TaskBar {
   task: ScheduledTask
   label: LabelBlock
   /** Absent without dates. */

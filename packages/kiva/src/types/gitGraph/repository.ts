@@ -20,7 +20,7 @@ export interface GitCommit {
   customId?: boolean
 }
 
-export interface CommitCommand {
+interface CommitCommand {
   type: 'commit'
   id?: string
   message?: string

@@ -4,7 +4,7 @@ import { BEND, type Lane, type PlacedCommit } from './placeCommits.ts'
 import { CommitType } from './repository.ts'
 
 /** A place as SVG writes it. */
-export type PointWriter = (along: number, across: number) => string
+type PointWriter = (along: number, across: number) => string
 
 /** Lines within a lane lie above those between lanes. */
 export function writeEdges(

@@ -15,7 +15,7 @@ export interface PointStyle {
   strokeWidth?: string
 }
 
-export interface QuadrantPoint extends PointStyle {
+interface QuadrantPoint extends PointStyle {
   /** From 0 to 1, or what else was written. */
   x: number
   y: number

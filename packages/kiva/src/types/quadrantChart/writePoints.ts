@@ -17,7 +17,7 @@ const MOST_STROKE = 400
 /** Of names that find no place in one line, in letters. */
 const WRAPPED_WIDTH = 8
 
-export interface DrawnPoint extends PlacedPoint {
+interface DrawnPoint extends PlacedPoint {
   circle: string
 }
 

@@ -7,7 +7,7 @@ interface Named {
   label: string
 }
 
-export interface RadarCurve extends Named {
+interface RadarCurve extends Named {
   /** In the order of the axes. */
   entries: number[]
 }

@@ -32,7 +32,7 @@ const LEAST_WIDTH = 120
 const NO_WRAP = 4000
 
 /** Lays out the words of the language itself, each once for all boxes. */
-export type WordLabels = (word: string, size: number, bits?: number) => LabelBlock
+type WordLabels = (word: string, size: number, bits?: number) => LabelBlock
 
 export function createWordLabels(measurer: TextMeasurer): WordLabels {
   const known = new Map<string, LabelBlock>()

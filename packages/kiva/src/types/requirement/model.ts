@@ -24,14 +24,14 @@ export interface ElementRecord extends StyledRecord {
   docRef: string
 }
 
-export interface RelationshipRecord {
+interface RelationshipRecord {
   type: string
   /** Names that may be those of no requirement and no element. */
   src: string
   dst: string
 }
 
-export interface RequirementStyleClass {
+interface RequirementStyleClass {
   id: string
   styles: string[]
   textStyles: string[]

@@ -20,7 +20,7 @@ export interface RequirementEdge {
   contains: boolean
 }
 
-export interface RequirementGraph {
+interface RequirementGraph {
   nodes: RequirementNode[]
   edges: RequirementEdge[]
   direction: string

@@ -39,7 +39,7 @@ export interface BandEnd {
   offset: number
 }
 
-export interface SankeyArea {
+interface SankeyArea {
   width: number
   height: number
   nodeWidth: number

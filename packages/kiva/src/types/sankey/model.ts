@@ -1,12 +1,12 @@
 // Flows between named nodes.
 
-export interface SankeyNode {
+interface SankeyNode {
   id: string
   /** Its place among all nodes, in the order in which they were first named. */
   index: number
 }
 
-export interface SankeyLink {
+interface SankeyLink {
   source: SankeyNode
   target: SankeyNode
   value: number

@@ -19,7 +19,7 @@ import type {
 type Ends = Partial<Pick<SequenceMessage, 'from' | 'to' | 'activate' | 'centralConnection'>>
 type Declaration = Extract<SequenceStatement, { draw?: unknown }>
 
-export interface WrapSettings {
+interface WrapSettings {
   wrap?: boolean
   sequenceWrap?: boolean
 }

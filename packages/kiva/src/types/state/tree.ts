@@ -23,7 +23,7 @@ export interface StateStatement {
   start?: boolean
 }
 
-export interface RelationStatement {
+interface RelationStatement {
   stmt: 'relation'
   state1: StateStatement
   state2: StateStatement

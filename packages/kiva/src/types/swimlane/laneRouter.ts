@@ -31,7 +31,7 @@ const areaOf = (x: number, y: number, w: number, h: number): Area => [
 ]
 const overlap = (a: Area, b: Area) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]
 
-export interface RoutedEdges {
+interface RoutedEdges {
   routed: boolean[]
   margins: boolean[]
 }

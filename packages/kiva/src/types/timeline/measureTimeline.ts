@@ -16,7 +16,7 @@ export const BOX_PADDING = 24
 const BOX_HEIGHT_PADDING = 16
 export const GAP = 20
 /** From the boxes of periods over the axis to those of events, in a timeline that runs down. */
-export const AXIS_ROOM = 48
+const AXIS_ROOM = 48
 
 export interface TimelineBox {
   label: LabelBlock

@@ -16,7 +16,7 @@ const OWN_ICONS = new Map([
   ],
 ])
 
-export interface IconSettings {
+interface IconSettings {
   showIcons: boolean
   defaultIconPack: string
   filenameIcons: DiagramConfig

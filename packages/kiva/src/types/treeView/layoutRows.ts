@@ -34,7 +34,7 @@ export interface TreeRow {
   middle: number
 }
 
-export interface TreeSpacing {
+interface TreeSpacing {
   paddingX: number
   paddingY: number
   rowIndent: number

@@ -2,7 +2,7 @@
 import { KivaError } from '../../contract/error.ts'
 import { locateSourcePosition } from '../../reading/positions.ts'
 
-export interface NormalizedListing {
+interface NormalizedListing {
   text: string
   /** The place in the given text of one in the new text. */
   placeOf(offset: number): number

@@ -10,7 +10,7 @@ import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel, lineCenterY, NO_LABEL } from '../../text/layoutLabel.ts'
 import type { UsecaseDrawingNode } from './usecaseGraph.ts'
 
-export interface JsonRow {
+interface JsonRow {
   key: LabelBlock
   value: LabelBlock
   height: number

@@ -50,7 +50,7 @@ export interface RelationshipRef {
 
 // ---- The outline: a record for each statement
 
-export type MetadataSummary = Omit<MetadataProperty, 'value'>
+type MetadataSummary = Omit<MetadataProperty, 'value'>
 
 export interface NodeMention {
   id: string

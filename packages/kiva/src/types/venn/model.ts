@@ -9,13 +9,13 @@ export interface VennSubset {
   label?: string
 }
 
-export interface VennText {
+interface VennText {
   sets: string[]
   id: string
   label?: string
 }
 
-export interface VennStyle {
+interface VennStyle {
   targets: string[]
   styles: Map<string, string>
 }

@@ -7,7 +7,7 @@ import type { VennCircle } from './circles.ts'
 import { setKey, type VennModel } from './model.ts'
 import { distanceTo, isTooCrowded, type Spot, smallestOf, vennLabelSpot } from './spots.ts'
 
-export interface LabelLine {
+interface LabelLine {
   /** Of a note. The label of the set itself has none. */
   id?: string
   text: string

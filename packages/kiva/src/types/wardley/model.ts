@@ -42,7 +42,7 @@ export interface WardleyPipeline {
   componentIds: string[]
 }
 
-export interface WardleyAnnotation {
+interface WardleyAnnotation {
   number: number
   coordinates: Point[]
   text: string

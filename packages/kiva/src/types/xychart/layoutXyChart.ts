@@ -19,7 +19,7 @@ export interface Tick {
   away?: number
 }
 
-export interface LegendRow {
+interface LegendRow {
   /** Its place among all plots: colours follow it. */
   index: number
   plot: XyPlot

@@ -1,12 +1,12 @@
 // A chart of lines and bars as its text describes it.
 import { DescribedModel } from '../../reading/describedModel.ts'
 
-export type XAxis =
+type XAxis =
   | { type: 'band'; title: string; categories: string[] }
   /** As written: `min` may be above `max`. */
   | { type: 'linear'; title: string; min: number; max: number }
 
-export type YAxis = Extract<XAxis, { type: 'linear' }>
+type YAxis = Extract<XAxis, { type: 'linear' }>
 
 export interface XyPlot {
   type: 'line' | 'bar'

@@ -49,7 +49,7 @@ export function listSide({ start, segments, places }: PortSide, vertex: number):
   return list
 }
 
-export interface PortGaps {
+interface PortGaps {
   /** The segments whose ends are free, from left to right, and the gap before each. */
   free: Int32Array
   gaps: Float64Array

@@ -14,7 +14,7 @@ export interface Layers {
   notes: string
 }
 
-export interface OpenFrame {
+interface OpenFrame {
   frame: BlockFrame
   /** The colour of the innermost rect block around what is drawn now; nothing without one. */
   ground?: string

@@ -3,7 +3,7 @@ import type { AccessibleTextKind } from '../../../reading/statements.ts'
 
 type HalfArrow = `${'SOLID' | 'STICK'}_ARROW_${'TOP' | 'BOTTOM'}${'' | '_REVERSE'}${'' | '_DOTTED'}`
 
-export type ArrowToken =
+type ArrowToken =
   | `${'SOLID' | 'DOTTED'}_${'OPEN_ARROW' | 'ARROW' | 'CROSS' | 'POINT'}`
   | `BIDIRECTIONAL_${'SOLID' | 'DOTTED'}_ARROW`
   | HalfArrow
