@@ -37,6 +37,7 @@ export default defineConfig({
     sequence: { sequencer: LongestFirst },
     // A busy machine loads a screen's modules slowly; a hanging test still ends.
     testTimeout: 120_000,
+    hookTimeout: 120_000,
     // A thread starts in half the time of a process. Each file has all its modules for itself, except where these
     // keep nothing that another file could meet: to load them takes longer than most tests.
     projects: [
