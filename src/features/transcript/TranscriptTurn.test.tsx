@@ -53,7 +53,7 @@ test('what can be done with the newest answer stands once, under its last words'
 })
 
 test('that a reply was stopped is said where its line of work stood', async () => {
-  const live: TurnItem = { type: 'header', id: 'h', live: true }
+  const live = { type: 'header', id: 'h', live: true } as TurnItem
   const stopped: TurnItem = { type: 'notice', id: 'n', text: 'You stopped after 4s' }
   const roomAbove = () => {
     const rooms = document.querySelectorAll<HTMLElement>('div[style^="height"]')
