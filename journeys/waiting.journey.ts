@@ -65,8 +65,10 @@ onPhones(
 )
 
 onPhones('a notification leads to its chat, whatever a link is asking', async ({ phone, desktop }) => {
-  await phone.wasPaired()
-  await phone.openChat('lamp flicker')
+  await phone.pair()
+  await phone.openDrawer()
+  // What waited before the lists had come is no news.
+  await phone.tap('Why does the lamp flicker?')
   phone.app.openLink('tarn://pair?origin=http://127.0.0.1:9&token=code')
   await phone.sees('Move phone')
   await needApproval(phone, desktop)
