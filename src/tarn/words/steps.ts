@@ -246,7 +246,7 @@ function actionRowParts(step: WorkStep): StepRowParts {
   if (target && action === 'web') return parts(t('Searched the web'), target)
   const isNamed = action === 'app' && !connectedAppHeading(step) && !asksUser(step)
   const tool = isNamed && appNameOf(step)
-  if (tool) return parts({ en: 'Used', zh: '已使用' }[getLanguage()], tool)
+  if (tool) return parts(t({ en: 'Used', zh: '已使用' }), tool)
   return { verb: stepText(step) }
 }
 

@@ -1,6 +1,6 @@
 // Speaking a message. The keyboards of phones type what is spoken; the button says where.
 
-import { getLanguage, t } from '@/i18n'
+import { t } from '@/i18n'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { RoundButton } from '@/ui/forms/RoundButton'
 import { haptics } from '@/ui/haptics'
@@ -13,7 +13,7 @@ const HINT = {
 export function DictationButton() {
   const explain = () => {
     haptics.selection()
-    tell(t('Voice input'), HINT[getLanguage()])
+    tell(t('Voice input'), t(HINT))
   }
   return <RoundButton icon="mic" label={t('Dictate')} onPress={explain} />
 }

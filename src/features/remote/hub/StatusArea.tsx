@@ -43,39 +43,37 @@ export function StatusArea(props: StatusAreaProps) {
   }
   return (
     <View style={{ gap: space.lg }}>
-      <View style={styles.row}>
-        <Pressable
-          ref={device}
-          role="button"
-          aria-label={t('Switch device')}
-          onPress={() => void openDevices()}
-          style={({ pressed, hovered }: PressState) => [styles.device, (pressed || hovered) && styles.lit]}
-        >
-          <View style={styles.icon}>
-            <Icon
-              name={isOnline ? 'computer' : 'computerOff'}
-              color={isOnline ? colors.ink : colors.inkSecondary}
-            />
-            <View
-              style={[
-                styles.dot,
-                { backgroundColor: removed ? colors.danger : connected ? colors.success : colors.inkHint },
-              ]}
-            />
-          </View>
-          <View style={styles.words}>
-            <View style={styles.name}>
-              <AppText variant="heading" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
-                {name}
-              </AppText>
-              <Icon name="chevronUpDown" size={14} color={colors.inkHint} />
-            </View>
-            <AppText variant="secondary" tone="muted" numberOfLines={2}>
-              {isOnline ? [line, control.state, badge].join(' · ') : line}
+      <Pressable
+        ref={device}
+        role="button"
+        aria-label={t('Switch device')}
+        onPress={() => void openDevices()}
+        style={({ pressed, hovered }: PressState) => [styles.device, (pressed || hovered) && styles.lit]}
+      >
+        <View style={styles.icon}>
+          <Icon
+            name={isOnline ? 'computer' : 'computerOff'}
+            color={isOnline ? colors.ink : colors.inkSecondary}
+          />
+          <View
+            style={[
+              styles.dot,
+              { backgroundColor: removed ? colors.danger : connected ? colors.success : colors.inkHint },
+            ]}
+          />
+        </View>
+        <View style={styles.words}>
+          <View style={styles.name}>
+            <AppText variant="heading" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
+              {name}
             </AppText>
+            <Icon name="chevronUpDown" size={14} color={colors.inkHint} />
           </View>
-        </Pressable>
-      </View>
+          <AppText variant="secondary" tone="muted" numberOfLines={2}>
+            {isOnline ? [line, control.state, badge].join(' · ') : line}
+          </AppText>
+        </View>
+      </Pressable>
       <PillButton
         tall
         look={isOnline && !control.guidance ? 'strong' : 'quiet'}
@@ -154,9 +152,7 @@ function Guidance({ state, guidance }: Required<ControlWords>) {
 }
 
 const useStyles = themedStyles(colors => ({
-  row: { flexDirection: 'row', alignItems: 'center' },
   device: {
-    flex: 1,
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.lg,
