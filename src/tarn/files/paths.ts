@@ -1,6 +1,6 @@
 // Reads and shortens file paths of the computer, which may be POSIX, drive-letter or UNC paths.
 
-function withoutTrailingSeparators(path: string): string {
+export function withoutTrailingSeparators(path: string): string {
   let end = path.length
   while (end > 0 && (path[end - 1] === '/' || path[end - 1] === '\\')) end--
   return path.slice(0, end)

@@ -2,6 +2,7 @@
 // Screens see one kind of record. Labels are keys of the texts.
 import { asSearched } from '@/i18n/asSearched'
 import { quotedName } from '@/i18n/names'
+import { withoutTrailingSeparators } from '../files/paths'
 import type { LibraryRow } from '../words/library'
 import type { PageApp, PageSpace, SpaceOutput, SpacePage } from './records'
 
@@ -370,19 +371,13 @@ export function spaceOperationLabelKey(operation: string | undefined): string {
 export function joinWorkspacePath(root: string | undefined, path: string): string {
   const given = path.trim()
   if (!given || /^(?:[\\/]|[a-z]:[\\/])/i.test(given)) return given
-  const folder = withoutEndSlashes(root?.trim() ?? '')
+  const folder = withoutTrailingSeparators(root?.trim() ?? '')
   if (!folder) return given
   const isWindows = folder.includes('\\') && !folder.includes('/')
   const inside = given.replace(/^\.[\\/]/, '').replace(/^[\\/]+/, '')
   return isWindows
     ? `${folder}\\${inside.replaceAll('/', '\\')}`
     : `${folder}/${inside.replaceAll('\\', '/')}`
-}
-
-function withoutEndSlashes(path: string): string {
-  let end = path.length
-  while (end > 0 && (path[end - 1] === '/' || path[end - 1] === '\\')) end--
-  return path.slice(0, end)
 }
 
 export interface SpaceEditPrompt {

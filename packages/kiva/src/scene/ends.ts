@@ -18,6 +18,9 @@ export interface LinkEnd {
   toward: number
 }
 
+/** Along its side. */
+export const placeOf = ({ link, at, side }: LinkEnd) => link.route[at + (side & 1)]!
+
 /** The ends that share a side of a node, each side in the order in which its links come from there. */
 export function endsBySide(
   nodes: readonly Pick<SceneBox, 'box'>[],

@@ -128,3 +128,8 @@ export function addTitleBlock(
     content: [`${text}<g transform="${move}">`, ...content, '</g>'],
   }
 }
+
+/** What is drawn together, and nothing where that is nothing. */
+export function layer(name: string, attrs: string, content: string): string {
+  return content && `<g class="kiva-${name}"${attrs}>${content}</g>`
+}

@@ -2,7 +2,7 @@
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { layer, writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { resolveNow } from './dates/calendar.ts'
 import { layoutScale } from './frame.ts'
@@ -96,8 +96,4 @@ export function renderGantt(model: GanttModel, config: DiagramConfig, options: R
     layer('vert-labels', size(settings.fontSize), markers.svg),
   ]
   return finish(width, height, content.join(''))
-}
-
-function layer(name: string, attrs: string, content: string): string {
-  return content && `<g class="kiva-${name}"${attrs}>${content}</g>`
 }

@@ -6,7 +6,7 @@ import { decodeAndEscape } from '../../drawing/escape.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
+import { frameUnderTitle, layer, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -100,8 +100,4 @@ function writeLane(
       writeLabelText(label, x, y, ` class="kiva-label"${ink}`)
   }
   return `<g class="kiva-branch" data-id="${decodeAndEscape(name)}">${content}</g>`
-}
-
-function layer(name: string, attrs: string, content: string): string {
-  return content && `<g class="kiva-${name}"${attrs}>${content}</g>`
 }

@@ -3,7 +3,7 @@ import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/optio
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { path } from '../../shapes/outlines.ts'
-import { writeSvgRoot } from '../../svg/root.ts'
+import { layer, writeSvgRoot } from '../../svg/root.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -120,10 +120,6 @@ function drawRows(stage: Stage): { layers: string; bottom: number } {
 
 function tallest(heights: readonly number[]): number {
   return heights.reduce((most, height) => Math.max(most, height), 0)
-}
-
-function layer(name: string, attrs: string, content: string): string {
-  return content && `<g class="kiva-${name}"${attrs}>${content}</g>`
 }
 
 /** Above everything else, in the middle. */

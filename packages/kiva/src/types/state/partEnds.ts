@@ -1,7 +1,7 @@
 // Parts the ends of transitions where the layout let them meet a state in one point.
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { clampToRange } from '../../reading/config.ts'
-import { endsBySide, findWay, type LinkEnd, moveEnd } from '../../scene/ends.ts'
+import { endsBySide, findWay, type LinkEnd, moveEnd, placeOf } from '../../scene/ends.ts'
 import { isBar, type StateItem, type StateKind } from './measureStates.ts'
 
 const MOST_APART = 16
@@ -88,8 +88,6 @@ function partOnBar(
     moveEnd(end, start + offsets[index]! * scale, items, 2 * room)
   })
 }
-
-const placeOf = ({ link, at, side }: LinkEnd) => link.route[at + (side & 1)]!
 
 function meetInOnePoint(ends: readonly LinkEnd[], room = 0.5): boolean {
   const places = ends.map(placeOf).sort((a, b) => a - b)

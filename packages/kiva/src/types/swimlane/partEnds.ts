@@ -1,6 +1,6 @@
 // Parts the edges that leave a node from those that enter it on the same side: from one point, the former would seem to
 // have an arrowhead at both ends.
-import { endsBySide, type LinkEnd } from '../../scene/ends.ts'
+import { endsBySide, type LinkEnd, placeOf } from '../../scene/ends.ts'
 import type { LaneGraph } from './laneGraph.ts'
 
 const APART = 10
@@ -43,7 +43,6 @@ export function partEnds({ nodes, links }: LaneGraph): void {
 
 const meanTurn = (ends: readonly LinkEnd[], middle: number) =>
   ends.reduce((sum, end) => sum + (turnOf(end) ?? middle), 0) / ends.length
-const placeOf = ({ link, at, side }: LinkEnd) => link.route[at + (side & 1)]!
 
 /** Where the edge goes when it first turns off. Nothing for a straight one. */
 function turnOf(end: LinkEnd): number | undefined {
