@@ -1,11 +1,7 @@
 // Long architecture and block diagrams are read and drawn on the thread that scrolls.
 import { parse, render } from '../packages/kiva/src/index.ts'
-import { compareLongTexts, runOf } from './longDiagrams'
+import { compareLongTexts, many, options, runOf } from './longDiagrams'
 import { compare } from './measure'
-
-const options = { limit: 1_000_000, outputLimit: 100_000_000 }
-const many = (count: number, write: (at: number) => string) =>
-  Array.from({ length: count }, (_, at) => write(at)).join('\n')
 
 const services = (count: number) =>
   `architecture-beta\nservice hub(cloud)\n${many(count, at => `service s${at}(server)[Lamp ${at}]\nhub:R --> L:s${at}`)}`

@@ -1,6 +1,6 @@
 // Boards, trees and their kin with texts that nobody writes, but that an agent may send: twice the text may take at
 // most 2.3 times as long.
-import { parse } from '../packages/kiva/src/index.ts'
+import { read } from './longDiagrams'
 import { compare } from './measure'
 
 const SHORT = 20_000
@@ -31,12 +31,4 @@ for (const [header, pieces] of Object.entries(TEXTS)) {
     () => long.forEach(read),
     { atMost: 1.15 },
   )
-}
-
-function read(text: string): void {
-  try {
-    parse(text)
-  } catch {
-    // Its error is part of the reading.
-  }
 }

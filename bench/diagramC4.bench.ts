@@ -1,10 +1,8 @@
 // Architectures of any size are read and drawn on the thread that scrolls.
 import { parse } from '../packages/kiva/src/index.ts'
 import { c4Text } from '../packages/kiva/src/testing/c4Text.ts'
-import { compareLongTexts, runOf } from './longDiagrams'
+import { compareLongTexts, options, runOf } from './longDiagrams'
 import { compare } from './measure'
-
-const options = { limit: 1_000_000, outputLimit: 100_000_000 }
 
 const [short, long] = [c4Text(270, 135, 1), c4Text(540, 270, 1)]
 compare(

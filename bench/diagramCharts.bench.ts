@@ -1,11 +1,11 @@
 // Charts with texts that nobody writes, but that an agent may send: they are read on the thread that scrolls.
 import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
 import { render } from '../packages/kiva/src/index.ts'
+import { runOf } from './longDiagrams'
 import { compare } from './measure'
 
 const SHORT = 2_000
 
-const runOf = (piece: string) => (length: number) => piece.repeat(length / piece.length)
 const TEXTS: Record<string, readonly string[]> = {
   pie: ['"a" : 1\n', ' ', '0', '"'],
   xychart: ['line [1, 2]\n', ' ', '- ', 'accDescr '],

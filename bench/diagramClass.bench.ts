@@ -3,12 +3,8 @@ import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import { layoutClassDiagram } from '../packages/kiva/src/types/class/layoutClassDiagram.ts'
 import type { ClassDiagramModel } from '../packages/kiva/src/types/class/model.ts'
-import { compareLongTexts, runOf } from './longDiagrams'
+import { compareLongTexts, many, options, runOf } from './longDiagrams'
 import { compare } from './measure'
-
-const options = { limit: 1_000_000, outputLimit: 100_000_000 }
-const many = (count: number, write: (at: number) => string) =>
-  Array.from({ length: count }, (_, at) => write(at)).join('\n')
 
 const classes = (count: number) =>
   `classDiagram\n${many(count, at => `class C${at} {\n+int width\n+area(unit) double\n}\nC${at} "1" --> "*" C${at >> 1} : part of`)}`

@@ -5,12 +5,8 @@ import type { ErModel } from '../packages/kiva/src/types/er/model.ts'
 import { layoutEr } from '../packages/kiva/src/types/er/renderEr.ts'
 import { layoutUsecase } from '../packages/kiva/src/types/usecase/layoutUsecase.ts'
 import type { UsecaseModel } from '../packages/kiva/src/types/usecase/model.ts'
-import { compareLongTexts, runOf } from './longDiagrams'
+import { compareLongTexts, many, options, runOf } from './longDiagrams'
 import { compare } from './measure'
-
-const options = { limit: 1_000_000, outputLimit: 100_000_000 }
-const many = (count: number, write: (at: number) => string) =>
-  Array.from({ length: count }, (_, at) => write(at)).join('\n')
 
 const tables = (count: number) =>
   `erDiagram\n${many(count, at => `T${at} { int id PK "Never changes"\nstring name }\nT${at >> 1} ||--o{ T${at} : "belongs to"`)}`

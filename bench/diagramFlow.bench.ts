@@ -6,6 +6,7 @@ import { flowchartToGraph } from '../packages/kiva/src/types/flowchart/flowGraph
 import type { FlowModel } from '../packages/kiva/src/types/flowchart/flowModel.ts'
 import { measureFlow } from '../packages/kiva/src/types/flowchart/flowScene.ts'
 import { swimlaneLayoutStrategy } from '../packages/kiva/src/types/swimlane/strategy.ts'
+import { read, runOf } from './longDiagrams'
 import { compare } from './measure'
 
 // ---- Reading
@@ -19,7 +20,6 @@ const statements = (length: number) => {
     text += `  A${at}["Read the lamp"] -->|when lit| B${at}{Is it dark?}\n`
   return text.slice(0, text.lastIndexOf('\n', length))
 }
-const runOf = (piece: string) => (length: number) => piece.repeat(length / piece.length)
 
 const TEXTS: Record<string, (length: number) => string> = {
   statements,
@@ -45,14 +45,6 @@ for (const header of ['flowchart TD', 'agentflow-beta']) {
       () => read(long),
       { atMost: 1.33 },
     )
-  }
-}
-
-function read(text: string): void {
-  try {
-    parse(text)
-  } catch {
-    // Its error is part of the reading.
   }
 }
 

@@ -1,8 +1,9 @@
 // Agents write diagrams of any length, and a broken one is read on the thread that scrolls: no run of anything may
 // be searched again from each of its characters.
-import { parse, register } from '../packages/kiva/src/index.ts'
+import { register } from '../packages/kiva/src/index.ts'
 import { decodeEntities } from '../packages/kiva/src/reading/entities.ts'
 import { anyGrammar } from '../packages/kiva/src/testing/anyGrammar.ts'
+import { read } from './longDiagrams'
 import { compare } from './measure'
 
 register(anyGrammar('pie'))
@@ -81,12 +82,4 @@ for (const [name, [run, pieces]] of Object.entries(RUNS)) {
     () => long.forEach(run),
     { atMost: 1.3 },
   )
-}
-
-function read(text: string): void {
-  try {
-    parse(text)
-  } catch {
-    // Its error is part of the reading.
-  }
 }

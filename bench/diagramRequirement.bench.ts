@@ -3,12 +3,8 @@ import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import type { RequirementModel } from '../packages/kiva/src/types/requirement/model.ts'
 import { measureScene } from '../packages/kiva/src/types/requirement/renderRequirement.ts'
-import { compareLongTexts, runOf } from './longDiagrams'
+import { compareLongTexts, many, options, runOf } from './longDiagrams'
 import { compare } from './measure'
-
-const options = { limit: 1_000_000, outputLimit: 100_000_000 }
-const many = (count: number, write: (at: number) => string) =>
-  Array.from({ length: count }, (_, at) => write(at)).join('\n')
 
 const requirement = (at: number) =>
   `requirement r${at} {\nid: ${at}\ntext: the lamp shines\nrisk: low\n}\nr${at >> 1} - refines -> r${at}`

@@ -1,9 +1,7 @@
 // Long sequence diagrams are read and drawn on the thread that scrolls.
 import { parse, render } from '../packages/kiva/src/index.ts'
-import { compareLongTexts, runOf } from './longDiagrams'
+import { compareLongTexts, options, runOf } from './longDiagrams'
 import { compare } from './measure'
-
-const options = { limit: 1_000_000, outputLimit: 100_000_000 }
 
 /** Between ever more participants, since text may name as many as it likes. */
 function messages(count: number): string {

@@ -3,12 +3,8 @@ import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import { layoutStateDiagram } from '../packages/kiva/src/types/state/layoutStateDiagram.ts'
 import type { StateDiagramModel } from '../packages/kiva/src/types/state/model.ts'
-import { compareLongTexts, runOf } from './longDiagrams'
+import { compareLongTexts, many, options, runOf } from './longDiagrams'
 import { compare } from './measure'
-
-const options = { limit: 1_000_000, outputLimit: 100_000_000 }
-const many = (count: number, write: (at: number) => string) =>
-  Array.from({ length: count }, (_, at) => write(at)).join('\n')
 
 const states = (count: number) =>
   `stateDiagram-v2\n${many(count, at => `S${at} : Waits for the lamp\nS${at >> 1} --> S${at} : it is lit`)}`

@@ -1,9 +1,7 @@
 // Plans and histories are read and drawn on the thread that scrolls.
 import { render } from '../packages/kiva/src/index.ts'
-import { compareLongTexts, runOf } from './longDiagrams'
+import { compareLongTexts, options, runOf } from './longDiagrams'
 import { compare } from './measure'
-
-const options = { limit: 1_000_000, outputLimit: 100_000_000 }
 
 /** On ever more branches, since text may name as many as it likes. */
 function history(count: number): string {

@@ -1,9 +1,14 @@
 // Texts that no one writes by hand: runs of one thing, read and drawn or refused.
-import { render } from '../packages/kiva/src/index.ts'
+import { parse, render } from '../packages/kiva/src/index.ts'
 import { compare } from './measure'
 
 const SHORT = 4_000
-const options = { limit: 1_000_000, outputLimit: 100_000_000 }
+/** Longer texts than any user's may be compared. */
+export const options = { limit: 1_000_000, outputLimit: 100_000_000 }
+
+/** So many lines. */
+export const many = (count: number, write: (at: number) => string) =>
+  Array.from({ length: count }, (_, at) => write(at)).join('\n')
 
 /** A text of about so many characters. */
 type LongText = (length: number) => string
@@ -34,6 +39,14 @@ export function compareLongTexts(header: string, texts: Record<string, LongText>
 function draw(text: string): void {
   try {
     render(text, options)
+  } catch {
+    // Its error is part of the reading.
+  }
+}
+
+export function read(text: string): void {
+  try {
+    parse(text)
   } catch {
     // Its error is part of the reading.
   }
