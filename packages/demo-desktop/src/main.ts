@@ -8,7 +8,6 @@ const { values } = parseArgs({
     port: { type: 'string' },
     data: { type: 'string', default: '.cache/demo-desktop' },
     network: { type: 'boolean', default: false },
-    'app-origin': { type: 'string', multiple: true },
   },
 })
 
@@ -17,5 +16,4 @@ await runDemoDesktop({
   network: values.network,
   ...(values.web && { web: values.web }),
   ...(values.port && { port: Number(values.port) }),
-  ...(values['app-origin'] && { appOrigins: values['app-origin'] }),
 })

@@ -4,12 +4,11 @@ import { renderUnicodeCompact } from 'uqr'
 import type { DemoDesktop } from './demoDesktop.ts'
 import { startDemoDesktop } from './startDemoDesktop.ts'
 
-export interface RunOptions {
+interface RunOptions {
   port?: number
   folder: string
   web?: string
   network?: boolean
-  appOrigins?: string[]
   say?: (line: string) => void
 }
 
