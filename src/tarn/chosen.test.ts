@@ -48,10 +48,20 @@ test('a choice builds on the one before it, and gives it back when it fails', as
   expect(choices.over('one', lamp('tower')).name).toBe('castle')
 })
 
-test('what was chosen and chosen back covers nothing that is chosen at the computer later', async () => {
-  const choices = names()
-  for (const name of ['tower', 'lamp']) await choices.choose('one', lamp(), { name }, Promise.resolve())
-  choices.hearList([lamp()], true)
-  choices.hearList([lamp('tower')], true)
-  expect(choices.over('one', lamp('tower')).name).toBe('tower')
-})
+test.each([
+  ['after the computer has taken both', true, ['lamp']],
+  ['before it has taken the first', false, ['tower', 'lamp']],
+])(
+  'what was chosen and chosen back, and is told %s, covers nothing that is chosen there later',
+  async (_, isLate, told) => {
+    const choices = names()
+    const taken = Promise.withResolvers()
+    const choosing = ['tower', 'lamp'].map(name => choices.choose('one', lamp(), { name }, taken.promise))
+    const answer = () => Promise.all([taken.resolve(null), ...choosing])
+    if (isLate) await answer()
+    for (const name of told) choices.hearList([lamp(name)], true)
+    await answer()
+    choices.hearList([lamp('tower')], true)
+    expect(choices.over('one', lamp('tower')).name).toBe('tower')
+  },
+)

@@ -6,7 +6,7 @@ export interface Chosen {
   readonly field: string
   readonly value: unknown
   /** What the computer may still tell from before it: its own word, and earlier choices. */
-  readonly before: readonly unknown[]
+  before: readonly unknown[]
   /** The computer has taken what is "answered". Once that is "old", the computer's next word counts, also an unchanged one. */
   state: 'asked' | 'answered' | 'old'
 }
@@ -42,6 +42,14 @@ export class Choices<Fields extends object> {
   hear(told: (id: string) => object | undefined): boolean {
     const stands = (choice: Chosen, now: object) =>
       choice.state !== 'old' && holds(choice, Reflect.get(now, choice.field))
+    for (const choice of this.all) {
+      const now = told(choice.id)
+      const place = choice.before.findIndex(
+        each => now && structuralEqual(each, Reflect.get(now, choice.field)),
+      )
+      // It doesn't tell again what came before that.
+      if (place > 0) choice.before = choice.before.slice(place)
+    }
     const before = this.all
     this.all = before.filter(choice => {
       const now = told(choice.id)
