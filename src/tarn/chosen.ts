@@ -115,6 +115,11 @@ export class Choices<Fields extends object> {
     return (this.newest(choice) ?? choice) === choice
   }
 
+  /** The computer hasn't answered to the newest choice yet. */
+  isAsked(id: string, field: string): boolean {
+    return this.newest({ id, field })?.state === 'asked'
+  }
+
   private newest({ id, field }: Pick<Chosen, 'id' | 'field'>): Chosen | undefined {
     return this.all.findLast(choice => choice.id === id && choice.field === field)
   }

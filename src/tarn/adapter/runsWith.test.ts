@@ -386,6 +386,14 @@ test('less that is chosen without a computer shows also where it has taken more 
   expect(shown()?.runtimeMode).toBe('supervised')
 })
 
+test('more that is chosen right after less shows at once', async () => {
+  atComputer({ runtimeMode: 'auto' })
+  computer.link.answer(DISPATCH, () => new Promise(() => {}))
+  for (const choice of [asks, full]) void choose(choice)
+  await settle()
+  expect(shown()?.runtimeMode).toBe('full-access')
+})
+
 test('planning first is undone in a tunnel', async () => {
   away()
   await choose({ interactionMode: 'plan' })

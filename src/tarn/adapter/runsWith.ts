@@ -3,8 +3,8 @@
 // - what the computer tells of the chat now;
 // - over it what was chosen on this phone, until the computer has taken or refused it, or tells something newer;
 // - over both a choice for less (fewer rights, planning first) that the computer may not know, also once the app has
-//   ended: every message carries it, and it is brought there as soon as there is a way. Nobody can tell whether more was
-//   allowed there before it or after it: less counts.
+//   ended, unless the phone is just asking for another: every message carries it, and it is brought there as soon as
+//   there is a way. Nobody can tell whether more was allowed there before it or after it: less counts.
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { harnessOf, type RuntimeMode, rightsOf, runtimeModeOf } from '../agentProviders'
@@ -165,7 +165,10 @@ export class RunsWith {
   // ---- Sending
 
   over(chat: Thread): RunSettings {
-    const settings = lessOf(this.chosen.over(chat.id, toldOf(chat)), this.keptOf(chat.id))
+    const less = Object.entries(this.keptOf(chat.id)).filter(
+      ([field]) => !this.chosen.isAsked(chat.id, field),
+    )
+    const settings = lessOf(this.chosen.over(chat.id, toldOf(chat)), Object.fromEntries(less))
     return {
       ...settings,
       modelSelection: this.computer.choices.resolveManagedModelSelection(settings.modelSelection),
