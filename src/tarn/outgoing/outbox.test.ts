@@ -16,6 +16,8 @@ const waiting = () =>
     .map(({ text, state }) => `${text} ${state}`)
 const draft = (chat: string | null) => phone.outgoing.drafts.readDraft(draftKey(FINGERPRINT, chat))
 
+const beginsIn = (projectId: string) => ({ projectId, choice: {} })
+
 beforeEach(() => {
   phone = new OutgoingPhone()
 })
@@ -314,6 +316,49 @@ test.each([
   await phone.goOnline(true)
   expect([draft(chat), waiting(), phone.sent]).toEqual(['And more', [], ['lost?']])
   expect(phone.refusals).toEqual([expect.stringContaining('before you took it back')])
+})
+
+test('what follows words that were taken back and said again waits with them until it is known whether those are there', async () => {
+  phone.answer = () => Promise.reject(dropped())
+  await say('lost?', { id: 'lost' })
+  let look = (_: boolean) => {}
+  phone.hasReached = () => new Promise(resolve => (look = resolve))
+  outbox().cancelOutgoing('lost')
+  phone.answer = async () => {}
+  await say('lost?')
+  await say('and then')
+  await settle()
+  expect(phone.sent).toEqual(['lost?'])
+  look(false)
+  await settle()
+  expect(phone.sent).toEqual(['lost?', 'lost?', 'and then'])
+})
+
+test.each([
+  ['with the file that was missing', {}, { attachments: [file('log')] }],
+  ['in another project', { start: beginsIn('one') }, { start: beginsIn('two') }],
+])('what was taken back to be sent %s is sent, also when it had arrived', async (_, before, after) => {
+  phone.answer = () => Promise.reject(dropped())
+  await say('see this', { id: 'lost', ...before })
+  await phone.goOnline(false)
+  outbox().cancelOutgoing('lost')
+  phone.arrived.add('lost')
+  phone.answer = async () => {}
+  phone.outgoing.drafts.clearDraft(draftKey(FINGERPRINT, 'start' in before ? null : 'chat'))
+  await say('see this', after)
+  await phone.goOnline(true)
+  expect(phone.sent).toEqual(['see this', 'see this'])
+})
+
+test('a computer that refuses to look for what was taken back is asked once', async () => {
+  phone.answer = () => Promise.reject(dropped())
+  await say('lost?', { id: 'lost' })
+  phone.hasReached = async () => {
+    throw new TarnRpcError('This Tarnbot is no longer on your computer.')
+  }
+  outbox().cancelOutgoing('lost')
+  await settle()
+  expect([outbox().recalled.all(), draft('chat')]).toEqual([[], 'lost?'])
 })
 
 test('one that is taken back while it leaves once more leaves its field with its files when it gets there', async () => {

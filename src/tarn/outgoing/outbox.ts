@@ -215,8 +215,8 @@ export class Outbox {
     const held = new Set<string>()
     for (const message of this.messages.own()) {
       const { id, conversationId, state, start } = message
-      if (held.has(conversationId) || this.wasRecalled(message)) continue
-      if (this.others.isElsewhere(message, online)) {
+      if (held.has(conversationId)) continue
+      if (this.wasRecalled(message) || this.others.isElsewhere(message, online)) {
         held.add(conversationId)
         continue
       }
@@ -397,7 +397,10 @@ export class Outbox {
     // While it is on its way it may still get there.
     if (this.delivering.has(id) || this.pauses.isWaiting(id) || this.others.isElsewhere(message, true)) return
     this.pauses.begin(id, () => this.work())
-    const isThere = await courier.hasReached(message).catch(() => null)
+    // What the computer refuses to look for isn't there.
+    const isThere = await courier
+      .hasReached(message)
+      .catch(failure => (deliveryAfter(failure) === 'refused' ? false : null))
     if (isThere === null || !this.recalled.remove(message)) return
     this.pauses.forget(id)
     if (isThere) {
@@ -428,9 +431,12 @@ export class Outbox {
 const leaving = (attachments: readonly Attachment[]) =>
   attachments.every(({ uploaded }) => uploaded) ? 'sending' : 'uploading'
 
+const filesOf = ({ attachments = [] }: NewMessage) => attachments.map(({ id }) => id).join()
+
 const saysTheSame = (one: NewMessage, other: NewMessage) =>
   one.text === other.text &&
-  (other.start ? one.start !== undefined : one.conversationId === other.conversationId)
+  filesOf(one) === filesOf(other) &&
+  (other.start ? one.start?.projectId === other.start.projectId : one.conversationId === other.conversationId)
 
 function restored(
   row: PayloadRecord,
