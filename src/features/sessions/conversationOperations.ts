@@ -78,7 +78,7 @@ export function conversationOperations(core: WorkspaceCore): Operations {
         error: null,
         // The agent may have been quicker than this answer.
         ...(!conversations.get(threadId).known && { busy: true }),
-        pending: [delivered(pendingEntry(threadId, { text, attachments, at, messageId }, false))],
+        pending: [delivered(pendingEntry(threadId, { text, attachments, at, messageId, begins: true }))],
       })
       core.connection.value().refresh()
     },

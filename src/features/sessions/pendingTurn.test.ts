@@ -13,7 +13,7 @@ const photo: Attachment = {
   uploaded: { type: 'image', id: 'up', name: 'a.png', mimeType: 'image/png', sizeBytes: 9 },
 }
 const sent = (text: string, attachments: Attachment[]): Turn =>
-  pendingEntry('chat', { text, attachments, at: 5, messageId: 'm' }, false).turn
+  pendingEntry('chat', { text, attachments, at: 5, messageId: 'm' }).turn
 const rows = ({ items }: Turn) =>
   items.map((item: TurnItem) => (item.type === 'files' ? item.files.map(({ ref }) => ref) : item.type))
 
@@ -27,12 +27,20 @@ test('a message that was just sent looks as it will when the computer tells it',
 
 test('after a tunnel, however many messages come back at once, none is still pending', () => {
   const texts = Array.from({ length: 15 }, (_, at) => `Message ${at}`)
-  const pending = texts.map(text =>
-    pendingEntry('chat', { text, attachments: [], at: 5, messageId: text }, false),
-  )
+  const pending = texts.map(text => pendingEntry('chat', { text, attachments: [], at: 5, messageId: text }))
   const told = texts.map(
     (text): Turn => ({ id: text, items: [{ type: 'user', id: text, text, at: 5 }], copyText: '' }),
   )
   expect(stillPending(pending, told)).toEqual([])
   expect(stillPending(pending, told.slice(1))).toEqual(pending.slice(0, 1))
+})
+
+test('what began a chat that went on elsewhere meanwhile is not shown again below its end', () => {
+  const first = pendingEntry('chat', { text: 'Hi', attachments: [], at: 5, messageId: 'first', begins: true })
+  const later: Turn = {
+    id: 'later',
+    items: [{ type: 'user', id: 'later', text: 'More', at: 9 }],
+    copyText: '',
+  }
+  expect([stillPending([first], []), stillPending([first], [later])]).toEqual([[first], []])
 })

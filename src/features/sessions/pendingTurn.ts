@@ -12,9 +12,11 @@ export interface PendingEntry {
   readonly turn: Turn
   /** The message has it at the computer, too. */
   readonly messageId: string
+  /** Nothing can be told of its chat without it. */
+  readonly begins?: true
 }
 
-interface SentMessage extends Pick<PendingEntry, 'messageId'> {
+interface SentMessage extends Omit<PendingEntry, 'turn'> {
   text: string
   attachments: readonly Attachment[]
   at: number
@@ -26,10 +28,9 @@ interface SentMessage extends Pick<PendingEntry, 'messageId'> {
 
 export function pendingEntry(
   conversationId: string,
-  { text, attachments, at, messageId, before, retry }: SentMessage,
-  withHeader = isTarnbotConversation(conversationId),
+  { text, attachments, at, before, retry, ...entry }: SentMessage,
 ): PendingEntry {
-  const id = `pending:${messageId}`
+  const id = `pending:${entry.messageId}`
   // As the computer's own turn will have them, so that nothing moves when that comes.
   const files = attachmentFiles(attachments.flatMap(({ uploaded }) => uploaded ?? []))
   const items: TurnItem[] = files.length > 0 ? [{ type: 'files', id: `${id}:files`, files, own: true }] : []
@@ -43,8 +44,8 @@ export function pendingEntry(
       pending: retry ? 'unsure' : 'sending',
       ...(others > 0 && { attachments: others }),
     })
-  if (withHeader) items.push(thinking(id, at))
-  return { turn: { id, items, copyText: '', ...stampAfter(before ?? [], at) }, messageId }
+  if (isTarnbotConversation(conversationId)) items.push(thinking(id, at))
+  return { turn: { id, items, copyText: '', ...stampAfter(before ?? [], at) }, ...entry }
 }
 
 /** The computer has it. */
@@ -66,7 +67,7 @@ export function stillPending(
   const arrived = lastMessageIdsIn(turns, entries.length)
   return heldList(
     entries,
-    entries.filter(({ messageId }) => !arrived.has(messageId)),
+    entries.filter(({ messageId, begins }) => !arrived.has(messageId) && !(begins && turns.length > 0)),
   )
 }
 
