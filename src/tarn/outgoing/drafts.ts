@@ -8,7 +8,7 @@ import { joinedChoice } from '../models/startChoice'
 import { anything, readJson } from '../shapes/shapes'
 import type { Moved } from '../stores'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
-import { joinedFields, joinedTexts, leftOf } from './joinedWords'
+import { joinedFields, joinedRecords, joinedTexts, leftOf } from './joinedWords'
 import type { StoredMessage } from './storedMessages'
 import type { WholeStore } from './wholeStore'
 
@@ -82,8 +82,8 @@ export class Drafts {
     })
     store.joinWith((key, { before, theirs, own }, moved) => {
       const isSent = before === null && own !== null && moved.length > 0
-      const isGone = before !== null && theirs === null
-      if (!key.startsWith(PREFIX)) return isSent ? (theirs ?? leftOfMessage(own, moved)) : isGone ? null : own
+      if (!key.startsWith(PREFIX))
+        return isSent ? (theirs ?? leftOfMessage(own, moved)) : joinedRecords(own, before, theirs)
       if (key.endsWith(FILES)) {
         const [here, known, now] = [own, before, theirs].map(parsedFiles)
         return storedFiles(joinedFiles(here!, known!, now!)) || null

@@ -89,6 +89,13 @@ export function joinedFields(here: string, before: string, now: string): string 
   return String(joinedValues(here, before, now))
 }
 
+/** Of a message, for one: it may leave from here while something is chosen for it there. What is gone stays gone. */
+export function joinedRecords(here: string | null, before: string | null, now: string | null): string | null {
+  if (here === null || now === null) return null
+  const [own, known, theirs] = [here, before, now].map(text => JSON.parse(text ?? 'null'))
+  return JSON.stringify(joinedValues(own, known, theirs))
+}
+
 function joinedValues(own: unknown, known: unknown, theirs: unknown): unknown {
   if (structuralEqual(own, known)) return theirs
   if (structuralEqual(theirs, known)) return own

@@ -266,8 +266,7 @@ export class Outbox {
         if (next !== this.messages.newest(held)) throw new NotItsTurn()
       }
       await courier.send(sending, mayLeave)
-      // Another window may have taken it over meanwhile.
-      this.forget(this.messages.find(sending.id, owner) ?? sending)
+      this.forget(sending)
     } catch (failure) {
       if (!sending) return
       if (failure instanceof NotItsTurn)
@@ -413,8 +412,11 @@ export class Outbox {
     this.work()
   }
 
-  private forget(message: OutgoingMessage): void {
-    if (!this.messages.remove(message)) return
+  /** It has arrived, also where another window has taken it over or changed it meanwhile. */
+  private forget({ id, owner }: OutgoingMessage): void {
+    const message = this.messages.find(id, owner)
+    if (!message) return
+    this.messages.removeAll(each => each === message)
     this.pauses.forget(message.id)
     letGoOf(this.phone.files, message.attachments)
     for (const { id } of message.attachments) this.phone.uploads.forgetUpload(id)
