@@ -495,3 +495,17 @@ test('without room the user is told, and what found none is kept as soon as ther
   expect(await store.isKept()).toBe(true)
   expect([...browser.texts.values()].join()).toContain('hello')
 })
+
+test('what is chosen for a new chat in another window while its message arrives does not send that again', async () => {
+  let arrive = () => {}
+  one.answer = () => new Promise<void>(resolve => (arrive = resolve))
+  const start = { projectId: null, choice: {} }
+  void one.outgoing.outbox.submitMessage({ id: 'first', conversationId: 'new', text: 'begin', start })
+  await settle()
+  other.outgoing.outbox.choose('first', { runtimeMode: 'supervised' })
+  arrive()
+  await settle()
+  one.clock.advance(OTHER_WINDOW_MS)
+  await settle()
+  expect([waitingIn(one), waitingIn(other), one.sent, other.sent]).toEqual([[], [], ['begin'], []])
+})
