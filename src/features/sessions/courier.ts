@@ -75,7 +75,11 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
           throw (await isInArchive(core, conversationId)) ? new ChatArchived() : new ChatGone()
         })
       }
-      const chosenNow = () => outgoing.outbox.messages.newest(message).start?.choice ?? start.choice
+      let newest = message
+      const chosenNow = () => {
+        newest = outgoing.outbox.newest(newest)
+        return newest.start?.choice ?? start.choice
+      }
       const chat = { ...options, threadId: conversationId, chosenNow }
       return startSession(start.projectId ?? '', text, chat, attachments, mayLeave)
     },

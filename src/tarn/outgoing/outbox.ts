@@ -184,6 +184,11 @@ export class Outbox {
     this.messages.choose(id, change, this.phone.clock.now())
   }
 
+  /** With what was chosen for it since, also after it was taken back. */
+  newest(message: OutgoingMessage): OutgoingMessage {
+    return this.messages.find(message.id) ?? this.recalled.find(message.id) ?? message
+  }
+
   /** Its words go back to where they were written. */
   cancelOutgoing(id: string): void {
     const message = this.messages.find(id)
@@ -263,7 +268,7 @@ export class Outbox {
       const mayLeave = async () => {
         await this.kept()
         const [next] = this.messages.of(conversationId)
-        if (next !== this.messages.newest(held)) throw new NotItsTurn()
+        if (!next || next !== this.messages.current(held)) throw new NotItsTurn()
       }
       await courier.send(sending, mayLeave)
       this.forget(sending)
@@ -325,7 +330,7 @@ export class Outbox {
   private returnToDraft(message: OutgoingMessage, failure?: unknown): boolean {
     const { id, owner, conversationId, start } = message
     // Another window may have taken it over: what it hears counts.
-    if (!this.messages.all().includes(this.messages.newest(message))) return false
+    if (!this.messages.current(message)) return false
     this.pauses.forget(id)
     const lost = failure instanceof FileLost ? failure.attachmentId : undefined
     if (start !== undefined || failure instanceof ChatGone) {
@@ -448,7 +453,7 @@ function restored(
   // What is leaving from here goes on, until another window has taken it over, or had sent some of its words before.
   const isSame = held?.text === message.text && held.attachments.length === message.attachments.length
   const isLeaving = held?.state === 'sending' || held?.state === 'uploading'
-  if (isSame && isLeaving && row.window === held.window) return held
+  if (isSame && isLeaving && row.window === held.window) return { ...held, start: message.start }
   const { state, picked, after, steer, known, window } = row
   const neverLeft = state === 'waiting' || state === 'uploading'
   if (!neverLeft && state !== 'sending' && state !== 'unsure') return null

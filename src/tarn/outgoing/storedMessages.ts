@@ -32,8 +32,6 @@ export class StoredMessages<Message extends StoredMessage> {
   /** What was handed out last: a list stays the same one until something in it changed. */
   private shown: readonly Message[] = []
   private readonly shownChats = new Map<string, readonly Message[]>()
-  /** What became of messages by a choice. Whoever holds one goes on holding it. */
-  private readonly chosen = new WeakMap<Message, Message>()
   private readonly listeners = new Listeners()
   private readonly store: WholeStore
   private readonly head: string
@@ -100,8 +98,8 @@ export class StoredMessages<Message extends StoredMessage> {
    * undo what came before. Nor does it when another window was quicker, which shows a moment later.
    */
   replace(held: Message, change: Partial<Message>): Message | null {
-    const message = this.newest(held)
-    if (!this.list.includes(message)) return null
+    const message = this.current(held)
+    if (!message) return null
     const changed = { ...message, ...change }
     this.claimed(message, () => this.change(this.list.map(each => (each === message ? changed : each))))
     return changed
@@ -112,15 +110,16 @@ export class StoredMessages<Message extends StoredMessage> {
    * quicker.
    */
   remove(held: Message): Message | null {
-    const message = this.newest(held)
-    if (!this.list.includes(message)) return null
+    const message = this.current(held)
+    if (!message) return null
     this.claimed(message, () => this.change(this.list.filter(each => each !== message)))
     return message
   }
 
-  newest(held: Message): Message {
-    const next = this.chosen.get(held)
-    return next ? this.newest(next) : held
+  /** With what was chosen for it since. Undefined once anything else of it was changed. */
+  current(held: Message): Message | undefined {
+    const now = this.list.find(({ id, owner }) => id === held.id && owner === held.owner)
+    return structuralEqual({ ...now, start: null }, { ...held, start: null }) ? now : undefined
   }
 
   /** What a new chat is to run with may be chosen while its message leaves, and in any window. */
@@ -128,15 +127,8 @@ export class StoredMessages<Message extends StoredMessage> {
     const message = this.find(id)
     if (!message?.start) return
     const { start } = message
-    const next = this.withStart(message, { ...start, choice: rechosen(start.choice, change, now) })
+    const next = { ...message, start: { ...start, choice: rechosen(start.choice, change, now) } }
     this.change(this.list.map(each => (each === message ? next : each)))
-  }
-
-  private withStart(message: Message, start: Start | undefined): Message {
-    if (structuralEqual(start, message.start)) return message
-    const next = { ...message, start }
-    this.chosen.set(message, next)
-    return next
   }
 
   removeAll(which: (message: Message) => boolean): void {
@@ -176,8 +168,7 @@ export class StoredMessages<Message extends StoredMessage> {
       const message = row && parseMessage(row)
       const found = message && this.restored(row, message, messages.get(id))
       if (found) {
-        // One that goes on from here may have been chosen for in another window.
-        messages.set(id, found === messages.get(id) ? this.withStart(found, message.start) : found)
+        messages.set(id, found)
         this.places.set(id, Number(row.place) || 0)
       } else messages.delete(id)
     }

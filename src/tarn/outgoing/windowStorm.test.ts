@@ -55,8 +55,10 @@ async function storm(seed: number): Promise<string[]> {
       arrived.set(id, message)
       done.add(id)
       const { access, at } = chosen.get(id) ?? { access: undefined, at: 0 }
-      const begins = phone.outgoing.outbox.messages.newest(message).start?.choice.runtimeMode
-      if (clock.now() - at > 1000 && begins !== access)
+      const begins = phone.outgoing.outbox.newest(message).start?.choice.runtimeMode
+      // What has left a window that is gone knows no later choice.
+      const isOpen = windows.some(({ window }) => window === phone.window)
+      if (isOpen && clock.now() - at > 1000 && begins !== access)
         faults.push(`"${message.text}" begins with ${begins} in place of ${access}`)
     }
     if (!isSilent) return
@@ -91,11 +93,15 @@ async function storm(seed: number): Promise<string[]> {
   const atRisk = new Set<string>()
   let typed: { word: string; window: number; at: number }[] = []
   let last = 0
-  const write = async () => {
+  /** A hand needs its time from one window to the other, and a busy disk its own. */
+  const handIn = async () => {
     const window = below(2)
-    // A hand needs its time from one window to the other, and a busy disk its own.
     if (window !== last) await clock.advance(1000)
     last = window
+    return window
+  }
+  const write = async () => {
+    const window = await handIn()
     const { drafts, outbox, store } = windows[window]!.outgoing
     const chat = random() < 0.1 ? null : oneOf(chats)
     const key = draftKey(FINGERPRINT, chat)
@@ -162,8 +168,8 @@ async function storm(seed: number): Promise<string[]> {
     function messageIsReplaced() {
       if (arrived.size > 0) takeAway(oneOf([...arrived.values()]))
     },
-    function accessIsChosen() {
-      const { outbox } = windows[below(2)]!.outgoing
+    async function accessIsChosen() {
+      const { outbox } = windows[await handIn()]!.outgoing
       const access = oneOf(['supervised', 'full-access'])
       for (const { id, start } of outbox.messages.own()) {
         if (!start) continue
