@@ -13,10 +13,11 @@ import {
   done,
   type ExpectSeen,
   follow,
+  hearAll,
   type Look,
 } from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
-import { CopyGone, deliveryAfter, ProjectGone, unreachable } from '../link/failures'
+import { CopyGone, ProjectGone } from '../link/failures'
 import { AT_ONCE_MS, type Making, type Reading, type Replacing, type Setting } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import { TarnLive } from '../live/tarnLive'
@@ -60,9 +61,6 @@ export interface AdapterFacilities extends PhoneFacilities {
 /** The areas of the app that add their words to the adapter's own. Asked for late: the first frame needs none. */
 export type Areas = () => readonly FeatureModule[]
 
-/** So long a slow connection may take to bring all that was said while it was silent. */
-const LONGEST_SILENCE_MS = 300_000
-
 export class TarnAdapter implements Computer {
   readonly credentials: LinkCredentials
   readonly phone: AdapterFacilities
@@ -93,7 +91,7 @@ export class TarnAdapter implements Computer {
       if (state !== 'open') live.told.interrupt()
     })
     link.onNewWay(() => live.told.serveOver(link.connection))
-    link.onOldWay(() => void live.goOnOver(link.connection, () => this.hearAll(LONGEST_SILENCE_MS)))
+    link.onOldWay(() => void live.goOnOver(link.connection, () => hearAll(link)))
     this.models = new ModelCache(this.link, this.live, phone.clock)
     this.choices = new ModelChoices(this.live, this.models)
     this.branches = new Branches(this.link, phone.clock)
@@ -107,12 +105,8 @@ export class TarnAdapter implements Computer {
     )
   }
 
-  /** What it said before comes before any answer. */
-  async hearAll(limitMs: number): Promise<void> {
-    const limits = { timeoutMs: limitMs, leavesWithinMs: limitMs }
-    await this.ask('server.getEnvironment', {}, done, limits).catch(failure => {
-      if (deliveryAfter(failure) !== 'refused') throw unreachable()
-    })
+  hearAll(limitMs: number): Promise<void> {
+    return hearAll(this.link, limitMs)
   }
 
   dispose(): void {

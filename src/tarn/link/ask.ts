@@ -2,7 +2,7 @@
 import type { Stop } from '../clock'
 import { asItCame, list, read, type Shape } from '../shapes/shapes'
 import type { ActionEnd, DesktopLink, RequestOptions } from './desktopLink'
-import { deliveryAfter, isLate, senseless } from './failures'
+import { deliveryAfter, isLate, senseless, unreachable } from './failures'
 import type { Making, Reading, Replacing, Setting } from './requestKinds'
 
 export interface AskOptions extends RequestOptions {
@@ -77,6 +77,8 @@ export interface CheckedLink {
 }
 
 const MOST_TRIES = 3
+/** So long a slow connection may take to bring all that was said, and so long it may be away. */
+const [LONGEST_MS, AWAY_MS] = [300_000, 30_000]
 
 /**
  * Fails when the answer as a whole can't be used: taken for an empty one, it would clear what screens show. What is
@@ -96,6 +98,17 @@ export async function ask<Answer>(
       if (tries === MOST_TRIES || deliveryAfter(failure) !== 'unsure' || isLate(failure)) throw failure
     }
   }
+}
+
+/**
+ * Resolves once all is here that the computer has said until now: it comes before any answer. What is still missing then is
+ * not on its way, and has to be asked for.
+ */
+export async function hearAll(link: Pick<DesktopLink, 'request'>, timeoutMs = LONGEST_MS): Promise<void> {
+  const limits = { timeoutMs, leavesWithinMs: Math.min(timeoutMs, AWAY_MS) }
+  await ask(link, 'server.getEnvironment', {}, done, limits).catch(failure => {
+    if (deliveryAfter(failure) !== 'refused') throw unreachable()
+  })
 }
 
 /** The same for a change. Whoever sends one minds by its kind what may be done when the answer is lost. */

@@ -83,6 +83,19 @@ test('a computer whose stream does not begin with everything is asked, and newer
   expect([tasks.snapshot().error, names()]).toEqual([null, ['d']])
 })
 
+test('a long list that is on its way over a slow network is not asked for again, also by whoever wants it as it is now', async () => {
+  const { link, clock, tasks, names } = follow()
+  const brought: (() => void)[] = []
+  link.answer('server.getEnvironment', () => new Promise<void>(resolve => brought.push(resolve)))
+  await clock.advance(20_000)
+  const now = tasks.now()
+  link.push(TAG, { type: 'snapshot', definitions: [task('a')], runs: [] })
+  for (const bring of brought) bring()
+  expect([(await now).tasks, names()]).toEqual([[task('a')], ['a']])
+  await clock.advance(60_000)
+  expect(link.asked('automation.list')).toBe(0)
+})
+
 test('lists leave out what nobody looks for, and know the newest run of each task', () => {
   const tasks = [
     task('old'),

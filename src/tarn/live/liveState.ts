@@ -1,7 +1,7 @@
 // Something that the computer keeps telling: everything at first, then each change. It is followed from the first
 // look at it on, and holds what is known through every trouble with the link.
 import type { Clock, Stop } from '../clock'
-import { type AskOptions, follow } from '../link/ask'
+import { type AskOptions, follow, hearAll } from '../link/ask'
 import type { Reading } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import type { Shape } from '../shapes/shapes'
@@ -69,7 +69,7 @@ export class LiveState<State, Event> {
 
   /** What was missed is told when the stream begins afresh, or else it is asked for. */
   beginAfresh(): void {
-    if (this.stopStream) this.readAfter(WHOLE_WAIT_MS)
+    if (this.stopStream && !this.current.has(this.telling.stream)) this.readAfter(WHOLE_WAIT_MS)
   }
 
   /** Asks for everything now. What happens meanwhile stands on top of the answer. */
@@ -89,11 +89,12 @@ export class LiveState<State, Event> {
     }
   }
 
-  /** As it is by now. `hearRest` resolves once all that was said until now is here: where changes are told, that is all. */
-  async now(hearRest: () => Promise<unknown>, options?: AskOptions): Promise<State> {
-    const { stream } = this.telling
-    if (this.current.has(stream)) await hearRest()
-    return this.current.has(stream) ? this.told.state : this.read(options)
+  /** As it is by now. Where the stream tells everything, it isn't asked for: on a slow network it would come twice. */
+  async now(options?: AskOptions): Promise<State> {
+    await hearAll(this.link, options?.leavesWithinMs)
+    if (!this.current.has(this.telling.stream)) return this.read(options)
+    this.become({ ...this.told, error: null })
+    return this.told.state
   }
 
   /** The answer to a change shows before the stream tells of it, under whatever was told since it was asked for. */
@@ -140,7 +141,7 @@ export class LiveState<State, Event> {
     this.stopWait = this.clock.after(ms, () => {
       this.stopWait = null
       // The failure is told beside what is known.
-      this.read().catch(() => {})
+      this.now().catch(() => {})
     })
   }
 

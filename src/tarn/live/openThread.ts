@@ -1,6 +1,6 @@
 // One thread in full, kept current by its own subscription for as long as somebody looks at it.
 import type { Clock, Stop } from '../clock'
-import { ask, follow } from '../link/ask'
+import { ask, follow, hearAll } from '../link/ask'
 import type { DesktopLink } from '../link/desktopLink'
 import { disposed } from '../link/failures'
 import { Waits } from '../link/waits'
@@ -14,7 +14,7 @@ import { type ThreadDetail, threadItem, threadReply } from './shapes'
 import { isInteraction, isRunning, ThreadChange } from './threadEvents'
 import { LISTS, type Told } from './told'
 
-export type LiveLink = Pick<DesktopLink, 'request' | 'stream' | 'isSilent'>
+export type LiveLink = Pick<DesktopLink, 'request' | 'stream'>
 
 const FIRST_ANSWER_MS = 10_000
 /** Lets a burst of events that all ask for a fresh read cost a single one. */
@@ -122,7 +122,7 @@ export class OpenThread {
     const mayCome = () => !this.thread && this.stream === 'open'
     if (mayCome()) await this.untilAnswered.wait(FIRST_ANSWER_MS)
     // Over a slow network it may be on its way: asked for again, it would come twice, and hold up everything else.
-    while (mayCome() && this.link.isSilent) await this.untilAnswered.wait(FIRST_ANSWER_MS)
+    if (mayCome()) await hearAll(this.link)
     return this.thread ?? this.readAnew()
   }
 

@@ -222,10 +222,11 @@ describe('a long thread over a slow network', () => {
 
   test('is not asked for again while it comes', async () => {
     const opened = threads.thread('thread')
-    link.isSilent = true
+    let bringRest = () => {}
+    link.answer('server.getEnvironment', () => new Promise<void>(resolve => (bringRest = resolve)))
     await clock.advance(SLOW_MS)
-    link.isSilent = false
     pushSnapshot(detail())
+    bringRest()
     expect([(await opened)?.id, link.asked(READ)]).toEqual(['thread', 0])
   })
 

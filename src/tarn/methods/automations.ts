@@ -121,7 +121,7 @@ const orderOf = (task: AutomationTask | undefined) =>
 
 /** Screens show at once what is read here. */
 async function orderNow(computer: Computer, taskId: string, options: JustBefore) {
-  const { tasks } = await computer.live.tasks.now(() => computer.hearAll(options.leavesWithinMs), options)
+  const { tasks } = await computer.live.tasks.now(options)
   return orderOf(tasks.find(({ id }) => id === taskId))
 }
 

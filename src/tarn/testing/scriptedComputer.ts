@@ -44,6 +44,7 @@ class WholeLink extends ScriptedLink implements DesktopLink {
   }
 
   hasCapability = () => true
+  isSilent = false
 
   wake(kind?: WakeKind): void {
     this.wakes.push(kind)

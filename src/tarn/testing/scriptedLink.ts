@@ -13,7 +13,6 @@ interface OpenStream {
 }
 
 export class ScriptedLink implements LiveLink {
-  isSilent = false
   /** Every request so far, oldest first. */
   readonly requests: { tag: string; payload: unknown }[] = []
   private readonly answers = new Map<string, Answer>()
