@@ -50,8 +50,8 @@ export class OpenThread {
   private readonly listeners = new Listeners()
   /** The newest event that is part of `thread`. */
   private sequence = 0
-  /** The newest event that set the session, and how new the snapshot is that all other header fields are from. */
-  private sessionSequence = 0
+  /** The newest event that told of the session or asked the user, and how new the snapshot is of all other header fields. */
+  private toldSequence = 0
   private headerSequence = 0
   private readonly untilAnswered: Waits
   private stopRefetch: Stop | null = null
@@ -189,8 +189,7 @@ export class OpenThread {
     if (batch.needsRefetch) {
       this.told.miss(this.id)
       // Whatever happens may also take back what the user is asked.
-      if (batch.asksUser || this.thread?.hasPendingApprovals || this.thread?.hasPendingUserInput)
-        this.refetch()
+      if (isAsking(before) && isAsking(this.thread)) this.refetch()
       else this.refetchWhenCheap()
     }
     if (this.thread !== before) this.tell()
@@ -216,7 +215,7 @@ export class OpenThread {
     if (!detail) return
     this.noteTime(this.askedAt)
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
-    this.sequence = this.sessionSequence = this.headerSequence = detail.snapshotSequence
+    this.sequence = this.toldSequence = this.headerSequence = detail.snapshotSequence
     this.stopRefetch?.()
     this.stopRefetch = null
     this.untilAnswered.endAll()
@@ -232,7 +231,7 @@ export class OpenThread {
       // Repeated or replayed.
       if (event.sequence <= this.sequence) return
       this.sequence = event.sequence
-      if (event.type === 'thread.session-set') this.sessionSequence = event.sequence
+      if (event.type === 'thread.session-set' || isAskingUser(event)) this.toldSequence = event.sequence
     }
     batch.apply(this.thread, event)
   }
@@ -269,7 +268,8 @@ export class OpenThread {
   private headerOf({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
     const header: Partial<Thread> = Object.fromEntries(HEADER.map(field => [field, thread[field]]))
     // A session that began meanwhile must not read as ended: nothing would correct it before the turn is over.
-    if (snapshotSequence < this.sessionSequence) delete header.session
+    if (snapshotSequence < this.toldSequence) delete header.session
+    if (snapshotSequence && snapshotSequence < this.toldSequence) delete header.pendingInteractions
     return header
   }
 }
@@ -277,8 +277,6 @@ export class OpenThread {
 /** The events of one batch, applied together: its lists are copied once, however many words came. */
 class Batch {
   needsRefetch = false
-  /** Something that the user is asked came or went. */
-  asksUser = false
   private change: ThreadChange | null = null
   private readonly now: number
 
@@ -289,9 +287,7 @@ class Batch {
   apply(thread: Thread, event: ThreadEvent): void {
     this.change ??= new ThreadChange(thread, this.now)
     this.change.apply(event)
-    const asksUser = isAskingUser(event)
-    this.asksUser ||= asksUser
-    this.needsRefetch ||= asksUser || saysTooLittle(event, this.change.thread)
+    this.needsRefetch ||= isAskingUser(event) || saysTooLittle(event, this.change.thread)
   }
 
   finish(): Thread | null {
@@ -301,11 +297,14 @@ class Batch {
   }
 }
 
-/** Pending interactions and the latest turn come only with a fresh read. */
+/** The latest turn comes only with a fresh read. */
 function saysTooLittle({ type }: ThreadEvent, after: Thread): boolean {
   if (type === 'thread.session-set') return !isRunning(after.session)
   return type !== 'thread.message-sent' && type !== 'thread.activity-appended'
 }
+
+const isAsking = (thread: Thread | null) =>
+  thread?.pendingInteractions?.some(({ status, resolvedAt }) => status === 'pending' && !resolvedAt)
 
 const isAskingUser = ({ type, payload }: ThreadEvent) =>
   type === 'thread.activity-appended' && isRecord(payload) && isInteraction(payload.activity)

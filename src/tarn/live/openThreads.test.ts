@@ -166,6 +166,15 @@ describe('a fresh read', () => {
     expect(threads.cached('thread')?.session?.status).toBe('running')
   })
 
+  test('never takes back what the user was asked after it', async () => {
+    pushSnapshot(detail({ pendingInteractions: [] }), 10)
+    link.answer(READ, () => snapshotOf(detail({ pendingInteractions: [] }), 11))
+    const activity = sampleActivity({ kind: 'approval.requested', payload: { requestId: 'r' } })
+    push(rename, { type: 'thread.activity-appended', payload: { activity }, sequence: 12 })
+    await clock.advance(250)
+    expect(threads.cached('thread')?.pendingInteractions).toHaveLength(1)
+  })
+
   test('makes the thread current with one answer, also with one that names no sequence', async () => {
     const text = { title: 'New' }
     link.answer(READ, () => snapshotOf(detail(text)))
@@ -230,28 +239,40 @@ describe('a long thread over a slow network', () => {
     expect([(await opened)?.id, link.asked(READ)]).toEqual(['thread', 0])
   })
 
-  test('is read anew rarely while lists tell how it stands, but at once when the user is asked something', async () => {
-    link.answer(READ, () => snapshotOf(detail()))
+  test('is read anew rarely while lists tell how it stands, and what the user is asked shows without that', async () => {
     threads.watch('thread', told)
     await clock.advance(SLOW_MS)
-    pushSnapshot(detail())
+    pushSnapshot(detail({ pendingInteractions: [] }))
     current.tell(LISTS)
     push(sessionSet({ status: 'ready' }))
     const latestTurn = { turnId: 'one', state: 'error' }
     threads.takeListed(() => sampleThread({ latestTurn }))
     expect(threads.cached('thread')?.latestTurn).toEqual(latestTurn)
+    const asked = () => threads.cached('thread')?.pendingInteractions
+    const interaction = (id: string, kind: string) =>
+      push({
+        type: 'thread.activity-appended',
+        payload: { activity: sampleActivity({ id, kind, payload: { requestId: 'r' } }) },
+      })
+    interaction('1', 'approval.requested')
+    expect(asked()).toEqual([{ requestId: 'r', status: 'pending' }])
+    interaction('2', 'approval.resolved')
+    interaction('1', 'approval.requested')
+    expect(asked()).toEqual([])
     await clock.advance(4 * SLOW_MS - 1)
     expect(link.asked(READ)).toBe(0)
-    const activity = sampleActivity({ kind: 'approval.requested' })
-    push({ type: 'thread.activity-appended', payload: { activity } })
-    await clock.advance(250)
-    expect(link.asked(READ)).toBe(1)
   })
 
   test('is read anew at once when its work ends while the user is asked something', async () => {
     threads.watch('thread', told)
     await clock.advance(SLOW_MS)
-    pushSnapshot(detail({ hasPendingApprovals: true }))
+    const payload = { requestId: 'r' }
+    pushSnapshot(
+      detail({
+        activities: [sampleActivity({ kind: 'approval.requested', payload })],
+        pendingInteractions: [{ ...payload, status: 'pending' }],
+      }),
+    )
     current.tell(LISTS)
     push(sessionSet({ status: 'interrupted' }))
     await clock.advance(250)

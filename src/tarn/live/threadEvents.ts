@@ -2,7 +2,7 @@
 // remember what they built by the identity of what they built it from.
 
 import { read, type Shape } from '../shapes/shapes'
-import { isRecord } from '../tools/payload'
+import { isRecord, recordOf } from '../tools/payload'
 import type { Thread, ThreadActivity, ThreadEvent, ThreadMessage, ThreadSession } from './records'
 import { activityAppended, type MessageSent, messageSent, sessionSet } from './shapes'
 
@@ -54,6 +54,15 @@ export class ThreadChange {
     if (!this.activities) {
       this.activities = new GrowingList(this.thread.activities)
       this.thread = { ...this.thread, activities: this.activities.items }
+    }
+    const { pendingInteractions } = this.thread
+    const [, step] = ASKED.exec(activity.kind) ?? []
+    if (step && pendingInteractions && !this.activities.get(activity.id)) {
+      // Over a slow network, a fresh read of what the user is asked takes its time.
+      const { requestId } = recordOf(activity.payload)
+      const others = pendingInteractions.filter(each => each.requestId !== requestId)
+      const asked = step === 'requested' ? [{ requestId: String(requestId), status: 'pending' }] : []
+      this.thread = { ...this.thread, pendingInteractions: [...others, ...asked] }
     }
     this.activities.put(activity)
   }
@@ -122,7 +131,10 @@ function newMessage(sent: MessageSent, now: number): ThreadMessage {
 
 const timeText = (now: number) => new Date(now).toISOString()
 
-/** Something that the user is asked came or went. The record that says what is still open comes only with a snapshot. */
+/** What these say of a request is all that there is to know of it for now. */
+const ASKED = /^(?:approval|user-input)\.(requested|resolved)$/
+
+/** Something that the user is asked came or went. The computer's own record of it comes only with a snapshot. */
 export function isInteraction(activity: unknown): boolean {
   return isRecord(activity) && typeof activity.kind === 'string' && INTERACTION.test(activity.kind)
 }
