@@ -162,7 +162,7 @@ async function slowDown(page: Page): Promise<void> {
   })
 }
 
-test('“Retry” in a long chat is taken up at the first tap, however slow the network', async ({
+test('“Retry” in a long chat is taken up at the first tap, and a question shows at once, however slow the network', async ({
   phone,
   desktop,
   page,
@@ -184,4 +184,9 @@ test('“Retry” in a long chat is taken up at the first tap, however slow the 
     await desktop.untilReceived('thread.turn.start', 2 * tap)
     expect(Date.now() - tappedAt).toBeLessThan(3000 * patience)
   }
+  await phone.say('deploy')
+  const deny = page.getByRole('button', { name: 'Deny', exact: true })
+  await expect(deny).toBeVisible({ timeout: 5000 * patience })
+  await deny.click()
+  await expect(page.getByText('All right, nothing was deployed.')).toBeVisible({ timeout: 5000 * patience })
 })
