@@ -122,7 +122,7 @@ export class OpenThread {
     const mayCome = () => !this.thread && this.stream === 'open'
     if (mayCome()) await this.untilAnswered.wait(FIRST_ANSWER_MS)
     // Over a slow network it may be on its way: asked for again, it would come twice, and hold up everything else.
-    if (mayCome()) await hearAll(this.link)
+    if (mayCome()) await Promise.race([hearAll(this.link), this.told.until(this.id, () => !mayCome())])
     return this.thread ?? this.readAnew()
   }
 

@@ -239,6 +239,14 @@ describe('a long thread over a slow network', () => {
     expect([(await opened)?.id, link.asked(READ)]).toEqual(['thread', 0])
   })
 
+  test('is given once it is there, whatever else is on its way', async () => {
+    const opened = threads.thread('thread')
+    link.answer('server.getEnvironment', () => new Promise(() => {}))
+    await clock.advance(SLOW_MS)
+    pushSnapshot(detail())
+    expect((await opened)?.id).toBe('thread')
+  })
+
   test('is read anew rarely while lists tell how it stands, and what the user is asked shows without that', async () => {
     threads.watch('thread', told)
     await clock.advance(SLOW_MS)
