@@ -7,11 +7,11 @@ import { Waits } from '../link/waits'
 import { Listeners } from '../listeners'
 import type { Shaped } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import { isRecord } from '../tools/payload'
+import { isRecord, recordOf } from '../tools/payload'
 import { mergeSnapshot, withHeldParts } from './mergeSnapshot'
 import type { Thread, ThreadEvent } from './records'
 import { type ThreadDetail, threadItem, threadReply } from './shapes'
-import { isInteraction, isRunning, ThreadChange } from './threadEvents'
+import { ASKED, isInteraction, isRunning, ThreadChange } from './threadEvents'
 import { LISTS, type Told } from './told'
 
 export type LiveLink = Pick<DesktopLink, 'request' | 'stream'>
@@ -50,8 +50,9 @@ export class OpenThread {
   private readonly listeners = new Listeners()
   /** The newest event that is part of `thread`. */
   private sequence = 0
-  /** The newest event that told of the session or asked the user, and how new the snapshot is of all other header fields. */
-  private toldSequence = 0
+  /** The newest events that set the session and that asked the user, and how new the snapshot is of all other header fields. */
+  private sessionSequence = 0
+  private askedSequence = 0
   private headerSequence = 0
   private readonly untilAnswered: Waits
   private stopRefetch: Stop | null = null
@@ -188,8 +189,7 @@ export class OpenThread {
     this.applyBatch(batch)
     if (batch.needsRefetch) {
       this.told.miss(this.id)
-      // Whatever happens may also take back what the user is asked.
-      if (isAsking(before) && isAsking(this.thread)) this.refetch()
+      if (batch.isPressing) this.refetch()
       else this.refetchWhenCheap()
     }
     if (this.thread !== before) this.tell()
@@ -215,7 +215,8 @@ export class OpenThread {
     if (!detail) return
     this.noteTime(this.askedAt)
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
-    this.sequence = this.toldSequence = this.headerSequence = detail.snapshotSequence
+    this.sequence = this.headerSequence = detail.snapshotSequence
+    this.sessionSequence = this.askedSequence = detail.snapshotSequence
     this.stopRefetch?.()
     this.stopRefetch = null
     this.untilAnswered.endAll()
@@ -231,7 +232,8 @@ export class OpenThread {
       // Repeated or replayed.
       if (event.sequence <= this.sequence) return
       this.sequence = event.sequence
-      if (event.type === 'thread.session-set' || isAskingUser(event)) this.toldSequence = event.sequence
+      if (event.type === 'thread.session-set') this.sessionSequence = event.sequence
+      if (isAskingUser(event)) this.askedSequence = event.sequence
     }
     batch.apply(this.thread, event)
   }
@@ -268,8 +270,8 @@ export class OpenThread {
   private headerOf({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
     const header: Partial<Thread> = Object.fromEntries(HEADER.map(field => [field, thread[field]]))
     // A session that began meanwhile must not read as ended: nothing would correct it before the turn is over.
-    if (snapshotSequence < this.toldSequence) delete header.session
-    if (snapshotSequence && snapshotSequence < this.toldSequence) delete header.pendingInteractions
+    if (snapshotSequence < this.sessionSequence) delete header.session
+    if (snapshotSequence && snapshotSequence < this.askedSequence) delete header.pendingInteractions
     return header
   }
 }
@@ -277,6 +279,8 @@ export class OpenThread {
 /** The events of one batch, applied together: its lists are copied once, however many words came. */
 class Batch {
   needsRefetch = false
+  /** The user may be asked something else than the events say. */
+  isPressing = false
   private change: ThreadChange | null = null
   private readonly now: number
 
@@ -287,7 +291,12 @@ class Batch {
   apply(thread: Thread, event: ThreadEvent): void {
     this.change ??= new ThreadChange(thread, this.now)
     this.change.apply(event)
-    this.needsRefetch ||= isAskingUser(event) || saysTooLittle(event, this.change.thread)
+    const { thread: after } = this.change
+    const asks = isAskingUser(event)
+    if (!asks && !saysTooLittle(event, after)) return
+    this.needsRefetch = true
+    // Whatever happens may also take back what is asked.
+    this.isPressing ||= asks ? !saysWhatIsAsked(event) : isAsking(after)
   }
 
   finish(): Thread | null {
@@ -303,10 +312,13 @@ function saysTooLittle({ type }: ThreadEvent, after: Thread): boolean {
   return type !== 'thread.message-sent' && type !== 'thread.activity-appended'
 }
 
-const isAsking = (thread: Thread | null) =>
-  thread?.pendingInteractions?.some(({ status, resolvedAt }) => status === 'pending' && !resolvedAt)
+const isAsking = ({ pendingInteractions }: Thread) =>
+  pendingInteractions?.some(({ status, resolvedAt }) => status === 'pending' && !resolvedAt) ?? false
 
 const isAskingUser = ({ type, payload }: ThreadEvent) =>
   type === 'thread.activity-appended' && isRecord(payload) && isInteraction(payload.activity)
+
+const saysWhatIsAsked = ({ payload }: ThreadEvent) =>
+  ASKED.test(String(recordOf(recordOf(payload).activity).kind))
 
 type ThreadItem = Shaped<typeof threadItem>

@@ -175,6 +175,16 @@ describe('a fresh read', () => {
     expect(threads.cached('thread')?.pendingInteractions).toHaveLength(1)
   })
 
+  test('takes back what is no longer asked, also when the agent has gone on since', async () => {
+    const payload = { requestId: 'r' }
+    const activities = [sampleActivity({ kind: 'approval.requested', payload })]
+    pushSnapshot(detail({ activities, pendingInteractions: [{ ...payload, status: 'pending' }] }), 10)
+    link.answer(READ, () => snapshotOf(detail({ activities, pendingInteractions: [] }), 11))
+    push({ ...rename, sequence: 11 }, sessionSet({ status: 'running', activeTurnId: 't' }, 12))
+    await clock.advance(250)
+    expect(threads.cached('thread')?.pendingInteractions).toEqual([])
+  })
+
   test('makes the thread current with one answer, also with one that names no sequence', async () => {
     const text = { title: 'New' }
     link.answer(READ, () => snapshotOf(detail(text)))
@@ -269,6 +279,26 @@ describe('a long thread over a slow network', () => {
     expect(asked()).toEqual([])
     await clock.advance(4 * SLOW_MS - 1)
     expect(link.asked(READ)).toBe(0)
+  })
+
+  const asks = (kind: string): ThreadEvent => {
+    const activity = sampleActivity({ kind, payload: { requestId: 'r' } })
+    return { type: 'thread.activity-appended', payload: { activity } }
+  }
+  test.each([
+    ['in a way that this app doesn’t know', [asks('permission.requested')]],
+    [
+      'and its work is heard to have ended',
+      [asks('approval.requested'), sessionSet({ status: 'interrupted' })],
+    ],
+  ])('is read anew at once when the user is asked something %s', async (_, events) => {
+    threads.watch('thread', told)
+    await clock.advance(SLOW_MS)
+    pushSnapshot(detail({ pendingInteractions: [] }))
+    current.tell(LISTS)
+    push(...events)
+    await clock.advance(250)
+    expect(link.asked(READ)).toBe(1)
   })
 
   test('is read anew at once when its work ends while the user is asked something', async () => {

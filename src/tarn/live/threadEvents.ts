@@ -132,7 +132,7 @@ function newMessage(sent: MessageSent, now: number): ThreadMessage {
 const timeText = (now: number) => new Date(now).toISOString()
 
 /** What these say of a request is all that there is to know of it for now. */
-const ASKED = /^(?:approval|user-input)\.(requested|resolved)$/
+export const ASKED = /^(?:approval|user-input)\.(requested|resolved)$/
 
 /** Something that the user is asked came or went. The computer's own record of it comes only with a snapshot. */
 export function isInteraction(activity: unknown): boolean {
