@@ -9,10 +9,7 @@ import type { Pairing } from '@/tarn/pairing/records'
 import { useOpenChat } from '../useWorkspace'
 
 /** What isn't known is absent. It must never pass for the most careful there is. */
-export interface KnownSettings extends Partial<ChatSettings> {
-  /** The computer has the chat, also where its first message still waits. */
-  isTold?: boolean
-}
+export type KnownSettings = Partial<ChatSettings>
 
 const NOTHING: KnownSettings = {}
 const never = () => () => {}
@@ -31,7 +28,7 @@ export function useRunsWith(chatId: string | null | undefined): KnownSettings {
   const row = useOpenChat(chatId)
   return useMemo(() => {
     if (!chatId) return NOTHING
-    return told ? { ...told, isTold: true } : { ...settingsOfRow(row), ...JSON.parse(less) }
+    return told ?? { ...settingsOfRow(row), ...JSON.parse(less) }
   }, [chatId, told, row, less])
 }
 
