@@ -20,6 +20,12 @@ everywhere('a chat that no list has is called by its name, and has its menu', as
     await phone.sees('Rename chat')
     await phone.tap('Cancel')
   }
+  // Archived here a moment ago, and opened again by a link.
+  for (const name of ['Chat options', 'Archive', 'Archive']) await phone.tap(name)
+  await phone.sees(/^What should we build/)
+  await phone.open('/project/project-lighthouse/session/thread-welcome')
+  await phone.sees('Archived')
+  await phone.sees('Why does the lamp flicker?')
 })
 
 everywhere('a to-do that waits for the computer is taken back', async ({ phone, desktop }) => {

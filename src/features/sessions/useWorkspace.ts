@@ -173,7 +173,7 @@ export function useOpenChat(chatId?: string | null): SessionSummary | undefined 
   const open = useInWorkspace(workspace => workspace.open)
   const edited = useInWorkspace(workspace => workspace.edited)
   const row = useMemo(
-    () => listed ?? (open && open.id === chatId ? edited(open) : null),
+    () => listed ?? (open && open.id === chatId ? (edited(open) ?? open) : null),
     [listed, open, edited, chatId],
   )
   const [last, keep] = useState(row)
