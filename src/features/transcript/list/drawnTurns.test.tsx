@@ -8,10 +8,11 @@ import { useDrawnTurns } from './useDrawnTurns'
 
 afterEach(leave)
 
-const turns: Turn[] = Array.from({ length: 40 }, (_, i) => ({ id: `turn-${i}`, items: [], copyText: '' }))
+const turnsOf = (...ids: string[]): Turn[] => ids.map(id => ({ id, items: [], copyText: '' }))
+const many = turnsOf(...Array.from({ length: 40 }, (_, i) => `turn-${i}`))
 let list: ReturnType<typeof useDrawnTurns>
 
-function List() {
+function List({ turns = many }: { turns?: Turn[] }) {
   list = useDrawnTurns(turns, 'end', to => drawnFirst(turns, to, { busy: false, agent: false }))
   return null
 }
@@ -25,4 +26,11 @@ test('rows that are due around one place are not cut from another that the reade
   await act(async () => vi.advanceTimersByTime(1000))
   expect(list.range.start).toBe(3)
   vi.useRealTimers()
+})
+
+test('the first message of a new chat stays when the next one is written, though it has another id by then', async () => {
+  for (const ids of [['waiting'], ['sent'], ['sent', 'next']]) {
+    await read(<List turns={turnsOf(...ids)} />)
+    expect(list.range).toEqual({ start: 0, end: ids.length })
+  }
 })

@@ -20,6 +20,11 @@ export function useDrawnTurns(
   drawnFirst: (to: Destination) => DrawnTurns | null,
 ) {
   const [drawn, setDrawn] = useState(() => drawnFirst(to))
+  const range = rangeOf(turns, drawn)
+  const first = turns[0]?.id
+  // The only turn of a new chat gets another id on its way, and is the first of many later.
+  if (drawn && first !== undefined && range.start === 0 && drawn.from !== first)
+    setDrawn({ ...drawn, from: first })
 
   const latest = useRef({ turns, drawnFirst })
   useLayoutEffect(() => {
@@ -29,7 +34,7 @@ export function useDrawnTurns(
   useEffect(() => () => clearTimeout(timer.current), [])
 
   return {
-    range: rangeOf(turns, drawn),
+    range,
     drawMore: (side: Side) => setDrawn(now => now && slid(latest.current.turns, now, side)),
     /** Rows that the reader doesn't see yet are drawn a few at a time, in the gaps between frames. */
     slide(side: Side | undefined, near: DrawnTurns, count: number, delay: number) {
