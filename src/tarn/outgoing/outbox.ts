@@ -271,7 +271,8 @@ export class Outbox {
         if (!next || next !== this.messages.current(held)) throw new NotItsTurn()
       }
       await courier.send(sending, mayLeave)
-      this.forget(sending)
+      // Another window may have taken it over meanwhile.
+      this.forget(this.messages.find(sending.id, owner) ?? sending)
     } catch (failure) {
       if (!sending) return
       if (failure instanceof NotItsTurn)
@@ -417,11 +418,9 @@ export class Outbox {
     this.work()
   }
 
-  /** It has arrived, also where another window has taken it over or changed it meanwhile. */
-  private forget({ id, owner }: OutgoingMessage): void {
-    const message = this.messages.find(id, owner)
-    if (!message) return
-    this.messages.removeAll(each => each === message)
+  /** What another window has just chosen for its chat stays, and is brought there once more. */
+  private forget(message: OutgoingMessage): void {
+    if (!this.messages.remove(message)) return
     this.pauses.forget(message.id)
     letGoOf(this.phone.files, message.attachments)
     for (const { id } of message.attachments) this.phone.uploads.forgetUpload(id)

@@ -496,16 +496,22 @@ test('without room the user is told, and what found none is kept as soon as ther
   expect([...browser.texts.values()].join()).toContain('hello')
 })
 
-test('what is chosen for a new chat in another window while its message arrives does not send that again', async () => {
+test('what is chosen for a new chat in another window while its message arrives is brought there too', async () => {
   let arrive = () => {}
   one.answer = () => new Promise<void>(resolve => (arrive = resolve))
   const start = { projectId: null, choice: {} }
   void one.outgoing.outbox.submitMessage({ id: 'first', conversationId: 'new', text: 'begin', start })
   await settle()
   other.outgoing.outbox.choose('first', { runtimeMode: 'supervised' })
+  const brought: unknown[] = []
+  one.answer = async message => brought.push(message.start?.choice.runtimeMode)
   arrive()
   await settle()
-  one.clock.advance(OTHER_WINDOW_MS)
   await settle()
-  expect([waitingIn(one), waitingIn(other), one.sent, other.sent]).toEqual([[], [], ['begin'], []])
+  expect([waitingIn(one), waitingIn(other), one.sent, brought]).toEqual([
+    [],
+    [],
+    ['begin', 'begin?'],
+    ['supervised'],
+  ])
 })

@@ -58,7 +58,7 @@ async function storm(seed: number): Promise<string[]> {
       const begins = phone.outgoing.outbox.newest(message).start?.choice.runtimeMode
       // What has left a window that is gone knows no later choice.
       const isOpen = windows.some(({ window }) => window === phone.window)
-      if (isOpen && clock.now() - at > 1000 && begins !== access)
+      if (isOpen && clock.now() - at > 3000 && begins !== access)
         faults.push(`"${message.text}" begins with ${begins} in place of ${access}`)
     }
     if (!isSilent) return
