@@ -318,21 +318,27 @@ test.each([
   expect(phone.refusals).toEqual([expect.stringContaining('before you took it back')])
 })
 
-test('what follows words that were taken back and said again waits with them until it is known whether those are there', async () => {
-  phone.answer = () => Promise.reject(dropped())
-  await say('lost?', { id: 'lost' })
-  let look = (_: boolean) => {}
-  phone.hasReached = () => new Promise(resolve => (look = resolve))
-  outbox().cancelOutgoing('lost')
-  phone.answer = async () => {}
-  await say('lost?')
-  await say('and then')
-  await settle()
-  expect(phone.sent).toEqual(['lost?'])
-  look(false)
-  await settle()
-  expect(phone.sent).toEqual(['lost?', 'lost?', 'and then'])
-})
+test.each([
+  ['words', {}],
+  ['words with a file', { attachments: [file('log')] }],
+])(
+  '%s that were taken back and said again wait until it is known whether they are there, as does what follows',
+  async (_, more) => {
+    phone.answer = () => Promise.reject(dropped())
+    await say('lost?', { id: 'lost', ...more })
+    let look = (_: boolean) => {}
+    phone.hasReached = () => new Promise(resolve => (look = resolve))
+    outbox().cancelOutgoing('lost')
+    phone.answer = async () => {}
+    await say('lost?', more)
+    await say('and then')
+    await settle()
+    expect(phone.sent).toEqual(['lost?'])
+    look(false)
+    await settle()
+    expect(phone.sent).toEqual(['lost?', 'lost?', 'and then'])
+  },
+)
 
 test.each([
   ['with the file that was missing', {}, { attachments: [file('log')] }],

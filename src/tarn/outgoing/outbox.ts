@@ -117,7 +117,8 @@ export class Outbox {
   ): Promise<void> {
     if (this.messages.find(id, owner)) return
     // What one person writes in one chat arrives in order, also while an earlier message is still being looked for.
-    const isNext = this.messages.of(content.conversationId).length === 0 && !this.wasRecalled(content)
+    const isNext =
+      this.messages.of(content.conversationId).length === 0 && !this.wasRecalled({ ...content, attachments })
     const canLeave = isNext && owner === currentPairingScope() && this.courier?.isOnline()
     const courier = (canLeave && this.courier) || null
     const { own: window } = this.phone.windows
