@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { settle } from '../testing/manualClock'
 import { ScriptedDesktop } from '../testing/scriptedDesktop'
+import { hearAll } from './ask'
 import type { LinkState } from './desktopLink'
 import { dropped, noPlace, tooLate, unreachable } from './failures'
 
@@ -178,6 +179,19 @@ describe('reaching the computer', () => {
     stopLater()
     first.report(SHELL, ['nobody asked'])
     expect([heard.length, states]).toEqual([1, []])
+  })
+
+  test('a long message that comes while no other way is found serves on, also for whoever asks at once for the rest', async () => {
+    const { link } = await desktop.openLink()
+    const heard: unknown[] = []
+    link.stream(SHELL, {}, values => heard.push(...values))
+    const first = desktop.socket
+    desktop.answers.set('/ws/negotiate', { status: 503 })
+    await desktop.clock.advance(60_000)
+    expect(link.currentState).toBe('offline')
+    link.onOldWay(() => void hearAll(link).catch(() => {}))
+    first.report(SHELL, ['all that there is'])
+    expect([heard, link.currentState, first.isClosed]).toEqual([['all that there is'], 'open', false])
   })
 
   test('a computer that removed this phone is never asked again', async () => {

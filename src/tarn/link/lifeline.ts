@@ -103,7 +103,7 @@ export class Lifeline {
     if (this.disposed || this.state === 'unauthorized') return
     // Over another network, or after a long sleep, it can't speak again.
     if (kind === 'long') this.forgetSilentSocket()
-    if (this.state === 'open') {
+    if (this.socket) {
       this.lookAgain()
       if (this.heartbeat.quietMs >= FRESH_MS) this.resumeWarm(kind)
     } else if (kind === 'long' || !this.approach?.isShakingHands) {
