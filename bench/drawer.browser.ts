@@ -18,6 +18,8 @@ export default async function measureDrawer(): Promise<boolean> {
     await page.addInitScript(countDrawnRows, '^drawer-(recent-row|pinned-row|project-group)-')
     await page.goto(await desktop.newPairingLink())
     await page.waitForURL(`${desktop.origin}/`)
+    // A page to which a link led hears no finger until it has rested.
+    await page.waitForTimeout(2000)
     await page.locator('#composer-input').fill('Tell me a long story')
     const beginning = drawnWithin(page, STREAM_MS)
     await page.getByRole('button', { name: 'Send', exact: true }).click()
