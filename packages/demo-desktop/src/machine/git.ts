@@ -61,19 +61,21 @@ export class Git {
     const { copyMs } = this.trouble
     if (copyMs === 0) await this.run(cwd, ...add)
     else {
+      // Counted from here on: whoever sees the branch may end its trouble at once.
+      const isDue = this.trouble.wait(copyMs, 'git.createDetachedWorktree')
       await this.run(cwd, ...add, '--no-checkout')
-      await this.copySlowly(place, copyMs)
+      await this.copyHalf(place)
+      await isDue
+      await this.run(place, 'reset', '--quiet', '--hard')
     }
     return place
   }
 
   /** As with a large project: its branch is there, and half of its files, and git knows of none until the end. */
-  private async copySlowly(place: string, ms: number): Promise<void> {
+  private async copyHalf(place: string): Promise<void> {
     const files = (await this.run(place, 'ls-tree', '-r', '-z', '--name-only', 'HEAD')).split('\0')
     const half = files.slice(0, files.length / 2)
     await this.run(place, '--literal-pathspecs', 'restore', '--source=HEAD', '--worktree', '--', ...half)
-    await this.trouble.wait(ms, 'git.createDetachedWorktree')
-    await this.run(place, 'reset', '--quiet', '--hard')
   }
 
   private environment(): Record<string, string | undefined> {
