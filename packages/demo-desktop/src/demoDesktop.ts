@@ -25,6 +25,8 @@ export interface DemoDesktopOptions {
   clock?: Clock
   /** How much faster than in life the agents work; 1 when left out. */
   speed?: number
+  /** Does what phones may rely on, and has none of this desktop's other habits: `plain.ts` names them. */
+  plain?: boolean
 }
 
 /** `link`: "http://…/pair#token=…", `words`: address and code, `app`: "tarn://pair?…". */

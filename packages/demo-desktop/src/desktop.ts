@@ -40,6 +40,7 @@ import { Rooms } from './companions/rooms.ts'
 import { Memory } from './keep.ts'
 import { Disk } from './machine/disk.ts'
 import { Git } from './machine/git.ts'
+import { plainly } from './plain.ts'
 import { makeHubFiles, sampleHubs } from './samples/hubs.ts'
 import { makeProjectFiles, sampleRepositories } from './samples/projectFiles.ts'
 import { makeTarnbotFiles, sampleRooms, sampleTarnbots } from './samples/tarnbots.ts'
@@ -66,6 +67,8 @@ interface DesktopPlace {
   speed: number
   trouble: Trouble
   receipts: Receipts
+  /** Has only the habits that `plain.ts` names. */
+  plain?: boolean
 }
 
 export interface Desktop {
@@ -82,7 +85,7 @@ export interface Desktop {
 }
 
 export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
-  const { clock, trouble, receipts } = place
+  const { clock, trouble, receipts, plain = false } = place
   // The port first: whoever can't have it must not touch the folder of the desktop that has it.
   const door = await takePort(place.host, place.port)
 
@@ -116,14 +119,14 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
     workspace.projects.now.some(({ workspaceRoot }) => workspaceRoot === folder),
   )
 
-  const service: Service = joinAreas(
+  const ownService = joinAreas(
     [
       handshakeArea(instanceId),
       linkArea(instanceId, pairing, () => ({ service, trouble, receipts, clock })),
       pairingArea(pairing),
       shellArea(workspace),
       threadsArea(workspace),
-      threadCommands(workspace, agents, attachments, ({ name, server }) =>
+      threadCommands(workspace, agents, attachments, plain, ({ name, server }) =>
         server === APPS_SERVER ? hostedApps.isConnected(name) : connectors.serves(server),
       ),
       conversationsArea(workspace, agents),
@@ -139,7 +142,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       computerArea(workspace.screen, settings, workspace),
       computerHistoryArea(settings, clock),
       serverBrowserArea({ browsers: workspace.browsers, settings, pairing, clock, trouble, receipts }),
-      gitArea(git, workspace, repositoryIn),
+      gitArea(git, workspace, repositoryIn, plain),
       spaceArea(workspace),
       guestShareArea(memory, workspace, agents, clock),
       automationsArea({
@@ -163,6 +166,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
     ],
     { memory, clock, receipts },
   )
+  const service: Service = plain ? plainly(ownService, workspace, clock) : ownService
   door.open({
     service,
     keeper: {

@@ -8,12 +8,14 @@ const { values } = parseArgs({
     port: { type: 'string' },
     data: { type: 'string', default: '.cache/demo-desktop' },
     network: { type: 'boolean', default: false },
+    plain: { type: 'boolean', default: false },
   },
 })
 
 await runDemoDesktop({
   folder: values.data,
   network: values.network,
+  plain: values.plain,
   ...(values.web && { web: values.web }),
   ...(values.port && { port: Number(values.port) }),
 })

@@ -9,6 +9,7 @@ interface RunOptions {
   folder: string
   web?: string
   network?: boolean
+  plain?: boolean
   say?: (line: string) => void
 }
 

@@ -3,6 +3,10 @@ import type { DemoDesktop, DemoDesktopOptions } from './demoDesktop.ts'
 import { startElsewhere } from './startElsewhere.ts'
 import { startHere } from './startHere.ts'
 
-export function startDemoDesktop(options: DemoDesktopOptions = {}): Promise<DemoDesktop> {
+/** With DESKTOP=plain, whatever starts one meets a plain one. */
+const plain = process.env.DESKTOP === 'plain'
+
+export function startDemoDesktop(given: DemoDesktopOptions = {}): Promise<DemoDesktop> {
+  const options = { plain, ...given }
   return options.ownProcess ? startElsewhere(options) : startHere(options)
 }

@@ -28,6 +28,7 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
     speed: options.speed ?? 1,
     trouble,
     receipts,
+    ...(options.plain && { plain: true }),
   }
   let desktop = await openDesktop(place)
   let running = true

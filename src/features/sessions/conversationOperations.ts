@@ -42,7 +42,6 @@ export function conversationOperations(core: WorkspaceCore): Operations {
         // Another computer would not know the conversation, or would know another one by its name.
         if (!isSame()) throw dropped()
         const said = { conversationId: id, text, ...wired(attachments), ...options }
-        // The message's id is its command's, too: the computer does it once, however late it is asked again.
         await core.command('conversation.send', said, messageId)
       } catch (failure) {
         become(null)

@@ -59,14 +59,18 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
     },
     cancelUpload: ({ id }) => core.command('attachment.cancel', { attachmentId: id }),
     send(message, isNext) {
-      const { id, again, conversationId, text, attachments, appMention, start, steer } = message
+      const { id, again, conversationId, text, attachments, appMention, start, steer, createdAt } = message
       if (conversationId === NEW_TODO) return addTodo(connection.value().command, message, isNext)
       if (start) names.set(conversationId, startTitle(message))
       const mayLeave = () => isNext().then(() => expectWanted(core, message))
       showOwnCopies(connection.value().deviceKey, attachments, outgoing.files)
       const roomId = roomOf(conversationId)
       if (roomId !== null) return sayInRoom(connection.value().command, roomId, message, mayLeave)
-      const options = { messageId: id, ...(appMention && { appMention }), ...(again && { retry: true }) }
+      const options = {
+        messageId: id,
+        ...(appMention && { appMention }),
+        ...(again && { retry: true, saidAt: computerNow(createdAt) }),
+      }
       if (!start) {
         const joined = { ...options, ...(steer && { dispatchMode: 'steer' as const }) }
         const mayCome = () => mayLeave().then(() => expectNotArchived(core, message))
@@ -85,10 +89,11 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
     },
     hasArrived: ({ id, conversationId }) =>
       messageIdsIn(conversations.get(conversationId).turns ?? []).has(id),
-    async hasReached({ id, conversationId, start }) {
+    async hasReached({ id, conversationId, start, createdAt }) {
       // Of a message in a group chat nobody can tell.
       if (roomOf(conversationId) !== null || conversationId === NEW_TODO) return false
-      if (await core.command('conversation.isThere', { conversationId, messageId: id })) return true
+      const said = { messageId: id, saidAt: computerNow(createdAt) }
+      if (await core.command('conversation.isThere', { conversationId, ...said })) return true
       if (start && (await core.command('conversation.isThere', { conversationId })))
         await core.command('session.delete', { conversationId, seen: { saidAt: 0 } })
       return false
@@ -143,7 +148,7 @@ async function expectWanted(core: WorkspaceCore, message: OutgoingMessage) {
   const written = core.outgoing.outbox.messages.of(conversationId).map(each => each.createdAt)
   const reason = await whyAtRest(core, message, Math.max(createdAt, ...written))
   if (!reason) return
-  const asked = { conversationId, messageId: id }
+  const asked = { conversationId, messageId: id, saidAt: computerNow(createdAt) }
   // Of a message in a group chat nobody can tell.
   if (again && (roomOf(conversationId) || (await core.command('conversation.isThere', asked)))) return
   throw new OwnFailure(reason)

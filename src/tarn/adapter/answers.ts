@@ -4,7 +4,6 @@ import type { QuestionPrompt } from '../conversation/types'
 import { deliveryAfter, NotDone, TarnRpcError } from '../link/failures'
 import type { Thread, ThreadActivity } from '../live/records'
 import { threadReply } from '../live/shapes'
-import { flag, list, optional, or, record, text } from '../shapes/shapes'
 import { recordOf, textOf } from '../tools/payload'
 import { expectAsSeen, JUST_BEFORE } from './asSeen'
 import type { Computer } from './computer'
@@ -37,19 +36,34 @@ export async function answerQuestion(
   const isApproval = questionId.startsWith(APPROVAL_PREFIX)
   const requestId = isApproval ? questionId.slice(APPROVAL_PREFIX.length) : questionId
   const thread = await threadNow(computer, threadId)
-  const asked = thread && openPrompts(thread).find(prompt => prompt.requestId === questionId)
-  // Whether it is open at all, the computer says.
-  if (asked) expectAsSeen(seen, wordingOf(asked))
-  const lifecycleGeneration = generationOf(thread, requestId)
-  const interaction = { threadId, requestId, ...(lifecycleGeneration && { lifecycleGeneration }) }
-  const answer: DesktopCommand = isApproval
-    ? { type: 'thread.approval.respond', ...interaction, decision: decisionOf(reply) }
-    : { type: 'thread.user-input.respond', ...interaction, answers: answersOf(reply) }
+  const expectAsked = (chat: Thread | null) => {
+    const asked = chat && openPrompts(chat).find(prompt => prompt.requestId === questionId)
+    // Whether it is open at all, the computer says.
+    if (asked) expectAsSeen(seen, wordingOf(asked))
+  }
+  const answer = (lifecycleGeneration: string | undefined) => {
+    const interaction = { threadId, requestId, ...(lifecycleGeneration && { lifecycleGeneration }) }
+    const command: DesktopCommand = isApproval
+      ? { type: 'thread.approval.respond', ...interaction, decision: decisionOf(reply) }
+      : { type: 'thread.user-input.respond', ...interaction, answers: answersOf(reply) }
+    return computer.dispatch(command, commandId)
+  }
+  expectAsked(thread)
+  const generation = generationOf(thread, requestId)
   try {
-    return await computer.dispatch(answer, commandId)
+    return await answer(generation)
   } catch (failure) {
-    if (deliveryAfter(failure) !== 'refused' && !(failure instanceof NotDone)) throw failure
-    throw (await wasTakenBack(computer, threadId, requestId)) ? new NoLongerAsked() : failure
+    const isRefused = deliveryAfter(failure) === 'refused'
+    if (!isRefused && !(failure instanceof NotDone)) throw failure
+    const { thread: now = null } = await computer
+      .ask('orchestration.getThreadDetailSnapshot', { threadId }, threadReply)
+      .catch(() => ({}) as { thread?: Thread })
+    if (wasTakenBack(now, requestId)) throw new NoLongerAsked()
+    // What happens in a chat may be told without the name of the asking. The chat's own record has it.
+    const inRecord = generationOf(now, requestId)
+    if (!isRefused || !inRecord || inRecord === generation) throw failure
+    expectAsked(now)
+    return answer(inRecord)
   }
 }
 
@@ -70,20 +84,11 @@ export class NoLongerAsked extends TarnRpcError {
   }
 }
 
-const resolution = record({ requestId: optional(text), cancelled: or(flag, false) })
-const told = record({ kind: or(text, ''), payload: optional(resolution) })
-const ended = record({ thread: record({ activities: list(told) }) })
-
-async function wasTakenBack(computer: Computer, threadId: string, requestId: string): Promise<boolean> {
-  const asked = computer.ask('orchestration.getThreadDetailSnapshot', { threadId }, ended)
-  const activities = await asked.then(
-    ({ thread }) => thread.activities,
-    () => [],
+function wasTakenBack(thread: Thread | null, requestId: string): boolean {
+  const end = thread?.activities?.findLast(
+    ({ kind, payload }) => kind.endsWith('.resolved') && recordOf(payload).requestId === requestId,
   )
-  const end = activities.findLast(
-    ({ kind, payload }) => kind.endsWith('.resolved') && payload?.requestId === requestId,
-  )
-  return end?.payload?.cancelled ?? false
+  return recordOf(end?.payload).cancelled === true
 }
 
 /** Anything but a clear yes is a no. */

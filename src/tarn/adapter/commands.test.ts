@@ -270,7 +270,8 @@ interface Beginning extends StartChoice {
 
 describe('a new chat', () => {
   const start = ({ projectId, threadId = 'new', messageId = 'm', retry, ...chosen }: Beginning) => {
-    const request = { text: 'Hi', projectId, threadId, messageId, retry, chosenNow: () => chosen }
+    const saidAt = computer.clock.now()
+    const request = { text: 'Hi', projectId, threadId, messageId, retry, saidAt, chosenNow: () => chosen }
     return computer.adapter.request('session.start', request, messageId)
   }
 

@@ -6,12 +6,12 @@ import { groupByTurn } from '../conversation/grouping'
 import type { Conversation } from '../conversation/types'
 import { isSaidByUser } from '../conversation/userText'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
-import type { Done } from '../link/ask'
-import { ChatGone, deliveryAfter, TarnRpcError, Unconfirmed } from '../link/failures'
+import { type Done, doneIf } from '../link/ask'
+import { ChatGone, deliveryAfter, TarnRpcError } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
-import type { Thread, UploadedRef } from '../live/records'
-import { id, ifAbsent, list, nullable, oneOf, optional, or, record, text } from '../shapes/shapes'
-import { timeOf } from '../tools/payload'
+import type { Thread, ThreadMessage, UploadedRef } from '../live/records'
+import { list, or, record, text } from '../shapes/shapes'
+import { chatNow, earlierAttempt } from './arrived'
 import { ChangedSince } from './asSeen'
 import type { Computer } from './computer'
 import type { DesktopCommand, RunSettings, UserMessage } from './desktopCommands'
@@ -30,88 +30,55 @@ export interface OutgoingText {
   appMention?: AppMention
   /** An earlier attempt may have reached the computer. */
   retry?: boolean
+  /** When it was said, by the computer's clock. */
+  saidAt?: number
 }
 
-/**
- * What is refused may be there from an earlier attempt, and its chat may have been deleted while it waited for the
- * computer.
- */
+/** What may have arrived is looked for first. Its chat may have been deleted while it waited for the computer. */
 export async function sendMessage(
   computer: Computer,
   threadId: string,
   message: OutgoingText,
   commandId: string,
-): Promise<Record<never, never>> {
+): Promise<Done> {
+  const { messageId = commandId, saidAt, retry } = message
+  const look = async () => {
+    const earlier = await earlierAttempt(computer, threadId, { messageId, saidAt })
+    if (!earlier) throw new ChatGone()
+    return doneIf(earlier.hasMessage)
+  }
+  if (retry && (await look())) return {}
+  const send = () => sendInto(computer, threadId, { ...message, messageId }, commandId)
   try {
-    return await sendInto(computer, threadId, message, commandId)
+    // What waits in the outbox goes again from there.
+    return await (message.messageId === undefined ? untilMade(send, look) : send())
   } catch (failure) {
     if (deliveryAfter(failure) !== 'refused') throw failure
-    const { messageId = '', retry } = message
-    const earlier = await earlierAttempt(computer, threadId, messageId).catch(unknown => {
-      throw retry ? unknown : failure
-    })
-    if (earlier?.hasMessage) return {}
-    throw earlier ? failure : new ChatGone()
+    const chat = await chatNow(computer, threadId).catch(() => undefined)
+    throw chat === null ? new ChatGone() : failure
   }
 }
 
 async function sendInto(
   computer: Computer,
   threadId: string,
-  { text = '', attachments, dispatchMode, messageId, appMention }: OutgoingText,
+  { text = '', attachments, dispatchMode, messageId = '', appMention }: OutgoingText,
   commandId: string,
-): Promise<Record<never, never>> {
+): Promise<Done> {
   const files = await uploadAll(computer, threadId, attachments)
   await afterStops(computer, threadId)
-  const message = userMessage(messageId || computer.phone.newId(), text, files, appMention)
-  const send = () =>
-    withChatNow(computer, threadId, WAITING.leavesWithinMs, async (chat, options) => {
-      if (!chat) throw unavailable()
-      // Joining a turn that waits for consent would refuse it and end the turn: the message waits behind it.
-      const joins = dispatchMode === 'steer' && !chat.hasPendingApprovals
-      const settings = computer.runsWith.over(chat)
-      await computer.dispatch(
-        { type: 'thread.turn.start', threadId, message, ...settings, ...(joins && { dispatchMode }) },
-        commandId,
-        { ...options, once: true },
-      )
-      return {}
-    })
-  // What waits in the outbox goes again from there.
-  return messageId === undefined ? untilMade(send) : send()
-}
-
-/** Only what tells an attempt. Where that is odd the question fails: guessing would lose or double a message. */
-const messagesOf = record({
-  title: or(text, ''),
-  archivedAt: nullable(text),
-  runtimeMode: optional(text),
-  interactionMode: optional(oneOf('default', 'plan')),
-  messages: ifAbsent(list(record({ id })), []),
-})
-const attempt = ifAbsent(record({ thread: ifAbsent(messagesOf) }), {})
-
-/** What the computer has of the chat and of a message in it; null when it does not know the chat. */
-export async function earlierAttempt(computer: Computer, threadId: string, messageId: string) {
-  // Asked for whole: what the phone holds of a thread may be older than the attempt.
-  const question = { threadId }
-  const reply = await computer
-    .ask('orchestration.getThreadDetailSnapshot', question, attempt)
-    .catch(failure => {
-      // A computer that doesn't say what it has doesn't say no to the message.
-      throw deliveryAfter(failure) === 'refused' ? new Unconfirmed() : failure
-    })
-  const { thread } = reply
-  if (!thread) return null
-  const hasMessage = thread.messages.some(message => message.id === messageId)
-  const { title, archivedAt, runtimeMode, interactionMode } = thread
-  return {
-    title,
-    hasMessage,
-    archivedAt: timeOf(archivedAt),
-    ...(runtimeMode && { runtimeMode }),
-    ...(interactionMode && { interactionMode }),
-  }
+  const message = userMessage(messageId, text, files, appMention)
+  return withChatNow(computer, threadId, WAITING.leavesWithinMs, (chat, options) => {
+    if (!chat) throw unavailable()
+    // Joining a turn that waits for consent would refuse it and end the turn: the message waits behind it.
+    const joins = dispatchMode === 'steer' && !chat.hasPendingApprovals
+    const settings = computer.runsWith.over(chat)
+    return computer.dispatch(
+      { type: 'thread.turn.start', threadId, message, ...settings, ...(joins && { dispatchMode }) },
+      commandId,
+      { ...options, once: true },
+    )
+  })
 }
 
 export function userMessage(
@@ -197,40 +164,31 @@ async function sayMore(
   textIn: (chat: Thread) => string,
 ): Promise<Done> {
   await afterStops(computer, threadId)
-  let isAgain = false
-  return untilMade(async () => {
-    // Its answer was lost: it may stand there, and the chat has gone on by it.
-    if (isAgain && (await earlierAttempt(computer, threadId, commandId))?.hasMessage) return {}
-    isAgain = true
-    return takeUp(computer, threadId, commandId, isAsSeen, (settings, chat) => ({
-      type: 'thread.turn.start',
-      threadId,
-      // The same command says the same message, whichever window sends it.
-      message: userMessage(commandId, textIn(chat), [], undefined),
-      ...settings,
-    }))
-  })
+  // The same command says the same message, whichever window sends it.
+  const messageId = commandId
+  return untilMade(
+    () =>
+      takeUp(computer, threadId, commandId, isAsSeen, (settings, chat) => ({
+        type: 'thread.turn.start',
+        threadId,
+        message: userMessage(messageId, textIn(chat), [], undefined),
+        ...settings,
+      })),
+    async () => doneIf((await earlierAttempt(computer, threadId, { messageId }))?.hasMessage === true),
+  )
 }
 
 export interface Edit {
   messageId: string
   text?: string
-  /** An earlier attempt may have reached the computer. */
-  retry?: boolean
 }
 
 export async function editAndResend(
   computer: Computer,
   threadId: string,
-  { messageId, text = '', retry }: Edit,
+  { messageId, text = '' }: Edit,
   commandId: string,
 ): Promise<Done> {
-  /** The edited message has taken the place of this one. */
-  const isDone = async () => {
-    const known = await earlierAttempt(computer, threadId, messageId)
-    return known && !known.hasMessage ? {} : null
-  }
-  if (retry && (await isDone())) return {}
   const words = text.trim()
   if (!words) throw unavailable()
   await afterStops(computer, threadId)
@@ -239,22 +197,26 @@ export async function editAndResend(
     const items = turns.flatMap(turn => turn.items)
     return items.findLast(isSaidByUser)?.id === messageId
   }
+  let last: ThreadMessage | undefined
   const edit = async () => {
-    const done = await takeUp(computer, threadId, commandId, isLastSaid, settings => ({
-      type: 'thread.message.edit-and-resend',
-      threadId,
-      messageId,
-      text: words,
-      ...settings,
-    }))
+    const done = await takeUp(computer, threadId, commandId, isLastSaid, (settings, { messages = [] }) => {
+      last = messages.at(-1)
+      return { type: 'thread.message.edit-and-resend', threadId, messageId, text: words, ...settings }
+    })
     computer.live.followAnew(threadId)
     return done
   }
+  /** The edited message may keep its id. It has taken the place of all that stood there from it on. */
+  const isDone = async () => {
+    const chat = await chatNow(computer, threadId)
+    const left = chat?.messages.find(({ id }) => id === last?.id)
+    return doneIf(chat !== null && (!left || (left.id === messageId && left.text !== last?.text)))
+  }
   return untilSet(computer.phone.clock, edit, isDone).catch(async failure => {
     if (deliveryAfter(failure) !== 'refused') throw failure
-    const now = await earlierAttempt(computer, threadId, messageId).catch(() => ({ hasMessage: true }))
-    if (!now) throw new ChatGone('This chat is no longer on your computer.')
-    throw now.hasMessage ? failure : new ChangedSince()
+    const chat = await chatNow(computer, threadId).catch(() => ({ messages: [{ id: messageId }] }))
+    if (!chat) throw new ChatGone('This chat is no longer on your computer.')
+    throw chat.messages.some(({ id }) => id === messageId) ? failure : new ChangedSince()
   })
 }
 

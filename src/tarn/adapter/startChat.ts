@@ -12,13 +12,14 @@ import { isChatContainer } from '../projects/chatHome'
 import { id, nullable, record, text } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { clip } from '../tools/payload'
+import { earlierAttempt } from './arrived'
 import { branchesOf } from './branchLists'
 import type { Computer } from './computer'
 import type { RunSettings } from './desktopCommands'
 import { expectOffered } from './expectOffered'
 import { gitStatus } from './gitStatus'
 import { lessOf, stepsTo } from './runsWith'
-import { earlierAttempt, type OutgoingText, userMessage } from './sending'
+import { type OutgoingText, userMessage } from './sending'
 import { afterStops } from './stops'
 import { uploadAll } from './uploads'
 
@@ -40,14 +41,16 @@ export async function startSession(
   commandId: string,
 ): Promise<Done> {
   const { live, phone, choices, models, runsWith } = computer
-  const { threadId, messageId, text = '', retry, chosenNow } = request
+  const { threadId, messageId, text = '', retry, saidAt, chosenNow } = request
   const wantedAt = phone.clock.now()
   await live.whenShellReady()
   const projectId = request.projectId || (await computer.places.chatHome())
   const project = live.projects.get(projectId)
   if (request.projectId && !project) throw new ProjectGone()
-  const earlier = retry ? await earlierAttempt(computer, threadId, messageId) : null
+  const earlier = retry ? await earlierAttempt(computer, threadId, { messageId, saidAt }) : null
   if (earlier?.archivedAt && !earlier.hasMessage) throw new ChatArchived()
+  // The phone has seen what isn't there any more.
+  if (retry && !earlier && live.cached(threadId)) throw new ChatGone()
 
   if (choices.isAccountOpen(chosenNow()))
     await inTime(phone.clock, ACCOUNT_WAIT_MS, models.loadModels(), tooLate).catch(() => null)
@@ -85,7 +88,6 @@ export async function startSession(
     sentWith = settingsNow()
     await computer.dispatch(turn, commandId, { once: true, isWanted })
   }
-  if (retry && !earlier && !(await earlierAttempt(computer, threadId, messageId))) throw new ChatGone()
 
   // Of what was chosen after it left, the newest.
   const { title: called, modelAt, accessAt } = chosenNow()
@@ -156,7 +158,7 @@ async function untilWhole(computer: Computer, cwd: string): Promise<void> {
   const { clock } = computer.phone
   for (const until = clock.now() + COPY_MS; clock.now() < until; await pause(clock, LOOK_AGAIN_MS)) {
     const { workingTree } = await computer.ask('git.status', { cwd }, gitStatus)
-    if (workingTree.files.every(({ insertions }) => insertions > 0)) return
+    if (workingTree.files.every(({ insertions, deletions }) => insertions > 0 || deletions === 0)) return
   }
 }
 

@@ -1,12 +1,12 @@
-// A change whose answer was lost has not failed. What the computer does only once is asked for again; for everything
-// else the phone looks how things stand, and asks the user where they don't stand as wished.
+// A change whose answer was lost has not failed. The phone looks how things stand. What makes something is asked for again
+// where it isn't there; for everything else the user is asked.
 import { type Clock, pause } from '../clock'
 import type { AskOptions, Look } from '../link/ask'
 import { deliveryAfter, isLate, NotDone, Unconfirmed } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
 
 /** While the link lives, the computer is at it. What takes this long is told to be unconfirmed, never to have failed. */
-const ANSWER_MS = 300_000
+export const ANSWER_MS = 300_000
 const SOON: AskOptions = { leavesWithinMs: AT_ONCE_MS }
 /** For what may be sent again, and what is half done: it waits for the link. */
 export const WAITING = { leavesWithinMs: 30_000 } as const
@@ -16,11 +16,15 @@ const LOOK_AGAIN_MS = 2000
 
 type Ask<Answer> = (options: AskOptions) => Promise<Answer>
 
-/** Sent again until the answer is known: the computer tells by an id that it is the same request. */
-export async function untilMade<Answer>(ask: Ask<Answer>): Promise<Answer> {
+/** Sent again until the answer is known. Without a `look`, what it makes has an id of its own, and can't be there twice. */
+export async function untilMade<Answer>(
+  ask: Ask<Answer>,
+  look: Look<Answer> = async () => null,
+): Promise<Answer> {
   for (let tries = 1; tries <= MOST_TRIES; tries++) {
     try {
-      return await ask({ timeoutMs: ANSWER_MS, ...(tries === 1 ? WAITING : SOON) })
+      const limits = { timeoutMs: ANSWER_MS, ...(tries === 1 ? WAITING : SOON) }
+      return (tries > 1 && (await look(limits))) || (await ask(limits))
     } catch (failure) {
       const delivery = deliveryAfter(failure)
       if (delivery === 'refused' || (delivery === 'not sent' && tries === 1)) throw failure

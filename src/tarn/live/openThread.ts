@@ -99,8 +99,8 @@ export class OpenThread {
   }
 
   /** There is news of the thread: it may have begun only now, after the phone had asked for it in vain. */
-  revive(): void {
-    if (this.stream === 'ended') this.followAnew()
+  revive(isNew = false): void {
+    if (this.stream === 'ended' || (isNew && !this.thread)) this.followAnew()
   }
 
   /** For when words are gone: a read that is older than what was said since takes none back. */
@@ -213,7 +213,8 @@ export class OpenThread {
 
   private takeSnapshot(detail: ThreadDetail | undefined): void {
     if (!detail) return
-    this.noteTime(this.askedAt)
+    // A chat may be told whole again at any time.
+    if (!this.told.has(this.id) && !this.told.lacks(this.id)) this.noteTime(this.askedAt)
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
     this.sequence = this.headerSequence = detail.snapshotSequence
     this.sessionSequence = this.askedSequence = detail.snapshotSequence

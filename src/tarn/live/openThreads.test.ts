@@ -264,7 +264,10 @@ describe('a long thread over a slow network', () => {
     current.tell(LISTS)
     push(sessionSet({ status: 'ready' }))
     const latestTurn = { turnId: 'one', state: 'error' }
-    threads.takeListed(() => sampleThread({ latestTurn }))
+    threads.takeListed(
+      () => sampleThread({ latestTurn }),
+      () => false,
+    )
     expect(threads.cached('thread')?.latestTurn).toEqual(latestTurn)
     const asked = () => threads.cached('thread')?.pendingInteractions
     const interaction = (id: string, kind: string) =>

@@ -30,8 +30,14 @@ export class OpenThreads {
     return this.ensure(threadId).read()
   }
 
-  threadNow(threadId: string): Promise<Thread | null> {
-    return this.ensure(threadId).readNow()
+  async threadNow(threadId: string): Promise<Thread | null> {
+    const entry = this.ensure(threadId)
+    const leave = this.stay(threadId, entry, () => {})
+    try {
+      return await entry.readNow()
+    } finally {
+      leave()
+    }
   }
 
   watch(threadId: string, listener: () => void): Stop {
@@ -40,6 +46,10 @@ export class OpenThreads {
     // What is held may be a minute old in the parts that events don't tell.
     if (wasHeld) entry.refetchWhenCheap()
     entry.revive()
+    return this.stay(threadId, entry, listener)
+  }
+
+  private stay(threadId: string, entry: OpenThread, listener: () => void): Stop {
     const stop = entry.watch(listener)
     this.keep(entry)
     return () => {
@@ -52,12 +62,12 @@ export class OpenThreads {
     this.open.get(threadId)?.followAnew()
   }
 
-  /** What the lists tell now, where they told something else before. */
-  takeListed(newsOf: (threadId: string) => Thread | undefined): void {
+  /** What the lists tell now, where they told something else before. Those that `isNew` weren't there yet. */
+  takeListed(newsOf: (threadId: string) => Thread | undefined, isNew: (threadId: string) => boolean): void {
     for (const [id, entry] of this.open) {
       const listed = newsOf(id)
       if (!listed) continue
-      entry.revive()
+      entry.revive(isNew(id))
       entry.takeListed(listed)
     }
   }

@@ -129,10 +129,13 @@ export class TarnLive {
     const { threads } = this.shell
     if (this.shell.sidebarOrder !== before.sidebarOrder) this.orders.told()
     if (threads !== before.threads)
-      this.openThreads.takeListed(id => {
-        const listed = threads.get(id)
-        return listed === before.threads.get(id) ? undefined : listed
-      })
+      this.openThreads.takeListed(
+        id => {
+          const listed = threads.get(id)
+          return listed === before.threads.get(id) ? undefined : listed
+        },
+        id => before.ready && !before.threads.has(id),
+      )
     const whole = items.some(isShellSnapshot)
     if (whole) {
       this.told.tell(LISTS)

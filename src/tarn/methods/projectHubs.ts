@@ -3,12 +3,12 @@
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { onlyVisible } from '@/i18n/visibleText'
+import { earlierAttempt } from '../adapter/arrived'
 import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import type { HubChat, SeenChat } from '../adapter/records'
 import { isBusy } from '../adapter/rows'
-import { earlierAttempt } from '../adapter/sending'
 import { pinSession } from '../adapter/sessionChanges'
 import { wishOf } from '../adapter/standing'
 import { nextStep } from '../adapter/untilKnown'
@@ -327,7 +327,7 @@ export const projectHubsModule = {
       // A long chat takes a phone longer than any message should wait: it is read only when that matters.
       const inShort = listed ? computer.live.threads.get(threadId) : await inShortNow(computer, threadId)
       if (inShort && !isLate(timeOf(inShort.archivedAt))) return false
-      const known = await earlierAttempt(computer, threadId, messageId)
+      const known = await earlierAttempt(computer, threadId, { messageId, saidAt: since })
       return known !== null && !known.hasMessage && isLate(known.archivedAt)
     },
     'projectHubs.pinThread': (

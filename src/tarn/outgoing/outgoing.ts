@@ -92,8 +92,8 @@ export class Outgoing {
   }
 
   /**
-   * A pairing never comes back, not even with the same computer. What may have arrived goes on under the new one: the
-   * computer does it only once. What never left would be neither sent nor seen again, and the user decides about it.
+   * A pairing never comes back, not even with the same computer. What may have arrived goes on under the new one, where it
+   * is looked for first. What never left would be neither sent nor seen again, and the user decides about it.
    */
   private returnStranded(): boolean {
     const { outbox, queue } = this

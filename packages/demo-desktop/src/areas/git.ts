@@ -19,7 +19,7 @@ const scopes = new Map([
 /** What a commit takes, whatever a project's settings would run to show it, and however they would write it. */
 const AS_COMMITTED = ['--no-color', '--no-ext-diff', '--no-textconv', '--src-prefix=a/', '--dst-prefix=b/']
 
-export function gitArea(git: Git, workspace: Workspace, repositoryIn: RepositoryIn): Area {
+export function gitArea(git: Git, workspace: Workspace, repositoryIn: RepositoryIn, plain: boolean): Area {
   const { disk } = workspace
   const folderOf = (payload: Fields) => repositoryIn(workspace.folder(text(payload, 'cwd')))
 
@@ -74,7 +74,7 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
       const content = asAdded(`${cwd}/${path}`)?.content
       // An agent has taken it away since git looked.
       if (!content) continue
-      const insertions = content.includes(0) ? 0 : content.toString().split('\n').length - 1
+      const insertions = plain || content.includes(0) ? 0 : content.toString().split('\n').length - 1
       counts.set(path, { insertions, deletions: 0 })
     }
     const [branch] = after('# branch.head ')

@@ -74,6 +74,7 @@ function commandsOn(
   workspace: Workspace,
   agents: Agents,
   uploads: Attachments,
+  plain: boolean,
   reaches: Reaches,
 ): Record<string, CommandAnswer> {
   const threadOf = (command: Fields): KeptThread => {
@@ -226,7 +227,7 @@ function commandsOn(
       kept.record({ type: 'thread.rewound', payload: { toMessageId: messageId, at: workspace.at() } })
       update(kept, settings(command, kept.now))
       const { attachments } = edited
-      const again = { id: randomUUID(), text: words, attachments }
+      const again = { id: plain ? messageId : randomUUID(), text: words, attachments }
       agents.send(kept, { ...again, createdAt: sentAt(command) }, false)
     },
     'thread.turn.interrupt': command => agents.interrupt(threadOf(command).now.id),

@@ -1,0 +1,97 @@
+// Whether what the user said has arrived. It is asked before anything is said again: no computer has to notice that it
+// heard the same before.
+import { inTime, pause } from '../clock'
+import { lastSaidAt } from '../conversation/busy'
+import { deliveryAfter, Unconfirmed, unreachable } from '../link/failures'
+import type { Thread } from '../live/records'
+import { LISTS } from '../live/told'
+import {
+  id,
+  ifAbsent,
+  list,
+  nullable,
+  oneOf,
+  optional,
+  or,
+  record,
+  type Shaped,
+  text,
+} from '../shapes/shapes'
+import { timeOf } from '../tools/payload'
+import type { Computer } from './computer'
+import { CLOCKS_MS } from './stops'
+import { ANSWER_MS, WAITING } from './untilKnown'
+
+/** So long after a link is back a computer may still tell how things stood before it broke. */
+const SETTLED_MS = 1500
+
+export interface SaidBefore {
+  messageId: string
+  /** When it was said, by the computer's clock. */
+  saidAt?: number
+}
+
+/** Only what tells an attempt. Where that is odd the question fails: guessing would lose or double a message. */
+const chatInFull = record({
+  title: or(text, ''),
+  archivedAt: nullable(text),
+  runtimeMode: optional(text),
+  interactionMode: optional(oneOf('default', 'plan')),
+  messages: ifAbsent(list(record({ id, text: or(text, '') })), []),
+})
+const reply = ifAbsent(record({ thread: ifAbsent(chatInFull) }), {})
+
+/** What the computer has of the chat and of a message in it; null when it does not know the chat. */
+export async function earlierAttempt(
+  computer: Computer,
+  threadId: string,
+  { messageId, saidAt = 0 }: SaidBefore,
+) {
+  const { live, phone } = computer
+  const { told } = live
+  const isIn = (chat: { messages?: readonly { id: string }[] }) =>
+    chat.messages?.some(({ id }) => id === messageId) ?? false
+  const shown = live.cached(threadId)
+  if (shown && isIn(shown)) return attemptIn(live.newest(threadId) ?? shown, true)
+
+  const isTold = Promise.race([told.until(LISTS), told.until(threadId)])
+  await inTime(phone.clock, WAITING.leavesWithinMs, isTold, unreachable)
+  const unsettledMs = told.servesSince + SETTLED_MS - phone.clock.now()
+  if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
+  const [held, listed] = [live.cached(threadId), live.listed(threadId)]
+  // A long chat takes a slow network longer than any message should wait, and mostly nobody has spoken there since.
+  if (held && (told.has(threadId) || (listed && lastSaidAt(held) === lastSaidAt(listed))))
+    return attemptIn(listed ?? held, isIn(held))
+  if (listed && lastSaidAt(listed) < saidAt - CLOCKS_MS) return attemptIn(listed, false)
+  if (listed) {
+    const chat = await live.wholeThreadNow(threadId, ANSWER_MS)
+    return chat && attemptIn(chat, isIn(chat))
+  }
+  const chat = await chatNow(computer, threadId)
+  return chat && attemptIn(chat, isIn(chat))
+}
+
+/** As the computer has it now; null when it has none. */
+export async function chatNow(computer: Computer, threadId: string) {
+  const question = { threadId }
+  const { thread } = await computer
+    .ask('orchestration.getThreadDetailSnapshot', question, reply)
+    .catch(failure => {
+      if (deliveryAfter(failure) !== 'refused') throw failure
+      // Some computers tell nothing of what they don't have. Others just don't say what they have.
+      if (computer.live.isTold && !computer.live.threads.has(threadId)) return { thread: undefined }
+      throw new Unconfirmed()
+    })
+  return thread ?? null
+}
+
+const attemptIn = (
+  { title, archivedAt, runtimeMode, interactionMode }: Shaped<typeof chatInFull> | Thread,
+  hasMessage: boolean,
+) => ({
+  title,
+  hasMessage,
+  archivedAt: timeOf(archivedAt),
+  ...(runtimeMode && { runtimeMode }),
+  ...(interactionMode && { interactionMode }),
+})
