@@ -60,8 +60,10 @@ export async function earlierAttempt(
   if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
   const [held, listed] = [live.cached(threadId), live.listed(threadId)]
   // A long chat takes a slow network longer than any message should wait, and mostly nobody has spoken there since.
-  if (held && (told.has(threadId) || (listed && lastSaidAt(held) === lastSaidAt(listed))))
-    return attemptIn(listed ?? held, isIn(held))
+  const isWhole = listed
+    ? held && lastSaidAt(held) === lastSaidAt(listed)
+    : !live.isTold && told.has(threadId)
+  if (held && isWhole) return attemptIn(listed ?? held, isIn(held))
   if (listed && lastSaidAt(listed) < saidAt - CLOCKS_MS) return attemptIn(listed, false)
   if (listed) {
     const chat = await live.wholeThreadNow(threadId, ANSWER_MS)
