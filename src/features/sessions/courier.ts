@@ -68,6 +68,7 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
       if (roomId !== null) return sayInRoom(connection.value().command, roomId, message, mayLeave)
       const options = {
         messageId: id,
+        isWanted: () => outgoing.outbox.messages.find(id) !== undefined,
         ...(appMention && { appMention }),
         ...(again && { retry: true, saidAt: computerNow(createdAt) }),
       }

@@ -10,7 +10,7 @@ import type {
   Tarnbot,
   TarnbotChanges,
 } from '@/tarn/adapter/records'
-import type { AppMention } from '@/tarn/appChatReference'
+import type { OutgoingText } from '@/tarn/adapter/sending'
 import type { Stop } from '@/tarn/clock'
 import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
@@ -101,13 +101,8 @@ export interface ConversationOperations {
   loadOlder(conversationId: string): Promise<void>
 }
 
-export interface SendOptions {
-  /** "steer" joins the running turn. */
-  dispatchMode?: 'steer'
+export interface SendOptions extends Omit<OutgoingText, 'text' | 'attachments'> {
   messageId: string
-  appMention?: AppMention
-  /** An earlier attempt may have reached the computer. */
-  retry?: boolean
 }
 
 export interface StartOptions extends Omit<SendOptions, 'dispatchMode'> {

@@ -62,6 +62,8 @@ export async function expectNothingSaidIn(
   }
 }
 
+export type StillSeen = JustBefore & { isWanted: () => boolean }
+
 /**
  * `act` sends, with the options that it is given, what rests on the answer of `look`. What hasn't left when the link is
  * lost, or when `isStill` says no, is looked at anew: the next look waits until it may say yes.
@@ -70,7 +72,7 @@ export async function lookThenAct<Seen, Answer>(
   { live, phone, link }: Computer,
   limitMs: number,
   look: (options: JustBefore) => Promise<Seen>,
-  act: (seen: Seen, options: JustBefore & { isWanted: () => boolean }) => Promise<Answer>,
+  act: (seen: Seen, options: StillSeen) => Promise<Answer>,
   isStill = () => true,
 ): Promise<Answer> {
   const latest = phone.clock.now() + limitMs

@@ -11,14 +11,14 @@ import { harnessOf, type RuntimeMode, rightsOf, runtimeModeOf } from '../agentPr
 import { Choices, type Chosen } from '../chosen'
 import type { Stop } from '../clock'
 import type { Remembered } from '../computerMemory'
-import type { AskOptions, Done } from '../link/ask'
+import type { Done } from '../link/ask'
 import { deliveryAfter } from '../link/failures'
 import { Listeners } from '../listeners'
 import type { Thread } from '../live/records'
 import { settingsOf } from '../models/modelChoices'
 import { entries, oneOf, optional, record, type Shaped } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import { lookThenAct } from './asSeen'
+import { lookThenAct, type StillSeen } from './asSeen'
 import type { Computer, SettingStep } from './computer'
 import type { DesktopCommand, RunSettings } from './desktopCommands'
 import { modelName } from './rows'
@@ -318,7 +318,7 @@ export async function withChatNow<Answer>(
   computer: Computer,
   threadId: string,
   limitMs: number,
-  act: (chat: Thread | null, options: AskOptions) => Promise<Answer>,
+  act: (chat: Thread | null, options: StillSeen) => Promise<Answer>,
 ): Promise<Answer> {
   const { link, live, runsWith } = computer
   return lookThenAct(

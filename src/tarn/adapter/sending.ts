@@ -32,6 +32,8 @@ export interface OutgoingText {
   retry?: boolean
   /** When it was said, by the computer's clock. */
   saidAt?: number
+  /** It was not taken back meanwhile. */
+  isWanted?: () => boolean
 }
 
 /** What may have arrived is looked for first. Its chat may have been deleted while it waited for the computer. */
@@ -62,7 +64,7 @@ export async function sendMessage(
 async function sendInto(
   computer: Computer,
   threadId: string,
-  { text = '', attachments, dispatchMode, messageId = '', appMention }: OutgoingText,
+  { text = '', attachments, dispatchMode, messageId = '', appMention, isWanted = () => true }: OutgoingText,
   commandId: string,
 ): Promise<Done> {
   const files = await uploadAll(computer, threadId, attachments)
@@ -76,7 +78,7 @@ async function sendInto(
     return computer.dispatch(
       { type: 'thread.turn.start', threadId, message, ...settings, ...(joins && { dispatchMode }) },
       commandId,
-      { ...options, once: true },
+      { ...options, isWanted: () => options.isWanted() && isWanted(), once: true },
     )
   })
 }

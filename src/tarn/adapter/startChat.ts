@@ -83,7 +83,7 @@ export async function startSession(
     const settingsOfTurn = () => runsWith.overStart(threadId, settingsNow())
     const settings = settingsOfTurn()
     // Should the user choose otherwise while it waits for the link, it is made anew.
-    const isWanted = () => structuralEqual(settingsOfTurn(), settings)
+    const isWanted = () => structuralEqual(settingsOfTurn(), settings) && request.isWanted?.() !== false
     const turn = { type: 'thread.turn.start', threadId, message, ...settings } as const
     sentWith = settingsNow()
     await computer.dispatch(turn, commandId, { once: true, isWanted })

@@ -106,6 +106,16 @@ const EVENTS: Record<string, Event> = {
     end: 'written',
     endUnanswered: ['said', 'said + told'],
   },
+  'cancelled while it is looked for': {
+    async happen(play) {
+      play.phone.tunnel.leave()
+      void play.phone.now.reconnect()
+      await play.clock.advance(500)
+      cancel(play)
+    },
+    meets: (thing, way) => thing.request === SAYING && way === 'unheard' && canBeCancelled(thing, way),
+    end: 'written',
+  },
   refused: {
     happen: refuse,
     // What was done is answered as it was, however often it is asked for.
