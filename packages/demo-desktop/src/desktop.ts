@@ -187,7 +187,8 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
     automations,
     companions,
     rooms,
-    service,
+    // Who sits at it sees everything as it is.
+    service: ownService,
     dropEveryLink: door.dropEverySocket,
     async close() {
       agents.close()

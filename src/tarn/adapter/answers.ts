@@ -9,7 +9,7 @@ import { expectAsSeen, JUST_BEFORE } from './asSeen'
 import type { Computer } from './computer'
 import type { DesktopCommand } from './desktopCommands'
 import type { QuestionReply } from './records'
-import { threadInFull } from './sending'
+import { lookTwice } from './untilKnown'
 
 export interface Answer {
   requestId: string
@@ -35,41 +35,42 @@ export async function answerQuestion(
 ): Promise<Record<never, never>> {
   const isApproval = questionId.startsWith(APPROVAL_PREFIX)
   const requestId = isApproval ? questionId.slice(APPROVAL_PREFIX.length) : questionId
-  const thread = await threadNow(computer, threadId)
-  const expectAsked = (chat: Thread | null) => {
+  const isAsked = (chat: Thread | null) => {
     const asked = chat && openPrompts(chat).find(prompt => prompt.requestId === questionId)
-    // Whether it is open at all, the computer says.
     if (asked) expectAsSeen(seen, wordingOf(asked))
+    return !!asked
   }
-  const answer = (lifecycleGeneration: string | undefined) => {
+  const answer = (lifecycleGeneration: string | undefined, id?: string) => {
     const interaction = { threadId, requestId, ...(lifecycleGeneration && { lifecycleGeneration }) }
     const command: DesktopCommand = isApproval
       ? { type: 'thread.approval.respond', ...interaction, decision: decisionOf(reply) }
       : { type: 'thread.user-input.respond', ...interaction, answers: answersOf(reply) }
-    return computer.dispatch(command, commandId)
+    return computer.dispatch(command, id)
   }
-  expectAsked(thread)
-  const generation = generationOf(thread, requestId)
+  // While the link was away, what the phone holds of it may have become something else.
+  const isHeld = computer.link.currentState === 'open'
+  const chat = await (isHeld ? computer.live.thread(threadId) : recordOfChat(computer, threadId))
+  // Whether it is open at all, the computer says.
+  isAsked(chat)
+  const generation = generationOf(chat, requestId)
   try {
-    return await answer(generation)
+    return await answer(generation, commandId)
   } catch (failure) {
     const isRefused = deliveryAfter(failure) === 'refused'
     if (!isRefused && !(failure instanceof NotDone)) throw failure
-    const { thread: now = null } = await computer
-      .ask('orchestration.getThreadDetailSnapshot', { threadId }, threadReply)
-      .catch(() => ({}) as { thread?: Thread })
-    if (wasTakenBack(now, requestId)) throw new NoLongerAsked()
-    // What happens in a chat may be told without the name of the asking. The chat's own record has it.
+    // What happens in a chat may be told without the name of the asking. The chat's own record has it, unless it is older.
+    const now = await lookTwice(computer.phone.clock, async () => {
+      const record = await recordOfChat(computer, threadId).catch(() => null)
+      return stepsOf(record, requestId).length > 0 ? record : null
+    })
+    if (recordOf(stepsOf(now, requestId).at(-1)?.payload).cancelled === true) throw new NoLongerAsked()
     const inRecord = generationOf(now, requestId)
-    if (!isRefused || !inRecord || inRecord === generation) throw failure
-    expectAsked(now)
+    if (!isRefused || !inRecord || inRecord === generation || !isAsked(now)) throw failure
     return answer(inRecord)
   }
 }
 
-/** While the link was away, what the phone holds of it may have become something else. */
-async function threadNow(computer: Computer, threadId: string): Promise<Thread | null> {
-  if (computer.link.currentState === 'open') return threadInFull(computer, threadId)
+async function recordOfChat(computer: Computer, threadId: string): Promise<Thread | null> {
   const snapshot = 'orchestration.getThreadDetailSnapshot'
   return (await computer.ask(snapshot, { threadId }, threadReply, JUST_BEFORE)).thread ?? null
 }
@@ -82,13 +83,6 @@ export class NoLongerAsked extends TarnRpcError {
   constructor() {
     super('The work that asked this was stopped before your answer came. Nobody answered it.')
   }
-}
-
-function wasTakenBack(thread: Thread | null, requestId: string): boolean {
-  const end = thread?.activities?.findLast(
-    ({ kind, payload }) => kind.endsWith('.resolved') && recordOf(payload).requestId === requestId,
-  )
-  return recordOf(end?.payload).cancelled === true
 }
 
 /** Anything but a clear yes is a no. */
@@ -114,10 +108,10 @@ function answersOf(reply: QuestionReply): Record<string, string | string[] | nul
 /** Tells the computer which asking the answer belongs to, when an agent was started again meanwhile. */
 function generationOf(thread: Thread | null, requestId: string): string | undefined {
   const pending = thread?.pendingInteractions?.find(each => each.requestId === requestId)
-  const ofActivity = ({ payload }: ThreadActivity) => {
-    const { requestId: id, lifecycleGeneration } = recordOf(payload)
-    return id === requestId ? textOf(lifecycleGeneration) : undefined
-  }
-  const told = thread?.activities?.findLast(ofActivity)
-  return pending?.lifecycleGeneration ?? (told ? ofActivity(told) : undefined)
+  const told = stepsOf(thread, requestId).map(({ payload }) => textOf(recordOf(payload).lifecycleGeneration))
+  return pending?.lifecycleGeneration ?? told.findLast(generation => generation)
 }
+
+/** How it was asked, and what became of it. */
+const stepsOf = (thread: Thread | null, requestId: string): ThreadActivity[] =>
+  thread?.activities?.filter(({ payload }) => recordOf(payload).requestId === requestId) ?? []

@@ -38,6 +38,7 @@ const chatInFull = record({
   runtimeMode: optional(text),
   interactionMode: optional(oneOf('default', 'plan')),
   messages: ifAbsent(list(record({ id, text: or(text, '') })), []),
+  latestTurn: nullable(record({ turnId: optional(text) })),
 })
 const reply = ifAbsent(record({ thread: ifAbsent(chatInFull) }), {})
 
@@ -47,17 +48,14 @@ export async function earlierAttempt(
   threadId: string,
   { messageId, saidAt = 0 }: SaidBefore,
 ) {
-  const { live, phone } = computer
+  const { live } = computer
   const { told } = live
   const isIn = (chat: { messages?: readonly { id: string }[] }) =>
     chat.messages?.some(({ id }) => id === messageId) ?? false
   const shown = live.cached(threadId)
   if (shown && isIn(shown)) return attemptIn(live.newest(threadId) ?? shown, true)
 
-  const isTold = Promise.race([told.until(LISTS), told.until(threadId)])
-  await inTime(phone.clock, WAITING.leavesWithinMs, isTold, unreachable)
-  const unsettledMs = told.servesSince + SETTLED_MS - phone.clock.now()
-  if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
+  await untilSettled(computer, threadId)
   const [held, listed] = [live.cached(threadId), live.listed(threadId)]
   // A long chat takes a slow network longer than any message should wait, and mostly nobody has spoken there since.
   const isWhole = listed
@@ -65,19 +63,17 @@ export async function earlierAttempt(
     : !live.isTold && told.has(threadId)
   if (held && isWhole) return attemptIn(listed ?? held, isIn(held))
   if (listed && lastSaidAt(listed) < saidAt - CLOCKS_MS) return attemptIn(listed, false)
-  if (listed) {
-    const chat = await live.wholeThreadNow(threadId, ANSWER_MS)
-    return chat && attemptIn(chat, isIn(chat))
-  }
-  const chat = await chatNow(computer, threadId)
+  // One that is held is on its way already. Of one that was just deleted nothing would ever come.
+  const chat = await (held && listed ? live.wholeThreadNow(threadId, ANSWER_MS) : chatNow(computer, threadId))
   return chat && attemptIn(chat, isIn(chat))
 }
 
 /** As the computer has it now; null when it has none. */
 export async function chatNow(computer: Computer, threadId: string) {
+  await untilSettled(computer, threadId)
   const question = { threadId }
   const { thread } = await computer
-    .ask('orchestration.getThreadDetailSnapshot', question, reply)
+    .ask('orchestration.getThreadDetailSnapshot', question, reply, { timeoutMs: ANSWER_MS })
     .catch(failure => {
       if (deliveryAfter(failure) !== 'refused') throw failure
       // Some computers tell nothing of what they don't have. Others just don't say what they have.
@@ -85,6 +81,13 @@ export async function chatNow(computer: Computer, threadId: string) {
       throw new Unconfirmed()
     })
   return thread ?? null
+}
+
+async function untilSettled({ live, phone }: Computer, threadId: string): Promise<void> {
+  const isTold = Promise.race([LISTS, threadId].map(subject => live.told.until(subject)))
+  await inTime(phone.clock, WAITING.leavesWithinMs, isTold, unreachable)
+  const unsettledMs = live.told.servesSince + SETTLED_MS - phone.clock.now()
+  if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
 }
 
 const attemptIn = (

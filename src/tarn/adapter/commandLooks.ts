@@ -36,9 +36,8 @@ const THREAD_LOOKS: {
   'thread.runtime-mode.set': (thread, { runtimeMode }) => thread?.runtimeMode === runtimeMode,
   'thread.interaction-mode.set': (thread, { interactionMode }) =>
     thread !== null && (thread.interactionMode ?? 'default') === interactionMode,
-  // The new message has taken the place of the old one.
-  'thread.message.edit-and-resend': (thread, { messageId }) =>
-    thread !== null && !thread.messages?.some(({ id }) => id === messageId),
+  // Only who knows what stood there can tell: `editAndResend` looks itself.
+  'thread.message.edit-and-resend': () => false,
   'thread.approval.respond': (thread, { requestId, decision }) => {
     const answer = answerIn(thread, requestId)
     return answer !== null && (typeof answer !== 'string' || answer === decision)

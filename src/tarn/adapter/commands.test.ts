@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { openPrompts } from '../conversation/question'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
-import { ChatGone, TarnRpcError } from '../link/failures'
+import { ChatGone, dropped, NotDone, TarnRpcError } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
 import type { StartChoice } from '../models/startChoice'
 import { settle } from '../testing/manualClock'
@@ -244,6 +244,37 @@ describe('a message', () => {
     const messages = [{ id: 'q' }]
     computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread: { ...thread, messages } }))
     await expect(edit()).rejects.toThrow('No such message.')
+  })
+
+  const asked = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
+  const reply = sampleMessage({ id: 'a', turnId: 'one' })
+  const turn = (turnId: string) => ({ latestTurn: { turnId, state: 'completed' } })
+  test.each([
+    ['under a new id', [asked, reply], 'Stay', { messages: [{ ...asked, id: 'n', text: 'Stay' }] }, true],
+    ['under its own id', [asked, reply], 'Stay', { messages: [{ ...asked, text: 'Stay' }] }, true],
+    ['in the same words', [asked, reply], 'Go on', { messages: [asked] }, true],
+    [
+      'in the same words, where none had answered',
+      [asked],
+      'Go on',
+      { messages: [asked], ...turn('two') },
+      true,
+    ],
+    ['never', [asked, reply], 'Stay', { messages: [asked, reply] }, false],
+    ['never in the same words', [asked, reply], 'Go on', { messages: [asked, reply] }, false],
+    ['never, where none had answered', [asked], 'Go on', { messages: [asked], ...turn('one') }, false],
+    ['by somebody else', [asked, reply], 'Stay', { messages: [{ ...asked, text: 'Leave it' }] }, false],
+  ])('was replaced %s while the link broke', async (_, messages, text, now, isDone) => {
+    open({ messages, ...turn('one') })
+    computer.link.answer('orchestration.dispatchCommand', () => {
+      throw dropped()
+    })
+    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread: { ...chat, ...now } }))
+    const edit = say('session.editAndResend', { messageId: 'q', text }).catch(failure => failure)
+    await computer.clock.advance(2000)
+    if (isDone) expect(await edit).toEqual({})
+    else expect(await edit).toBeInstanceOf(NotDone)
+    expect(computer.commands).toHaveLength(1)
   })
 
   test('can be said again while its turn has no name, or shows none, as long as nothing followed', async () => {
@@ -538,6 +569,58 @@ describe('an answer', () => {
     computer.link.become('open')
     await say('session.answerQuestion', answer)
     expect(computer.commands).toMatchObject([{ type: 'thread.approval.respond', decision: 'accept' }])
+  })
+
+  const approval = (kind: string, more: object = {}) =>
+    sampleActivity({
+      id: kind,
+      kind: `approval.${kind}`,
+      payload: { requestId: 'r', detail: 'deploy', ...more },
+    })
+  const named = { lifecycleGeneration: '7' }
+  const gone = approval('resolved', { cancelled: true })
+  test.each([
+    ['goes again with it', [[approval('requested', named)]], 'done', [undefined, '7']],
+    [
+      'waits for a record that knows the question',
+      [[], [approval('requested', named)]],
+      'done',
+      [undefined, '7'],
+    ],
+    [
+      'is none to another question',
+      [[approval('requested', { ...named, detail: 'rm' })]],
+      'changed',
+      [undefined],
+    ],
+    [
+      'comes after another one',
+      [[approval('requested', named), approval('resolved')]],
+      'No name.',
+      [undefined],
+    ],
+    ['comes after the work', [[approval('requested', named), gone]], 'was stopped', [undefined]],
+    ['is refused where there is no name', [[approval('requested')]], 'No name.', [undefined]],
+  ])('without the name of the asking %s', async (_, records, end, sent) => {
+    const activities = [approval('requested')]
+    open({ activities })
+    computer.link.answer('orchestration.dispatchCommand', command => {
+      if (!(command as typeof named).lifecycleGeneration) throw new TarnRpcError('No name.')
+    })
+    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({
+      thread: { ...chat, messages: [], activities: records.length > 1 ? records.shift() : records[0] },
+    }))
+    const [prompt] = openPrompts({ ...chat, activities })
+    const reply = answered({ decision: ['accept'] })
+    const seen = prompt && wordingOf(prompt)
+    const answer = say('session.answerQuestion', { requestId: 'approval:r', reply, seen })
+    const told = answer.then(
+      () => 'done',
+      failure => failure.message,
+    )
+    await computer.clock.advance(2000)
+    expect(await told).toContain(end)
+    expect(computer.commands.map(command => (command as typeof named).lifecycleGeneration)).toEqual(sent)
   })
 
   test('to questions tells one choice, several, own words, or none', async () => {

@@ -9,7 +9,7 @@ import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import { type Done, doneIf } from '../link/ask'
 import { ChatGone, deliveryAfter, TarnRpcError } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
-import type { Thread, ThreadMessage, UploadedRef } from '../live/records'
+import type { Thread, UploadedRef } from '../live/records'
 import { list, or, record, text } from '../shapes/shapes'
 import { chatNow, earlierAttempt } from './arrived'
 import { ChangedSince } from './asSeen'
@@ -199,20 +199,22 @@ export async function editAndResend(
     const items = turns.flatMap(turn => turn.items)
     return items.findLast(isSaidByUser)?.id === messageId
   }
-  let last: ThreadMessage | undefined
+  let before: Thread | undefined
   const edit = async () => {
-    const done = await takeUp(computer, threadId, commandId, isLastSaid, (settings, { messages = [] }) => {
-      last = messages.at(-1)
+    const done = await takeUp(computer, threadId, commandId, isLastSaid, (settings, chat) => {
+      before = chat
       return { type: 'thread.message.edit-and-resend', threadId, messageId, text: words, ...settings }
     })
     computer.live.followAnew(threadId)
     return done
   }
-  /** The edited message may keep its id. It has taken the place of all that stood there from it on. */
+  /** Its words stand in place of all that followed. The message may have kept its id, and be said again as it was. */
   const isDone = async () => {
-    const chat = await chatNow(computer, threadId)
-    const left = chat?.messages.find(({ id }) => id === last?.id)
-    return doneIf(chat !== null && (!left || (left.id === messageId && left.text !== last?.text)))
+    const { messages = [], latestTurn } = (await chatNow(computer, threadId)) ?? {}
+    const last = before?.messages?.at(-1)
+    const isSaidAnew = last?.text !== words || latestTurn?.turnId !== before?.latestTurn?.turnId
+    const isReplaced = !messages.some(({ id }) => id === last?.id) || (last?.id === messageId && isSaidAnew)
+    return doneIf(isReplaced && messages.some(({ text }) => text === words))
   }
   return untilSet(computer.phone.clock, edit, isDone).catch(async failure => {
     if (deliveryAfter(failure) !== 'refused') throw failure
@@ -220,11 +222,6 @@ export async function editAndResend(
     if (!chat) throw new ChatGone('This chat is no longer on your computer.')
     throw chat.messages.some(({ id }) => id === messageId) ? failure : new ChangedSince()
   })
-}
-
-/** The shell's record of a thread has no messages. */
-export async function threadInFull(computer: Computer, threadId: string): Promise<Thread | null> {
-  return computer.live.cached(threadId) ?? computer.live.thread(threadId)
 }
 
 export type DeliveryState = 'ok' | 'uncertain' | 'failed'

@@ -195,10 +195,11 @@ export class OpenThread {
     if (this.thread !== before) this.tell()
   }
 
-  /** Its record in the lists has changed. */
+  /** Its record in the lists has changed. The lists may tell late. */
   takeListed(listed: Thread): void {
     const { thread } = this
-    if (!thread || LISTED.every(field => structuralEqual(thread[field], listed[field]))) return
+    if (!thread || listed.updatedAt < thread.updatedAt) return
+    if (LISTED.every(field => structuralEqual(thread[field], listed[field]))) return
     this.thread = { ...thread, ...Object.fromEntries(LISTED.map(field => [field, listed[field]])) }
     this.tell()
   }

@@ -130,6 +130,17 @@ test('a name that no file can have hides none of the others', async () => {
   })
 })
 
+test('a folder that the computer refuses is not asked for name by name', async () => {
+  computer.link.answer('projects.resolveWorkspaceFileReferences', () => {
+    questions++
+    throw new ComputerRefused('This folder is not for phones.')
+  })
+  const paths = Array.from({ length: 40 }, (_, i) => `${i}.md`)
+  const found = await computer.adapter.request('project.resolveFiles', { projectId: 'shop', paths })
+  expect(found).toEqual({ paths: paths.map(() => null) })
+  expect(questions).toBe(2)
+})
+
 test('what many rows of a chat ask for goes together', async () => {
   there = new Set(['/work/shop/1.md'])
   const ask = (from: number) =>

@@ -140,7 +140,8 @@ async function filesAt(
   computer: Computer,
   cwd: string,
   relativePaths: readonly string[],
-): Promise<readonly (string | null)[]> {
+  isFolderKnown = false,
+): Promise<readonly (string | null | undefined)[]> {
   const question = { cwd, relativePaths }
   try {
     const reply = await computer.ask('projects.resolveWorkspaceFileReferences', question, references)
@@ -149,9 +150,11 @@ async function filesAt(
   } catch (failure) {
     if (!(failure instanceof ComputerRefused && failure.delivery === 'refused')) throw failure
     const half = relativePaths.length >> 1
-    if (half === 0) return [null]
+    if (half === 0) return [undefined]
+    // Or for its folder, and then any name is refused.
+    if (!isFolderKnown && (await filesAt(computer, cwd, ['README.md']))[0] === undefined) return []
     const halves = [relativePaths.slice(0, half), relativePaths.slice(half)]
-    return (await Promise.all(halves.map(paths => filesAt(computer, cwd, paths)))).flat()
+    return (await Promise.all(halves.map(paths => filesAt(computer, cwd, paths, true)))).flat()
   }
 }
 

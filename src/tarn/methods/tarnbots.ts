@@ -12,7 +12,6 @@ import { inTime } from '../clock'
 import { type AskOptions, type Done, done, doneIf, type ExpectSeen } from '../link/ask'
 import { HalfDone, NotDone, TarnbotGone, TarnRpcError } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
-import type { ModelSelection } from '../live/records'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
 import { asItCame, ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
 import { holds, structuralEqual } from '../structuralEqual'
@@ -232,7 +231,12 @@ async function edit(
   await setUp(computer, wanted, null)
   stateOf(computer).agents.changed()
   if (changes.name !== undefined) await followName(computer, config, changes.name.trim())
-  if (changes.modelSelection) await followModel(computer, config, wanted.coordinatorModelSelection)
+  const { coordinatorThreadId: threadId } = config
+  const { coordinatorModelSelection: modelSelection } = wanted
+  const runsWith = () => computer.live.threads.get(threadId ?? '')?.modelSelection
+  // The chat already runs, and would keep the old model.
+  if (changes.modelSelection && threadId)
+    await takeOver(computer, { type: 'thread.meta.update', threadId, modelSelection }, runsWith)
   return {}
 }
 
@@ -250,17 +254,6 @@ export function setUp(
   return computer.replace('projectAgent.configure', wanted, done, look, expectSeen, options)
 }
 
-/** The chat already runs, and would keep the old model. */
-async function followModel(
-  computer: Computer,
-  { coordinatorThreadId: threadId }: StoredAgentConfig,
-  modelSelection: ModelSelection,
-): Promise<void> {
-  const selectionNow = () => computer.live.threads.get(threadId ?? '')?.modelSelection
-  if (threadId && !structuralEqual(selectionNow(), modelSelection))
-    await takeOver(computer, { type: 'thread.meta.update', threadId, modelSelection }, selectionNow)
-}
-
 /** The computer lists the chat and the project by titles of their own. The Tarnbot itself has the new name in any case. */
 async function followName(
   computer: Computer,
@@ -270,10 +263,8 @@ async function followName(
   const { live } = computer
   const threadTitle = () => live.threads.get(threadId ?? '')?.title
   const projectTitle = () => live.projects.get(projectId)?.title
-  if (threadId && threadTitle() !== title)
-    await takeOver(computer, { type: 'thread.meta.update', threadId, title }, threadTitle)
-  if (projectTitle() !== title)
-    await takeOver(computer, { type: 'project.meta.update', projectId, title }, projectTitle)
+  if (threadId) await takeOver(computer, { type: 'thread.meta.update', threadId, title }, threadTitle)
+  await takeOver(computer, { type: 'project.meta.update', projectId, title }, projectTitle)
 }
 
 /** The next step of a change that the computer has half made. `now` is what it changes. */

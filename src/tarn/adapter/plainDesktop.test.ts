@@ -1,0 +1,92 @@
+// What people do every day, with a computer that does only what phones may rely on.
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { deliveryAfter, NotDone } from '../link/failures'
+import { pairedAdapter } from '../testing/pairedAdapter'
+import type { TarnAdapter } from './tarnAdapter'
+
+const conversationId = 'thread-nights'
+const PATIENCE = { timeout: 8000 }
+
+let desktop: DemoDesktop
+let phone: TarnAdapter
+
+beforeAll(async () => {
+  desktop = await startDemoDesktop({ speed: 50, plain: true })
+  phone = await pairedAdapter(desktop)
+  phone.live.watch(conversationId, () => {})
+  await phone.live.thread(conversationId)
+}, 60_000)
+
+afterAll(async () => {
+  phone.dispose()
+  await desktop.close()
+})
+
+test('an approval that is given as soon as it shows is given', async () => {
+  await phone.request('conversation.send', { conversationId, text: 'Please deploy' })
+  const requestId = await vi.waitFor(() => {
+    const asked = phone.live.cached(conversationId)?.pendingInteractions
+    return asked?.find(({ status }) => status === 'pending')?.requestId ?? expect.fail('Nothing is asked')
+  }, PATIENCE)
+  const reply = { kind: 'answered', answers: { decision: ['accept'] } }
+  await phone.request('session.answerQuestion', { conversationId, requestId: `approval:${requestId}`, reply })
+  const steps = (await desktop.thread(conversationId))?.activities.map(({ payload }) => payload)
+  expect(steps).toContainEqual({ requestId, answer: 'accept' })
+})
+
+test.each([
+  ['unanswered', 1],
+  ['unheard', 0],
+] as const)(
+  '"Try again" just after a reply, %s, is done %i times and told as it is',
+  async (kind, times) => {
+    const text = `Count the gulls, ${kind}`
+    await phone.request('conversation.send', { conversationId, text })
+    await desktop.untilQuiet(conversationId)
+    const asked = (await desktop.thread(conversationId))?.messages.findLast(({ role }) => role === 'user')
+    const tag = 'thread.message.edit-and-resend'
+    const before = (await desktop.received(tag)).length
+    await desktop.misbehave(tag, { kind }, 1)
+    const again = phone.request('session.editAndResend', { conversationId, messageId: asked?.id, text })
+    if (times) await again
+    else await expect(again).rejects.toThrow(NotDone)
+    expect(await desktop.received(tag)).toHaveLength(before + times)
+    expect(await desktop.countMessages(text)).toBe(1)
+  },
+  20_000,
+)
+
+test.each([
+  ['thread.create', 'unanswered'],
+  ['thread.turn.start', 'unanswered'],
+  ['thread.turn.start', 'unheard'],
+] as const)(
+  'a new chat whose %s was %s is made once, and shows at once',
+  async (tag, kind) => {
+    const [threadId, messageId] = [crypto.randomUUID(), crypto.randomUUID()]
+    const stop = phone.live.watch(threadId, () => {})
+    const text = `A new lamp, ${tag} ${kind}`
+    const chat = { projectId: 'project-lighthouse', threadId, messageId, text, chosenNow: () => ({}) }
+    const start = (more: object) => phone.request('session.start', { ...chat, ...more }, messageId)
+    const saidAt = Date.now()
+    await desktop.misbehave(tag, { kind }, 1)
+    expect(await start({}).catch(deliveryAfter)).toBe('unsure')
+    await start({ retry: true, saidAt })
+    expect(await desktop.countMessages(text)).toBe(1)
+    await vi.waitFor(() => expect(phone.live.cached(threadId)?.messages).not.toHaveLength(0), 4000)
+    stop()
+  },
+  20_000,
+)
+
+test('a message that was said just before its chat was deleted is not waited for', async () => {
+  const threadId = await desktop.addHistory(2)
+  const message = { conversationId: threadId, text: 'Still there?', messageId: 'late', saidAt: Date.now() }
+  await vi.waitFor(() => expect(phone.live.threads.has(threadId)).toBe(true), PATIENCE)
+  const say = { type: 'thread.turn.start', threadId, message: { messageId: 'm', role: 'user', text: 'Hm' } }
+  await desktop.ask('orchestration.dispatchCommand', { ...say, commandId: 'said' })
+  await vi.waitFor(() => expect(phone.live.threads.get(threadId)?.latestTurn).toBeTruthy(), PATIENCE)
+  await desktop.ask('orchestration.dispatchCommand', { type: 'thread.delete', threadId, commandId: 'gone' })
+  await expect(phone.request('conversation.send', { ...message, retry: true })).rejects.toThrow()
+}, 10_000)
