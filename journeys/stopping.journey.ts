@@ -1,5 +1,6 @@
 // "Stop" means stop: wherever an agent works, whatever the link does, and also when the user goes away.
 import type { DemoDesktop } from '@tarn/demo-desktop'
+import { type AnyPhone, everywhere } from './everywhere'
 import { expect, Phone, test } from './phone'
 
 /** What is to be stopped is still under way. */
@@ -9,10 +10,15 @@ const working = async (desktop: DemoDesktop) =>
   (await desktop.threads()).filter(({ session }) => session?.status === 'running').length
 
 /** An agent that would go on for ever. */
-async function setToWork(phone: Phone, desktop: DemoDesktop, address: string): Promise<void> {
+async function setToWork(
+  phone: AnyPhone,
+  desktop: DemoDesktop,
+  address: string,
+  text = 'Please hang',
+): Promise<void> {
   const before = await working(desktop)
   await phone.open(address)
-  await phone.say('Please hang')
+  await phone.say(text)
   await expect.poll(() => working(desktop)).toBe(before + 1)
 }
 
@@ -115,7 +121,28 @@ test('what waited in a group chat at an emergency stop is offered to be sent, no
   await desktop.untilReceived('tarnbotRoom.send', 2)
 })
 
-test('what another phone had queued doesn’t begin after “Stopped”, and what is written there since does', async ({
+everywhere(
+  'an agent that takes its time to rest raises no alarm at an emergency stop, and a task that is run since runs',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await setToWork(phone, desktop, '/tarnbot/tarnbot-ada', 'Please rest after 2.5 s')
+    await phone.open('/remote-screen')
+    await phone.tap('Emergency stop')
+    await phone.sees('Stopped')
+    expect(await working(desktop)).toBe(0)
+    await phone.open('/automations/task-papers')
+    await phone.tap('Run now')
+    const byHand = async () => {
+      const { runs } = (await desktop.ask('automation.list')) as {
+        runs: { trigger: { type: string }; status: string }[]
+      }
+      return runs.find(({ trigger }) => trigger.type === 'manual')?.status
+    }
+    await expect.poll(byHand).toBe('succeeded')
+  },
+)
+
+test('what another phone had queued is stopped as well, and what is written there later isn’t', async ({
   phone,
   page,
   desktop,
@@ -134,9 +161,10 @@ test('what another phone had queued doesn’t begin after “Stopped”, and wha
   await phone.open('/remote-screen')
   await phone.tap('Emergency stop')
   await phone.sees('Stopped')
+  // Time enough for it to begin, and to be stopped.
+  await page.waitForTimeout(5000)
   expect(await working(desktop)).toBe(0)
   await setToWork(other, desktop, chat)
-  // Time enough for it to be stopped.
   await page.waitForTimeout(3000)
   expect(await working(desktop)).toBe(1)
   await context.close()

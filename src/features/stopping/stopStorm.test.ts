@@ -5,6 +5,7 @@ import type { DemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, expect, test } from 'vitest'
 import { EVERYTHING, STOP_TOLD_MS, stopKey, stopsOf } from '@/tarn/adapter/stops'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
+import type { TestPhone } from '../connection/testing/testPhone'
 import { seed, startStorm } from '../sessions/testing/storm'
 
 const EVENTS = 120
@@ -13,12 +14,12 @@ let end = async () => {}
 afterEach(() => end())
 
 /** At the computer, an agent that would go on for ever. */
-const setToWork = (desktop: DemoDesktop, threadId: string) =>
+const setToWork = (desktop: DemoDesktop, threadId: string, text = 'Please hang') =>
   desktop.ask('orchestration.dispatchCommand', {
     type: 'thread.turn.start',
     commandId: randomUUID(),
     threadId,
-    message: { messageId: randomUUID(), role: 'user', text: 'Please hang', attachments: [] },
+    message: { messageId: randomUUID(), role: 'user', text, attachments: [] },
   })
 
 test(`what was stopped stands still before the phone says so (seed ${seed})`, async () => {
@@ -125,7 +126,7 @@ test('an emergency stop is not confirmed before the computer has told what works
 })
 
 test.each(['good', 'silent'])(
-  'over a %s link, what another phone sends as soon as a chat rests is stopped before the phone says so',
+  'over a %s link, what another phone sends as soon as a chat rests is stopped as well',
   async link => {
     const { clock, desktop, pairedPhone } = await startStorm()
     const phone = await pairedPhone()
@@ -152,5 +153,58 @@ test.each(['good', 'silent'])(
     await clock.advance(40_000)
     await stopped
     expect([others.length, (await desktop.thread(id))?.session?.status]).toEqual([3, 'interrupted'])
+  },
+)
+
+test.each([
+  [0, 'a task', ({ now }: TestPhone) => now.command('automations.runNow', { id: 'task-papers' })],
+  [
+    1,
+    'a new chat',
+    ({ now }: TestPhone) =>
+      now.command('session.start', {
+        ...{ threadId: randomUUID(), messageId: randomUUID(), text: 'Please delegate' },
+        chosenNow: () => ({}),
+      }),
+  ],
+  [
+    2.5,
+    'a group chat',
+    ({ now }: TestPhone) =>
+      now.command('tarnbot.room.send', { roomId: 'room-watch', text: 'Please discuss it' }),
+  ],
+  [
+    4,
+    'a coordinated project',
+    ({ now }: TestPhone) =>
+      now.command('conversation.send', { conversationId: 'thread-hub-season', text: 'Please delegate' }),
+  ],
+])(
+  'an agent that takes %s s to rest raises no alarm at an emergency stop, and %s that is begun 2 s after it works',
+  async (seconds, _, begin) => {
+    const { clock, desktop, pairedPhone } = await startStorm({ speed: 1 })
+    const phone = await pairedPhone()
+    end = async () => {
+      phone.close()
+      await desktop.close()
+    }
+    await setToWork(desktop, (await desktop.threads())[0]!.id, `Please rest after ${seconds} s`)
+    await clock.advance(2000)
+    const adapter = phone.connection.phone.adapters.adapterFor(phone.now.pairing!)
+    const told = new Set<string | undefined>()
+    stopsOf(adapter).subscribe(() => told.add(stopsOf(adapter).snapshot().get(EVERYTHING)?.state))
+    const pressedAt = clock.now()
+    const took = stopEverything(adapter).then(() => clock.now() - pressedAt)
+    await clock.advance(2000)
+    const begun = begin(phone)
+    await clock.advance(12_000)
+    await begun
+    expect([...told]).toEqual(['stopping', undefined])
+    expect((await took) - seconds * 1000).toBeLessThanOrEqual(1000)
+    const since = (await desktop.threads()).flatMap(({ latestTurn }) =>
+      latestTurn && Date.parse(latestTurn.requestedAt) > pressedAt ? latestTurn.state : [],
+    )
+    expect(since).not.toEqual([])
+    expect(since).not.toContain('interrupted')
   },
 )

@@ -68,7 +68,7 @@ async function sendInto(
   commandId: string,
 ): Promise<Done> {
   const files = await uploadAll(computer, threadId, attachments)
-  await afterStops(computer, threadId)
+  await afterStops(computer)
   const message = userMessage(messageId, text, files, appMention)
   return withChatNow(computer, threadId, WAITING.leavesWithinMs, (chat, options) => {
     if (!chat) throw unavailable()
@@ -165,7 +165,7 @@ async function sayMore(
   isAsSeen: (now: Conversation, chat: Thread) => boolean,
   textIn: (chat: Thread) => string,
 ): Promise<Done> {
-  await afterStops(computer, threadId)
+  await afterStops(computer)
   // The same command says the same message, whichever window sends it.
   const messageId = commandId
   return untilMade(
@@ -193,7 +193,7 @@ export async function editAndResend(
 ): Promise<Done> {
   const words = text.trim()
   if (!words) throw unavailable()
-  await afterStops(computer, threadId)
+  await afterStops(computer)
   /** The user has said nothing more since. */
   const isLastSaid = ({ turns }: Conversation) => {
     const items = turns.flatMap(turn => turn.items)

@@ -15,8 +15,8 @@ import { structuralEqual } from '../structuralEqual'
 import { timeOf } from '../tools/payload'
 import type { Computer } from './computer'
 
-/** Whoever pressed "Stop" must hear soon that it may not have worked. */
-export const STOP_TOLD_MS = 5000
+/** Whoever pressed "Stop" must hear soon that it may not have worked. An agent may take some seconds to rest. */
+export const STOP_TOLD_MS = 6000
 /** After a refusal, and when no answer came though there is a link. */
 const AGAIN_MS = 5000
 /** So long a stop goes before whatever is said after it. */
@@ -73,8 +73,8 @@ export class Stops {
   private readonly listeners = new Listeners()
   private readonly computer: Computer
   private readonly endings: Stop[]
-  /** When the user last said something in a chat, while a stop was held. */
-  private readonly spokenAt = new Map<string, number>()
+  /** When the user last set an agent to work, wherever that was. */
+  begunAt = 0
 
   constructor(computer: Computer) {
     this.computer = computer
@@ -116,7 +116,7 @@ export class Stops {
   }
 
   /** Resolves once each has been sent and answered, or that takes too long. */
-  async goFirst(threadId: string, wantedAt: number): Promise<void> {
+  async goFirst(): Promise<void> {
     if (this.held.size === 0) return
     const { clock } = this.computer.phone
     const now = clock.now()
@@ -125,12 +125,6 @@ export class Stops {
     const last = Math.max(...stops.map(({ sentAt }) => sentAt))
     const sent = Promise.all(stops.map(({ underWay }) => underWay))
     await inTime(clock, last + FIRST_MS - now, sent, tooLate).catch(() => {})
-    this.spokenAt.set(threadId, wantedAt)
-  }
-
-  /** What begins there is wanted. */
-  hasSpokenIn(threadId: string, since: number): boolean {
-    return (this.spokenAt.get(threadId) ?? 0) >= since
   }
 
   private hold(key: string): Held {
@@ -218,16 +212,15 @@ export function stopsOf(computer: Computer): Stops {
 }
 
 /**
- * For what is said after a stop was pressed: it must not reach the agent first, and be stopped with the rest. Fails for
- * what was on its way when everything was stopped: making a copy of a project may take minutes.
+ * For whatever sets an agent to work after a stop was pressed: it must not get there first, and be stopped with the rest.
+ * Fails for what was on its way when everything was stopped: making a copy of a project may take minutes.
  */
-export async function afterStops(
-  computer: Computer,
-  threadId = '',
-  wantedAt = computer.phone.clock.now(),
-): Promise<void> {
-  await ofComputers.get(computer)?.goFirst(threadId, wantedAt)
-  if (isStoppedSince(wantedAt, computer.phone.clock.now())) throw new OwnFailure(stoppedSince())
+export async function afterStops(computer: Computer, wantedAt = computer.phone.clock.now()): Promise<void> {
+  const stops = ofComputers.get(computer)
+  await stops?.goFirst()
+  const now = computer.phone.clock.now()
+  if (isStoppedSince(wantedAt, now)) throw new OwnFailure(stoppedSince())
+  if (stops) stops.begunAt = now
 }
 
 export const stoppedSince = () =>

@@ -9,7 +9,7 @@ import type { Computer } from '../adapter/computer'
 import { expectOffered } from '../adapter/expectOffered'
 import type { FeatureModule } from '../adapter/featureModule'
 import { modelName } from '../adapter/rows'
-import { stopKey, stopsOf } from '../adapter/stops'
+import { afterStops, stopKey, stopsOf } from '../adapter/stops'
 import { harnessOf, providerOf } from '../agentProviders'
 import { type AskOptions, type Done, done, doneIf, type JustBefore } from '../link/ask'
 import { deliveryAfter, ifUnsupported, ProjectGone } from '../link/failures'
@@ -324,6 +324,7 @@ export const automationsModule = {
       computer: Computer,
       { id: automationId, seen }: { id: string; seen?: AutomationTask },
     ): Promise<AutomationRun> {
+      await afterStops(computer)
       await expectTask(computer, seen)
       const { tasks } = computer.live
       const { runs: before } = tasks.snapshot().known ? tasks.snapshot().state : await tasks.read()

@@ -3,16 +3,15 @@
 //
 // Whether a turn is to end is settled when the phone first sees it:
 //   it worked when the stop was pressed, or began before     ends
-//   the user has spoken there since, on this phone           goes on
+//   the user has begun anything since, on this phone         goes on
 //   it begins right after the stop has ended something       ends: it had waited for that, perhaps on another phone
 //   it begins later                                          goes on: whoever wants it knows of the stop
-// All stands still once none that is to end works, and there was time for whatever had waited to begin.
+// All stands still once none that is to end works. What had waited is looked for behind that, without a word.
 import type { Computer } from '../adapter/computer'
 import { isBusy } from '../adapter/rows'
 import { beganAfter, CLOCKS_MS, EVERYTHING, isAfter, stopsOf } from '../adapter/stops'
 import { type Done, done } from '../link/ask'
 import { deliveryAfter, isUnsupported } from '../link/failures'
-import { AT_ONCE_MS } from '../link/requestKinds'
 import type { Thread } from '../live/records'
 import { isRunActive } from '../live/tasks'
 import { list } from '../shapes/shapes'
@@ -60,12 +59,11 @@ export function stopEverything(
     const busy = busyThreads(computer)
     const working = new Set(busy.map(turnOf))
     const hasEnded = [...turns].some(([turn, ends]) => ends && !working.has(turn))
-    const since = hasEnded ? Math.max(heardAt, endedAt) : endedAt
+    // So is whatever began after it once the user has begun anything.
+    const since = stops.begunAt >= at ? at - CLOCKS_MS : hasEnded ? Math.max(heardAt, endedAt) : endedAt
     // After a silence only the computer's clock tells when something began.
     const hadWaited = (thread: Thread) => heardAt - since < WAITED_MS && !beganAfter(since, thread, phone)
-    const ends = (thread: Thread) =>
-      turns.get(turnOf(thread)) ?? (!stops.hasSpokenIn(thread.id, at) && hadWaited(thread))
-    turns = new Map(busy.map(each => [turnOf(each), ends(each)]))
+    turns = new Map(busy.map(each => [turnOf(each), turns.get(turnOf(each)) ?? hadWaited(each)]))
     if (hasEnded) endedAt = clock.now()
     return busy.filter(each => turns.get(turnOf(each))).map(({ id }) => id)
   }
@@ -73,7 +71,7 @@ export function stopEverything(
   return stops.press(EVERYTHING, at, async ({ isLate, isLast, untilTold, tellLeft }) => {
     const look = () => {
       const ids = chatsToEnd()
-      // Somebody may be about to begin.
+      // Before the computer has told who works, somebody may.
       tellLeft({ control: !isAnswered, chats: ids.length || Number(isAnswered) })
       return ids
     }
@@ -111,23 +109,28 @@ export function stopEverything(
     const shown = isLate ? undefined : conversationId
     conversationId = undefined
     if (shown) ids = [await computer.threadIdFor(shown).catch(() => shown), ...ids]
-    for (; ; ids = look()) {
-      // None of the stops waits for another, and none is left out for another's failure.
-      const sent = await Promise.allSettled([stopTheRest(ids[0]), ...ids.map(interrupt)])
-      ids = look()
-      for (const each of sent) if (each.status === 'rejected') throw each.reason
-      const now = clock.now()
-      const hasAllBegun = heardAt - endedAt >= WAITED_MS
-      if (hasAllBegun && ids.length === 0 && live.isTold) return
-      if (hasAllBegun || !live.isTold || now - endedAt < WAITED_MS) await nextNews(computer)
-      else {
-        // Over a link that fell silent, nobody is heard to begin.
-        await computer.hearAll(AT_ONCE_MS)
-        look()
-        heardAt = now
+    const hasAllBegun = () => heardAt - endedAt >= WAITED_MS
+    const endUntil = async (isOver: () => boolean) => {
+      for (; ; ids = look()) {
+        // None of the stops waits for another, and none is left out for another's failure.
+        const sent = await Promise.allSettled([stopTheRest(ids[0]), ...ids.map(interrupt)])
+        ids = look()
+        for (const each of sent) if (each.status === 'rejected') throw each.reason
+        if (isOver()) return
+        const now = clock.now()
+        if (hasAllBegun() || !live.isTold || now - endedAt < WAITED_MS) await nextNews(computer)
+        else {
+          // Over a link that fell silent, nobody is heard to begin.
+          await computer.hearAll(CLOCKS_MS)
+          look()
+          heardAt = now
+        }
       }
-      if (!isLast()) throw new Error('It was sent again.')
     }
+    const isStill = () => ids.length === 0 && live.isTold
+    await endUntil(() => isStill() || !isLast())
+    if (!isStill()) throw new Error('It was sent again.')
+    endUntil(() => hasAllBegun() || stops.begunAt >= at || clock.now() > endedAt + CLOCKS_MS).catch(() => {})
   })
 }
 

@@ -346,12 +346,13 @@ test('what the user begins minutes after a stop of everything goes on, also whil
   void stopEverything(computer.adapter, { pressedAt })
   await settle()
   expect(ended).toEqual([{ roomId: 'old' }])
+  await timeToBegin()
   const before = computer.link.requests.length
   void stopEverything(computer.adapter, { pressedAt, isAnswered: true })
   await settle()
   works({ lamp: 'one', ada: 'new', worker: 'newer' }, at(1000))
   await settle()
-  expect(computer.link.requests.slice(before).map(({ tag }) => tag)).toEqual(['server.getEnvironment'])
+  expect(computer.link.requests.slice(before)).toEqual([])
 })
 
 test('who was spoken to right after a stop of everything works on when the app is opened again, though another agent never obeyed', async () => {

@@ -81,6 +81,19 @@ export const trouble: readonly Script[] = [
     },
   },
   {
+    words: ['rest after', '停止后'],
+    shows: 'an agent that hangs too, and takes its time to rest once it is stopped: “rest after 2.5 s”',
+    async run(turn) {
+      const { prompt, place } = turn
+      const ms = Number(/\d+(?:\.\d+)?/.exec(prompt.text)?.[0] ?? 0) * 1000
+      try {
+        await turn.wait(2 ** 31 - 1)
+      } finally {
+        await new Promise<void>(resolve => void place.clock.after(ms, resolve))
+      }
+    },
+  },
+  {
     words: ['never arrive', 'lost message', '没有送达'],
     shows: 'a message that never reaches its agent, as the delivery check then says',
     async run(turn) {
