@@ -4,6 +4,7 @@ import type { Route } from '@playwright/test'
 import { everywhere } from './everywhere'
 import { patience } from './patience'
 import { expect, Phone, test } from './phone'
+import { enterTunnel } from './rights'
 
 const log = {
   name: 'fog log.txt',
@@ -326,6 +327,29 @@ everywhere(
     await phone.tap('OK')
     await phone.seesNoMore('Send')
     expect(await desktop.countMessages('Count the gulls')).toBe(1)
+  },
+)
+
+everywhere(
+  'words for one project come back there, wherever the next chat was to begin',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await phone.open('/?projectId=project-lighthouse')
+    await phone.sees('Needs your approval')
+    await enterTunnel(phone, desktop)
+    await phone.say('Light it')
+    await phone.sees('Cancel this message')
+    await phone.tap('Back')
+    for (const name of ['Add photos, files or apps', 'Project: Lighthouse', 'Logbook']) await phone.tap(name)
+    await phone.sees('What should we build in Logbook?')
+    await phone.openDrawer()
+    for (const name of ['Light it', 'Cancel this message']) await phone.tap(name)
+    await phone.sees('What should we build in Lighthouse?')
+    await desktop.behave()
+    await phone.send()
+    await desktop.untilReceived('thread.create')
+    const [begun] = await desktop.received('thread.create')
+    expect(begun?.payload).toMatchObject({ projectId: 'project-lighthouse' })
   },
 )
 

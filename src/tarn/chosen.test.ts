@@ -32,6 +32,15 @@ test.each([
   }
 })
 
+test('what the computer tells first of a thing that just began ends no choice for the same', () => {
+  const choices = names()
+  for (const name of ['tower', 'lamp']) choices.add('one', {}, { name })
+  for (const name of ['lamp', 'tower']) {
+    choices.hearList([lamp(name)], true)
+    expect(choices.over('one', lamp(name)).name).toBe('lamp')
+  }
+})
+
 test('a choice builds on the one before it, and gives it back when it fails', async () => {
   const choices = names()
   await choices.choose('one', lamp(), { name: 'tower' }, Promise.resolve())

@@ -44,6 +44,9 @@ export class Choices<Fields extends object> {
       choice.state !== 'old' && holds(choice, Reflect.get(now, choice.field))
     for (const choice of this.all) {
       const now = told(choice.id)
+      // What it tells first of a chat that just began may come from before every choice.
+      if (now && choice.state === 'asked')
+        choice.before = choice.before.map(each => each ?? Reflect.get(now, choice.field))
       const place = choice.before.findIndex(
         each => now && structuralEqual(each, Reflect.get(now, choice.field)),
       )

@@ -1,6 +1,6 @@
 // The address of the chat home, which says where the next chat will work.
 import { useIsFocused, useNavigation, useRouter } from 'expo-router'
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { placeOf, useNextChats } from '@/features/sessions/choice/nextChats'
@@ -26,12 +26,12 @@ export function Home() {
   useEffect(
     () =>
       onProjectPick(id => {
-        const picked = id === NO_PROJECT_ID ? undefined : id
-        nextChats.move(standsIn, picked ?? '')
+        const picked = id === NO_PROJECT_ID ? '' : id
+        nextChats.move(standsIn, picked)
         changeMeaning(draftKey, { projectId: picked, copy: undefined })
         // The picker still lies on top, and the router would change its address instead of this one. A copy of one
         // project is none of another.
-        navigation.setParams({ projectId: picked, copy: undefined })
+        navigation.setParams({ projectId: picked || undefined, copy: undefined })
       }),
     [navigation, draftKey, nextChats, standsIn],
   )
@@ -43,30 +43,34 @@ export function Home() {
 }
 
 /**
- * What the address names, or else what was chosen for the words that stand in the field: they may have been left for
- * another tab, or come from another window.
+ * What the address has just named, or else what was chosen for the words that stand in the field: they may have been left
+ * for another tab, come from another window, or be back from a chat that never began.
  */
 function useChosenPlace(): Pick<Meaning, 'projectId' | 'copy'> {
   const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
-  const { projectId, copy } = useAddressParams<Record<string, string>>()
+  const address = useAddressParams<Record<string, string>>()
+  const { projectId, copy } = address
+  const followed = useRef<object>(null)
   const draftKey = useDraftKey()
-  const kept = useMeaning(draftKey)
+  const { projectId: keptProject, copy: keptCopy } = useMeaning(draftKey)
   const { drafts } = outgoing
   const readHasWords = () => drafts.hasWords(draftKey)
   const hasWords = useSyncExternalStore(drafts.subscribe, readHasWords, readHasWords)
   const isFocused = useIsFocused()
   useEffect(() => {
     // Words that another screen puts here are not meant for the project that was left.
-    if (!isFocused) return
-    if (!hasWords) changeMeaning(draftKey, { projectId: undefined, copy: undefined })
-    else if (projectId) changeMeaning(draftKey, { projectId, copy })
-  }, [isFocused, hasWords, draftKey, projectId, copy])
-  const isForgotten = !projectId && hasWords && kept.projectId !== undefined
-  const { projectId: keptProject, copy: keptCopy } = kept
+    if (isFocused && !hasWords) changeMeaning(draftKey, { projectId: undefined, copy: undefined })
+  }, [isFocused, hasWords, draftKey])
   useEffect(() => {
-    if (isForgotten) navigation.setParams({ projectId: keptProject, copy: keptCopy })
-  }, [isForgotten, navigation, keptProject, keptCopy])
-  return isForgotten ? kept : { projectId, copy }
+    if (!isFocused) return
+    const isNews = followed.current !== address
+    followed.current = address
+    if (!hasWords) return
+    if (projectId && (isNews || keptProject === undefined)) changeMeaning(draftKey, { projectId, copy })
+    else if ((keptProject || undefined) !== projectId || keptCopy !== copy)
+      navigation.setParams({ projectId: keptProject || undefined, copy: keptCopy })
+  }, [isFocused, hasWords, draftKey, address, projectId, copy, navigation, keptProject, keptCopy])
+  return hasWords && !projectId ? { projectId: keptProject, copy: keptCopy } : { projectId, copy }
 }
 
 /**

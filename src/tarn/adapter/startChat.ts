@@ -90,10 +90,11 @@ export async function startSession(
   }
 
   // Of what was chosen after it left, the newest.
-  const { title: called, modelAt, accessAt } = chosenNow()
+  const { title: called, modelAt, accessAt, planAt } = chosenNow()
+  const chosenAt = { modelSelection: modelAt, runtimeMode: accessAt, interactionMode: planAt }
   const now = settingsNow()
   const isNews = (field: keyof RunSettings) =>
-    sentWith ? !structuralEqual(sentWith[field], now[field]) : field === 'modelSelection' ? modelAt : accessAt
+    sentWith ? !structuralEqual(sentWith[field], now[field]) : chosenAt[field]
   const news = Object.fromEntries(Object.entries(now).filter(([field]) => isNews(field as keyof RunSettings)))
   const steps = [
     called && called !== title && computer.dispatch({ type: 'thread.meta.update', threadId, title: called }),

@@ -1,7 +1,7 @@
 // What a new chat is to run with, and where. Its first message takes it along, with all that is chosen for the chat until
 // it has begun. Where it doesn't begin, the home has it again with the words.
 import { rightsOf, tarnRuntimeMode } from '../agentProviders'
-import { entries, flag, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import { entries, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 
 export const startChoice = record({
   harness: optional(text),
@@ -14,11 +14,10 @@ export const startChoice = record({
   workspaceMode: optional(text),
   worktreePath: optional(text),
   title: optional(text),
-  /** When its model, and what it may do, were chosen anew. */
+  /** When its model, what it may do, and whether it plans first were chosen anew. */
   modelAt: optional(number),
   accessAt: optional(number),
-  /** The first message that takes it along spends it. */
-  once: optional(flag),
+  planAt: optional(number),
 })
 export type StartChoice = Shaped<typeof startChoice>
 
@@ -29,7 +28,8 @@ export const rechosen = (choice: StartChoice, change: StartChoice, now: number):
   ...choice,
   // Another agent can't run with the account of the one before it.
   ...(change.harness !== undefined && { providerAccountId: undefined, modelAt: now }),
-  ...((change.runtimeMode ?? change.interactionMode) !== undefined && { accessAt: now }),
+  ...(change.runtimeMode !== undefined && { accessAt: now }),
+  ...(change.interactionMode !== undefined && { planAt: now }),
   ...change,
 })
 
@@ -41,21 +41,20 @@ export function meaningsOf({ start, createdAt }: { start?: Start; createdAt: num
   const meaning = {
     // Where words come together, those that are to be planned first decide.
     ...(interactionMode === 'plan' && { plan: true }),
-    ...(projectId && { projectId }),
+    projectId: projectId ?? '',
     copy: workspaceMode === 'worktree' ? 'new' : worktreePath,
   }
-  const next = { modelAt: createdAt, accessAt: createdAt, ...choice, once: true }
+  const next = { modelAt: createdAt, accessAt: createdAt, ...choice }
   return {
     meanings: { '.meaning': JSON.stringify(meaning), '.next': JSON.stringify({ [projectId ?? '']: next }) },
   }
 }
 
-const isLess = (one: StartChoice, other: StartChoice) =>
-  rightsOf(tarnRuntimeMode(one.runtimeMode)) < rightsOf(tarnRuntimeMode(other.runtimeMode))
+const rights = ({ runtimeMode }: StartChoice) => rightsOf(tarnRuntimeMode(runtimeMode))
 
-/** Where words come together they may do no more than was allowed there. What was to hold for all new chats still does. */
+/** Where words come together they may do no more than each of them, whenever that was chosen. */
 export function joinedChoice(here: StartChoice | undefined, back: StartChoice): StartChoice {
   if (!here?.runtimeMode) return back
-  const { runtimeMode, accessAt, once } = here
-  return { ...back, ...(isLess(here, back) && { runtimeMode, accessAt }), once }
+  const { runtimeMode } = rights(here) < rights(back) ? here : back
+  return { ...back, runtimeMode, accessAt: Math.max(here.accessAt ?? 0, back.accessAt ?? 0) }
 }

@@ -67,6 +67,8 @@ test('only files that nobody needs are swept away', async () => {
 test.each([
   ['Call the ferry', ''],
   ['Call the ferry\nand the harbour', 'and the harbour'],
+  ['Call the ferry in the harbour', 'Call the ferry in the harbour'],
+  ['Call the ferryman', 'Call the ferryman'],
   ['Order wicks', 'Order wicks'],
   ['', ''],
 ])('"Call the ferry" has arrived, and %j stands in its field: %j stays', (now, left) => {

@@ -25,6 +25,8 @@ const DAY = '.day'
 const BESIDE = [FILES, ...MEANINGS, DAY]
 const HOME = 'home'
 const NO_FILES: readonly Attachment[] = []
+/** From its last letter on: where a line or a sentence ends. */
+const WHOLE = /^(.?\s*(\n|$)|[.!?…]\s|[。！？])/
 
 /** Without a chat, the draft of the next new one. */
 export function draftKey(fingerprint?: string | null, chatId?: string | null): string {
@@ -186,13 +188,13 @@ export class Drafts {
     for (const kind of MEANINGS) this.writeMeaning(key, '', kind)
   }
 
-  /** What has arrived leaves its field. What was written beside it, or in its place, stays. */
+  /** What has arrived leaves its field. What was written since stays, with the sentence that it goes on with. */
   takeSent(key: string, sent: string, files: readonly Attachment[] = NO_FILES): void {
     const arrived = sent.trim()
     const now = this.readDraft(key).trimStart()
     // Other words may have come back before it.
     const at = `\n\n${now}`.indexOf(`\n\n${arrived}`)
-    if (at < 0) return
+    if (at < 0 || !WHOLE.test(now.slice(at + arrived.length - 1))) return
     this.putInPlace(key, {
       text: now.slice(0, at) + now.slice(at + arrived.length).trimStart(),
       attachments: this.readDraftFiles(key).filter(file => !isIn(files, file)),

@@ -271,7 +271,7 @@ test('what is chosen for a new chat goes along, also while it leaves, and comes 
   const { drafts } = phone.outgoing
   const kept = (kind?: '.next') => JSON.parse(drafts.readMeaning(draftKey(FINGERPRINT), kind))
   expect([draft(null), kept()]).toEqual(['begin', { plan: true, projectId: 'harbour' }])
-  expect(kept('.next')).toMatchObject({ harbour: { ...choice, runtimeMode: 'supervised', once: true } })
+  expect(kept('.next')).toMatchObject({ harbour: { ...choice, runtimeMode: 'supervised' } })
 })
 
 test('a chat that shows its first message still hears what was chosen for it since', async () => {
@@ -287,17 +287,23 @@ test('a chat that shows its first message still hears what was chosen for it sin
   expect([told, waiting()]).toEqual([['supervised'], []])
 })
 
-test('words that come back do no more than was allowed since where they go, and what held there for all new chats holds', async () => {
+test.each([
+  ['first', 'second'],
+  ['second', 'first'],
+])('words of two chats that come back do no more than either of them: %s, then %s', async (...ids) => {
   phone.online = false
-  const choice = { harness: 'claude', model: 'opus', runtimeMode: 'full-access' }
-  await say('begin', { id: 'first', start: { projectId: null, choice } })
-  const { drafts } = phone.outgoing
-  const home = draftKey(FINGERPRINT)
-  drafts.writeMeaning(home, JSON.stringify({ '': { runtimeMode: 'supervised', accessAt: 1 } }), '.next')
-  outbox().cancelOutgoing('first')
-  const next = { harness: 'claude', model: 'opus', runtimeMode: 'supervised', accessAt: 1 }
-  expect(JSON.parse(drafts.readMeaning(home, '.next'))['']).toEqual(expect.objectContaining(next))
-  expect(drafts.readMeaning(home, '.next')).not.toContain('once')
+  for (const id of ['first', 'second'])
+    await say(id, {
+      id,
+      conversationId: id,
+      start: { projectId: null, choice: { runtimeMode: 'supervised' } },
+    })
+  await phone.clock.advance(1000)
+  const accessAt = phone.clock.now()
+  outbox().choose('first', { runtimeMode: 'full-access' })
+  for (const id of ids) outbox().cancelOutgoing(id)
+  const next = JSON.parse(phone.outgoing.drafts.readMeaning(draftKey(FINGERPRINT), '.next'))
+  expect(next['']).toMatchObject({ runtimeMode: 'supervised', accessAt })
 })
 
 test.each([

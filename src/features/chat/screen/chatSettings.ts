@@ -2,11 +2,10 @@
 
 import { useEffect } from 'react'
 import { CHAT_CATALOG_REFRESH_DEFER_MS, useModelCatalog } from '@/features/models/catalog/useModelCatalog'
-import { type ModelPick, useDefaultModels } from '@/features/sessions/choice/defaultModels'
+import type { ModelPick } from '@/features/sessions/choice/defaultModels'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { useDraftKey } from '@/features/sessions/outgoing'
 import { ledAway } from '@/features/shell/ledAway'
-import type { RuntimeMode } from '@/tarn/agentProviders'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { chatModel } from './chatModel'
 import { type ChatPlace, scopeOf } from './chatPlaces'
@@ -21,19 +20,13 @@ export function useChatSettings(place: ChatPlace) {
   const { project, sessionId } = place
   const scope = scopeOf(place)
   const choice = useSessionChoice(project, sessionId)
-  const { setRuntimeMode } = useDefaultModels()
   const { catalog } = useModelCatalog(project.id, sessionId, {
     deferRefreshMs: CHAT_CATALOG_REFRESH_DEFER_MS,
   })
   const access = {
     /** Absent while nobody has told what the agent may do. */
     mode: choice.access,
-    async choose(next: RuntimeMode) {
-      if (!(await choice.pickAccess(next))) return false
-      // Later new chats start with it too.
-      if (!sessionId) setRuntimeMode(next)
-      return true
-    },
+    choose: choice.pickAccess,
   }
   const draftKey = useDraftKey(sessionId)
   const { plan: planned, image = null } = useMeaning(draftKey)

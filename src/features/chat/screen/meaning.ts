@@ -1,15 +1,15 @@
 // How the words in a chat's draft are meant. It is kept with them, or they would do something else after a reload.
 import { useMemo, useSyncExternalStore } from 'react'
 import { outgoing } from '@/features/sessions/outgoing'
-import { flag, id, oneOf, optional, or, readJson, record, type Shaped } from '@/tarn/shapes/shapes'
+import { flag, id, oneOf, optional, or, readJson, record, type Shaped, text } from '@/tarn/shapes/shapes'
 import { IMAGE_RATIOS } from './imageMode'
 
 const meaningShape = record({
   /** Of a new chat; one that is there has it from the computer. */
   plan: optional(flag),
   image: optional(record({ ratio: or(oneOf(...IMAGE_RATIOS), 'auto'), choosing: or(flag, false) })),
-  /** Where a new chat will work. */
-  projectId: optional(id),
+  /** Where a new chat will work; empty for one without a project. */
+  projectId: optional(text),
   copy: optional(id),
 })
 export type Meaning = Shaped<typeof meaningShape>

@@ -3,6 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import { accessMode } from '@/features/sessions/choice/accessModes'
 import { useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { outgoing } from '@/features/sessions/outgoing'
@@ -145,6 +146,17 @@ test('what is chosen for a new chat is what later ones start with', async () => 
   act(() => shown.actions.chooseAgent('codex'))
   expect(shown.picker.choice).toMatchObject({ harness: 'codex', model: 'luna' })
   expect(shown.defaults).toMatchObject({ harness: 'codex', models: { codex: { name: 'LUNA' } } })
+  const choose = () => act(() => shown.actions.choosePermission(accessMode('supervised')))
+  vi.setSystemTime(10)
+  await choose()
+  // Words came back, and whoever saw what they may do has chosen the same once more.
+  const back = JSON.stringify({ p: { runtimeMode: 'auto', accessAt: 20 } })
+  act(() => outgoing.drafts.writeMeaning(draftKey('http://desk:1'), back, '.next'))
+  expect(shown.next).toMatchObject({ access: 'auto' })
+  vi.setSystemTime(30)
+  await choose()
+  expect(shown.next).toMatchObject({ access: 'supervised' })
+  vi.useRealTimers()
   expect(configured).toEqual([])
 })
 

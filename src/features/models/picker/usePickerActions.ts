@@ -60,11 +60,7 @@ export function usePickerActions(
       const modelSettings = { ...choice.modelSettings, [option.id]: value }
       defaults.setModel({ pick: { harness, model, modelSettings }, name: picker.model?.name ?? model })
     },
-    async choosePermission({ id }) {
-      if (!(await picker.pickAccess(id))) return false
-      if (isNew) defaults.setRuntimeMode(id)
-      return true
-    },
+    choosePermission: ({ id }) => picker.pickAccess(id),
   }
 }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
+import { FINGERPRINT, OutgoingPhone } from '@/tarn/testing/outgoingPhone'
 import { outgoing } from '../outgoing'
 import { accessMode, accessSafetyPrompt, DEFAULT_ACCESS, permissionStep } from './accessModes'
 import { changeDefaults, defaultsOf } from './defaultModels'
@@ -14,8 +15,7 @@ test('what was chosen for the next chat of a place holds for that one, and what 
   const chats = new NextChats(drafts, draftKey('desk'))
   const chat = (place: string, defaults = {}) =>
     nextChatOf(place, { next: chats.next(), accounts: chats.accounts() }, defaults)
-  const prepare = (place: string) =>
-    chats.choose(place, { ...AT_WORK, runtimeMode: 'full-access', once: true }, 10)
+  const prepare = (place: string) => chats.choose(place, { ...AT_WORK, runtimeMode: 'full-access' }, 10)
 
   chats.chooseAccount('harbour', 'codex', 'home')
   prepare('harbour')
@@ -35,12 +35,35 @@ test('what was chosen for the next chat of a place holds for that one, and what 
   expect([chat('harbour').access, chat('elsewhere').access]).toEqual([undefined, 'full-access'])
 })
 
+test('words that come back do no more than was chosen last, and what was chosen for them is spent with them', async () => {
+  const phone = new OutgoingPhone()
+  phone.online = false
+  const { drafts, outbox } = phone.outgoing
+  const chats = new NextChats(drafts, draftKey(FINGERPRINT))
+  const say = (text: string) => {
+    const start = { projectId: null, choice: { ...AT_WORK, runtimeMode: 'full-access' } }
+    const sent = outbox.submitMessage({ id: text, conversationId: text, text, start })
+    chats.spend('')
+    return sent
+  }
+  const chat = (accessAt = 0) =>
+    nextChatOf('', { next: chats.next(), accounts: chats.accounts() }, { accessAt })
+
+  chats.choose('', { harness: 'codex', model: 'b' }, phone.clock.now())
+  await say('first')
+  const askedSince = phone.clock.now() + 1
+  await phone.clock.advance(2)
+  outbox.choose('first', { interactionMode: 'plan' })
+  outbox.cancelOutgoing('first')
+  expect([chat().access, chat(askedSince).access]).toEqual(['full-access', undefined])
+  await say('again')
+  expect(chat()).toEqual({ accounts: new Map() })
+})
+
 test('what new chats start with notes when it was chosen anew', () => {
-  vi.setSystemTime(20)
-  changeDefaults('phone', defaults => ({ ...defaults, runtimeMode: 'auto' }))
   vi.setSystemTime(30)
   changeDefaults('phone', defaults => ({ ...defaults, harness: 'codex', models: { codex: named } }))
-  expect(defaultsOf('phone').get()).toMatchObject({ accessAt: 20, modelAt: 30 })
+  expect(defaultsOf('phone').get()).toMatchObject({ modelAt: 30 })
   vi.useRealTimers()
 })
 

@@ -48,12 +48,7 @@ export function changeDefaults(deviceId: string, change: (now: DefaultModels) =>
   const defaults = defaultsOf(deviceId)
   const before = defaults.latest()
   const next = change(before)
-  const now = Date.now()
-  defaults.set({
-    ...next,
-    ...(modelOf(next) !== modelOf(before) && { modelAt: now }),
-    ...(next.runtimeMode !== before.runtimeMode && { accessAt: now }),
-  })
+  defaults.set({ ...next, ...(modelOf(next) !== modelOf(before) && { modelAt: Date.now() }) })
 }
 
 const modelOf = ({ harness, models }: DefaultModels) =>
@@ -78,7 +73,7 @@ export function useDefaultModels() {
       setModel: (entry: NamedPick) =>
         changeDefaults(deviceId, now => ({ ...withModel(now, entry), harness: entry.pick.harness })),
       setRuntimeMode: (runtimeMode: RuntimeMode | null) =>
-        changeDefaults(deviceId, now => ({ ...now, runtimeMode })),
+        changeDefaults(deviceId, now => ({ ...now, runtimeMode, accessAt: Date.now() })),
     }),
     [defaults, deviceId],
   )

@@ -68,8 +68,7 @@ export class NextChats {
 
   /** The first message of its next chat is on its way. */
   spend(place: string): void {
-    if (byPlace(choices, this.next()).get(place)?.once)
-      this.change('.next', choices, all => all.delete(place))
+    this.change('.next', choices, all => all.delete(place))
   }
 
   /** The same chat will begin in another place: what was chosen for it holds there. */

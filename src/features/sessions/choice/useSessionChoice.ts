@@ -8,7 +8,7 @@ import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useAboutChat } from '../aboutChat'
 import { accessSafetyPrompt, DEFAULT_ACCESS } from './accessModes'
-import { type ModelPick, type NamedPick, useDefaultModel, useDefaultRuntimeMode } from './defaultModels'
+import { type ModelPick, type NamedPick, useDefaultModel, useDefaultModels } from './defaultModels'
 import { placeOf, useNextChat, useNextChats } from './nextChats'
 import { useRunsWith } from './useRunsWith'
 
@@ -39,8 +39,8 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   const next = useNextChat(place)
   const nextChats = useNextChats()
   const defaultModel = useDefaultModel()
-  const defaultAccess = useDefaultRuntimeMode()
-  const access = chatId ? known.runtimeMode : (next.access ?? defaultAccess ?? DEFAULT_ACCESS)
+  const { defaults, setRuntimeMode } = useDefaultModels()
+  const access = chatId ? known.runtimeMode : (next.access ?? defaults.runtimeMode ?? DEFAULT_ACCESS)
 
   const configure = (id: string, changes: SessionChanges) => {
     const titled = aboutChat()
@@ -58,7 +58,8 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
     const question = mode === access ? null : accessSafetyPrompt(mode)
     if (question && !(await ask(question))) return false
     if (chatId) configure(chatId, { runtimeMode: mode })
-    else nextChats.choose(place, { runtimeMode: mode })
+    // Later new chats start with it too.
+    else setRuntimeMode(mode)
     return true
   })
   const pickPlan = useStableCallback((plansFirst: boolean) => {
@@ -67,7 +68,7 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   const pickAccount = useStableCallback<SessionChoiceValue['pickAccount']>((pick, name, accountId) => {
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, modelName: name, providerAccountId: accountId }
-    if (chatId) nextChats.choose(place, { ...picked, runtimeMode: access ?? DEFAULT_ACCESS, once: true })
+    if (chatId) nextChats.choose(place, { ...picked, runtimeMode: access ?? DEFAULT_ACCESS })
     else {
       nextChats.choose(place, picked)
       nextChats.chooseAccount(place, harness, accountId)
