@@ -63,11 +63,7 @@ export async function earlierAttempt(
   if (held && (told.has(threadId) || (listed && lastSaidAt(held) === lastSaidAt(listed))))
     return attemptIn(listed ?? held, isIn(held))
   if (listed && lastSaidAt(listed) < saidAt - CLOCKS_MS) return attemptIn(listed, false)
-  if (listed) {
-    const chat = await live.wholeThreadNow(threadId, ANSWER_MS)
-    return chat && attemptIn(chat, isIn(chat))
-  }
-  const chat = await chatNow(computer, threadId)
+  const chat = await (listed ? live.wholeThreadNow(threadId, ANSWER_MS) : chatNow(computer, threadId))
   return chat && attemptIn(chat, isIn(chat))
 }
 

@@ -9,7 +9,7 @@ import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import { type Done, doneIf } from '../link/ask'
 import { ChatGone, deliveryAfter, TarnRpcError } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
-import type { Thread, ThreadMessage, UploadedRef } from '../live/records'
+import type { Thread, UploadedRef } from '../live/records'
 import { list, or, record, text } from '../shapes/shapes'
 import { chatNow, earlierAttempt } from './arrived'
 import { ChangedSince } from './asSeen'
@@ -197,27 +197,27 @@ export async function editAndResend(
     const items = turns.flatMap(turn => turn.items)
     return items.findLast(isSaidByUser)?.id === messageId
   }
-  let last: ThreadMessage | undefined
-  const edit = async () => {
-    const done = await takeUp(computer, threadId, commandId, isLastSaid, (settings, { messages = [] }) => {
-      last = messages.at(-1)
+  let before: Thread | undefined
+  const edit = () =>
+    takeUp(computer, threadId, commandId, isLastSaid, (settings, chat) => {
+      before = chat
       return { type: 'thread.message.edit-and-resend', threadId, messageId, text: words, ...settings }
     })
-    computer.live.followAnew(threadId)
-    return done
-  }
   /** The edited message may keep its id. It has taken the place of all that stood there from it on. */
   const isDone = async () => {
     const chat = await chatNow(computer, threadId)
+    const last = before?.messages?.at(-1)
     const left = chat?.messages.find(({ id }) => id === last?.id)
     return doneIf(chat !== null && (!left || (left.id === messageId && left.text !== last?.text)))
   }
-  return untilSet(computer.phone.clock, edit, isDone).catch(async failure => {
+  const done = await untilSet(computer.phone.clock, edit, isDone).catch(async failure => {
     if (deliveryAfter(failure) !== 'refused') throw failure
     const chat = await chatNow(computer, threadId).catch(() => ({ messages: [{ id: messageId }] }))
     if (!chat) throw new ChatGone('This chat is no longer on your computer.')
     throw chat.messages.some(({ id }) => id === messageId) ? failure : new ChangedSince()
   })
+  if (before) computer.live.takeOut(messageId, before)
+  return done
 }
 
 /** The shell's record of a thread has no messages. */

@@ -284,6 +284,25 @@ describe('a long thread over a slow network', () => {
     expect(link.asked(READ)).toBe(0)
   })
 
+  test.each([
+    ['that came behind a silence of the link is read anew rarely', SLOW_MS, 0],
+    ['that is told again unasked after a silence is no slow one', 0, 1],
+  ])('%s', async (_, tookMs, reads) => {
+    const [first, second] = [{ since: clock.now() }, { since: clock.now() + tookMs }]
+    current.serveOver(first)
+    threads.watch('thread', told)
+    await clock.advance(tookMs)
+    if (!tookMs) pushSnapshot(detail())
+    await clock.advance(SLOW_MS)
+    current.serveOver(second)
+    void current.goOnOver(first, () => new Promise(() => {}))
+    pushSnapshot(detail())
+    current.tell(LISTS)
+    push({ type: 'thread.renamed' })
+    await clock.advance(250)
+    expect(link.asked(READ)).toBe(reads)
+  })
+
   const asks = (kind: string): ThreadEvent => {
     const activity = sampleActivity({ kind, payload: { requestId: 'r' } })
     return { type: 'thread.activity-appended', payload: { activity } }
