@@ -219,7 +219,7 @@ export class OpenThread {
   }
 
   private noteTime(askedAt: number): void {
-    this.tookMs = this.clock.now() - Math.max(askedAt, this.told.connection.since)
+    this.tookMs = this.clock.now() - Math.max(askedAt, this.told.bringsSince)
   }
 
   private takeSnapshot(detail: ThreadDetail | undefined): void {

@@ -285,16 +285,16 @@ describe('a long thread over a slow network', () => {
   })
 
   test.each([
-    ['that came behind a silence of the link is read anew rarely', SLOW_MS, 0],
-    ['that is told again unasked after a silence is no slow one', 0, 1],
-  ])('%s', async (_, tookMs, reads) => {
-    const [first, second] = [{ since: clock.now() }, { since: clock.now() + tookMs }]
+    ['that silenced its connection while another one served is read anew rarely', false, true, 0],
+    ['that waited for a link without any network is not slow', false, false, 1],
+    ['that is told again unasked after a silence is not slow', true, true, 1],
+  ])('%s', async (_, isHere, isNetworkThere, reads) => {
+    const first = { since: clock.now() }
     current.serveOver(first)
     threads.watch('thread', told)
-    await clock.advance(tookMs)
-    if (!tookMs) pushSnapshot(detail())
+    if (isHere) pushSnapshot(detail())
     await clock.advance(SLOW_MS)
-    current.serveOver(second)
+    if (isNetworkThere) current.serveOver({ since: clock.now() })
     void current.goOnOver(first, () => new Promise(() => {}))
     pushSnapshot(detail())
     current.tell(LISTS)

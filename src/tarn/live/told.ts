@@ -21,9 +21,11 @@ interface Telling {
 export class Told {
   private readonly tellings = new Map<string, Telling>()
   private readonly news = new Listeners()
-  connection: Connection = { since: 0 }
+  private connection: Connection = { since: 0 }
   /** When that began to serve, or to go on. */
   servesSince = 0
+  /** What it brings may have been on its way so long. */
+  bringsSince = 0
   private interruptions = 0
   private readonly clock: Pick<Clock, 'now'>
 
@@ -69,8 +71,10 @@ export class Told {
   /** Another connection serves. */
   serveOver(connection: Connection): void {
     this.interrupt()
-    this.connection = connection
     this.servesSince = this.clock.now()
+    // Where another one served meanwhile, there was a network, and the silence was a long answer.
+    this.bringsSince = connection === this.connection ? this.servesSince : connection.since
+    this.connection = connection
   }
 
   /**
