@@ -5,7 +5,13 @@ import { ChatGone, dropped, NotDone, TarnRpcError } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
 import type { StartChoice } from '../models/startChoice'
 import { settle } from '../testing/manualClock'
-import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
+import {
+  messageSent,
+  sampleActivity,
+  sampleMessage,
+  sampleProject,
+  sampleThread,
+} from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { wordingOf } from './answers'
 import { ChangedSince } from './asSeen'
@@ -199,6 +205,7 @@ describe('a message', () => {
   })
 
   test('can be said again over a link that fell silent for a long chat and went on', async () => {
+    computer.getsNewWay()
     open({
       messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' }), sampleMessage({ turnId: 'one' })],
     })
@@ -221,14 +228,35 @@ describe('a message', () => {
     expect(computer.commands).toEqual([])
   })
 
-  test('has its chat told whole again once it was replaced: no read takes words back that more has followed', async () => {
-    open({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' })] })
-    const following = () => computer.link.following('orchestration.subscribeThread')
-    const before = following()
-    await say('session.editAndResend', { messageId: 'q', text: 'Stay' })
-    expect(following()).toHaveLength(1)
-    expect(before).not.toContain(following()[0])
-  })
+  test.each(['new', 'q'])(
+    'that was replaced is gone with its answer at once, also where the new words have the id %j',
+    async newId => {
+      const [before, then] = ['2026-01-01T10:00:00.000Z', '2026-01-01T11:00:00.000Z']
+      const said = (id: string, createdAt: string, role = 'user') => sampleMessage({ id, role, createdAt })
+      open({
+        messages: [said('kept', before), said('q', then), said('old answer', then, 'assistant')],
+        activities: [
+          sampleActivity({ id: 'kept', createdAt: before }),
+          sampleActivity({ id: 'old work', createdAt: then }),
+        ],
+      })
+      computer.link.answer('orchestration.dispatchCommand', () => {
+        const event = messageSent({ messageId: newId, role: 'user', text: 'Stay' })
+        computer.link.push('orchestration.subscribeThread', { kind: 'event', event })
+        return {}
+      })
+      await say('session.editAndResend', { messageId: 'q', text: 'Stay' })
+      const { messages = [], activities = [] } = computer.adapter.live.cached('chat') ?? {}
+      expect(messages.map(({ id, text }) => [id, text])).toEqual([
+        ['kept', 'Hello'],
+        [newId, 'Stay'],
+      ])
+      expect(activities.map(({ id }) => id)).toEqual(['kept'])
+      // To tell a long chat whole again takes a slow network longer than the new answer.
+      expect(computer.link.following('orchestration.subscribeThread')).toHaveLength(1)
+      expect(computer.link.asked('orchestration.getThreadDetailSnapshot')).toBe(0)
+    },
+  )
 
   test('is not replaced when it or its chat has gone while the edit was on its way', async () => {
     open({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' })] })

@@ -200,14 +200,11 @@ export async function editAndResend(
     return items.findLast(isSaidByUser)?.id === messageId
   }
   let before: Thread | undefined
-  const edit = async () => {
-    const done = await takeUp(computer, threadId, commandId, isLastSaid, (settings, chat) => {
+  const edit = () =>
+    takeUp(computer, threadId, commandId, isLastSaid, (settings, chat) => {
       before = chat
       return { type: 'thread.message.edit-and-resend', threadId, messageId, text: words, ...settings }
     })
-    computer.live.followAnew(threadId)
-    return done
-  }
   /** Its words stand in place of all that followed. The message may have kept its id, and be said again as it was. */
   const isDone = async () => {
     const { messages = [], latestTurn } = (await chatNow(computer, threadId)) ?? {}
@@ -216,12 +213,14 @@ export async function editAndResend(
     const isReplaced = !messages.some(({ id }) => id === last?.id) || (last?.id === messageId && isSaidAnew)
     return doneIf(isReplaced && messages.some(({ text }) => text === words))
   }
-  return untilSet(computer.phone.clock, edit, isDone).catch(async failure => {
+  const done = await untilSet(computer.phone.clock, edit, isDone).catch(async failure => {
     if (deliveryAfter(failure) !== 'refused') throw failure
     const chat = await chatNow(computer, threadId).catch(() => ({ messages: [{ id: messageId }] }))
     if (!chat) throw new ChatGone('This chat is no longer on your computer.')
     throw chat.messages.some(({ id }) => id === messageId) ? failure : new ChangedSince()
   })
+  if (before) computer.live.takeOut(messageId, before)
+  return done
 }
 
 export type DeliveryState = 'ok' | 'uncertain' | 'failed'

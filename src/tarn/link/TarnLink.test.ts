@@ -163,16 +163,18 @@ describe('reaching the computer', () => {
     const heard: unknown[] = []
     const follow = () => link.stream(SHELL, {}, values => heard.push(...values))
     follow()
-    const first = desktop.socket
+    const [first, firstConnection] = [desktop.socket, link.connection]
     link.stream('automation.subscribe', {}, () => {})
     first.report('automation.subscribe', ['told before'])
     await desktop.clock.advance(100_000)
     const stopLater = follow()
     expect(first.isClosed).toBe(false)
-    const [before, goOn] = [link.connection, vi.fn()]
+    const goOn = vi.fn()
+    expect(link.connection).not.toBe(firstConnection)
     link.onOldWay(goOn)
     first.report(SHELL, ['all that there is'])
-    expect([goOn.mock.calls.length, link.connection, before > 1]).toEqual([1, 1, true])
+    expect(goOn).toHaveBeenCalledOnce()
+    expect(link.connection).toBe(firstConnection)
     expect(heard).toEqual(['all that there is'])
     expect(desktop.sockets.filter(socket => !socket.isClosed)).toEqual([first])
     expect(first.sent(SHELL)).toHaveLength(2)

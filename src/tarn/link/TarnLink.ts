@@ -29,9 +29,8 @@ const SIGN_OF_LIFE_MS = 6000
 export class TarnLink implements DesktopLink {
   private isDisposed = false
   private everOpened = false
-  connection = 0
-  private connections = 0
-  private silentConnection = 0
+  connection = { since: 0 }
+  private silentConnection = this.connection
   private readonly listeners = new Set<(state: LinkState) => void>()
   private readonly newWays = new Listeners()
   private readonly oldWays = new Listeners()
@@ -81,7 +80,7 @@ export class TarnLink implements DesktopLink {
       forgotten: () => this.exchanges.break('behind'),
       expectsMuch: () => this.exchanges.expectsMuch,
       ready: how => {
-        this.connection = ++this.connections
+        this.connection = { since: network.clock.now() }
         this.subscriptions.resume(how === 'after a gap')
         this.newWays.tell()
         this.opening.endAll()

@@ -51,8 +51,8 @@ export interface DesktopLink {
   onNewWay(listener: () => void): Stop
   /** The connection that had fallen silent serves on, before the state says so. What it missed comes bit by bit. */
   onOldWay(listener: () => void): Stop
-  /** The number of the connection that served last. */
-  readonly connection: number
+  /** The one that served last, and when it served first. */
+  readonly connection: { readonly since: number }
   /** What the computer said it can do when the link was last negotiated. */
   hasCapability(name: string): boolean
   /** The link looks open, and yet no sign of life came when one was due: it is dead, or at a long message. */

@@ -7,7 +7,7 @@ import { Waits } from '../link/waits'
 import { Listeners } from '../listeners'
 import type { Shaped } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import { isRecord, recordOf } from '../tools/payload'
+import { isRecord, recordOf, timeOf } from '../tools/payload'
 import { mergeSnapshot, withHeldParts } from './mergeSnapshot'
 import type { Thread, ThreadEvent } from './records'
 import { type ThreadDetail, threadItem, threadReply } from './shapes'
@@ -100,14 +100,25 @@ export class OpenThread {
 
   /** There is news of the thread: it may have begun only now, after the phone had asked for it in vain. */
   revive(isNew = false): void {
-    if (this.stream === 'ended' || (isNew && !this.thread)) this.followAnew()
-  }
-
-  /** For when words are gone: a read that is older than what was said since takes none back. */
-  followAnew(): void {
+    if (this.stream !== 'ended' && !(isNew && !this.thread)) return
     this.stopStream()
     this.told.end(this.id)
     this.stopStream = this.subscribe()
+  }
+
+  /** Other words have taken the place of a message, and of all that had followed it `before`. */
+  takeOut(messageId: string, { messages = [], activities = [] }: Thread): void {
+    const { thread } = this
+    const place = messages.findIndex(({ id }) => id === messageId)
+    const said = messages[place]
+    if (!thread || !said) return
+    const worked = activities.filter(({ createdAt }) => timeOf(createdAt) >= timeOf(said.createdAt))
+    const gone = new Set([...messages.slice(place + 1), ...worked].map(({ id }) => id))
+    // The new words may keep its id.
+    const isLeft = (item: { id: string }) => item !== said && !gone.has(item.id)
+    const left = { messages: thread.messages?.filter(isLeft), activities: thread.activities?.filter(isLeft) }
+    this.thread = { ...thread, ...left }
+    this.tell()
   }
 
   get watched(): boolean {
@@ -209,20 +220,19 @@ export class OpenThread {
   }
 
   private noteTime(askedAt: number): void {
-    this.tookMs = this.clock.now() - Math.max(askedAt, this.told.servesSince)
+    this.tookMs = this.clock.now() - Math.max(askedAt, this.told.bringsSince)
   }
 
   private takeSnapshot(detail: ThreadDetail | undefined): void {
     if (!detail) return
-    // A chat may be told whole again at any time.
-    if (!this.told.has(this.id) && !this.told.lacks(this.id)) this.noteTime(this.askedAt)
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
     this.sequence = this.headerSequence = detail.snapshotSequence
     this.sessionSequence = this.askedSequence = detail.snapshotSequence
     this.stopRefetch?.()
     this.stopRefetch = null
     this.untilAnswered.endAll()
-    this.told.tell(this.id)
+    // A chat may be told whole again at any time.
+    if (this.told.tell(this.id)) this.noteTime(this.askedAt)
   }
 
   private follow(event: ThreadEvent, batch: Batch): void {

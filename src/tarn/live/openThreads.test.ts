@@ -284,6 +284,25 @@ describe('a long thread over a slow network', () => {
     expect(link.asked(READ)).toBe(0)
   })
 
+  test.each([
+    ['that silenced its connection while another one served is read anew rarely', false, true, 0],
+    ['that waited for a link without any network is not slow', false, false, 1],
+    ['that is told again unasked after a silence is not slow', true, true, 1],
+  ])('%s', async (_, isHere, isNetworkThere, reads) => {
+    const first = { since: clock.now() }
+    current.serveOver(first)
+    threads.watch('thread', told)
+    if (isHere) pushSnapshot(detail())
+    await clock.advance(SLOW_MS)
+    if (isNetworkThere) current.serveOver({ since: clock.now() })
+    void current.goOnOver(first, () => new Promise(() => {}))
+    pushSnapshot(detail())
+    current.tell(LISTS)
+    push({ type: 'thread.renamed' })
+    await clock.advance(250)
+    expect(link.asked(READ)).toBe(reads)
+  })
+
   const asks = (kind: string): ThreadEvent => {
     const activity = sampleActivity({ kind, payload: { requestId: 'r' } })
     return { type: 'thread.activity-appended', payload: { activity } }

@@ -58,8 +58,8 @@ export class OpenThreads {
     }
   }
 
-  followAnew(threadId: string): void {
-    this.open.get(threadId)?.followAnew()
+  takeOut(messageId: string, before: Thread): void {
+    this.open.get(before.id)?.takeOut(messageId, before)
   }
 
   /** What the lists tell now, where they told something else before. Those that `isNew` weren't there yet. */

@@ -66,8 +66,8 @@ export class TarnLive {
   }
 
   /** As `Told.goOnOver`. */
-  async goOnOver(connection: number, hearRest: () => Promise<unknown>): Promise<void> {
-    if (await this.told.goOnOver(connection, hearRest)) this.shellListeners.tell()
+  async goOnOver(...way: Parameters<Told['goOnOver']>): Promise<void> {
+    if (await this.told.goOnOver(...way)) this.shellListeners.tell()
   }
 
   dispose(): void {
@@ -305,9 +305,9 @@ export class TarnLive {
     return inTime(this.clock, limitMs, this.openThreads.threadNow(threadId), unreachable)
   }
 
-  /** Something that was said in it has been replaced. */
-  followAnew(threadId: string): void {
-    this.openThreads.followAnew(threadId)
+  /** Other words have taken the place of a message and of all that followed it in `before`. */
+  takeOut(messageId: string, before: Thread): void {
+    this.openThreads.takeOut(messageId, before)
   }
 
   /** Keeps the thread current, and tells after each change of what `cached` gives. */

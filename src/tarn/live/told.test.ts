@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { settle } from '../testing/manualClock'
 import { LISTS, Told } from './told'
 
-const [FIRST, SECOND] = [1, 2]
+const [FIRST, SECOND] = [{ since: 1 }, { since: 2 }]
 
 const link = {
   'is lost': (told: Told) => told.interrupt(),

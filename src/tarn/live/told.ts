@@ -1,14 +1,17 @@
 // Whether what the phone knows is current. One thing is asked, and only here: has the computer told it since the link
 // that serves now began, and since it last fell silent? Whoever waits for it hears when it becomes so.
 import { type Clock, systemClock } from '../clock'
+import type { DesktopLink } from '../link/desktopLink'
 import { Listeners, until } from '../listeners'
 
 /** All projects and chats in short. Whatever else is told is a chat in full, by its id. */
 export const LISTS = ''
 
+type Connection = DesktopLink['connection']
+
 interface Telling {
   /** Any of them may serve again. */
-  readonly connections: ReadonlySet<number>
+  readonly connections: ReadonlySet<Connection>
   /** How often the link had been interrupted when it was current last. */
   interruptions: number
   /** Something has changed since, and the computer didn't say what. */
@@ -18,9 +21,11 @@ interface Telling {
 export class Told {
   private readonly tellings = new Map<string, Telling>()
   private readonly news = new Listeners()
-  private connection = 0
+  private connection: Connection = { since: 0 }
   /** When that began to serve, or to go on. */
   servesSince = 0
+  /** What it brings may have been on its way so long. */
+  bringsSince = 0
   private interruptions = 0
   private readonly clock: Pick<Clock, 'now'>
 
@@ -64,17 +69,19 @@ export class Told {
   }
 
   /** Another connection serves. */
-  serveOver(connection: number): void {
+  serveOver(connection: Connection): void {
     this.interrupt()
-    this.connection = connection
     this.servesSince = this.clock.now()
+    // Where another one served meanwhile, there was a network, and the silence was a long answer.
+    this.bringsSince = connection === this.connection ? this.servesSince : connection.since
+    this.connection = connection
   }
 
   /**
    * The connection that had fallen silent serves on. It has lost nothing, but what was said meanwhile comes bit by bit: all
    * is here once `hearRest` resolves. Gives whether it is.
    */
-  async goOnOver(connection: number, hearRest: () => Promise<unknown>): Promise<boolean> {
+  async goOnOver(connection: Connection, hearRest: () => Promise<unknown>): Promise<boolean> {
     this.serveOver(connection)
     const isSame = this.mark()
     const isHeard = await hearRest().then(
@@ -90,11 +97,13 @@ export class Told {
 
   // ---- What it tells
 
-  /** The computer has told it whole, and tells what changes from now on. */
-  tell(subject: string): void {
-    const connections = new Set(this.tellings.get(subject)?.connections).add(this.connection)
+  /** The computer has told it whole, and tells what changes from now on. Gives whether this connection never did before. */
+  tell(subject: string): boolean {
+    const before = this.tellings.get(subject)?.connections
+    const connections = new Set(before).add(this.connection)
     this.tellings.set(subject, { connections, interruptions: this.interruptions, lacks: false })
     this.news.tell()
+    return !before?.has(this.connection)
   }
 
   /** Only an answer that is asked for from now on says what has changed. */

@@ -74,7 +74,7 @@ function quiet(): Omit<DesktopLink, 'request' | 'stream'> {
     onState: () => () => {},
     onNewWay: () => () => {},
     onOldWay: () => () => {},
-    connection: 0,
+    connection: { since: 0 },
     hasCapability: () => true,
     isSilent: false,
     wake() {},

@@ -31,7 +31,7 @@ class WholeLink extends ScriptedLink implements DesktopLink {
     return () => this.listeners.delete(listener)
   }
 
-  connection = 0
+  connection = { since: 0 }
   readonly newWays = new Listeners()
   onNewWay = (listener: () => void) => this.newWays.add(listener)
   readonly oldWays = new Listeners()
@@ -39,7 +39,7 @@ class WholeLink extends ScriptedLink implements DesktopLink {
 
   /** Another connection serves. */
   moves(): void {
-    this.connection++
+    this.connection = { since: 0 }
     this.newWays.tell()
   }
 
