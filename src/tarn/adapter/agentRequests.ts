@@ -3,6 +3,7 @@
 import { done } from '../link/ask'
 import { id, list, nullable, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import type { Computer } from './computer'
+import { afterStops } from './stops'
 import { leavesNoTrace } from './untilKnown'
 
 const visual = record({ html: nullable(text) })
@@ -39,5 +40,6 @@ export function commandList(
 
 export async function compactThread(computer: Computer, params: InThread) {
   const payload = { threadId: await threadOf(computer, params) }
+  await afterStops(computer)
   return computer.set('provider.compactThread', payload, done, leavesNoTrace)
 }

@@ -2,6 +2,7 @@
 import { expectAsSeen } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import { afterStops } from '../adapter/stops'
 import { inTime } from '../clock'
 import { type Done, done, doneIf } from '../link/ask'
 import { unreachable } from '../link/failures'
@@ -91,6 +92,7 @@ export const chatToolsModule = {
       const wanted = { threadId, guestMessageId, decision: sends ? 'send' : 'dismiss' }
       const messageNow = async () =>
         (await shareNow(computer, threadId))?.messages?.find(({ id }) => id === guestMessageId)
+      if (sends) await afterStops(computer)
       if (sends && seen !== undefined) expectAsSeen(seen, (await messageNow())?.text)
       await computer.set('guestShare.resolveMessage', wanted, done, async () =>
         doneIf((await messageNow())?.status === statusAfter(sends)),

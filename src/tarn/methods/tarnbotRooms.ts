@@ -139,14 +139,16 @@ export const tarnbotRoomsModule = {
     },
 
     /** Lets one answer whose answer is held back. */
-    'tarnbot.room.resumeMember': (
+    async 'tarnbot.room.resumeMember'(
       computer: Computer,
       { roomId, memberProjectId }: InRoom & { memberProjectId: string },
-    ) =>
-      computer.set('tarnbotRoom.resumeMember', { roomId, memberProjectId }, done, async () => {
+    ) {
+      await afterStops(computer)
+      return computer.set('tarnbotRoom.resumeMember', { roomId, memberProjectId }, done, async () => {
         const { held } = phoneRoomView(await roomOf(computer, roomId))
         return doneIf(!held.some(({ id }) => id === memberProjectId))
-      }),
+      })
+    },
     /** Resolves once the computer has confirmed it, however long that takes. */
     'tarnbot.room.cancel': (
       computer: Computer,

@@ -7,6 +7,7 @@ import type { FeatureModule } from '../adapter/featureModule'
 import type { SeenChat, Tarnbot, TarnbotChanges } from '../adapter/records'
 import { modelName } from '../adapter/rows'
 import { changesTo, type SessionSettings } from '../adapter/sessionChanges'
+import { afterStops } from '../adapter/stops'
 import { leavesNoTrace, nextStep } from '../adapter/untilKnown'
 import { inTime } from '../clock'
 import { type AskOptions, type Done, done, doneIf, type ExpectSeen } from '../link/ask'
@@ -314,6 +315,7 @@ export async function changeLife(
   more: { linkedProjectId?: string } = {},
 ): Promise<Done> {
   const isDone = LIVES[tag]
+  if (tag === 'projectAgent.resume') await afterStops(computer)
   const look = async (options: AskOptions) =>
     doneIf(isDone?.(await agentNow(computer, projectId, options), more.linkedProjectId ?? '') ?? false)
   await computer.set(tag, { requestId, projectId, ...more }, done, isDone ? look : leavesNoTrace)
