@@ -47,11 +47,11 @@ test('lists tell how each Tarnbot stands, what it said last, and who is archived
 test('a new Tarnbot is made once, has its chat, changes, and goes', async () => {
   const wanted = { name: 'Wick', instructions: 'Look after the wick.', face: 'tarnbot-fox', color: 'blue' }
   await desktop.refuse('orchestration.dispatchCommand', 'The disk is full.', {}, 1)
-  await expect(say('tarnbot.create', wanted, 'one')).rejects.toThrow('The disk is full.')
+  await expect(say('tarnbot.create', wanted)).rejects.toThrow('The disk is full.')
   await desktop.refuse('projectAgent.configure', 'No such model.', {}, 1)
-  await expect(say('tarnbot.create', wanted, 'one')).rejects.toThrow('No such model.')
+  await expect(say('tarnbot.create', wanted)).rejects.toThrow('No such model.')
   await desktop.misbehave('projectAgent.configure', { kind: 'unanswered' })
-  const { tarnbotId } = await say('tarnbot.create', wanted, 'one')
+  const { tarnbotId } = await say('tarnbot.create', wanted)
   expect((await tarnbots()).filter(({ name }) => name === 'Wick')).toMatchObject([
     { id: tarnbotId, mascot: 'tarnbot-fox', color: '#718fa8' },
   ])
