@@ -98,8 +98,8 @@ test('a model that is chosen and taken back at once is the one before, in the op
   const choose = (pick: object) => say('session.configure', { conversationId, ...pick })
   await Promise.all([choose({ harness: 'codex', model: 'gpt-6.2-astra' }), choose(current)])
   expect((await say('models.list', { conversationId })).current).toMatchObject(current)
-  const chat = (await desktop.threads()).find(({ title }) => title === 'Ada')
-  expect(chat?.modelSelection).toMatchObject({ model: current.model })
+  const told = (await desktop.received('thread.meta.update')).at(-1)
+  expect(told?.payload).toMatchObject({ modelSelection: { model: current.model } })
 })
 
 test('a model that only half came to a Tarnbot can be chosen again', async () => {

@@ -250,14 +250,14 @@ export function setUp(
   return computer.replace('projectAgent.configure', wanted, done, look, expectSeen, options)
 }
 
-/** The chat already runs, and would keep the old model. */
+/** The chat already runs, and would keep the old model. Lists may not tell yet what it got last: it is told in any case. */
 async function followModel(
   computer: Computer,
   { coordinatorThreadId: threadId }: StoredAgentConfig,
   modelSelection: ModelSelection,
 ): Promise<void> {
   const selectionNow = () => computer.live.threads.get(threadId ?? '')?.modelSelection
-  if (threadId && !structuralEqual(selectionNow(), modelSelection))
+  if (threadId)
     await takeOver(computer, { type: 'thread.meta.update', threadId, modelSelection }, selectionNow)
 }
 
@@ -270,10 +270,8 @@ async function followName(
   const { live } = computer
   const threadTitle = () => live.threads.get(threadId ?? '')?.title
   const projectTitle = () => live.projects.get(projectId)?.title
-  if (threadId && threadTitle() !== title)
-    await takeOver(computer, { type: 'thread.meta.update', threadId, title }, threadTitle)
-  if (projectTitle() !== title)
-    await takeOver(computer, { type: 'project.meta.update', projectId, title }, projectTitle)
+  if (threadId) await takeOver(computer, { type: 'thread.meta.update', threadId, title }, threadTitle)
+  await takeOver(computer, { type: 'project.meta.update', projectId, title }, projectTitle)
 }
 
 /** The next step of a change that the computer has half made. `now` is what it changes. */
