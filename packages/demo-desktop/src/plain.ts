@@ -2,7 +2,7 @@
 // those would fail on people's computers. Its own habits:
 // - It forgets the ids of commands, new tasks and pages. What comes again is done again: a message stands there twice.
 // - Of a chat that it doesn't have it refuses to tell. Whoever follows one hears nothing, also once it is there.
-// - Lists, and a chat that is asked for, are told as they were a second ago.
+// - Lists, and a chat that is asked for, are told as they were a second ago. Tasks that are followed are told a second late.
 // - A chat that is followed is told whole again whenever its agent begins or rests.
 // - What an agent asks comes without the name of its asking. That stands in the chat's own record, and an answer without it
 //   is refused.
@@ -84,6 +84,10 @@ export function plainly(service: Service, workspace: Workspace, clock: Clock): S
     return () => {
       for (const stop of stops) stop()
     }
+  })
+  streams.set('automation.subscribe', (payload, subscriber, caller) => {
+    const send = (item: unknown) => void clock.after(LATE_MS, () => subscriber.send(item))
+    return service.stream('automation.subscribe')!(payload, { ...subscriber, send }, caller)
   })
   requests.set(DISPATCH, (command, caller) => {
     const message = fieldsOf(command.message)

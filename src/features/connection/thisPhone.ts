@@ -71,8 +71,5 @@ export const thisPhone: ConnectionFacilities = {
   log,
 }
 
-/** For requests that a screen may repeat: the same id makes the computer do the same command only once. */
-export const makeCommandId = randomUuid
-
 /** For the few screens that follow something on the computer themselves. */
 export const adapterFor = (pairing: Pairing) => thisPhone.adapters.adapterFor(pairing)

@@ -72,8 +72,8 @@ export interface ConnectionOperations {
   /** Changes what this phone hides, as it is now in whichever window that was chosen. */
   select(change: (now: Selection) => Selection): Promise<void>
   /**
-   * One request of the phone's own vocabulary: `command('session.rename', { conversationId, title })`. A command
-   * that is repeated after a failure carries its first id again, so that the computer does it once.
+   * One request of the phone's own vocabulary: `command('session.rename', { conversationId, title })`. What makes something
+   * is there once, however often it is asked for after a lost answer.
    */
   command: Command
 }

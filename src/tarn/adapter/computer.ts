@@ -29,10 +29,7 @@ export interface Computer extends CheckedLink {
   readonly branches: CurrentBranches
   readonly places: KnownPlaces
 
-  /**
-   * The same id makes the computer do the same command only once. `once` is for whoever looks himself what became of it
-   * before he sends it again.
-   */
+  /** `once` is for whoever looks himself what became of it before he sends it again. */
   dispatch(command: DesktopCommand, commandId?: string, options?: DispatchOptions): Promise<Done>
   /** Resolves once the phone has heard all that the computer had said by then. */
   hearAll(limitMs: number): Promise<void>

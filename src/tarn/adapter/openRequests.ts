@@ -1,15 +1,20 @@
-// What the computer was asked to make, until its answer is known. Asked for again with the same wishes, it is the same
-// request, which the computer does only once: after a second tap, from another page, and when the app began anew.
+// What the computer was asked to make, until its answer is known. Asked for again with the same wishes, it is the same thing,
+// which is there once: after a second tap, from another page, and when the app began anew.
+import { pause } from '../clock'
 import type { Remembered } from '../computerMemory'
+import { doneIf } from '../link/ask'
 import { deliveryAfter } from '../link/failures'
 import { shellSnapshot } from '../live/shapes'
 import { hashCacheKey } from '../media/hashCacheKey'
 import { entries, id, list, number, or, record, text } from '../shapes/shapes'
 import { timeOf } from '../tools/payload'
 import type { Computer } from './computer'
+import { lookTwice } from './untilKnown'
 
 /** Whoever wants the same later than that wants another one. */
 const KEPT_MS = 10 * 60_000
+/** So long a computer may take to tell what it was asked for. */
+const TOLD_MS = 1500
 const KEPT_AS = 'open requests'
 
 const asked = entries(record({ id, at: number }))
@@ -22,6 +27,8 @@ interface Making {
    * is not what the user asks for.
    */
   isNew?(computer: Computer, answer: never, wishes: never): boolean | Promise<boolean>
+  /** The computer names it. The word is told when it was asked for first, and looks whether it is there. */
+  isNamedThere?: true
 }
 
 interface Named {
@@ -32,13 +39,14 @@ interface Named {
 const isNamed = (made: { title: string } | undefined, { name }: Named) =>
   made !== undefined && (!name.trim() || made.title === name.trim())
 
-/** For what the phone's own lists don't have: they may tell of it later than the answer. */
+/** The phone's own lists may tell of it later than the answer. */
 const shellOf = (computer: Computer) => computer.ask('orchestration.getShellSnapshot', {}, shellSnapshot)
 
-async function isProjectNamed(computer: Computer, projectId: string, wishes: Named): Promise<boolean> {
-  const known = computer.live.projects.get(projectId)
-  return isNamed(known ?? (await shellOf(computer)).projects.find(({ id }) => id === projectId), wishes)
-}
+const isProjectNamed = async (computer: Computer, projectId: string, wishes: Named): Promise<boolean> =>
+  isNamed(
+    (await shellOf(computer)).projects.find(({ id }) => id === projectId),
+    wishes,
+  )
 
 const rooms = list(record({ id, name: or(text, '') }))
 const folders = record({ folders: or(list(record({ title: or(text, '') })), []) })
@@ -54,18 +62,7 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
       },
     },
   ],
-  [
-    'pages.mutate',
-    {
-      isNew: (
-        _,
-        { page }: { page: { title: string; trashedAt: string | null } },
-        { op, title }: { op: string; title?: string },
-      ) =>
-        (page.trashedAt !== null) === (op === 'trash') &&
-        (title === undefined || page.title === title.trim()),
-    },
-  ],
+  ['pages.mutate', { isNamedThere: true }],
   ['pages.textCommentMutate', {}],
   [
     'projectHubs.create',
@@ -80,8 +77,7 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
     'session.fork',
     {
       async isNew(computer, { sessionId }: { sessionId: string }) {
-        const known = computer.live.threads.get(sessionId)
-        const copy = known ?? (await shellOf(computer)).threads.find(({ id }) => id === sessionId)
+        const copy = (await shellOf(computer)).threads.find(({ id }) => id === sessionId)
         return copy !== undefined && timeOf(copy.latestUserMessageAt) <= timeOf(copy.createdAt)
       },
     },
@@ -109,6 +105,7 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
   ['tarnbot.saveFile', {}],
 ])
 
+type Ask = (params: object, id: string) => Promise<unknown>
 type OpenRequest = { id: string; at: number }
 
 export class OpenRequests {
@@ -121,11 +118,11 @@ export class OpenRequests {
     this.computer = computer
   }
 
-  /** `ask` gets the id of the request. What doesn't make anything has a new one each time. */
-  under(name: string, params: object, ask: (id: string) => Promise<unknown>): Promise<unknown> {
+  /** What doesn't make anything has a new id each time. */
+  under(name: string, params: object, ask: Ask): Promise<unknown> {
     this.opened(Object.values(params))
     const making = MAKING.get(name)
-    if (!making) return ask(this.computer.phone.newId())
+    if (!making) return ask(params, this.computer.phone.newId())
     const wishes = hashCacheKey(name + JSON.stringify(params, making.fields ?? null))
     const running = this.running.get(wishes)
     if (running) return running
@@ -134,17 +131,18 @@ export class OpenRequests {
     return answer
   }
 
-  private async make(
-    { isNew }: Making,
-    wishes: string,
-    params: object,
-    ask: (id: string) => Promise<unknown>,
-  ): Promise<unknown> {
+  private async make({ isNew, isNamedThere }: Making, wishes: string, params: object, ask: Ask) {
     const earlier = this.open().get(wishes)
+    const { clock } = this.computer.phone
     try {
-      const answer = await this.ask(wishes, earlier ?? this.next(), ask)
-      const isOld = earlier && isNew && !(await isNew(this.computer, answer as never, params as never))
-      return isOld ? await this.ask(wishes, this.next(), ask) : answer
+      // Another window may be at it right now.
+      const untoldMs = earlier ? earlier.at + TOLD_MS - clock.now() : 0
+      if (untoldMs > 0) await pause(clock, untoldMs)
+      const again = earlier && isNamedThere ? { ...params, askedAt: earlier.at } : params
+      const answer = await this.ask(wishes, earlier ?? this.next(), id => ask(again, id))
+      const stands = async () => doneIf(await isNew!(this.computer, answer as never, params as never))
+      const isOld = earlier && isNew && !(await lookTwice(clock, stands))
+      return isOld ? await this.ask(wishes, this.next(), id => ask(params, id)) : answer
     } finally {
       this.running.delete(wishes)
     }

@@ -2,12 +2,14 @@
 import { providerOf, tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
 import { type Done, doneIf } from '../link/ask'
+import { deliveryAfter } from '../link/failures'
 import type { Thread } from '../live/records'
 import { explicitAccount, type ModelPick, optionsOf, overHeld } from '../models/modelChoices'
+import { chatNow } from './arrived'
 import type { Computer, SettingStep } from './computer'
 import { stepsTo, withChatNow } from './runsWith'
 import { unavailable } from './unavailable'
-import { untilMade, untilSet, WAITING } from './untilKnown'
+import { lookTwice, untilMade, untilSet, WAITING } from './untilKnown'
 
 /** Copies the chat, up to a message if one is named. */
 export async function forkSession(
@@ -16,29 +18,26 @@ export async function forkSession(
   throughMessageId: string | undefined,
   commandId: string,
 ): Promise<{ sessionId: string; projectId: string }> {
-  // The same command makes the same copy, also when the app began anew.
   const threadId = commandId
+  // Where an earlier try has made it, it is refused.
+  const orThere = async (failure: unknown) => {
+    const look = () => chatNow(computer, threadId)
+    if (deliveryAfter(failure) !== 'refused' || !(await lookTwice(computer.phone.clock, look))) throw failure
+  }
   return untilMade(() =>
     withChatNow(computer, sourceThreadId, WAITING.leavesWithinMs, async (source, options) => {
       if (!source) throw unavailable()
       const { projectId, branch = null, worktreePath = null } = source
-      await computer.dispatch(
-        {
-          type: 'thread.fork.create',
-          threadId,
-          sourceThreadId,
-          projectId,
-          title: source.title.trim() || copy.newChatTitle,
-          ...computer.runsWith.over(source),
-          envMode: worktreePath ? 'worktree' : 'local',
-          branch,
-          worktreePath,
-          sidechatSourceThreadId: null,
-          ...(throughMessageId && { throughMessageId }),
-        },
-        commandId,
-        { ...options, once: true },
-      )
+      const fork = {
+        type: 'thread.fork.create',
+        ...{ threadId, sourceThreadId, projectId, branch, worktreePath },
+        title: source.title.trim() || copy.newChatTitle,
+        ...computer.runsWith.over(source),
+        envMode: worktreePath ? 'worktree' : 'local',
+        sidechatSourceThreadId: null,
+        ...(throughMessageId && { throughMessageId }),
+      } as const
+      await computer.dispatch(fork, commandId, { ...options, once: true }).catch(orThere)
       return { sessionId: threadId, projectId }
     }),
   )

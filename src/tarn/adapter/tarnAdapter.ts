@@ -15,6 +15,7 @@ import {
   follow,
   hearAll,
   type Look,
+  type MakeOptions,
 } from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
 import { CopyGone, ProjectGone } from '../link/failures'
@@ -44,10 +45,10 @@ import { OpenRequests } from './openRequests'
 import { Places } from './places'
 import type { HubChat, Tarnbot } from './records'
 import { RunsWith } from './runsWith'
-import { forgetStops } from './stops'
+import { CLOCKS_MS, forgetStops } from './stops'
 import { TakenBack } from './takenBack'
 import { unavailable } from './unavailable'
-import { untilMade, untilSet, WAITING } from './untilKnown'
+import { lookTwice, untilMade, untilSet, WAITING } from './untilKnown'
 import { Watch } from './watch'
 
 export interface AdapterFacilities extends PhoneFacilities {
@@ -101,7 +102,7 @@ export class TarnAdapter implements Computer {
     this.open = new OpenRequests(memory, this)
     this.runsWith = new RunsWith(memory, this)
     this.takenBack = new TakenBack(memory, this.live, (name, params) =>
-      this.open.under(name, params, id => this.word(name, params, id)),
+      this.open.under(name, params, (wishes, id) => this.word(name, wishes, id)),
     )
   }
 
@@ -171,8 +172,17 @@ export class TarnAdapter implements Computer {
     return ask(this.link, tag, payload, shape, options)
   }
 
-  make<Answer>(tag: Making, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer> {
-    return untilMade(limits => answerTo(this.link, tag, payload, shape, { ...limits, ...options }))
+  async make<Answer>(
+    tag: Making,
+    payload: object,
+    shape: Shape<Answer>,
+    { look, askedAt, ...options }: MakeOptions<Answer> = {},
+  ): Promise<Answer> {
+    const { clock, computerTime = time => time } = this.phone
+    const since = computerTime(askedAt ?? clock.now()) - CLOCKS_MS
+    const made = look && (() => lookTwice(clock, limits => look(since, limits)))
+    const send = (limits: AskOptions) => answerTo(this.link, tag, payload, shape, { ...limits, ...options })
+    return (askedAt !== undefined && (await made?.())) || untilMade(send, made)
   }
 
   set<Answer>(

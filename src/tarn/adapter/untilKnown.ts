@@ -11,7 +11,7 @@ const SOON: AskOptions = { leavesWithinMs: AT_ONCE_MS }
 /** For what may be sent again, and what is half done: it waits for the link. */
 export const WAITING = { leavesWithinMs: 30_000 } as const
 const MOST_TRIES = 3
-/** What was on its way when the link broke may still be read there, and a computer may tell what it does a moment late. */
+/** What was on its way when the link broke may still be read there, and told later. */
 const LOOK_AGAIN_MS = 2000
 
 type Ask<Answer> = (options: AskOptions) => Promise<Answer>
@@ -43,13 +43,10 @@ export async function untilSet<Answer>(clock: Clock, ask: Ask<Answer>, look: Loo
     if (deliveryAfter(failure) !== 'unsure') throw failure
     mayBeUnderWay = isLate(failure)
   }
-  const found = await lookTwice(clock, () => seen(look))
+  const found = await lookTwice(clock, look)
   if (found !== null) return found
   throw mayBeUnderWay ? new Unconfirmed() : new NotDone()
 }
-
-export const lookTwice = async <Answer>(clock: Clock, look: () => Promise<Answer | null>) =>
-  (await look()) ?? pause(clock, LOOK_AGAIN_MS).then(look)
 
 /**
  * The next step of a change that is half done. It waits for the link, and is taken again as long as the computer never
@@ -71,6 +68,10 @@ export async function nextStep(
 
 /** For what can't be seen anywhere afterwards. */
 export const leavesNoTrace: Look<never> = () => Promise.reject(new Unconfirmed())
+
+/** What was just done may not be told yet. */
+export const lookTwice = async <Answer>(clock: Clock, look: Look<Answer>): Promise<Answer | null> =>
+  (await seen(look)) ?? (await pause(clock, LOOK_AGAIN_MS).then(() => seen(look)))
 
 async function seen<Answer>(look: Look<Answer>): Promise<Answer | null> {
   try {

@@ -15,6 +15,13 @@ export interface AskOptions extends RequestOptions {
  */
 export type Look<Answer> = (options: AskOptions) => Promise<Answer | null>
 
+export interface MakeOptions<Answer> extends AskOptions {
+  /** Gives what was made after that moment of the computer's clock. */
+  look?(since: number, options: AskOptions): Promise<Answer | null>
+  /** When the same was asked for first, if nobody knows what became of it. */
+  askedAt?: number
+}
+
 /** Reads how things stand just before something goes, and fails with `ChangedSince` where the user saw them otherwise. */
 export type ExpectSeen = (options: JustBefore) => Promise<void>
 export type JustBefore = Required<Pick<AskOptions, 'leavesWithinMs'>>
@@ -31,10 +38,15 @@ export interface CheckedLink {
   /** The answer has the shape; it fails when nothing of it can be used. */
   ask<Answer>(tag: Reading, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer>
   /**
-   * For what is new. The payload has an id by which the computer does it only once: when the answer is lost, it is asked
-   * for again, and fails with `Unconfirmed` only when the computer stays away.
+   * For what is new. When the answer is lost, it is asked for again, and fails with `Unconfirmed` only when the computer
+   * stays away. Where the payload has no id under which it can't be there twice, `look` tells first whether it is there.
    */
-  make<Answer>(tag: Making, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer>
+  make<Answer>(
+    tag: Making,
+    payload: object,
+    shape: Shape<Answer>,
+    options?: MakeOptions<Answer>,
+  ): Promise<Answer>
   /**
    * For what is to be otherwise from now on. It leaves at once or fails, and is never sent again: after a lost answer
    * `look` finds out whether it was done. Null for whoever looks himself.

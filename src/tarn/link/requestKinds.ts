@@ -3,8 +3,8 @@
 
 /**
  * - "reads": asked again whenever somebody wants to know.
- * - "makes" something new, or changes the one version that it names: under an id by which the computer does it only
- *   once. It may be sent again until its answer is known.
+ * - "makes" something new, or changes the one version that it names. It may be sent again until its answer is known, where
+ *   it isn't there yet.
  * - "sets" how something is from now on, or has the computer act. Sent late or again, it would undo what happened
  *   there meanwhile, or do it twice: it leaves at once or not at all, and never a second time. When its answer is lost,
  *   the phone looks how things stand.

@@ -28,17 +28,32 @@ test('a run that failed before its start was confirmed does not wait for ever', 
   expect(statuses()).toEqual(['failed'])
 })
 
+const task = {
+  id: 'task',
+  projectId: 'p',
+  name: 'Lamp',
+  prompt: 'Look at it',
+  schedule: { type: 'daily', timeOfDay: '07:00' },
+  modelSelection: { provider: 'codex', model: 'default' },
+}
+
+test('a task that has just got another order is not switched on, also while nothing tells of that', async () => {
+  const computer = new ScriptedComputer([automationsModule])
+  computer.adapter.live.tasks.subscribe(() => {})
+  computer.link.push('automation.subscribe', { type: 'snapshot', definitions: [task], runs: [] })
+  const [seen] = computer.adapter.live.tasks.snapshot().state.tasks
+  computer.link.answer('automation.list', () => ({
+    definitions: [{ ...task, prompt: 'Paint it' }],
+    runs: [],
+  }))
+  const switchOn = computer.adapter.request('automations.setEnabled', { id: 'task', enabled: true, seen })
+  await expect(switchOn).rejects.toThrow('This has changed')
+  expect(computer.link.asked('automation.update')).toBe(0)
+})
+
 test('a task whose changes are told is deleted without reading all runs, and not where its order is another one', async () => {
   const computer = new ScriptedComputer([automationsModule])
   computer.adapter.live.tasks.subscribe(() => {})
-  const task = {
-    id: 'task',
-    projectId: 'p',
-    name: 'Lamp',
-    prompt: 'Look at it',
-    schedule: { type: 'daily', timeOfDay: '07:00' },
-    modelSelection: { provider: 'codex', model: 'default' },
-  }
   computer.link.push('automation.subscribe', { type: 'snapshot', definitions: [task], runs: [] })
   const [seen] = computer.adapter.live.tasks.snapshot().state.tasks
   computer.link.answer('automation.delete', () => ({}))

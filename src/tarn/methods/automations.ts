@@ -14,7 +14,7 @@ import { harnessOf, providerOf } from '../agentProviders'
 import { type AskOptions, type Done, done, doneIf, type JustBefore } from '../link/ask'
 import { deliveryAfter, ifUnsupported, ProjectGone } from '../link/failures'
 import { automationRun, automationTask, todo } from '../live/taskShapes'
-import { isRunActive, type TarnbotScope } from '../live/tasks'
+import { isRunActive, type TarnbotScope, type TaskSnapshot } from '../live/tasks'
 import { type ModelPick, overHeld } from '../models/modelChoices'
 import {
   asItCame,
@@ -31,6 +31,7 @@ import {
 } from '../shapes/shapes'
 import { holds } from '../structuralEqual'
 import { agentSummaries } from '../tarnbots/summaries'
+import { timeOf } from '../tools/payload'
 
 /** Where tasks run. */
 export interface TaskTarget {
@@ -56,6 +57,8 @@ interface TaskFields {
   acknowledgedRisks: string[]
   /** Left out, a task keeps its own and a new one has the project's. */
   model?: ModelPick
+  /** When a new one was asked for first, if it may be there. */
+  askedAt?: number
 }
 
 /** A new task, or what changes of one that is there and was `seen`. */
@@ -119,19 +122,15 @@ const orderOf = (task: AutomationTask | undefined) =>
     ...[task.modelSelection, task.runtimeMode, task.worktreeMode],
   ]
 
-/** Screens show at once what is read here. */
-async function orderNow(computer: Computer, taskId: string, options: JustBefore) {
-  const { tasks } = await computer.live.tasks.now(options)
-  return orderOf(tasks.find(({ id }) => id === taskId))
-}
+const orderIn = ({ tasks }: TaskSnapshot, taskId: string) => orderOf(tasks.find(({ id }) => id === taskId))
 
-/** It runs by itself, and an agent may have written another order meanwhile. */
+/** It runs by itself, and an agent may have written another order just now. Screens show at once what is read here. */
 async function expectTask(
   computer: Computer,
   seen: AutomationTask | undefined,
   options: JustBefore = JUST_BEFORE,
 ): Promise<void> {
-  if (seen) expectAsSeen(orderOf(seen), await orderNow(computer, seen.id, options))
+  if (seen) expectAsSeen(orderOf(seen), orderIn(await computer.live.tasks.read(options), seen.id))
 }
 
 const changeTask = (
@@ -255,10 +254,9 @@ export const automationsModule = {
       }
     },
 
-    /** The same command id makes the same new task. */
     async 'automations.save'(
       computer: Computer,
-      { id: taskId, model, seen, isWanted, ...input }: TaskSaveInput & Pick<AskOptions, 'isWanted'>,
+      { id: taskId, model, seen, isWanted, askedAt, ...input }: TaskSaveInput & Pick<AskOptions, 'isWanted'>,
       commandId: string,
     ): Promise<AutomationTask> {
       const { prompt, projectId } = input
@@ -290,8 +288,14 @@ export const automationsModule = {
         mode: 'standalone',
         requestId: commandId,
       }
+      const look = async (since: number) => {
+        const { tasks } = await computer.live.tasks.read()
+        // The rest may have been changed at the computer since.
+        const order = { projectId, name: wanted.name, prompt: wanted.prompt }
+        return tasks.find(task => timeOf(task.createdAt) > since && holds(task, order)) ?? null
+      }
       return showTask(computer, () =>
-        computer.make('automation.create', wanted, automationTask, { isWanted }),
+        computer.make('automation.create', wanted, automationTask, { isWanted, askedAt, look }),
       )
     },
 
@@ -310,7 +314,7 @@ export const automationsModule = {
       return tasks.change(
         () =>
           computer.replace('automation.delete', { id: automationId }, done, look, async now =>
-            expectNothingNew(orderOf(seen), await orderNow(computer, automationId, now)),
+            expectNothingNew(orderOf(seen), orderIn(await tasks.now(now), automationId)),
           ),
         () => ({
           type: 'definition-deleted',

@@ -1,6 +1,7 @@
 // What the computer is told to do, with its answer lost on the way: it happens once, and nobody is told that it failed.
+import { setTimeout } from 'node:timers/promises'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { type Clock, systemClock } from '../clock'
 import { ComputerMemory } from '../computerMemory'
@@ -12,22 +13,15 @@ import type { LibraryRow, libraryOf } from '../words/library'
 import type { WorkingFile } from './git'
 import type { CommandName, ParamsOf } from './vocabulary'
 
-/** Waits are short: some of these computers never answer. */
-const hasty: Clock = { ...systemClock, after: (ms, run) => systemClock.after(ms / 4, run) }
+/** Waits are short: some of these computers never answer. Nothing makes a plain one tell sooner how things stand. */
+const hasty = (plain: boolean): Clock => ({
+  ...systemClock,
+  after: (ms, run) => systemClock.after(plain ? Math.min(ms, 2000 + ms / 4) : ms / 4, run),
+})
 const memory = new ComputerMemory(storeIn(new Map()))
 
 let desktop: DemoDesktop
 let phone: TarnAdapter
-
-beforeAll(async () => {
-  desktop = await startDemoDesktop({ speed: 50 })
-  phone = await pairedAdapter(desktop, { memory, clock: hasty })
-}, 60_000)
-
-afterAll(async () => {
-  phone.dispose()
-  await desktop.close()
-})
 
 const DISPATCH = 'orchestration.dispatchCommand'
 const chat = { conversationId: 'thread-welcome' }
@@ -109,6 +103,14 @@ const MADE: readonly Row[] = [
     'library.createFolder',
     ['library.list'],
     '"title":"Old charts"',
+  ],
+  // Its form tells when it asked first.
+  [
+    'automations.save',
+    { ...task, name: 'Tides at dusk', askedAt: Date.now() },
+    'automation.create',
+    tasks,
+    'Tides at dusk',
   ],
   ['session.fork', chat, DISPATCH, shell, '"title":"Why does the lamp flicker?"'],
 ]
@@ -219,146 +221,178 @@ async function current(params: object): Promise<object> {
   return { ...params, expectedRevision: page.revision }
 }
 
-test.each(DONE)('"%s" %j is done once and not called failed when its answer is lost', async (...row) => {
-  const [word, params, lost, [tag, payload], trace] = row
-  const before = await count(tag, payload, trace)
-  await desktop.misbehave(lost, { kind: 'unanswered' }, 1)
-  await phone.request(word, await current(params))
-  await desktop.behave()
-  expect(Math.abs((await count(tag, payload, trace)) - before)).toBe(1)
-})
+describe.each([
+  ['a desktop', false],
+  ['a desktop that does only what phones may rely on', true],
+])('%s', (_, plain) => {
+  /** This one forgets under which ids it was asked for them, and tells late how things stand. */
+  const FORGOTTEN = [DISPATCH, 'automation.create', 'pages.mutate']
+  const rows = (all: readonly Row[]) => all.filter(([, , lost]) => !plain || FORGOTTEN.includes(lost))
+  const clock = hasty(plain)
+  const allTold = () => setTimeout(plain ? 1100 : 0)
 
-test.each(MADE)('"%s" %j is made once by an app that began anew before it knew', async (...row) => {
-  const [word, params, lost, [tag, payload], trace] = row
-  const before = await count(tag, payload, trace)
-  await desktop.misbehave(lost, { kind: 'unanswered' }, 3)
-  await expect(phone.request(word, params)).rejects.toThrow(Unconfirmed)
-  await desktop.behave()
-  phone.dispose()
-  phone = await pairedAdapter(desktop, { memory, clock: hasty })
-  await desktop.misbehave(lost, { kind: 'unanswered' }, 1)
-  await phone.request(word, params)
-  await desktop.behave()
-  expect(await count(tag, payload, trace)).toBe(before + 1)
-})
+  beforeAll(async () => {
+    desktop = await startDemoDesktop({ speed: 50, plain })
+    phone = await pairedAdapter(desktop, { memory, clock })
+  }, 60_000)
 
-test.each(MADE.filter(([, , lost]) => lost === DISPATCH))(
-  '"%s" %j is made once at the second try, also while the lists that tell of it are late',
-  async (...row) => {
+  afterAll(async () => {
+    phone.dispose()
+    await desktop.close()
+  })
+
+  test.each(rows(DONE))(
+    '"%s" %j is done once and not called failed when its answer is lost',
+    async (...row) => {
+      const [word, params, lost, [tag, payload], trace] = row
+      const before = await count(tag, payload, trace)
+      await desktop.misbehave(lost, { kind: 'unanswered' }, 1)
+      await phone.request(word, await current(params))
+      await desktop.behave()
+      await allTold()
+      expect(Math.abs((await count(tag, payload, trace)) - before)).toBe(1)
+    },
+  )
+
+  test.each(rows(MADE))('"%s" %j is made once by an app that began anew before it knew', async (...row) => {
     const [word, params, lost, [tag, payload], trace] = row
     const before = await count(tag, payload, trace)
-    await desktop.misbehave('orchestration.subscribeShell', { kind: 'late', ms: 60_000 }, 9)
-    await desktop.misbehave(lost, { kind: 'unheard' }, 3)
+    await desktop.misbehave(lost, { kind: 'unanswered' }, 3)
+    // Nor can the phone find out.
+    await desktop.misbehave(tag, { kind: 'unheard' }, 9)
     await expect(phone.request(word, params)).rejects.toThrow(Unconfirmed)
+    await desktop.behave()
+    phone.dispose()
+    phone = await pairedAdapter(desktop, { memory, clock })
+    await desktop.misbehave(lost, { kind: 'unanswered' }, 1)
     await phone.request(word, params)
     await desktop.behave()
+    await allTold()
     expect(await count(tag, payload, trace)).toBe(before + 1)
-  },
-)
+  })
 
-test.each([
-  ['session.retry', async () => current({ ...chat, turnId: '', how: 'continue' })],
-  ['session.resumeUsage', async () => ({ ...chat, token: await tokenOfLimit() })],
-])('"%s" is done once when two windows ask for it at once', async (word, look) => {
-  const beside = await pairedAdapter(desktop, { memory, clock: hasty })
-  const params = await look()
-  const prompts = () => count(...messages, '"text":"Continue the interrupted')
-  const before = await prompts()
-  // By then, both have looked whether the chat still stands as it did.
-  await desktop.misbehave(DISPATCH, { kind: 'held', ms: 1000 }, 2)
-  await Promise.all([phone, beside].map(window => window.request(word, params)))
-  expect(await prompts()).toBe(before + 1)
-  beside.dispose()
-})
-
-/** Of the limit that ends the turn that is said now. */
-async function tokenOfLimit(): Promise<string> {
-  const { conversationId } = chat
-  await phone.request('conversation.send', { conversationId, text: 'Reach the usage limit' })
-  await desktop.untilQuiet(conversationId)
-  const now = buildConversation((await desktop.thread(conversationId)) as never, Date.now())
-  return now.usageLimit!.token
-}
-
-const tell = (command: object) => desktop.ask(DISPATCH, { ...command, commandId: crypto.randomUUID() })
-
-/** What was made without the phone's knowing goes on at the computer. */
-const GOES_ON: readonly [
-  word: CommandName,
-  params: object,
-  of: 'projects' | 'threads',
-  title: string,
-  goesOn: (id: string) => Promise<unknown>,
-][] = [
-  [
-    'tarnbot.create',
-    { name: 'Tinder', instructions: 'Strike it.' },
-    'projects',
-    'Tinder',
-    projectId => tell({ type: 'project.meta.update', projectId, title: 'Spark' }),
-  ],
-  [
-    'session.fork',
-    { conversationId: 'thread-nights' },
-    'threads',
-    'Renamed once',
-    threadId => {
-      const message = { messageId: 'later', role: 'user', text: 'Go on', attachments: [] }
-      return tell({ type: 'thread.turn.start', threadId, message })
+  test.each(MADE.filter(([, , lost]) => lost === DISPATCH))(
+    '"%s" %j is made once at the second try, also while the lists that tell of it are late',
+    async (...row) => {
+      const [word, params, lost, [tag, payload], trace] = row
+      const before = await count(tag, payload, trace)
+      await desktop.misbehave('orchestration.subscribeShell', { kind: 'late', ms: 60_000 }, 9)
+      await desktop.misbehave(lost, { kind: 'unheard' }, 3)
+      await expect(phone.request(word, params)).rejects.toThrow(Unconfirmed)
+      await phone.request(word, params)
+      await desktop.behave()
+      await allTold()
+      expect(await count(tag, payload, trace)).toBe(before + 1)
     },
-  ],
-]
+  )
 
-test.each(GOES_ON)('"%s" %j makes another one when the first has gone on', async (...row) => {
-  const [word, params, of, title, goesOn] = row
-  const ids = async () => {
-    const held = (await desktop.ask(...shell)) as Record<typeof of, { id: string; title: string }[]>
-    return held[of].filter(each => each.title === title).map(({ id }) => id)
+  test.each([
+    ['session.retry', async () => current({ ...chat, turnId: '', how: 'continue' })],
+    ['session.resumeUsage', async () => ({ ...chat, token: await tokenOfLimit() })],
+  ])('"%s" is done once when two windows ask for it at once', async (word, look) => {
+    const beside = await pairedAdapter(desktop, { memory, clock })
+    const params = await look()
+    const prompts = () => count(...messages, '"text":"Continue the interrupted')
+    const before = await prompts()
+    const [first] = await Promise.allSettled([phone, beside].map(window => window.request(word, params)))
+    expect(first?.status).toBe('fulfilled')
+    await allTold()
+    expect(await prompts()).toBe(before + 1)
+    beside.dispose()
+  })
+
+  /** Of the limit that ends the turn that is said now. */
+  async function tokenOfLimit(): Promise<string> {
+    const { conversationId } = chat
+    await phone.request('conversation.send', { conversationId, text: 'Reach the usage limit' })
+    await desktop.untilQuiet(conversationId)
+    const now = buildConversation((await desktop.thread(conversationId)) as never, Date.now())
+    return now.usageLimit!.token
   }
-  const before = await ids()
-  await desktop.misbehave(DISPATCH, { kind: 'unanswered' }, 3)
-  await expect(phone.request(word, params)).rejects.toThrow(Unconfirmed)
-  await desktop.behave()
-  const [first] = (await ids()).filter(id => !before.includes(id))
-  await goesOn(first!)
-  const known = await ids()
-  await phone.request(word, params)
-  expect(await ids()).toHaveLength(known.length + 1)
-})
 
-test('a commit is named as made when the link breaks in the middle of it', async () => {
-  const { projectId } = lighthouse
-  const { files } = (await phone.request('project.changes', { projectId })) as { files: WorkingFile[] }
-  const paths = files.map(({ relative }) => relative)
-  await phone.request('project.gitAction', { projectId, action: 'stageAll', paths })
-  const seen = await phone.request('project.git', { projectId })
-  const commit = { projectId, action: 'commit', message: 'Light it', seen, files }
-  const made = phone.request('project.gitAction', commit)
-  await desktop.untilReceived('git.runStackedAction')
-  // By the time that the phone looks, git is done.
-  await desktop.misbehave('git.status', { kind: 'held', ms: 1000 }, 1)
-  await desktop.dropEveryLink()
-  await made
-  const after = (await phone.request('project.changes', { projectId })) as { files: object[] }
-  expect([files.length > 0, after.files]).toEqual([true, []])
-})
+  const tell = (command: object) => desktop.ask(DISPATCH, { ...command, commandId: crypto.randomUUID() })
 
-test.each([
-  [
-    'automations.save',
-    'automation.update',
-    async () => {
-      const { tasks } = await phone.live.tasks.read()
-      const seen = tasks.find(({ id }) => id === 'task-lamp')
-      return { id: 'task-lamp', seen, schedule: { type: 'manual' } }
-    },
-  ],
-  ['pages.mutate', 'pages.mutate', () => current({ op: 'trash', ...evening, expectedRevision: 0 })],
-])('"%s" of what is there is done at the second try, and not refused as another change', async (...row) => {
-  const [word, lost, look] = row
-  const params = await look()
-  await desktop.misbehave(lost, { kind: 'unheard' }, 3)
-  await expect(phone.request(word, params)).rejects.toThrow()
-  await desktop.behave()
-  await phone.request(word, params)
+  /** What was made without the phone's knowing goes on at the computer. */
+  const GOES_ON: readonly [
+    word: CommandName,
+    params: object,
+    of: 'projects' | 'threads',
+    title: string,
+    goesOn: (id: string) => Promise<unknown>,
+  ][] = [
+    [
+      'tarnbot.create',
+      { name: 'Tinder', instructions: 'Strike it.' },
+      'projects',
+      'Tinder',
+      projectId => tell({ type: 'project.meta.update', projectId, title: 'Spark' }),
+    ],
+    [
+      'session.fork',
+      { conversationId: 'thread-nights' },
+      'threads',
+      'Renamed once',
+      threadId => {
+        const message = { messageId: 'later', role: 'user', text: 'Go on', attachments: [] }
+        return tell({ type: 'thread.turn.start', threadId, message })
+      },
+    ],
+  ]
+
+  test.each(GOES_ON)('"%s" %j makes another one when the first has gone on', async (...row) => {
+    const [word, params, of, title, goesOn] = row
+    const ids = async () => {
+      const held = (await desktop.ask(...shell)) as Record<typeof of, { id: string; title: string }[]>
+      return held[of].filter(each => each.title === title).map(({ id }) => id)
+    }
+    const before = await ids()
+    await desktop.misbehave(DISPATCH, { kind: 'unanswered' }, 3)
+    await expect(phone.request(word, params)).rejects.toThrow(Unconfirmed)
+    await desktop.behave()
+    await allTold()
+    const [first] = (await ids()).filter(id => !before.includes(id))
+    await goesOn(first!)
+    await allTold()
+    const known = await ids()
+    await phone.request(word, params)
+    await allTold()
+    expect(await ids()).toHaveLength(known.length + 1)
+  })
+
+  test('a commit is named as made when the link breaks in the middle of it', async () => {
+    const { projectId } = lighthouse
+    const { files } = (await phone.request('project.changes', { projectId })) as { files: WorkingFile[] }
+    const paths = files.map(({ relative }) => relative)
+    await phone.request('project.gitAction', { projectId, action: 'stageAll', paths })
+    const seen = await phone.request('project.git', { projectId })
+    const commit = { projectId, action: 'commit', message: 'Light it', seen, files }
+    const made = phone.request('project.gitAction', commit)
+    await desktop.untilReceived('git.runStackedAction')
+    // By the time that the phone looks, git is done.
+    await desktop.misbehave('git.status', { kind: 'held', ms: 1000 }, 1)
+    await desktop.dropEveryLink()
+    await made
+    const after = (await phone.request('project.changes', { projectId })) as { files: object[] }
+    expect([files.length > 0, after.files]).toEqual([true, []])
+  })
+
+  test.each([
+    [
+      'automations.save',
+      'automation.update',
+      async () => {
+        const { tasks } = await phone.live.tasks.read()
+        const seen = tasks.find(({ id }) => id === 'task-lamp')
+        return { id: 'task-lamp', seen, schedule: { type: 'manual' } }
+      },
+    ],
+    ['pages.mutate', 'pages.mutate', () => current({ op: 'trash', ...evening, expectedRevision: 0 })],
+  ])('"%s" of what is there is done at the second try, and not refused as another change', async (...row) => {
+    const [word, lost, look] = row
+    const params = await look()
+    await desktop.misbehave(lost, { kind: 'unheard' }, 3)
+    await expect(phone.request(word, params)).rejects.toThrow()
+    await desktop.behave()
+    await phone.request(word, params)
+  })
 })

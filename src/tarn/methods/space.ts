@@ -12,6 +12,7 @@ import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
 import { flag, list, or, read, record, type Shape, type Shaped } from '../shapes/shapes'
 import { annotationThread } from '../space/annotations'
 import {
+  type PageRead,
   pageApp,
   pageAppRead,
   pageComment,
@@ -21,9 +22,12 @@ import {
   pageTextComment,
   pageTypeRead,
   pageVersion,
+  type SpacePage,
   spaceOutput,
   spacePage,
 } from '../space/records'
+import { holds } from '../structuralEqual'
+import { timeOf } from '../tools/payload'
 
 /** Page apps don't come over the link, which would give up by itself. */
 const APP_LIMIT_MS = 30_000
@@ -37,7 +41,7 @@ interface Revised {
   expectedRevision: number
 }
 
-export type PageMutation = { requestId?: string } & (
+export type PageMutation = { requestId?: string; askedAt?: number } & (
   | {
       op: 'create'
       title: string
@@ -59,7 +63,7 @@ export const spaceModule = {
       computer.ask('pages.spaces', everywhere, record({ spaces: or(list(pageSpace), []) })),
 
     'pages.list': (computer: Computer, { includeTrashed }: { includeTrashed?: boolean }) =>
-      computer.ask('pages.list', asked({ includeTrashed }), record({ pages: or(list(spacePage), []) })),
+      computer.ask('pages.list', asked({ includeTrashed }), pageList),
 
     'pages.read': (computer: Computer, { pageId, revision }: { pageId: string; revision?: number }) =>
       computer.ask('pages.read', asked({ pageId, revision }), pageRead),
@@ -160,13 +164,11 @@ export const spaceModule = {
       return computer.set('pages.draftsMutate', question, drafts, look)
     },
 
-    /** The same request id makes the computer change the page only once. */
-    'pages.mutate': (computer: Computer, { requestId, ...change }: PageMutation, commandId: string) =>
-      computer.make(
-        'pages.mutate',
-        asked({ ...mutation(change), requestId: requestId?.trim() || commandId }),
-        pageRead,
-      ),
+    'pages.mutate': (computer: Computer, { requestId, askedAt, ...change }: PageMutation) => {
+      const question = { ...mutation(change), requestId: requestId?.trim() || computer.phone.newId() }
+      const look = (since: number) => pageThat(computer, change, since)
+      return computer.make('pages.mutate', asked(question), pageRead, { look, askedAt })
+    },
 
     /** A file of a library that isn't the user's own, as that of a hub. */
     'space.libraryText': (computer: Computer, { root, path }: { root: string; path: string }) =>
@@ -184,6 +186,7 @@ export const spaceModule = {
   },
 } satisfies FeatureModule
 
+const pageList = record({ pages: or(list(spacePage), []) })
 const outputList = record({ outputs: or(list(spaceOutput), []) })
 const notes = record({ comments: or(list(pageTextComment), []) })
 const drafts = record({ drafts: or(list(pageDraft), []) })
@@ -220,6 +223,18 @@ function mutation(change: PageMutation): object {
   }
   if (change.op === 'rename') return { ...change, op: 'update', title: change.title.trim() }
   return change.op === 'update' ? { ...change, title: change.title?.trim() } : change
+}
+
+/** The page once it is as wished. A new one is known by its title. */
+async function pageThat(computer: Computer, change: PageMutation, since: number): Promise<PageRead | null> {
+  const { pages } = await computer.ask('pages.list', asked({ includeTrashed: true }), pageList)
+  const isMeant = ({ id, createdAt }: SpacePage) =>
+    'pageId' in change ? id === change.pageId : timeOf(createdAt) > since
+  const isAsWished = ({ title, pinned, trashedAt }: SpacePage) =>
+    holds({ title, pinned }, mutation(change)) && (trashedAt !== null) === (change.op === 'trash')
+  const page = pages.find(each => isMeant(each) && isAsWished(each))
+  const read = page && (await computer.ask('pages.read', asked({ pageId: page.id }), pageRead))
+  return read && (change.op !== 'update' || holds({ content: read.content }, change)) ? read : null
 }
 
 async function posted<Answer>(

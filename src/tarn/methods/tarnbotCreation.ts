@@ -11,9 +11,10 @@ import { done, doneIf } from '../link/ask'
 import { deliveryAfter, TarnRpcError, tooLate } from '../link/failures'
 import { until } from '../listeners'
 import type { ModelPick } from '../models/modelChoices'
+import { duplicateProjectId } from '../projects/chatHome'
 import { optional, record, text } from '../shapes/shapes'
 import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/configuration'
-import { type PendingCreate, stateOf } from '../tarnbots/moduleState'
+import { stateOf } from '../tarnbots/moduleState'
 import { agentSummaries } from '../tarnbots/summaries'
 
 export interface NewAgentRequest extends ModelPick {
@@ -30,55 +31,47 @@ export interface NewAgentRequest extends ModelPick {
 
 const PROJECT_MS = 3000
 
-/** Resolves to the new project's id, for a hub too. */
+/** Resolves to the new project's id, for a hub too. The same request id makes the same one. */
 export async function create(
   computer: Computer,
   { kind, instructions = '', face, mascot = '', color, ...request }: NewAgentRequest,
-  commandId: string,
+  requestId: string,
 ): Promise<{ tarnbotId: string }> {
+  const { live, phone } = computer
   const name = request.name.trim()
+  const projectId = requestId
   const modelSelection = selectionFrom(computer, request)
   await expectOffered(computer, modelSelection, request)
-  const agentFor = ({ projectId, requestId }: Pick<PendingCreate, 'projectId' | 'requestId'>) => {
-    const agent = {
-      projectId,
-      requestId,
-      name,
-      instructions: onlyVisible(instructions),
-      modelSelection,
-      locale: locale(),
-    }
-    if (kind === 'hub') return createHubInput(agent)
-    return createTarnbotInput({ ...agent, face: face ?? mascot, color: color || null })
+  const agent = {
+    ...{ projectId, requestId, name, modelSelection },
+    instructions: onlyVisible(instructions),
+    locale: locale(),
   }
   // What can't be set up must not leave a project behind.
-  agentFor({ projectId: 'validate', requestId: commandId })
+  const setUp =
+    kind === 'hub'
+      ? createHubInput(agent)
+      : createTarnbotInput({ ...agent, face: face ?? mascot, color: color || null })
 
-  const { agents, pendingCreates } = stateOf(computer)
-  const pending = pendingCreates.get(commandId) ?? (await beginCreate(computer, name, commandId))
-  const isSecondTry = computer.live.projects.has(pending.projectId)
-  await makeProject(computer, name, pending, commandId)
+  await live.whenShellReady()
+  const isSecondTry = live.projects.has(projectId)
+  if (!isSecondTry) await makeProject(computer, name, projectId)
+  const look = async () => doneIf(await isSetUp(computer, projectId))
   try {
-    if (!isSecondTry || !(await isSetUp(computer, pending.projectId))) {
-      const look = async () => doneIf(await isSetUp(computer, pending.projectId))
+    if (!isSecondTry || !(await look()))
       await nextStep(
-        options => computer.replace('projectAgent.configure', agentFor(pending), done, look, null, options),
+        options => computer.replace('projectAgent.configure', setUp, done, look, null, options),
         () => true,
       )
-    }
   } catch (failure) {
     if (deliveryAfter(failure) === 'refused') {
-      forget(computer, commandId)
-      const removal = { requestId: computer.phone.newId(), projectId: pending.projectId, confirmName: name }
-      await computer
-        .replace('projectAgent.delete', { ...removal, requireEmpty: true }, done, null, null)
-        .catch(() => {})
+      const removal = { requestId: phone.newId(), projectId, confirmName: name, requireEmpty: true }
+      await computer.replace('projectAgent.delete', removal, done, null, null).catch(() => {})
     }
     throw failure
   }
-  pendingCreates.delete(commandId)
-  agents.changed()
-  return { tarnbotId: pending.projectId }
+  stateOf(computer).agents.changed()
+  return { tarnbotId: projectId }
 }
 
 /** The answer to the first try may have been lost. */
@@ -89,36 +82,12 @@ async function isSetUp(computer: Computer, projectId: string): Promise<boolean> 
 
 const desktopConfig = record({ groupsWorkspaceRoot: optional(text) })
 
-async function beginCreate(computer: Computer, name: string, commandId: string): Promise<PendingCreate> {
-  const { pendingCreates, refusedCreates } = stateOf(computer)
+async function makeProject(computer: Computer, title: string, projectId: string): Promise<void> {
+  const { live, phone } = computer
   const { groupsWorkspaceRoot } = await computer.ask('server.getConfig', {}, desktopConfig)
   if (!groupsWorkspaceRoot)
     throw new TarnRpcError(t('Tarn has not loaded its workspace yet. Try again in a moment.'))
-  await computer.live.whenShellReady()
-  // What was refused under an id stays refused under it.
-  const requestId = refusedCreates.has(commandId) ? computer.phone.newId() : commandId
-  // The app may have begun anew since the project was made.
-  const projectId = requestId
-  const made = computer.live.projects.get(projectId)?.workspaceRoot
-  const workspaceRoot = made || uniqueGroupWorkspaceRoot(computer, groupsWorkspaceRoot, name, projectId)
-  const pending = { projectId, workspaceRoot, requestId }
-  pendingCreates.set(commandId, pending)
-  return pending
-}
-
-function forget(computer: Computer, commandId: string): void {
-  const { pendingCreates, refusedCreates } = stateOf(computer)
-  pendingCreates.delete(commandId)
-  refusedCreates.add(commandId)
-}
-
-async function makeProject(
-  computer: Computer,
-  title: string,
-  { projectId, workspaceRoot, requestId }: PendingCreate,
-  commandId: string,
-): Promise<void> {
-  if (computer.live.projects.has(projectId)) return
+  const workspaceRoot = uniqueGroupWorkspaceRoot(computer, groupsWorkspaceRoot, title, projectId)
   const project = {
     projectId,
     kind: 'group',
@@ -126,16 +95,13 @@ async function makeProject(
     workspaceRoot,
     createWorkspaceRootIfMissing: true,
   } as const
-  try {
-    await computer.dispatch({ type: 'project.create', ...project }, `${requestId}:project`)
-  } catch (failure) {
-    if (deliveryAfter(failure) === 'refused') {
-      forget(computer, commandId)
+  await computer.dispatch({ type: 'project.create', ...project }).catch(failure => {
+    // An earlier try has made it.
+    if (duplicateProjectId(String(failure.message)) === projectId) return
+    if (deliveryAfter(failure) === 'refused')
       stateOf(computer).refusedRoots.add(normalizeRootKey(workspaceRoot))
-    }
     throw failure
-  }
-  const { live, phone } = computer
+  })
   const told = until(
     look => live.onShell(look),
     () => live.projects.has(projectId),

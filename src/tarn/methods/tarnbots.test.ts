@@ -47,11 +47,11 @@ test('lists tell how each Tarnbot stands, what it said last, and who is archived
 test('a new Tarnbot is made once, has its chat, changes, and goes', async () => {
   const wanted = { name: 'Wick', instructions: 'Look after the wick.', face: 'tarnbot-fox', color: 'blue' }
   await desktop.refuse('orchestration.dispatchCommand', 'The disk is full.', {}, 1)
-  await expect(say('tarnbot.create', wanted, 'one')).rejects.toThrow('The disk is full.')
+  await expect(say('tarnbot.create', wanted)).rejects.toThrow('The disk is full.')
   await desktop.refuse('projectAgent.configure', 'No such model.', {}, 1)
-  await expect(say('tarnbot.create', wanted, 'one')).rejects.toThrow('No such model.')
+  await expect(say('tarnbot.create', wanted)).rejects.toThrow('No such model.')
   await desktop.misbehave('projectAgent.configure', { kind: 'unanswered' })
-  const { tarnbotId } = await say('tarnbot.create', wanted, 'one')
+  const { tarnbotId } = await say('tarnbot.create', wanted)
   expect((await tarnbots()).filter(({ name }) => name === 'Wick')).toMatchObject([
     { id: tarnbotId, mascot: 'tarnbot-fox', color: '#718fa8' },
   ])
@@ -98,8 +98,8 @@ test('a model that is chosen and taken back at once is the one before, in the op
   const choose = (pick: object) => say('session.configure', { conversationId, ...pick })
   await Promise.all([choose({ harness: 'codex', model: 'gpt-6.2-astra' }), choose(current)])
   expect((await say('models.list', { conversationId })).current).toMatchObject(current)
-  const chat = (await desktop.threads()).find(({ title }) => title === 'Ada')
-  expect(chat?.modelSelection).toMatchObject({ model: current.model })
+  const told = (await desktop.received('thread.meta.update')).at(-1)
+  expect(told?.payload).toMatchObject({ modelSelection: { model: current.model } })
 })
 
 test('a model that only half came to a Tarnbot can be chosen again', async () => {

@@ -12,21 +12,10 @@ export interface TarnbotModuleState {
   readonly rooms: HeldRooms
   /** The newest edit of each Tarnbot that is under way. */
   readonly edits: Map<string, Promise<Done>>
-  /** By command id: creations that may be tried again. */
-  readonly pendingCreates: Map<string, PendingCreate>
-  /** Command ids under which the computer refused one. */
-  readonly refusedCreates: Set<string>
   /** Folders that the computer refused to make a project in. */
   readonly refusedRoots: Set<string>
   /** By request id: the files of messages into rooms. */
   readonly roomUploads: Map<string, Promise<UploadedRef[]>>
-}
-
-export interface PendingCreate {
-  projectId: string
-  workspaceRoot: string
-  /** The computer does everything only once under the same one. */
-  requestId: string
 }
 
 const states = new WeakMap<Computer, TarnbotModuleState>()
@@ -39,8 +28,6 @@ export function stateOf(computer: Computer): TarnbotModuleState {
     lines: new LastLines(computer),
     rooms: new HeldRooms(),
     edits: new Map(),
-    pendingCreates: new Map(),
-    refusedCreates: new Set(),
     refusedRoots: new Set(),
     roomUploads: new Map(),
   }

@@ -7,7 +7,6 @@ import {
   anything,
   entries,
   flag,
-  id,
   number,
   oneOf,
   optional,
@@ -62,7 +61,7 @@ export const taskEdits: Shape<Edits<TaskForm>> = record({ touched: or(changes, {
 
 /** Asks for a new task. Once that is there, it is kept as this phone has left it. */
 export const taskRequest = record({
-  requestId: id,
+  askedAt: number,
   input: anything as Shape<TaskSaveInput>,
   made: optional(automationTask),
 })

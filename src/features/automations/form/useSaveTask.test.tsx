@@ -44,13 +44,12 @@ function Saver({ task, isOpen }: { task?: AutomationTask; isOpen: boolean }) {
 const sent: (TaskSaveInput & { isWanted?: () => boolean })[] = []
 let answer: (input: TaskSaveInput) => object
 const root = createRoot(document.createElement('div'))
-/** One for each request that makes a task, by the ids under which they came. */
-const requestIds: (string | undefined)[] = []
-const command = async (_: string, input: TaskSaveInput, requestId?: string) => {
+const command = async (_: string, input: TaskSaveInput) => {
   sent.push(input)
-  if (!input.id) requestIds.push(requestId)
   return answer(input)
 }
+/** How many tasks were asked for. Whoever may have made one already looks for it first. */
+const askedFor = () => sent.filter(({ id, askedAt }) => !id && askedAt === undefined).length
 const connection = { command } as unknown as ConnectionValue
 const source = { subscribe: () => () => {}, value: () => connection }
 const show = (task?: AutomationTask, isOpen = true, app = root) =>
@@ -88,7 +87,6 @@ async function begin(fields: Partial<TaskForm>): Promise<{ end: Promise<void> }>
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   sent.length = 0
-  requestIds.length = 0
 })
 afterEach(async () => {
   clearDialogs()
@@ -219,7 +217,7 @@ test('a new task whose answer got lost is asked for as the same one until that i
     [undefined, 'auto'],
     ['lamp', 'approval-required'],
   ])
-  expect(new Set(requestIds).size).toBe(1)
+  expect(askedFor()).toBe(1)
 })
 
 test.each([
@@ -237,7 +235,7 @@ test.each([
     [undefined, 'auto'],
     [undefined, 'approval-required'],
   ])
-  expect(new Set(requestIds).size).toBe(2)
+  expect(askedFor()).toBe(2)
 })
 
 test.each([
@@ -253,7 +251,7 @@ test.each([
   const later = createRoot(document.createElement('div'))
   await show(undefined, true, later)
   await save({ prompt })
-  expect(new Set(requestIds).size).toBe(tasks)
+  expect(askedFor()).toBe(tasks)
   await act(async () => later.unmount())
 })
 

@@ -1,7 +1,6 @@
 // Saves a form, after the user agreed to what is risky about it, and what he changes in it meanwhile.
 //
-// A task that is there gets what was changed of it. A new one is asked for under an id by which the computer makes it once,
-// and that request stays with the form from before it first leaves:
+// A task that is there gets what was changed of it. What asks for a new one stays with the form from before it first leaves:
 //
 //   with the form            the task                   "Create" asks for
 //   nothing                  never left, or refused     what stands in the form
@@ -14,7 +13,6 @@ import { PERMISSION_MODES } from '@/features/sessions/choice/accessModes'
 import { untilChosen } from '@/features/sessions/overtaken'
 import { saveNewest } from '@/features/sessions/saveNewest'
 import { type TextKey, t } from '@/i18n'
-import { randomUuid } from '@/platform/random'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import { deliveryAfter } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
@@ -95,9 +93,9 @@ export function useSaveTask(
       const own = Object.entries(now).filter(([name]) => setByUser.has(name))
       return { ...input, seen: { ...shown, ...Object.fromEntries(own) } }
     }
-    const send = async (input: TaskSaveInput, isNewest: () => boolean, requestId?: string) => {
+    const send = async (input: TaskSaveInput, isNewest: () => boolean, askedAt?: number) => {
       const isWanted = () => isNewest() && (draft.isOpen || saved !== null)
-      saved = await command('automations.save', { ...withSeen(input), isWanted }, requestId)
+      saved = await command('automations.save', { ...withSeen(input), isWanted, askedAt })
       known = formFromTask(saved, '')
       if (draft.request) draft.keepRequest({ ...draft.request, made: saved })
     }
@@ -105,7 +103,7 @@ export function useSaveTask(
       const isRepeated = request === draft.request
       draft.keepRequest(request)
       try {
-        await send(request.input, isNewest, request.requestId)
+        await send(request.input, isNewest, isRepeated ? request.askedAt : undefined)
       } catch (failure) {
         const delivery = deliveryAfter(failure)
         if (delivery === 'refused' || (delivery === 'not sent' && !isRepeated)) draft.keepRequest(null)
@@ -133,7 +131,7 @@ export function useSaveTask(
         })
       const input = changesOf(shownWith(touched), known)
       if (input?.id) await send(input, isNewest)
-      else if (input) await make({ requestId: randomUuid(), input }, isNewest)
+      else if (input) await make({ askedAt: Date.now(), input }, isNewest)
       draft.arrive(touched)
       return true
     }
