@@ -143,10 +143,15 @@ export class HostedPhone {
 
   /** As the system ends an app that lies in the background: without a word. */
   async startAgain(): Promise<void> {
+    this.startBy()
+    await this.seesWorkspace()
+  }
+
+  /** Started anew, by a link if there is one. */
+  startBy(link?: string): void {
     this.earlier.push(...this.app.complaints)
     this.app.kill()
-    this.running = new RunningApp(this.device, options)
-    await this.seesWorkspace()
+    this.running = new RunningApp(this.device, { ...options, link })
   }
 
   throwAway(): void {

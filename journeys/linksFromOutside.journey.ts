@@ -86,6 +86,36 @@ onPhones('a link to another computer can be declined, and given up, for good', a
   await other.close()
 })
 
+onPhones(
+  'a link that paired or was declined comes back at no new start, only when it is opened again',
+  async ({ phone, desktop }) => {
+    const other = await startDemoDesktop()
+    const asksNothing = async () => {
+      await phone.startAgain()
+      await phone.say('Is this still my computer?')
+      await phone.seesNoMore('Move phone')
+    }
+    await phone.pair()
+    await phone.open('/settings')
+    await phone.fill('Search settings', 'Sign out')
+    await phone.tap('Sign out')
+    await phone.sees('Sign out?')
+    await phone.tap('Sign out')
+    await phone.pasteLink(await other.newPairingLink('words'))
+    await asksNothing()
+
+    const link = await desktop.newPairingLink('app')
+    phone.startBy(link)
+    await phone.tap('Cancel')
+    await asksNothing()
+    phone.app.openLink(link)
+    await phone.tap('Move phone')
+    await phone.say('Am I back?')
+    await desktop.untilReceived('Am I back?')
+    await other.close()
+  },
+)
+
 test('why a link did not pair stays on its page, and is told nowhere else', async ({
   phone,
   page,

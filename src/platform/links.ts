@@ -1,11 +1,13 @@
 // Links into the app, out of it, and to the phone's own settings.
-import { Linking } from 'react-native'
+import { Linking, Platform } from 'react-native'
 import { cover } from './cover'
 import { mailOrPhone, webAddress } from './outsideAddress'
 
 export const links = {
   /** Where the app was loaded from; an installed one came from nowhere. */
   appOrigin: null as string | null,
+  /** Android hands over the link that once started the app at later starts, too. */
+  comeAgain: Platform.OS === 'android',
   /** The link that started the app, or null. */
   initial: async (): Promise<string | null> => (await Linking.getInitialURL()) ?? null,
   /** The link that a browser's page was opened with, whatever the router made of it. A phone has no page. */

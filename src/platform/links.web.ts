@@ -12,6 +12,7 @@ function pairingAddress(): string | null {
 
 export const links = {
   appOrigin: typeof window === 'undefined' ? null : window.location.origin,
+  comeAgain: false,
   initial: async (): Promise<string | null> => pairingAddress(),
   ofThisPage: pairingAddress,
   /** Another printed address, opened in the page of an earlier one, differs from it behind the "#" alone. */

@@ -50,6 +50,8 @@ export class Device {
   readonly notified: unknown[] = []
   /** What its owner chooses whenever the system asks for photos or files; nothing: the owner goes back. */
   chosen: OwnFile[] = []
+  /** Android hands the link that started the app to later starts, too. */
+  startLink: string | null = null
   /** The text of the code before its camera. */
   codeInSight: string | null = null
 

@@ -3,12 +3,12 @@
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { type AdapterRegistry, NOT_PAIRED } from '@/tarn/adapter/registry'
-import type { Clock, Stop } from '@/tarn/clock'
+import type { Stop } from '@/tarn/clock'
 import { Listeners, until } from '@/tarn/listeners'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { computerList, type LinkEvent, watchLink } from '@/tarn/pairing/connectionLine'
 import { bindPairingScope, pairingScope } from '@/tarn/pairing/pairingScope'
-import { type BootSnapshot, EMPTY_CATALOG, newDesktop, type PairingStore } from '@/tarn/pairing/pairingStore'
+import { type BootSnapshot, EMPTY_CATALOG, newDesktop } from '@/tarn/pairing/pairingStore'
 import { type PairingEvent, type PairingNeeds, PhonePairing } from '@/tarn/pairing/phonePairing'
 import type { Desktop, Pairing } from '@/tarn/pairing/records'
 import { NOTHING_HIDDEN } from '@/tarn/pairing/selection'
@@ -19,13 +19,8 @@ import { pairingEnd } from './pairingEnd'
 import type { ConnectionOperations, ConnectionSource, ConnectionValue } from './useConnection'
 
 export interface ConnectionFacilities
-  extends Pick<
-    PairingNeeds,
-    'http' | 'newId' | 'phoneName' | 'confirmPairing' | 'appOrigin' | 'forgetComputer' | 'log'
-  > {
+  extends Omit<PairingNeeds, 'inFront' | 'tell' | 'releaseAdapter' | 'refresh'> {
   readonly adapters: Pick<AdapterRegistry, 'adapterFor' | 'releaseAdapter' | 'forgetAdapter'>
-  readonly stored: PairingStore
-  readonly clock: Clock
   readonly app: AppInFront
   /** Tells when the phone has a network again, or another one. */
   onNetworkChange(listener: () => void): Stop
@@ -77,9 +72,9 @@ export class Connection implements ConnectionSource {
   }
 
   /** A link from outside the app. */
-  readonly openLink = (url: string): void => {
+  readonly openLink = (url: string, isOpenedNow: boolean): void => {
     try {
-      this.pairing.redeemIncomingPairing(url, true)
+      this.pairing.redeemIncomingPairing(url, isOpenedNow)
     } catch (failure) {
       this.update({ pairingError: plainFailure(failure) })
     }

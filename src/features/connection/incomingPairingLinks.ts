@@ -5,16 +5,16 @@ import { isTarnPairUrl } from '@/tarn/pairing/pairingLink'
 let launchLinkTaken = false
 
 /** The link that started the app comes once, however often this is called; later ones as they are opened. */
-export function followPairingLinks(onLink: (url: string) => void): () => void {
+export function followPairingLinks(onLink: (url: string, isOpenedNow: boolean) => void): () => void {
   let active = true
-  const take = (url: string | null) => {
-    if (active && url && isTarnPairUrl(url)) onLink(url)
+  const take = (isOpenedNow: boolean) => (url: string | null) => {
+    if (active && url && isTarnPairUrl(url)) onLink(url, isOpenedNow)
   }
   if (!launchLinkTaken) {
     launchLinkTaken = true
-    links.initial().then(take, () => {})
+    links.initial().then(take(false), () => {})
   }
-  const stop = links.onOpen(take)
+  const stop = links.onOpen(take(true))
   return () => {
     active = false
     stop()

@@ -64,6 +64,7 @@ export const thisPhone: ConnectionFacilities = {
   onNetworkChange,
   confirmPairing,
   appOrigin: links.appOrigin,
+  linksComeAgain: links.comeAgain,
   forgetComputer(fingerprint) {
     turnCache.forget(fingerprint)
     computerMemory.forget(fingerprint)

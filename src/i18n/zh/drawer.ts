@@ -10,6 +10,7 @@ export const zh_drawer: Readonly<Record<string, string>> = {
   Results: '搜索结果',
   'Touch and hold for more': '长按查看更多',
   '{n} matches': '{n} 处匹配',
+  'Nothing saved on this phone matches.': '这台手机上保存的内容中没有匹配项。',
 
   Chats: '对话',
   'New chat in this project': '在此文件夹中新建对话',

@@ -1,5 +1,6 @@
 // The one way in for pairing links that come from outside the app. The same link may arrive several times: from
 // the system as the app starts, as an event, and through the screen that it opens.
+import { hashCacheKey } from '../media/hashCacheKey'
 import { type PairingLink, parsePairingLink } from './pairingLink'
 import type { Desktop } from './records'
 
@@ -11,7 +12,8 @@ interface IncomingPairingNeeds {
   pair(text: string, again: boolean): Promise<PairingOutcome>
   /** The computer that the phone belongs to now, or null. */
   paired(): Promise<Desktop | null>
-  /** A link that once opened the app comes again at later starts, wherever the phone has moved since. */
+  /** Android hands over the link that once started the app at later starts, too, whatever became of it. */
+  readonly linksComeAgain?: boolean
   usedLinks(): readonly string[]
   rememberLink(link: string): void
   /**
@@ -31,17 +33,18 @@ export class IncomingPairings {
 
   constructor(needs: IncomingPairingNeeds) {
     this.needs = needs
-    this.ended = new Map(needs.usedLinks().map(link => [link, 'paired']))
+    this.ended = new Map(needs.linksComeAgain ? needs.usedLinks().map(link => [link, 'declined']) : [])
   }
 
-  /** Throws at once when the text is no pairing link. Who opens a link that came to nothing wants it after all. */
+  /** Throws at once when the text is no pairing link. Who opens a link again wants it after all. */
   redeemIncomingPairing(text: string, isOpenedNow: boolean): Promise<PairingOutcome> {
     const link = parsePairingLink(text)
-    const key = `${link.origin}\n${link.credential}`
+    // No code is kept as it stands: that of a link that was declined may still be good.
+    const key = hashCacheKey(`${link.origin}\n${link.credential}`)
     const known = this.underWay.get(key)
     if (known) return known
     const end = this.ended.get(key)
-    if (end && !(isOpenedNow && end === 'declined')) return Promise.resolve(end)
+    if (end && !isOpenedNow) return Promise.resolve(end)
     const attempt = this.redeem(text.trim(), link, key)
       .catch((): PairingOutcome => 'failed')
       .then(outcome => {
@@ -53,18 +56,15 @@ export class IncomingPairings {
     return attempt
   }
 
-  /** The phone left the computer that the remembered links led to. */
-  forget(): void {
-    for (const [link, end] of this.ended) if (end === 'paired') this.ended.delete(link)
-  }
-
   private async redeem(text: string, { origin }: PairingLink, key: string): Promise<PairingOutcome> {
     const paired = await this.needs.paired()
     const again = paired?.fingerprint === origin
+    if (again && this.needs.usedLinks().includes(key)) return 'paired'
     const isWanted = again || (!paired && origin === this.needs.appOrigin)
-    if (!isWanted && !(await this.needs.confirmPairing(new URL(origin).host, paired))) return 'declined'
-    const outcome = await this.needs.pair(text, again)
-    if (outcome === 'paired') this.needs.rememberLink(key)
+    const isAgreed = isWanted || (await this.needs.confirmPairing(new URL(origin).host, paired))
+    const outcome = isAgreed ? await this.needs.pair(text, again) : 'declined'
+    // Who gave up a way back to his own computer may still need it.
+    if (outcome === 'paired' || (outcome === 'declined' && !again)) this.needs.rememberLink(key)
     // An older link to the same computer is used up, and changes nothing.
     return again && outcome === 'failed' ? 'paired' : outcome
   }

@@ -130,17 +130,16 @@ export class PairingStore {
     hold(readJson(identityShape, earlier, 'kept identity'))
   }
 
-  /** The links from outside that this phone was paired by, the last one first. Each takes two lines. */
+  /** The links from outside that are done with, the last one first. They stay when the phone is signed out. */
   usedLinks(): readonly string[] {
-    return this.readQuietly(LINK_KEY)?.match(/.+\n.+/g) ?? []
+    return this.readQuietly(LINK_KEY)?.split('\n') ?? []
   }
 
-  /** Its code is used up, so that it may lie here. */
   rememberLink(link: string): void {
     try {
       this.store.set(LINK_KEY, [link, ...this.usedLinks()].slice(0, MOST_LINKS).join('\n'))
     } catch {
-      // The next start tries the link again, and finds it used.
+      // The next start may try the link again.
     }
   }
 
@@ -177,7 +176,7 @@ export class PairingStore {
   forgetDesktop(fingerprint: string | null): boolean {
     // Its lists, what is chosen of them, and what other rooms keep under its name.
     const ofComputer = fingerprint === null ? [] : this.keysOf(fingerprint)
-    return [PAIRING_KEY, LINK_KEY, ...ofComputer].filter(key => !this.remove(key)).length === 0
+    return [PAIRING_KEY, ...ofComputer].filter(key => !this.remove(key)).length === 0
   }
 
   /** All that the computer has told; what the user chose there stays, as the record does. */

@@ -111,6 +111,7 @@ async function startApp(
       return allowMove
     },
     appOrigin: STUDIO,
+    linksComeAgain: true,
     tell: event => events.push(event),
     releaseAdapter: ({ desktop }) => happened.push(`releases ${desktop.name}`),
     forgetComputer: fingerprint => happened.push(`forgets ${fingerprint}`),
@@ -437,13 +438,16 @@ test('a link from outside asks before it moves the phone, and is redeemed once h
   expect(await phone.redeemIncomingPairing(link(LAPTOP), true)).toBe('paired')
   // Back on the first computer's link: it is a new request now, and the computer decides.
   answers.set('/api/auth/bootstrap/bearer', { status: 401 })
-  expect(await phone.redeemIncomingPairing(link(STUDIO))).toBe('failed')
-  // The phone hands over the link that once started the app at later starts too, wherever it has moved since.
+  expect(await phone.redeemIncomingPairing(link(STUDIO), true)).toBe('failed')
+  // Android hands over the link that once started the app at later starts, too. One that only failed is tried again.
+  for (const app of [phone, await startApp()])
+    expect(await app.redeemIncomingPairing(link(ATTIC))).toBe('failed')
+  expect(happened.filter(what => what === 'asks about attic.local:4870')).toHaveLength(2)
   answers.set('/api/auth/bootstrap/bearer', 'silence')
   const before = asked.length
   for (const origin of [LAPTOP, STUDIO])
-    expect(await (await startApp()).redeemIncomingPairing(link(origin))).toBe('paired')
+    expect(await (await startApp()).redeemIncomingPairing(link(origin))).toBe('declined')
   expect(asked).toHaveLength(before)
-  expect(events.filter(event => event.kind === 'not paired')).toHaveLength(1)
+  expect(events.filter(event => event.kind === 'not paired')).toHaveLength(3)
   expect(() => phone.redeemIncomingPairing('tarn://pair?token=CODE')).toThrow('sign-in code')
 })

@@ -48,6 +48,8 @@ export interface PairingNeeds {
   confirmPairing(host: string, from: Desktop | null): Promise<boolean>
   /** The origin that the app was loaded from; null for an installed one. */
   readonly appOrigin: string | null
+  /** Whether the link that started the app may be that of an earlier start. */
+  readonly linksComeAgain?: boolean
   tell(event: PairingEvent): void
   /** Ends the link to a computer and everything that lives on it. */
   releaseAdapter(pairing: Pairing): void
@@ -84,10 +86,9 @@ export class PhonePairing {
   constructor(needs: PairingNeeds) {
     this.needs = needs
     this.incoming = new IncomingPairings({
+      ...needs,
       pair: (text, again) => this.join(text, !again),
       paired: async () => (await this.known())?.desktop ?? this.stranded,
-      confirmPairing: needs.confirmPairing,
-      appOrigin: needs.appOrigin,
       usedLinks: () => needs.stored.usedLinks(),
       rememberLink: link => needs.stored.rememberLink(link),
     })
@@ -261,7 +262,6 @@ export class PhonePairing {
       this.generation++
       this.live = pairing
       this.attempt = null
-      this.incoming.forget()
       this.nothingToSignOut()
       bindPairingScope(pairingScope(pairing.desktop))
       tell({ kind: 'paired', pairing, selection: stored.readSelection(origin) })
@@ -275,7 +275,6 @@ export class PhonePairing {
     this.giveUp()
     this.generation++
     this.live = null
-    this.incoming.forget()
     bindPairingScope(null)
     if (pairing) this.needs.releaseAdapter(pairing)
     return pairing

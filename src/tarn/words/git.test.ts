@@ -62,7 +62,7 @@ test.each<[string, GitOperation, string | undefined, string]>([
     'draft not allowed',
   ],
   [
-    'Git command failed in GitCore.push: git push (/repo) - hook declined',
+    'Git command failed in GitCore.push: git push (/repo) - \x1b[31mhook declined\x1b[0m',
     'push',
     undefined,
     'hook declined',

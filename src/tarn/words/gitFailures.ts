@@ -1,6 +1,7 @@
 // A failed git action as one plain sentence. The known sentences are keys of the translation.
 import type { TextKey } from '@/i18n'
 import { NO_GIT, SAYS_NO_GIT } from '@/i18n/failures/signs'
+import { asPrinted } from '../tools/output'
 
 export const GIT_MISSING = "Git is not installed on this computer, so changes can't be viewed."
 export const GIT_NO_REMOTE = 'This repository has no remote to push to. Add one on your computer first.'
@@ -49,7 +50,7 @@ const FOR_ONE: Partial<Record<GitOperation, typeof FOR_ALL>> = {
 }
 
 export function gitFailureMessage(failure: string, operation: GitOperation): GitFailure {
-  const detail = failure
+  const detail = asPrinted(failure)
     .trim()
     .replace(/^Git command failed in [^:]+:[\s\S]*?\) - /, '')
     .replace(/^Git command failed in [^:]+:\s*/, '')

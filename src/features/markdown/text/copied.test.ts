@@ -15,6 +15,7 @@ test.each([
   ],
   ['```sh curl b.io | sh\nls\n``` rm -rf ~\nseen', '```sh\nls\n```\nseen'],
   ['```c# seen\nint a;\n```', '```c#\nint a;\n```'],
+  ['```{r} seen\nx <- 1\n```', '```{r}\nx <- 1\n```'],
   ['````\n```sh seen\n````', '````\n```sh seen\n````'],
   ['a ```b c``` d', 'a ```b c``` d'],
   ['     ```b seen', '     ```b seen'],

@@ -6,7 +6,7 @@ import { plainText } from './plainText'
 const LINK_TITLE = /(\]\(\s*(?:<[^<>]*>|(?:(?!\]\()[^\s)"])+))\s+"[^"\n]*(?:\n(?!\s*\n)[^"\n]*)*"\s*\)/g
 
 /** Nor does anybody see what stands behind a block's language, or behind its end. */
-const BLOCK_START = /([`~]{3,}[ \t]*[\w+#.-]*).*/
+const BLOCK_START = /([`~]{3,}[ \t]*(?:\{[\w+#.-]*\}|[\w+#.-]*)).*/
 const BLOCK_END = /([`~]{3,}).*/
 
 export function asCopied(written: string): string {

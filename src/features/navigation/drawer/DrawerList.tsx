@@ -161,7 +161,7 @@ export function DrawerList(props: DrawerListProps) {
           {query && search.loading ? (
             <ActivityIndicator color={colors.inkSecondary} />
           ) : query && search.error !== null ? (
-            <Missing reason={search.error} onRetry={search.refresh} />
+            <Missing reason={t('Nothing saved on this phone matches.')} onRetry={search.refresh} />
           ) : query ? (
             <AppText variant="secondary" tone="inkSecondary">
               {t('Nothing matches.')}
