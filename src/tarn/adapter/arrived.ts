@@ -54,13 +54,13 @@ export async function earlierAttempt(
   const shown = live.cached(threadId)
   if (shown && isIn(shown)) return attemptIn(live.newest(threadId) ?? shown, true)
 
-  const isTold = Promise.race([told.until(LISTS), told.until(threadId)])
-  await inTime(phone.clock, WAITING.leavesWithinMs, isTold, unreachable)
+  await untilTold(computer, threadId)
   const unsettledMs = told.servesSince + SETTLED_MS - phone.clock.now()
   if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
   const [held, listed] = [live.cached(threadId), live.listed(threadId)]
   // A long chat takes a slow network longer than any message should wait, and mostly nobody has spoken there since.
-  if (held && (told.has(threadId) || (listed && lastSaidAt(held) === lastSaidAt(listed))))
+  // Of a chat that was deleted some computers just tell no more.
+  if (held && (listed ? lastSaidAt(held) === lastSaidAt(listed) : !live.isTold && told.has(threadId)))
     return attemptIn(listed ?? held, isIn(held))
   if (listed && lastSaidAt(listed) < saidAt - CLOCKS_MS) return attemptIn(listed, false)
   if (listed) {
@@ -71,13 +71,20 @@ export async function earlierAttempt(
   return chat && attemptIn(chat, isIn(chat))
 }
 
+/** In the lists, or in full. To ask anew would bring the answer behind both. */
+export async function untilTold({ live: { told }, phone }: Computer, threadId: string): Promise<void> {
+  const isTold = Promise.race([told.until(LISTS), told.until(threadId)])
+  await inTime(phone.clock, WAITING.leavesWithinMs, isTold, unreachable)
+}
+
 /** As the computer has it now; null when it has none. */
 export async function chatNow(computer: Computer, threadId: string) {
   const question = { threadId }
   const { thread } = await computer
     .ask('orchestration.getThreadDetailSnapshot', question, reply)
-    .catch(failure => {
+    .catch(async failure => {
       if (deliveryAfter(failure) !== 'refused') throw failure
+      await untilTold(computer, threadId)
       // Some computers tell nothing of what they don't have. Others just don't say what they have.
       if (computer.live.isTold && !computer.live.threads.has(threadId)) return { thread: undefined }
       throw new Unconfirmed()
