@@ -138,8 +138,7 @@ async function isInArchive(core: WorkspaceCore, conversationId: string): Promise
 /** An agent that takes up what was written before would work where nobody looks. */
 async function expectNotArchived(core: WorkspaceCore, { id, conversationId, createdAt }: OutgoingMessage) {
   if (core.clock.now() - createdAt < FRESH_MS) return
-  const listed = core.connection.value().catalogIsCurrent
-  const asked = { threadId: conversationId, since: computerNow(createdAt), messageId: id, listed }
+  const asked = { threadId: conversationId, since: computerNow(createdAt), messageId: id }
   if (await core.command('projectHubs.wasChatArchived', asked)) throw new ChatArchived()
 }
 

@@ -10,7 +10,7 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 import { attach, upload } from '../composer/attaching/attach'
 import { type ComposerHost, Composition } from '../composer/composition'
 import { send } from '../composer/sendRoad'
-import { seed, startStorm } from './testing/storm'
+import { plain, seed, startStorm } from './testing/storm'
 
 const STORMS = 6
 const ROUNDS = 60
@@ -26,7 +26,7 @@ interface TurnStart {
 }
 
 test(`every message arrives once or is back in its draft (seed ${seed})`, async () => {
-  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain })
   const phone = await pairedPhone()
   const { fingerprint } = phone.now.pairing!.desktop
 
@@ -220,12 +220,16 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
 
   const threads = await desktop.threads()
   const { drafts, queue } = phone.outgoing
-  expect(threads.filter(({ id }) => deleted.has(id))).toEqual([])
+  // A computer that forgets ids makes a chat again that the phone never saw there.
+  const isMadeAgain = (id: string) => plain && begun.includes(id)
+  expect(threads.filter(({ id }) => deleted.has(id) && !isMadeAgain(id))).toEqual([])
   const there = threads.flatMap(({ id: place, messages }) => messages.map(each => ({ ...each, place })))
   const taken = (await desktop.received('thread.turn.start'))
     .filter(({ outcome }) => outcome === 'answered')
     .map(({ payload, at }) => ({ ...(payload as unknown as TurnStart), at }))
-  const ids = taken.map(({ message }) => message.messageId)
+  // Nor does it know a message that was replaced there before the phone saw it.
+  const known = taken.filter(({ threadId }) => !plain || !(replaced.has(threadId) || deleted.has(threadId)))
+  const ids = known.map(({ message }) => message.messageId)
   expect(ids.filter((id, place) => ids.indexOf(id) !== place)).toEqual([])
   for (const { threadId, runtimeMode, at, message } of taken) {
     const said = allowed.get(threadId) ?? []
@@ -238,7 +242,9 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   /** Somebody at the computer has taken it away after it was said. */
   const calledOff = taken.filter(
     ({ threadId, message }) =>
-      (deleted.has(threadId) || replaced.has(threadId)) && !there.some(({ id }) => id === message.messageId),
+      (deleted.has(threadId) || replaced.has(threadId)) &&
+      // What is said in its place may keep its id.
+      !there.some(({ id, text }) => id === message.messageId && text === message.text),
   )
   const said = there
     .filter(({ role }) => role === 'user')

@@ -7,7 +7,7 @@ import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
 import { NEW_TODO } from '@/tarn/outgoing/drafts'
 import { bindPairingScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
 import type { TestPhone } from '../connection/testing/testPhone'
-import { seed, startStorm } from './testing/storm'
+import { plain, seed, startStorm } from './testing/storm'
 
 const HOURS = 4
 const EVENTS_AN_HOUR = 40
@@ -25,7 +25,7 @@ const TASKS = [
 type Listing = Record<string, unknown>
 
 test(`after a long day the phone shows what the computer has (seed ${seed})`, async () => {
-  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain })
   // Git answers in its own time, not in the test's.
   const listsOf = ({ now }: TestPhone) =>
     JSON.parse(JSON.stringify(now.catalog, (key, value) => (/^(branch|open)$/.test(key) ? undefined : value)))

@@ -3,12 +3,12 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
-import { seed, startStorm } from './testing/storm'
+import { plain, seed, startStorm } from './testing/storm'
 
 const MESSAGES = 60
 
 test(`a message is seen once, from the moment it is written (seed ${seed})`, async () => {
-  const { random, below, clock, desktop, pairedPhone } = await startStorm()
+  const { random, below, clock, desktop, pairedPhone } = await startStorm({ plain })
   const phone = await pairedPhone()
   const conversationId = (await desktop.threads())[0]?.id ?? ''
   phone.workspace.value().watch(conversationId)

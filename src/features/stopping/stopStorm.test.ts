@@ -6,7 +6,7 @@ import { afterEach, expect, test } from 'vitest'
 import { EVERYTHING, STOP_TOLD_MS, stopKey, stopsOf } from '@/tarn/adapter/stops'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
 import type { TestPhone } from '../connection/testing/testPhone'
-import { seed, startStorm } from '../sessions/testing/storm'
+import { plain, seed, startStorm } from '../sessions/testing/storm'
 
 const EVENTS = 120
 
@@ -23,7 +23,7 @@ const setToWork = (desktop: DemoDesktop, threadId: string, text = 'Please hang')
   })
 
 test(`what was stopped stands still before the phone says so (seed ${seed})`, async () => {
-  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain })
   const phone = await pairedPhone()
   end = async () => {
     phone.close()

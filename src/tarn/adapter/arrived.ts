@@ -83,9 +83,15 @@ export async function chatNow(computer: Computer, threadId: string) {
   return thread ?? null
 }
 
-async function untilSettled({ live, phone }: Computer, threadId: string): Promise<void> {
-  const isTold = Promise.race([LISTS, threadId].map(subject => live.told.until(subject)))
+/** In the lists, or in full. To ask anew would bring the answer behind both. */
+export async function untilTold({ live: { told }, phone }: Computer, threadId: string): Promise<void> {
+  const isTold = Promise.race([told.until(LISTS), told.until(threadId)])
   await inTime(phone.clock, WAITING.leavesWithinMs, isTold, unreachable)
+}
+
+async function untilSettled(computer: Computer, threadId: string): Promise<void> {
+  await untilTold(computer, threadId)
+  const { live, phone } = computer
   const unsettledMs = live.told.servesSince + SETTLED_MS - phone.clock.now()
   if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
 }

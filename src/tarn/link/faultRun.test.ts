@@ -15,13 +15,17 @@ import { TarnLink } from './TarnLink'
 const STORMS = 10
 const ROUNDS = 150
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+/** Every other run meets a desktop without the habits of the demo. */
+const plain = process.env.DESKTOP === 'plain' || seed % 2 === 1
+/** So late a desktop may tell its lists. */
+const TOLD_MS = 1000
 
 test(`hundreds of faults later nothing hangs, nothing ran twice, everything is live (seed ${seed})`, async () => {
   const random = randomFrom(seed)
   const below = (limit: number) => Math.floor(random() * limit)
   const clock: ManualClock = new ManualClock(Date.now(), () => weather.calm())
   const weather = new Weather(clock)
-  const desktop = await startDemoDesktop({ clock })
+  const desktop = await startDemoDesktop({ clock, plain })
   const phoneClock = new CountingClock(clock)
   const network = weather.over(nodeNetwork(phoneClock))
   const code = parsePairingLink(await desktop.newPairingLink())
@@ -103,7 +107,7 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
     for (const into of heard) into.clear()
     const change = { type: 'thread.meta.update', commandId: randomUUID(), threadId: thread!.id, title }
     await desktop.ask('orchestration.dispatchCommand', change)
-    await clock.advance(0)
+    await clock.advance(TOLD_MS)
     expect(
       heard.map(values => [...values].join().includes(title)),
       title,
@@ -151,8 +155,11 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
   }
 
   expect(weather.links).toBeGreaterThan(150)
+  const renamings = await desktop.received('thread.meta.update')
   for (const [id, outcome] of commands) {
-    const arrived = (await desktop.received(id)).filter(receipt => receipt.outcome !== 'refused')
+    const arrived = renamings.filter(
+      ({ payload, outcome }) => payload.title === `Named by ${id}` && outcome !== 'refused',
+    )
     const times = { done: [1], 'not sent': [0], refused: [0], unsure: [0, 1] }[outcome]
     expect(times, `${id} ended as "${outcome}"`).toContain(arrived.length)
   }

@@ -8,6 +8,10 @@ export const STREAM_RETRY_MAX_MS = 10_000
 /** After so many restarts without a single value, a stream rests until the link opens again. */
 export const STREAM_MAX_RETRIES = 5
 
+const CHAT = 'orchestration.subscribeThread'
+/** What is asked for at once may be answered in one message. */
+const APART_MS = 100
+
 export function streamRetryDelayMs(restarts: number): number {
   return Math.min(STREAM_RETRY_MAX_MS, STREAM_RETRY_BASE_MS * 2 ** Math.max(0, restarts))
 }
@@ -71,13 +75,15 @@ export class Subscriptions {
   }
 
   /**
-   * A new socket serves. `afresh` gives every stream its full number of restarts again. What was followed last comes first:
-   * the chat that somebody looks at waits for no lists.
+   * A new socket serves. `afresh` gives every stream its full number of restarts again. Whole chats come last: a long one
+   * takes a slow network half a minute, and what waits for the lists would wait for it.
    */
   resume(afresh: boolean): void {
-    for (const subscription of [...this.followed].reverse()) {
+    for (const subscription of this.followed) {
       if (afresh) subscription.restarts = 0
-      if (!subscription.requestId) this.subscribe(subscription)
+      if (subscription.requestId) continue
+      if (subscription.question.tag === CHAT) this.subscribeLater(subscription, APART_MS)
+      else this.subscribe(subscription)
     }
   }
 
@@ -128,7 +134,11 @@ export class Subscriptions {
 
   private restartLater(subscription: Subscription): void {
     if (!this.followed.has(subscription) || subscription.restarts >= STREAM_MAX_RETRIES) return
-    const delay = streamRetryDelayMs(subscription.restarts++)
+    this.subscribeLater(subscription, streamRetryDelayMs(subscription.restarts++))
+  }
+
+  private subscribeLater(subscription: Subscription, delay: number): void {
+    subscription.stopRestart?.()
     subscription.stopRestart = this.clock.after(delay, () => this.subscribe(subscription))
   }
 }

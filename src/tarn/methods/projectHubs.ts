@@ -3,7 +3,7 @@
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { onlyVisible } from '@/i18n/visibleText'
-import { earlierAttempt } from '../adapter/arrived'
+import { earlierAttempt, untilTold } from '../adapter/arrived'
 import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
@@ -19,7 +19,6 @@ import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLine
 import type { AskOptions, Done } from '../link/ask'
 import { deliveryAfter, HalfDone, ProjectGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection, Thread } from '../live/records'
-import { shellSnapshot } from '../live/shapes'
 import { ifAbsent, list, number, optional, or, record, type Shaped, text, unreadOf } from '../shapes/shapes'
 import { type StoredAgentConfig, storedAgentConfig } from '../tarnbots/configuration'
 import { type LibraryItem, libraryItems, libraryListing } from '../tarnbots/libraryItems'
@@ -314,19 +313,18 @@ export const projectHubsModule = {
       const isLate = isPaused(agent) && (!pausedAt || timeOf(pausedAt) >= since)
       return isLate ? { rest: 'paused', isDated: !!pausedAt } : { rest: null }
     },
-    /**
-     * The chat, or the project whose chat it is, before the message came. `listed`: the phone's lists are the computer's
-     * word now.
-     */
+    /** The chat, or the project whose chat it is, before the message came. */
     'projectHubs.wasChatArchived': async (
       computer: Computer,
-      { threadId, since, messageId, listed }: ArchivedQuestion,
+      { threadId, since, messageId }: { threadId: string; since: number; messageId: string },
     ) => {
       const agent = await stateOf(computer).agents.agentIn(threadId)
       const isLate = (archivedAt: number) => Math.max(archivedAt, timeOf(agent?.archivedAt)) > since
       // A long chat takes a phone longer than any message should wait: it is read only when that matters.
-      const inShort = listed ? computer.live.threads.get(threadId) : await inShortNow(computer, threadId)
-      if (inShort && !isLate(timeOf(inShort.archivedAt))) return false
+      await untilTold(computer, threadId)
+      const { live } = computer
+      const chat = live.isTold ? live.threads.get(threadId) : live.cached(threadId)
+      if (chat && !isLate(timeOf(chat.archivedAt))) return false
       const known = await earlierAttempt(computer, threadId, { messageId, saidAt: since })
       return known !== null && !known.hasMessage && isLate(known.archivedAt)
     },
@@ -341,18 +339,6 @@ export const projectHubsModule = {
       .agents.knownHubs()
       .flatMap(hub => chatsOf(hub, computer)),
 } satisfies FeatureModule
-
-interface ArchivedQuestion {
-  threadId: string
-  since: number
-  messageId: string
-  listed: boolean
-}
-
-async function inShortNow(computer: Computer, threadId: string): Promise<Thread | undefined> {
-  const shell = await computer.ask('orchestration.getShellSnapshot', {}, shellSnapshot).catch(() => null)
-  return shell?.threads.find(({ id }) => id === threadId)
-}
 
 function chatsOf(
   { projectId: hubId, coordinatorName, coordinatorThreadId, memberThreadIds }: ProjectAgentSummary,

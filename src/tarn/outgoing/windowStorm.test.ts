@@ -47,7 +47,11 @@ async function storm(seed: number): Promise<string[]> {
     const now = mood
     if (now === 'away') throw unreachable()
     await moment(200)
-    if (done.has(id)) return
+    if (done.has(id)) {
+      // Only what goes again is looked for first. Anything else a computer that forgets ids would do twice.
+      if (!message.again) faults.push(`"${message.text}" left twice as if for the first time`)
+      return
+    }
     if (!start && !chats.includes(conversationId)) throw new ChatGone()
     if (now === 'refuses') throw new TarnRpcError('Tarn could not do that.')
     const isSilent = now === 'silent'

@@ -5,7 +5,7 @@ import { afterEach, expect, test } from 'vitest'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'
 import { INPUT_FRESHNESS_MAX_MS } from '@/tarn/remote/control/inputEvents'
 import type { RemoteMode } from '@/tarn/remote/session/remoteView'
-import { seed, startStorm } from '../../sessions/testing/storm'
+import { plain, seed, startStorm } from '../../sessions/testing/storm'
 import { newRemoteSession } from './newRemoteSession'
 
 const EVENTS = 300
@@ -16,7 +16,7 @@ afterEach(() => end())
 test.each<RemoteMode>(['desktop', 'browser'])(
   `no tap on the %s is done late unsaid (seed ${seed})`,
   async mode => {
-    const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
+    const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain })
     const phone = await pairedPhone()
     end = async () => {
       phone.close()

@@ -41,6 +41,8 @@ interface Event {
   readonly endUnanswered?: string | readonly string[]
   /** The agent works on it until it is stopped. */
   readonly isLongWork?: true
+  /** Whether it has arrived is asked of a desktop without the habits of the demo, too. */
+  readonly meetsPlain?: true
 }
 
 const isNewChat = ({ place }: Thing) => place === 'the new chat'
@@ -86,8 +88,16 @@ const withLessAccess = (happen: Event['happen'], end: Event['end']): Event => ({
 })
 
 const EVENTS: Record<string, Event> = {
-  'away for ten minutes': { happen: ({ clock }) => clock.advance(600_000), end: 'said' },
-  'the app ended': { happen: ({ phone }) => phone.killAndOpen(), end: 'said' },
+  'away for ten minutes': {
+    happen: ({ clock }) => clock.advance(600_000),
+    meetsPlain: true,
+    end: 'said',
+  },
+  'the app ended': {
+    happen: ({ phone }) => phone.killAndOpen(),
+    meetsPlain: true,
+    end: 'said',
+  },
   'a second window': {
     before: play => play.openWindow(),
     happen: ({ clock }) => clock.advance(90_000),
@@ -103,6 +113,7 @@ const EVENTS: Record<string, Event> = {
   cancelled: {
     happen: cancel,
     meets: canBeCancelled,
+    meetsPlain: true,
     end: 'written',
     endUnanswered: ['said', 'said + told'],
   },
@@ -147,6 +158,7 @@ const EVENTS: Record<string, Event> = {
   'paired again': {
     happen: pairAgain,
     meetsLeaving: true,
+    meetsPlain: true,
     // What may have arrived goes on.
     end: ['written + told', 'said'],
     endUnanswered: 'said',
@@ -170,8 +182,8 @@ const KNOWN_WRONG: Readonly<Record<string, readonly string[]>> = {
 }
 const wrong = new Set(Object.values(KNOWN_WRONG).flat())
 
-async function endOf(thing: Thing, event: Event, way: Way): Promise<string> {
-  const play = await new OnItsWay().start()
+async function endOf(thing: Thing, event: Event, way: Way, nature: { plain?: true }): Promise<string> {
+  const play = await new OnItsWay().start(nature)
   const { phone, clock } = play
   const { tunnel } = phone
   const release = async () => void (await Promise.resolve(thing.release?.(play)).catch(() => {}))
@@ -204,16 +216,16 @@ export function meetsEverything(things: Readonly<Record<string, Thing>>): void {
       (thing.only?.includes(what) === false ? [] : WAYS)
         .filter(way => way !== 'leaving' || (event.meetsLeaving && !thing.release))
         .filter(way => event.meets?.(thing, way) ?? true)
-        .map(way => ({
-          cell: `${name}, ${what}, ${way}`,
-          thing,
-          event,
-          way,
-        })),
+        .flatMap(way => {
+          const cell = { cell: `${name}, ${what}, ${way}`, thing, event, way, nature: {} }
+          const isUnsure = way === 'unheard' || way === 'unanswered'
+          const plain = { ...cell, cell: `${cell.cell}, a plain desktop`, nature: { plain: true as const } }
+          return event.meetsPlain && isUnsure ? [cell, plain] : [cell]
+        }),
     ),
   )
 
-  for (const { cell, thing, event, way } of cells) {
+  for (const { cell, thing, event, way, nature } of cells) {
     const check = wrong.has(cell) ? test.fails : test
     check(cell, async () => {
       const { request, place, field = place } = thing
@@ -229,7 +241,7 @@ export function meetsEverything(things: Readonly<Record<string, Thing>>): void {
           .split(' + ')
           .sort()
           .join(' + ')
-      expect(await endOf(thing, event, way)).toBeOneOf(ends.map(named))
+      expect(await endOf(thing, event, way, nature)).toBeOneOf(ends.map(named))
     })
   }
 }

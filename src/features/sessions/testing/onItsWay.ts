@@ -46,8 +46,8 @@ export class OnItsWay {
   private readonly others: TestPhone[] = []
   private chatsBefore = new Set<string>()
 
-  async start(): Promise<this> {
-    this.desktop = await startDemoDesktop({ clock: this.clock, speed: 20 })
+  async start(nature: { plain?: boolean }): Promise<this> {
+    this.desktop = await startDemoDesktop({ clock: this.clock, speed: 20, ...nature })
     const [sample] = await this.desktop.threads()
     const { modelSelection } = sample!
     const title = 'The chat'

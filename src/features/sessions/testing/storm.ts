@@ -5,14 +5,16 @@ import { Traffic } from '../../connection/testing/appRun'
 import { TestPhone } from '../../connection/testing/testPhone'
 
 export const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+/** Every other storm meets a desktop without the habits of the demo. */
+export const plain = process.env.DESKTOP === 'plain' || seed % 2 === 1
 
-export async function startStorm({ speed = 20 } = {}) {
+export async function startStorm({ speed = 20, ...nature }: { speed?: number; plain?: boolean } = {}) {
   const random = randomFrom(seed)
   const below = (limit: number) => Math.floor(random() * limit)
   const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
   const traffic = new Traffic()
   const clock = new ManualClock(Date.now(), traffic.calm)
-  const desktop = await startDemoDesktop({ clock, speed })
+  const desktop = await startDemoDesktop({ clock, speed, ...nature })
   const pairedPhone = async () => {
     const phone = new TestPhone(clock, traffic)
     const pairing = phone.now.pair(await desktop.newPairingLink())
