@@ -48,19 +48,17 @@ export async function earlierAttempt(
   { messageId, saidAt = 0 }: SaidBefore,
 ) {
   const { live, phone } = computer
-  const { told } = live
   const isIn = (chat: { messages?: readonly { id: string }[] }) =>
     chat.messages?.some(({ id }) => id === messageId) ?? false
   const shown = live.cached(threadId)
   if (shown && isIn(shown)) return attemptIn(live.newest(threadId) ?? shown, true)
 
   await untilTold(computer, threadId)
-  const unsettledMs = told.servesSince + SETTLED_MS - phone.clock.now()
+  const unsettledMs = live.told.servesSince + SETTLED_MS - phone.clock.now()
   if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
   const [held, listed] = [live.cached(threadId), live.listed(threadId)]
-  // A long chat takes a slow network longer than any message should wait, and mostly nobody has spoken there since.
-  // Of a chat that was deleted some computers just tell no more.
-  if (held && (listed ? lastSaidAt(held) === lastSaidAt(listed) : !live.isTold && told.has(threadId)))
+  // A long chat takes a slow network longer than any message should wait. Of a deleted one some computers tell no more.
+  if (held && (listed ? lastSaidAt(held) === lastSaidAt(listed) : !live.isTold && live.told.has(threadId)))
     return attemptIn(listed ?? held, isIn(held))
   if (listed && lastSaidAt(listed) < saidAt - CLOCKS_MS) return attemptIn(listed, false)
   if (listed) {
