@@ -34,11 +34,16 @@ export type AnyPhone = Pick<
 
 type Journey<P> = (given: { phone: P; desktop: DemoDesktop }) => Promise<void>
 
-const hostedTest = base.extend<{ platform: Platform; desktop: DemoDesktop; phone: HostedPhone }>({
+const hostedTest = base.extend<{
+  platform: Platform
+  plain: boolean
+  desktop: DemoDesktop
+  phone: HostedPhone
+}>({
   platform: ['android', { option: true }],
-  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads from it what a fixture needs
-  desktop: async ({}, use) => {
-    const desktop = await startDemoDesktop({ speed: 5, ownProcess: true })
+  plain: [false, { option: true }],
+  desktop: async ({ plain }, use) => {
+    const desktop = await startDemoDesktop({ speed: 5, ownProcess: true, ...(plain && { plain }) })
     await use(desktop)
     await desktop.close()
   },
@@ -67,6 +72,15 @@ export function onPhones(
 export function everywhere(name: string, journey: Journey<AnyPhone>) {
   browserTest(name, ({ phone, desktop }) => journey({ phone, desktop }))
   onPhones(name, journey)
+}
+
+/** For what people do every day: the demo has habits that no other desktop needs to have. */
+export function withEveryDesktop(name: string, journey: Journey<AnyPhone>) {
+  everywhere(name, journey)
+  browserTest.describe('a plain desktop', () => {
+    browserTest.use({ plain: true })
+    everywhere(name, journey)
+  })
 }
 
 export { expect }

@@ -150,16 +150,43 @@ test('what is said before the code of the chat has come stands there, and the ch
   await phone.sees(/^You said: /)
 })
 
-/** One megabit a second: each message of the computer comes once its last letter is through, one after the other. */
-async function slowDown(page: Page): Promise<void> {
+/**
+ * One megabit a second: each message of the computer comes once its last letter is through, one after the other. With
+ * `breakWith` the link is lost together with the next message that has these words, until `comeBack`.
+ */
+async function slowDown(page: Page) {
   let freeAt = 0
+  let last: string | null = null
+  let isLost = false
+  const network = {
+    /** When a link was there again. */
+    backAt: 0,
+    breakWith(words: string) {
+      last = words
+    },
+    comeBack() {
+      isLost = false
+      network.backAt = 0
+    },
+  }
   await page.routeWebSocket(/\/ws\?/, socket => {
-    socket.connectToServer().onMessage(message => {
+    if (isLost) return socket.close()
+    network.backAt ||= Date.now()
+    const computer = socket.connectToServer()
+    socket.onMessage(message => {
+      isLost ||= last !== null && message.includes(last)
+      if (!isLost) return computer.send(message)
+      last = null
+      socket.close()
+      computer.close()
+    })
+    computer.onMessage(message => {
       const now = Date.now()
       freeAt = Math.max(freeAt, now) + message.length / 125
-      setTimeout(() => socket.send(message), freeAt - now)
+      setTimeout(() => isLost || socket.send(message), freeAt - now)
     })
   })
+  return network
 }
 
 test('“Retry” in a long chat is taken up at the first tap, and a question shows at once, however slow the network', async ({
@@ -189,4 +216,25 @@ test('“Retry” in a long chat is taken up at the first tap, and a question sh
   await expect(deny).toBeVisible({ timeout: 5000 * patience })
   await deny.click()
   await expect(page.getByText('All right, nothing was deployed.')).toBeVisible({ timeout: 5000 * patience })
+})
+
+test('a message into a long chat that may have arrived leaves as soon as the link is back, however slow the network', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  test.slow()
+  const id = await desktop.addHistory(900)
+  const network = await slowDown(page)
+  await phone.wasPaired()
+  const { projectId } = (await desktop.thread(id)) ?? {}
+  await phone.open(`/project/${projectId}/session/${id}`)
+  await expect(page.getByText('Night 900.')).toBeVisible({ timeout: 60_000 })
+  network.breakWith('Hello harbour')
+  await phone.say('Hello harbour')
+  await page.waitForTimeout(3000)
+  network.comeBack()
+  await desktop.untilReceived('Hello harbour')
+  expect(Date.now() - network.backAt).toBeLessThan(2000 * patience)
+  expect(await desktop.countMessages('Hello harbour')).toBe(1)
 })

@@ -228,6 +228,8 @@ interface Fixtures {
   gallery: boolean
   /** How many times as fast the agents are. 1 where somebody watches one at work, or comes between. */
   speed: number
+  /** A desktop without the habits of the demo. */
+  plain: boolean
   desktop: DemoDesktop
   phone: Phone
   complaints: string[]
@@ -239,6 +241,7 @@ const port = 20_000 + (process.pid % 10_000)
 export const test = base.extend<Fixtures>({
   gallery: [false, { option: true }],
   speed: [5, { option: true }],
+  plain: [false, { option: true }],
   // All else that a journey leaves in its browser is taken away for the next one.
   page: async ({ page }, use) => {
     const history = await page.context().newCDPSession(page)
@@ -247,13 +250,14 @@ export const test = base.extend<Fixtures>({
     clickAtPersonsPace(page)
     await use(page)
   },
-  desktop: async ({ gallery, speed }, use) => {
+  desktop: async ({ gallery, speed, plain }, use) => {
     const desktop = await startDemoDesktop({
       web: gallery ? withGallery : web,
       speed,
       port,
       // It starts git all the time, for which a process as big as this one takes much longer.
       ownProcess: true,
+      ...(plain && { plain }),
     })
     await use(desktop)
     await desktop.close()

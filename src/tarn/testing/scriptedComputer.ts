@@ -92,6 +92,8 @@ export class ScriptedComputer {
       },
       () => areas,
     )
+    // It has opened.
+    this.link.newWays.tell()
   }
 
   private tellsAgain = () => {}
