@@ -219,6 +219,7 @@ test('a stop of everything is confirmed also where the chat on screen rests or i
 })
 
 test('over a link that fell silent and goes on, a stop ends nothing that was begun since, and is confirmed', async () => {
+  computer.getsNewWay()
   let hearRest = () => {}
   computer.link.answer('server.getEnvironment', () => new Promise<void>(resolve => (hearRest = resolve)))
   computer.link.become('offline')

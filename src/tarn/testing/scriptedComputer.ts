@@ -92,8 +92,6 @@ export class ScriptedComputer {
       },
       () => areas,
     )
-    // It has opened.
-    this.link.newWays.tell()
   }
 
   private tellsAgain = () => {}
