@@ -53,8 +53,8 @@ export function meaningsOf({ start, createdAt }: { start?: Start; createdAt: num
 const rights = ({ runtimeMode }: StartChoice) => rightsOf(tarnRuntimeMode(runtimeMode))
 
 /** Where words come together they may do no more than each of them, whenever that was chosen. */
-export function joinedChoice(here: StartChoice | undefined, back: StartChoice): StartChoice {
-  if (!here?.runtimeMode) return back
+export function joinedChoice(back: StartChoice, here: StartChoice): StartChoice {
+  if (!here.runtimeMode) return back
   const { runtimeMode } = rights(here) < rights(back) ? here : back
   return { ...back, runtimeMode, accessAt: Math.max(here.accessAt ?? 0, back.accessAt ?? 0) }
 }

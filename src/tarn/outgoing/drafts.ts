@@ -353,9 +353,12 @@ const paragraphs = (...texts: readonly string[]) =>
 function joinedMeanings(kind: MeaningKind, here: string, returned: string): string {
   const [own, back] = [here, returned].map(text => readJson(anything, text, 'meaning of a draft'))
   if (!own || !back) return here || returned
-  if (kind === '.next')
+  if (kind === '.next') {
+    // One chat will begin with the words of both, wherever each was to begin.
     for (const [place, choice] of Object.entries(back))
-      Reflect.set(back, place, joinedChoice(Reflect.get(own, place), choice))
+      Reflect.set(back, place, Object.values(own).reduce(joinedChoice, choice))
+    return JSON.stringify(back)
+  }
   return JSON.stringify(Array.isArray(own) && Array.isArray(back) ? [...back, ...own] : { ...own, ...back })
 }
 

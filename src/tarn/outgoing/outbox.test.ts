@@ -296,14 +296,14 @@ test.each([
     await say(id, {
       id,
       conversationId: id,
-      start: { projectId: null, choice: { runtimeMode: 'supervised' } },
+      start: { projectId: id, choice: { runtimeMode: 'supervised' } },
     })
   await phone.clock.advance(1000)
   const accessAt = phone.clock.now()
   outbox().choose('first', { runtimeMode: 'full-access' })
   for (const id of ids) outbox().cancelOutgoing(id)
   const next = JSON.parse(phone.outgoing.drafts.readMeaning(draftKey(FINGERPRINT), '.next'))
-  expect(next['']).toMatchObject({ runtimeMode: 'supervised', accessAt })
+  expect(next).toEqual({ [ids[1]!]: expect.objectContaining({ runtimeMode: 'supervised', accessAt }) })
 })
 
 test.each([
