@@ -160,6 +160,18 @@ test('what is chosen for a new chat is what later ones start with', async () => 
   expect(configured).toEqual([])
 })
 
+test('an account that lacks the chosen model brings one of its own, also for later new chats', async () => {
+  const own = { told: ['work'], modelsByAccount: { work: [model('sonnet')] } }
+  listModels.mockResolvedValue({ ...catalog, ...own })
+  await show()
+  await act(async () => shown.picker.refresh())
+  act(() => shown.actions.chooseModel(model('haiku')))
+  await act(async () => shown.picker.selectAccount('work'))
+  act(() => outgoing.drafts.writeMeaning(draftKey('http://desk:1'), '', '.next'))
+  expect(shown.next).toMatchObject({ model: 'sonnet', accounts: { claude: 'work' } })
+  listModels.mockResolvedValue(catalog)
+})
+
 test('a picker that could not reach the computer fills itself once it is back', async () => {
   connection = { ...connection, connected: false, computer: { id: 'http://other:1', name: 'Other' } }
   listModels.mockRejectedValueOnce(new Error('gone'))

@@ -4,6 +4,7 @@
 import { useComputerId } from '@/features/connection/useConnection'
 import { chatPlace, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { accessModes } from '@/features/sessions/choice/accessModes'
+import { useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { type SessionChoiceValue, useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { outgoing } from '@/features/sessions/outgoing'
 import { isTarnbotConversation, useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -68,6 +69,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   const asked = place?.id ?? sessionId
   const { catalog, error, refresh } = useModelCatalog(asked, sessionId)
   const session = useSessionChoice(place, sessionId)
+  const { setModel } = useDefaultModels()
   const computerId = useComputerId()
 
   const facts = {
@@ -144,8 +146,10 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       // A managed account finds another model itself.
       const keeps = !there || choice.model === 'default' || isTarnManagedAccountId(account)
       const pick = keeps || isSameCatalogModel(there, choice) ? choice : withModel(choice, there)
-      session.pickAccount(pick, (pick === choice ? model : there)?.name ?? pick.model, account)
-      if (sessionId === undefined) return
+      const name = (pick === choice ? model : there)?.name ?? pick.model
+      session.pickAccount(pick, name, account)
+      // Later new chats run with this account, too, and may lack the model that they would start with.
+      if (sessionId === undefined) return pick === choice ? undefined : setModel({ pick, name })
       outgoing.takeToNewChat(computerId ?? null, sessionId)
       // Said in any case: words that wait on the home may be meant for another project.
       openNewChat({ projectId: place.container ? NO_PROJECT_ID : place.id })
